@@ -1,0 +1,122 @@
+import type { ConfigStore } from "./config-store"
+import type { ServiceKey, Services } from "./keys"
+import { appConfig, container } from "./registries"
+
+/** A feature: what it offers goes in at `register`, what it starts begins at `boot`. */
+export interface Provider {
+  name?: string
+  provide?(): ProviderEntry[]
+  register?(app: App): void
+  boot?(app: App): unknown
+}
+
+export type ProviderEntry = Provider | (new (app: App) => Provider)
+export type Loadable = ProviderEntry | Promise<ProviderEntry | { default: ProviderEntry }>
+
+export interface StartRequest {
+  use(list: Loadable[]): Loadable[]
+  cnf?(): Promise<Record<string, unknown>>
+}
+
+/** The page's one application. It constructs every provider, then registers them all, then boots them all. */
+export class App {
+  static logger: Pick<Console, "log"> = console
+  static _started = false
+
+  static async start({ use, cnf }: StartRequest): Promise<App> {
+    if (App._started) throw new AppAlreadyStartedError()
+    App._started = true
+    const entries = await App._load(use([]))
+    // Constructors may read the configuration, so it stands before the first of them runs.
+    if (cnf) (appConfig as ConfigStore).init(await cnf())
+    return new App(entries)
+  }
+
+  private static async _load(list: Loadable[]): Promise<ProviderEntry[]> {
+    const loaded = await Promise.all(list)
+    return loaded.map(entry => ("default" in entry ? entry.default : entry) as ProviderEntry)
+  }
+
+  private constructor(entries: ProviderEntry[]) {
+    this._boot(this._register(this._construct(entries)))
+  }
+
+  maybe<K extends ServiceKey>(key: K): Services[K] | undefined {
+    return container.maybe(key)
+  }
+
+  resolve<K extends ServiceKey>(key: K): Services[K] {
+    return container.resolve(key)
+  }
+
+  resolver<K extends ServiceKey>(key: K, factory: () => Services[K]): void {
+    container.resolver(key, factory)
+  }
+
+  override<K extends ServiceKey>(key: K, wrap: (previous?: () => Services[K]) => Services[K]): void {
+    container.override(key, wrap)
+  }
+
+  enhancer(key: string, fn: unknown): void {
+    container.enhancer(key, fn)
+  }
+
+  log(...values: unknown[]): void {
+    App.logger.log(...values)
+  }
+
+  /** The flat list: a provider's children stand before it, depth first. */
+  private _construct(entries: ProviderEntry[]): Provider[] {
+    const providers: Provider[] = []
+    for (const entry of entries) {
+      let provider: Provider
+      try {
+        provider = typeof entry === "function" ? new entry(this) : entry
+      } catch {
+        this.log(`Failed to construct provider '${(entry as { name?: string }).name || "Anonymous"}'`)
+        continue
+      }
+      if (provider.provide) providers.push(...this._construct(provider.provide()))
+      providers.push(provider)
+    }
+    return providers
+  }
+
+  private _register(providers: Provider[]): Provider[] {
+    return providers.filter(provider => {
+      try {
+        provider.register?.(this)
+        return true
+      } catch (error) {
+        this.log(`Failed to register provider '${nameOf(provider)}'`)
+        this.log(error)
+        return false
+      }
+    })
+  }
+
+  private _boot(providers: Provider[]): void {
+    for (const provider of providers) {
+      try {
+        provider.boot?.(this)
+      } catch (error) {
+        this.log(`Failed to boot provider '${nameOf(provider)}'`)
+        this.log(error)
+      }
+    }
+  }
+}
+
+function nameOf(provider: Provider): string {
+  const type = provider.constructor?.name
+  return provider.name || (type && type !== "Object" ? type : "Anonymous")
+}
+
+export class AppAlreadyStartedError extends Error {
+  constructor() {
+    super(
+      "\n\nYou are trying to start an `App` but an `App` has already been started.\n" +
+        "It is neither supported nor useful to have two apps working simultaneously.\n",
+    )
+  }
+}

@@ -1,0 +1,59 @@
+import react from "@vitejs/plugin-react"
+import { defineConfig } from "vite"
+
+/** A program that runs in Node: the service, the desktop host and its preload script. */
+const node = (input: Record<string, string>, format: "es" | "cjs") => ({
+  consumer: "server" as const,
+  build: {
+    outDir: "dist/node",
+    emptyOutDir: false,
+    target: "node20",
+    minify: false,
+    rolldownOptions: {
+      input,
+      external: ["electron"],
+      output: { format, entryFileNames: format === "es" ? "[name].js" : "[name].cjs" },
+    },
+  },
+})
+
+// Everything that isn't the page's own goes to the service, so that the page talks to its own origin only.
+const service = `http://localhost:${process.env.PLORIN_PORT ?? 7420}`
+
+export default defineConfig({
+  plugins: [react()],
+  base: "/",
+  worker: { format: "es" },
+  builder: {},
+  server: {
+    port: 5173,
+    strictPort: true,
+    proxy: {
+      "^/(?!$|[?]|@|src/|node_modules/|media/|index\\.html|kit)": {
+        target: service,
+        ws: true,
+        headers: { origin: service },
+      },
+    },
+  },
+  environments: {
+    client: {
+      build: {
+        outDir: "dist/page",
+        target: "esnext",
+        sourcemap: true,
+        rolldownOptions: { output: { keepNames: true } },
+      },
+    },
+    node: node(
+      {
+        service: "src/service/main.ts",
+        host: "src/host/start.ts",
+        serve: "src/host/serve.ts",
+        electron: "src/host/electron.ts",
+      },
+      "es",
+    ),
+    preload: node({ preload: "src/host/preload.ts" }, "cjs"),
+  },
+})
