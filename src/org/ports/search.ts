@@ -1,0 +1,51 @@
+import type { Item, SearchResultMark } from "../../doc/classes/item"
+import type { Reference } from "../../doc/classes/reference"
+import type { ItemRecord } from "../../doc/model/item-record"
+import { definePort } from "../../metal/port"
+
+export interface ActiveSearchQuery {
+  getDisplayString(): string
+  /** The query asks for mirrors or backlinks by an operator. */
+  includesMirrors(): boolean
+  matches(item: Item): boolean
+}
+
+const noMatch: SearchResultMark & { isNeverVisibleForSearch(): boolean; hasDescendantMatches(): boolean } = {
+  matches: false,
+  isHalfOpenSearchMatchAncestorWhenCompletedHidden: false,
+  isHalfOpenSearchMatchAncestorWhenCompletedVisible: false,
+  withExpansionCounted: () => noMatch,
+  isNeverVisibleForSearch: () => false,
+  hasDescendantMatches: () => false,
+}
+
+/** What the model asks of the running search. Without one nothing matches and nothing is hidden. */
+export interface SearchPort {
+  isSearchActive(): boolean
+  /** A search still has items to visit or matches to report. Versions don't rise meanwhile. */
+  isTreeSearchInProgress(): boolean
+  getActiveSearchQuery(): ActiveSearchQuery | undefined
+  getSearchDisplayString(): string
+  /** How many searches were started so far. */
+  getSearchGeneration(): number
+  isSearchableInCurrentSearch(item: Item): boolean
+  markSearchCreation(record: ItemRecord | Item): void
+  rerunSearch(under: Reference): void
+  emptySearchResult(): SearchResultMark
+  createSearchResult(item: Item, query?: ActiveSearchQuery): SearchResultMark
+  isNeverVisibleForSearch(item: Item, showCompleted: boolean): boolean
+}
+
+export const search = definePort<SearchPort>("search", {
+  isSearchActive: () => false,
+  isTreeSearchInProgress: () => false,
+  getActiveSearchQuery: () => undefined,
+  getSearchDisplayString: () => "",
+  getSearchGeneration: () => 0,
+  isSearchableInCurrentSearch: item => item.isSearchable(),
+  markSearchCreation: () => {},
+  rerunSearch: () => {},
+  emptySearchResult: () => noMatch,
+  createSearchResult: () => noMatch,
+  isNeverVisibleForSearch: () => false,
+})
