@@ -1,8 +1,45 @@
 import type { Reference } from "../../doc/classes/reference"
 import { definePort } from "../../metal/port"
 
+/** Where the user is editing, kept around undo and redo, merges, navigation and search. */
+export interface ClientViewState {
+  itemSelectionState: unknown
+  /** How many matches a running search must show to fill the page down to where it was scrolled. */
+  searchBatchSize: number | null
+  editingContentInfo?: EditingContentInfo | null
+  selectedProjectReference?: Reference
+  scrollPosition?: number
+}
+
+export interface EditingContentInfo {
+  formatFlags: unknown
+  projectReference: Reference
+  contentType: "name" | "note"
+  caret: { start: number; end: number; reversed: boolean }
+  /** Typed text that the item doesn't hold yet, as markup. */
+  changedContentText?: string
+  tagAutocompleterState?: unknown
+}
+
+export interface CaptureOptions {
+  editingContentInfo?: boolean
+  editingContentText?: boolean
+  tagAutocompleterState?: boolean
+  selectedProject?: boolean
+  scrollPosition?: boolean
+}
+
+export interface RestoreOptions {
+  scrollToFocusBehavior?: "doNotScroll" | "doNotScrollIfOnScreen" | null
+  doSetScrollAfterTimeoutHack?: boolean
+  focusAfterRestore?: boolean
+}
+
 /** What the model, undo and sync ask of the outline on the page. The page binds it when its commands load. */
 export interface ViewPort {
+  saveClientViewState(options?: CaptureOptions): ClientViewState
+  restoreClientViewState(state: ClientViewState, options?: RestoreOptions): void
+  restoreSelectionState(saved: unknown): void
   /** Makes an empty child and puts the caret into it. */
   addChild(parent: Reference, priority?: number): Reference | undefined
   /** Saves the text being edited to its item, as its own step. */
@@ -28,6 +65,9 @@ export interface ViewPort {
 }
 
 export const view = definePort<ViewPort>("view", {
+  saveClientViewState: () => ({ itemSelectionState: [], searchBatchSize: null }),
+  restoreClientViewState: () => {},
+  restoreSelectionState: () => {},
   addChild: () => undefined,
   saveEditingContent: () => {},
   blurFocusedContent: () => {},
