@@ -1,5 +1,6 @@
 import react from "@vitejs/plugin-react"
-import { defineConfig } from "vite"
+import { defineConfig, type Plugin } from "vite"
+import { globalSettingsScript } from "./src/org/util/global-settings.ts"
 
 /** A program that runs in Node: the service, the desktop host and its preload script. */
 const node = (input: Record<string, string>, format: "es" | "cjs") => ({
@@ -7,6 +8,7 @@ const node = (input: Record<string, string>, format: "es" | "cjs") => ({
   build: {
     outDir: "dist/node",
     emptyOutDir: false,
+    copyPublicDir: false,
     target: "node20",
     minify: false,
     rolldownOptions: {
@@ -18,10 +20,22 @@ const node = (input: Record<string, string>, format: "es" | "cjs") => ({
 })
 
 // Everything that isn't the page's own goes to the service, so that the page talks to its own origin only.
-const service = `http://localhost:${process.env.PLORIN_PORT ?? 7420}`
+const service = process.env.PLORIN_SERVICE || `http://localhost:${process.env.PLORIN_PORT || 7420}`
+const publicUrl = process.env.PLORIN_ADDRESS || service
+
+/** Every server of the page writes this script. */
+const globalSettings: Plugin = {
+  name: "global-settings",
+  configureServer({ middlewares }) {
+    middlewares.use("/global-settings.js", (_request, response) => {
+      response.setHeader("content-type", "text/javascript")
+      response.end(globalSettingsScript({ publicUrl }))
+    })
+  },
+}
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), globalSettings],
   base: "/",
   worker: { format: "es" },
   builder: {},
@@ -32,7 +46,8 @@ export default defineConfig({
       "^/(?!$|[?]|@|src/|node_modules/|media/|index\\.html|kit)": {
         target: service,
         ws: true,
-        headers: { origin: service },
+        headers: { origin: publicUrl },
+        changeOrigin: true,
       },
     },
   },

@@ -22,7 +22,8 @@ const usualPlaces = [
  * @returns {string | undefined}
  */
 export function findChromium() {
-  if (process.env.CHROMIUM_PATH) return process.env.CHROMIUM_PATH
+  const named = process.env.CHROMIUM_PATH
+  if (named) return isProgram(named) ? named : undefined
   const onPath = (process.env.PATH ?? "").split(delimiter).flatMap(folder => names.map(name => join(folder, name)))
   return [...onPath, ...usualPlaces].find(isProgram)
 }

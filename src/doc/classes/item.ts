@@ -38,6 +38,7 @@ export interface SearchResultMark {
   matches: boolean
   isHalfOpenSearchMatchAncestorWhenCompletedHidden: boolean
   isHalfOpenSearchMatchAncestorWhenCompletedVisible: boolean
+  hasDescendantMatches(showCompleted: boolean): boolean
   withExpansionCounted(completedChain: boolean, hasNonMatchingChild: () => boolean): SearchResultMark
 }
 

@@ -7,8 +7,9 @@ import type { Operation } from "../operations/types"
 
 /** A queue of operations that outlives the page. The full class stands with the per-user storage. */
 export interface OperationQueueApi {
-  length: number
-  push(operation: Operation): void
+  getLength(): number
+  append(operation: Operation): void
+  containsOperationType(type: string): boolean
   getList(): Operation[]
   setList(list: Operation[]): void
   clear(): void
@@ -77,7 +78,7 @@ export interface TreeApi {
 
   projectIdIsExpanded(id: string, context?: string[]): boolean
   setExpandedForProjectIdInQueue(id: string, expanded: boolean, context?: string[]): void
-  addExpandedStateOfSubtreeToDelta(item: Item): void
+  addSubtreeExpansionsToPendingDelta(item: Item): void
 
   hasUnsavedData(): boolean
   hasPendingOperations(): boolean

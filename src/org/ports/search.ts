@@ -1,13 +1,19 @@
 import type { Item, SearchResultMark } from "../../doc/classes/item"
 import type { Reference } from "../../doc/classes/reference"
 import type { ItemRecord } from "../../doc/model/item-record"
+import type { AttrString } from "../../doc/text/attr-string"
+import type { OffsetRange } from "../../doc/text/span-set"
 import { definePort } from "../../metal/port"
 
 export interface ActiveSearchQuery {
   getDisplayString(): string
   /** The query asks for mirrors or backlinks by an operator. */
   includesMirrors(): boolean
-  matches(item: Item): boolean
+  /** Completed items that match are shown, whatever the page does with completed items. */
+  shouldRevealMatchingCompletedItems(): boolean
+  matches(item: Item): { matches: boolean }
+  /** What to highlight in a text that is being drawn. */
+  getMatchingRanges(string: AttrString): OffsetRange[]
 }
 
 const noMatch: SearchResultMark & { isNeverVisibleForSearch(): boolean; hasDescendantMatches(): boolean } = {
@@ -25,12 +31,16 @@ export interface SearchPort {
   /** A search still has items to visit or matches to report. Versions don't rise meanwhile. */
   isTreeSearchInProgress(): boolean
   getActiveSearchQuery(): ActiveSearchQuery | undefined
+  /** The active query asks for completed items, so its matches show even while completed items are hidden. */
+  revealsCompletedMatches(): boolean
   getSearchDisplayString(): string
   /** How many searches were started so far. */
   getSearchGeneration(): number
   isSearchableInCurrentSearch(item: Item): boolean
   markSearchCreation(record: ItemRecord | Item): void
   rerunSearch(under: Reference): void
+  startTreeSearch(query: string, under: Reference, batchSize?: number | null): void
+  resetTreeSearch(): void
   emptySearchResult(): SearchResultMark
   createSearchResult(item: Item, query?: ActiveSearchQuery): SearchResultMark
   isNeverVisibleForSearch(item: Item, showCompleted: boolean): boolean
@@ -40,11 +50,14 @@ export const search = definePort<SearchPort>("search", {
   isSearchActive: () => false,
   isTreeSearchInProgress: () => false,
   getActiveSearchQuery: () => undefined,
+  revealsCompletedMatches: () => false,
   getSearchDisplayString: () => "",
   getSearchGeneration: () => 0,
   isSearchableInCurrentSearch: item => item.isSearchable(),
   markSearchCreation: () => {},
   rerunSearch: () => {},
+  startTreeSearch: () => {},
+  resetTreeSearch: () => {},
   emptySearchResult: () => noMatch,
   createSearchResult: () => noMatch,
   isNeverVisibleForSearch: () => false,

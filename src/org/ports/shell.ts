@@ -27,3 +27,11 @@ export const shell = definePort<ShellPort>("shell", {
     throw new Error("No log-in screen")
   },
 })
+
+declare module "../../metal/keys" {
+  interface SlotProps {
+    /** What floats over the page on larger screens. Decorators push pieces and pass the props on. */
+    "app:pieces": { pieces: (() => ReactNode)[] }
+    "app:mobile:pieces": object
+  }
+}

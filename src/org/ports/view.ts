@@ -1,3 +1,4 @@
+import type { Item } from "../../doc/classes/item"
 import type { Reference } from "../../doc/classes/reference"
 import { definePort } from "../../metal/port"
 
@@ -55,6 +56,11 @@ export interface ViewPort {
     saveLocation?: boolean,
     replaceHistory?: boolean,
   ): void
+  focusFirstChildOfSelected(): void
+  /** The items of the current selection, in the order in which they were selected. */
+  getSelectedItems(): Item[]
+  /** Notes the row next to the item's, before the item may go. The answer puts the caret there. */
+  noteNeighbour(item: Item): () => void
   isWindowFocused(): boolean
   windowFocusHandler(): void
   windowBlurHandler(): void
@@ -73,6 +79,9 @@ export const view = definePort<ViewPort>("view", {
   blurFocusedContent: () => {},
   blurFocusedContentOrInput: () => {},
   navigate: () => {},
+  focusFirstChildOfSelected: () => {},
+  getSelectedItems: () => [],
+  noteNeighbour: () => () => {},
   isWindowFocused: () => true,
   windowFocusHandler: () => {},
   windowBlurHandler: () => {},

@@ -1,0 +1,35 @@
+// The page as a developer works on it: Vite serves it and shows each change at once, in front of a service of its own.
+import { spawn } from "node:child_process"
+import { join } from "node:path"
+import { claim } from "./instance.mjs"
+import { checkPort, startService } from "./programs.mjs"
+import { exitOnFailure, openDataFolder, Refusal, readSettings } from "./settings.mjs"
+import { alone, build, packages, root } from "./setup.mjs"
+
+exitOnFailure(async () => {
+  const settings = readSettings()
+  const data = openDataFolder(settings.data)
+  const { answer } = await claim(`Plorin on ${data}`, process.argv.slice(2), () => "serving")
+  if (answer) throw new Refusal(`Plorin already runs on the data folder ${data}. Name another one in PLORIN_DATA.`)
+
+  if (!settings.service && settings.port) await checkPort(settings.port)
+  await alone(() => {
+    packages()
+    build()
+  })
+  // It ends with this command.
+  const service = settings.service ?? (await startService({ ...settings, data })).address
+  const vite = spawn(
+    process.execPath,
+    [join(root, "node_modules", "vite", "bin", "vite.js"), ...process.argv.slice(2)],
+    {
+      cwd: root,
+      stdio: "inherit",
+      env: { ...process.env, PLORIN_SERVICE: service },
+    },
+  )
+  // Ctrl+C reaches Vite too, whose end is ours.
+  process.on("SIGINT", () => {})
+  process.on("SIGTERM", () => vite.kill())
+  vite.on("exit", code => process.exit(code ?? 0))
+})

@@ -1,0 +1,49 @@
+import { spawn } from "node:child_process"
+import { expect, test } from "vitest"
+import { claim } from "./instance.mjs"
+
+let names = 0
+const newName = () => `test ${process.pid} ${names++}`
+
+test("the holder of a name answers those who claim it later", async () => {
+  const name = newName()
+  const heard: unknown[] = []
+  const { release } = await claim(name, "first", message => heard.push(message))
+  expect(await claim(name, { args: ["a\nb"] }, () => "second")).toEqual({ answer: 1 })
+  expect(heard).toEqual([{ args: ["a\nb"] }])
+  release?.()
+})
+
+test("who gets no answer waits until the holder lets go", async () => {
+  const name = newName()
+  const { release } = await claim(name, "first", () => undefined)
+  let taken = false
+  const next = claim(name, "second", () => undefined).then(claimed => {
+    taken = true
+    return claimed
+  })
+  await new Promise(resolve => setTimeout(resolve, 200))
+  expect(taken).toBe(false)
+  release?.()
+  const claimed = await next
+  expect(claimed.release).toBeTypeOf("function")
+  claimed.release?.()
+})
+
+test("a name whose holder was killed is free", async () => {
+  const name = newName()
+  const code = `import { claim } from ${JSON.stringify(new URL("instance.mjs", import.meta.url).href)}
+    await claim(${JSON.stringify(name)}, 0, () => 1)
+    console.log("held")
+    setInterval(() => {}, 1000)`
+  const holder = spawn(process.execPath, ["--input-type=module", "--eval", code], {
+    stdio: ["ignore", "pipe", "inherit"],
+  })
+  await new Promise(resolve => holder.stdout.once("data", resolve))
+  const ended = new Promise(resolve => holder.once("exit", resolve))
+  holder.kill("SIGKILL")
+  await ended
+  const { release } = await claim(name, "next", () => 1)
+  expect(release).toBeTypeOf("function")
+  release?.()
+})

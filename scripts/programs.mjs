@@ -1,0 +1,91 @@
+import { spawn } from "node:child_process"
+import { createServer } from "node:net"
+import { join } from "node:path"
+import { createInterface } from "node:readline"
+import { Refusal } from "./settings.mjs"
+import { root } from "./setup.mjs"
+
+/** @typedef {import("node:child_process").ChildProcess} ChildProcess */
+
+/**
+ * Starts a program in a process group of its own, so that Ctrl+C reaches only the command. It ends with the command.
+ * @param {string} program @param {string[]} args @param {Record<string, string>} env
+ */
+function start(program, args, env) {
+  return spawn(program, args, {
+    cwd: root,
+    env: { ...process.env, ...env },
+    stdio: ["ignore", "pipe", "inherit", "ipc"],
+    detached: true,
+    windowsHide: true,
+  })
+}
+
+/** @param {ChildProcess} child @returns {Promise<number>} */
+export const exitOf = child =>
+  new Promise(resolve => {
+    if (child.exitCode !== null || child.signalCode !== null) resolve(child.exitCode ?? 1)
+    else child.once("exit", code => resolve(code ?? 1))
+  })
+
+/** Starts the service and waits until it answers. @param {{ port: number, data: string, publicAddress?: string }} settings */
+export async function startService({ port, data, publicAddress }) {
+  const child = start(
+    process.execPath,
+    ["--import", new URL("end-with-parent.mjs", import.meta.url).href, join(root, "dist", "node", "service.js")],
+    { PLORIN_PORT: String(port), PLORIN_DATA: data, ...(publicAddress && { PLORIN_ADDRESS: publicAddress }) },
+  )
+  /** @type {string | undefined} */
+  const address = await new Promise(resolve => {
+    const lines = createInterface({ input: /** @type {import("node:stream").Readable} */ (child.stdout) })
+    lines.on("line", line => {
+      const [, found] = /^service ready (\S+)$/.exec(line) ?? []
+      if (found) resolve(found.replace(/\/$/, ""))
+      else console.error(line)
+    })
+    child.once("exit", () => resolve(undefined))
+    child.once("error", () => resolve(undefined))
+  })
+  // The service has said why.
+  if (!address) process.exit(child.exitCode || 1)
+  return { child, address }
+}
+
+/**
+ * Starts the program that shows the window and waits until it does.
+ * @param {string[]} program with its arguments
+ * @param {Record<string, string>} env
+ */
+export async function startWindow([program = "", ...args], env) {
+  const child = start(program, args, env)
+  child.stdout?.pipe(process.stderr)
+  const shown = await new Promise(resolve => {
+    child.once("message", () => resolve(true))
+    child.once("exit", () => resolve(false))
+    child.once("error", () => resolve(false))
+  })
+  return { child, shown }
+}
+
+/** Fails when another program answers on the port. @param {number} port */
+export async function checkPort(port) {
+  // A service whose command was just killed needs a moment to end.
+  for (let tries = 20; ; tries--) {
+    if (await isFree(port)) return
+    if (!tries) throw new Refusal(`Port ${port} is in use by another program. Name a free one in PLORIN_PORT.`)
+    await new Promise(resolve => setTimeout(resolve, 100))
+  }
+}
+
+/** @param {number} port */
+function isFree(port) {
+  const probe = createServer()
+  return new Promise((resolve, reject) => {
+    probe.once("error", error => {
+      const { code } = /** @type {NodeJS.ErrnoException} */ (error)
+      if (code === "EADDRINUSE") resolve(false)
+      else reject(new Refusal(`Plorin can't listen on port ${port} (${code}). Name another one in PLORIN_PORT.`))
+    })
+    probe.listen(port, "localhost", () => probe.close(() => resolve(true)))
+  })
+}

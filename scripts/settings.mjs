@@ -1,0 +1,65 @@
+import { accessSync, constants, mkdirSync, realpathSync } from "node:fs"
+import { homedir } from "node:os"
+import { join, resolve } from "node:path"
+
+/** A failure that the user can mend. Only its sentence is shown. */
+export class Refusal extends Error {}
+
+/** @typedef {"electron" | "chromium" | "none"} ShellName */
+
+/** What the environment says about this start, checked. */
+export function readSettings(env = process.env) {
+  const port = Number(env.PLORIN_PORT || 7420)
+  if (!Number.isInteger(port) || port < 0 || port > 65535) {
+    throw new Refusal(`PLORIN_PORT must be a port number from 0 to 65535, not "${env.PLORIN_PORT}".`)
+  }
+  const shell = env.PLORIN_SHELL || undefined
+  if (shell && !["electron", "chromium", "none"].includes(shell)) {
+    throw new Refusal(`PLORIN_SHELL must be electron, chromium or none, not "${shell}".`)
+  }
+  return {
+    port,
+    shell: /** @type {ShellName | undefined} */ (shell),
+    /** The address of a service elsewhere. */
+    service: address("PLORIN_SERVICE", env.PLORIN_SERVICE),
+    /** The address under which others reach the service started here. */
+    publicAddress: address("PLORIN_ADDRESS", env.PLORIN_ADDRESS),
+    data: resolve(env.PLORIN_DATA || usualDataFolder(env)),
+  }
+}
+
+/** @param {string} name @param {string | undefined} text */
+function address(name, text) {
+  if (!text) return undefined
+  if (!URL.canParse(text) || !/^https?:$/.test(new URL(text).protocol)) {
+    throw new Refusal(`${name} must be an address such as https://plorin.example.org, not "${text}".`)
+  }
+  return text.replace(/\/+$/, "")
+}
+
+/** The platform's folder for a user's application data. @param {NodeJS.ProcessEnv} env */
+function usualDataFolder(env) {
+  if (process.platform === "win32") return join(env.APPDATA || join(homedir(), "AppData", "Roaming"), "Plorin")
+  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", "Plorin")
+  return join(env.XDG_DATA_HOME || join(homedir(), ".local", "share"), "plorin")
+}
+
+/** Makes the data folder, readable by its user only, and gives its one true path. @param {string} folder */
+export function openDataFolder(folder) {
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    accessSync(folder, constants.W_OK | constants.X_OK)
+    return realpathSync(folder)
+  } catch (error) {
+    const { code } = /** @type {NodeJS.ErrnoException} */ (error)
+    throw new Refusal(`Plorin can't write to its data folder ${folder} (${code}). Name another one in PLORIN_DATA.`)
+  }
+}
+
+/** Runs a command. A failure ends it with one sentence instead of a stack. @param {() => Promise<void>} command */
+export function exitOnFailure(command) {
+  command().catch(error => {
+    console.error(error instanceof Refusal || !process.env.DEBUG ? error.message : error)
+    process.exit(1)
+  })
+}

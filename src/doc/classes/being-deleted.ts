@@ -1,0 +1,2 @@
+/** The ids of the items that are being deleted just now: nothing may find shelter below them. */
+export const beingDeleted = new Set<string>()

@@ -1,0 +1,58 @@
+import { reportWarn } from "../../org/errors/report"
+import { plainText } from "../../org/text/plain-text"
+import { type ContentText, parseContentText } from "../text/content-text"
+import type { Item } from "./item"
+
+/** An item's name or note: as stored, as content with its formats, as plain text and as page content. */
+export class ContentField {
+  private memo?: ContentText
+  private plain = ""
+  private plainSource = ""
+
+  constructor(
+    private readonly item: Item,
+    private readonly fieldName: "nm" | "no",
+    private readonly shouldMemoContentText: () => boolean = () => true,
+  ) {}
+
+  get value(): string {
+    return this.item[this.fieldName] ?? ""
+  }
+
+  set value(markup: string) {
+    // The tags of the old text must have been counted before it goes, else only the new ones would ever be.
+    void this.item.tag_mgr
+    this.item[this.fieldName] = markup
+    this.clearContentText()
+    this.item.unsaved = false
+    this.item.markChanged()
+  }
+
+  get contentText(): ContentText {
+    if (this.memo) {
+      if ("locateAttribute" in this.memo) return this.memo
+      reportWarn(Object.assign(new Error("WHAT_ARE_YOU_NAME"), { extra: { itemID: this.item.id } }))
+    }
+    const contentText = parseContentText(this.value)
+    this.memo = this.shouldMemoContentText() ? contentText : undefined
+    return contentText
+  }
+
+  clearContentText(): void {
+    this.memo = undefined
+  }
+
+  get inPlainText(): string {
+    const { value } = this
+    if (value !== this.plainSource) {
+      this.plain = plainText(value)
+      this.plainSource = value
+    }
+    return this.plain
+  }
+
+  get fragment(): Node {
+    return this.contentText.getContentFragment()
+  }
+}
+

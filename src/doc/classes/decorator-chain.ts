@@ -1,0 +1,80 @@
+import { reportLog } from "../../org/errors/report"
+import { type BehaviourOperation, behaviourOperations, type DecoratorKind, learnFrom } from "./core-decorators"
+import type { Item, ItemDecorator } from "./item"
+import { ItemForwarder } from "./item-forwarder"
+
+/** One feature's fault must not keep the others from doing their part: the caller gets nothing, the log the failure. */
+export function callGuarded(target: Item | ItemDecorator, operation: BehaviourOperation, args: readonly unknown[]): any {
+  try {
+    return (target as any)[operation](...args)
+  } catch (error) {
+    console.error(`couldn't find appropriate instance for the method ${operation}`)
+    console.error(error)
+    reportLog(error)
+  }
+}
+
+/** One item's decorators. Those that may wait are made when one of their operations is called. */
+export class DecoratorChain {
+  private readonly instances: (ItemDecorator | undefined)[]
+
+  constructor(
+    readonly item: Item,
+    private readonly kinds: readonly DecoratorKind[],
+  ) {
+    this.instances = new Array(kinds.length).fill(undefined)
+  }
+
+  /** Runs the operation of the last decorator up to `place` that has it, else the item's own. */
+  call(place: number, operation: BehaviourOperation, args: readonly unknown[]): any {
+    for (let index = place; index >= 0; index--) {
+      const operations = this.kinds[index]!.operations ?? this.learn(index)
+      if (operations.has(operation)) return callGuarded(this.decorator(index), operation, args)
+    }
+    return callGuarded(this.item, operation, args)
+  }
+
+  featured(featureId: string): ItemDecorator | undefined {
+    for (let index = 0; index < this.kinds.length; index++) {
+      const kind = this.kinds[index]!
+      if (!kind.operations) this.learn(index)
+      if (kind.featureId === featureId) return this.decorator(index)
+    }
+    return undefined
+  }
+
+  decorator(index: number): ItemDecorator {
+    const made = this.instances[index]
+    if (made) return made
+    const decorator = new this.kinds[index]!.create(this.item)
+    this.instances[index] = decorator
+    if (index > 0) decorator.item = new DecoratorChainLink(this, index - 1)
+    return decorator
+  }
+
+  private learn(index: number): ReadonlySet<string> {
+    const kind = this.kinds[index]!
+    learnFrom(kind, this.decorator(index))
+    return kind.operations!
+  }
+}
+
+/** What a decorator holds as its item: the decorators registered before it, and the item within. */
+export class DecoratorChainLink extends ItemForwarder {
+  readonly featureId = ""
+
+  constructor(
+    private readonly chain: DecoratorChain,
+    private readonly instanceIndex: number,
+  ) {
+    super(chain.item)
+  }
+}
+
+for (const operation of behaviourOperations) {
+  Object.defineProperty(DecoratorChainLink.prototype, operation, {
+    value(this: any, ...args: unknown[]) {
+      return this.chain.call(this.instanceIndex, operation, args)
+    },
+  })
+}

@@ -1,0 +1,28 @@
+import type { Item } from "../item"
+import { shouldShowCompletedProjects } from "../item-visibility"
+import { ExpansionState } from "./expansion-state"
+
+/** The state during one search: open where something below matches. */
+export class SearchExpansionState extends ExpansionState {
+  constructor(item: Item) {
+    super(item)
+  }
+
+  override get expanded(): boolean {
+    this.storedExpanded ??= this.item.searchResult.hasDescendantMatches(shouldShowCompletedProjects())
+    return this.storedExpanded
+  }
+
+  override set expanded(expanded: boolean) {
+    this.storedHalfExpanded = false
+    this.storedExpanded = expanded
+    if (!expanded) return
+    // Who opens an item during a search wants to see all its children, whatever the search says.
+    for (const child of this.item.children) if (!child.searchResult.matches) child.isCreatedForSearch = true
+  }
+
+  override reset(): void {
+    this.storedExpanded = undefined
+    this.storedHalfExpanded = false
+  }
+}

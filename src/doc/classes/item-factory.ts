@@ -1,0 +1,58 @@
+import type { TreeApi } from "../trees/tree-api"
+import type { Item } from "./item"
+import { ItemWrapper } from "./item-wrapper"
+import { isMirror } from "./mirrors/is-mirror"
+import type { ItemClass, ReferenceGetter, TreeGetter } from "./project-tree-object"
+import type { Reference } from "./reference"
+
+interface ReferenceClass {
+  createByItem(item: Item): Reference
+}
+
+let trees: { getMainProjectTreeIfReady(): TreeApi | undefined } | undefined
+let ProjectReference: ReferenceClass | undefined
+let VirtualProjectReference: ReferenceClass | undefined
+let DefaultItem: ItemClass | undefined
+
+/** Items, references and trees are built from one another, so the factory learns of the others when all have loaded. */
+export function registerDependencies(
+  projectTrees: { getMainProjectTreeIfReady(): TreeApi | undefined },
+  referenceClass: ReferenceClass,
+  virtualReferenceClass: ReferenceClass,
+  defaultItemClass?: ItemClass,
+): void {
+  trees = projectTrees
+  ProjectReference = referenceClass
+  VirtualProjectReference = virtualReferenceClass
+  DefaultItem = defaultItemClass ?? DefaultItem
+}
+
+const findTree = (item: Item): TreeApi | undefined => item.pt ?? trees!.getMainProjectTreeIfReady()
+
+const makeReference = (item: Item): Reference =>
+  (isMirror(item) ? VirtualProjectReference! : ProjectReference!).createByItem(item)
+
+export const itemFactory = {
+  /** The class of items that show no other one. */
+  get defaultClass(): ItemClass {
+    if (!DefaultItem) throw missingDependencies()
+    return DefaultItem
+  },
+
+  /** Makes an item from a record, or anew from an item. */
+  create(
+    itemClass: ItemClass,
+    data: object = { id: "undefined" },
+    getProjectTree: TreeGetter = findTree,
+    getProjectReference: ReferenceGetter = makeReference,
+  ): Item {
+    if (!trees || !ProjectReference || !VirtualProjectReference) throw missingDependencies()
+    return new ItemWrapper(new itemClass(data, getProjectReference, getProjectTree))
+  },
+}
+
+const missingDependencies = () =>
+  new Error(
+    "ProjectTree, ProjectReference, and VirtualProjectReference must be registered, " +
+      "please call related registerDependencies method in the module",
+  )

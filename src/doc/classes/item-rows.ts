@@ -1,0 +1,19 @@
+import { reportLog } from "../../org/errors/report"
+import { shell } from "../../org/ports/shell"
+
+const MAIN = "main"
+
+/** The elements that show an item. Rows of a shared tree name their tree, those of the main tree don't. */
+export function findRows(projectid: string, treeId: string): HTMLElement[] {
+  if (!globalThis.document) return []
+  shell.drawNow()
+  const rows = document.querySelectorAll<HTMLElement>(`.project[projectid="${CSS.escape(projectid)}"]`)
+  return Array.from(rows).filter(row => (row.getAttribute("data-tid") ?? MAIN) === treeId)
+}
+
+/** Which item a row shows. */
+export function readRowIds(row: Element | null | undefined): { projectid: string | null; treeId: string } {
+  const projectid = row?.getAttribute("projectid") ?? null
+  if (projectid === null) reportLog("Attempted to get project reference from DOM element without projectid")
+  return { projectid, treeId: row?.getAttribute("data-tid") ?? MAIN }
+}

@@ -1,0 +1,50 @@
+import { hooks } from "../../metal/registries"
+import { search } from "../../org/ports/search"
+import { getAppState, isAppStateInitialized } from "../../org/state/store"
+import { parentIsBoard } from "./boards"
+import type { Item } from "./item"
+
+declare module "../../metal/keys" {
+  interface HookValues {
+    /** Answered true when the item's children scroll in a box of their own. */
+    "item:is-scrollable-container:vertical": { item: Item }
+  }
+}
+
+/** The page shows completed items, or the running search asks for them. */
+export function shouldShowCompletedProjects(): boolean {
+  if (isAppStateInitialized() && getAppState().showCompleted) return true
+  return search.getActiveSearchQuery()?.shouldRevealMatchingCompletedItems() ?? false
+}
+
+/** Whether the item has a row, as far as the item itself decides: its ancestors may still be collapsed. */
+export function isItemVisible(item: Item, ignoreSearch = false, showCompleted = false): boolean {
+  if (!item.isDisplayable() || !item.isPotentiallyVisible) return false
+
+  const destination = item.toDestination()
+  if (destination.isBacklinkRoot) return hasVisibleChildren(destination) && !isBelowBacklinkRoot(item)
+
+  const completedShow = showCompleted || shouldShowCompletedProjects()
+  if (!completedShow && item.isCompleted) return !!item.isAnimatingCompletion
+
+  if (ignoreSearch || !search.isSearchActive()) return true
+  if (!search.isNeverVisibleForSearch(item, completedShow)) return true
+  return (
+    parentIsBoard(item) &&
+    hooks("item:is-scrollable-container:vertical", { item }, false) &&
+    item.parentOrThrow.searchResult.hasDescendantMatches(completedShow)
+  )
+}
+
+export function getVisibleChildItems(item: Item, ignoreSearch?: boolean, showCompleted?: boolean): Item[] {
+  return item.children.filter(child => isItemVisible(child, ignoreSearch, showCompleted))
+}
+
+export function hasVisibleChildren(item: Item): boolean {
+  return item.children.some(child => isItemVisible(child, true))
+}
+
+function isBelowBacklinkRoot(item: Item): boolean {
+  for (let above = item.parent; above; above = above.parent) if (above.isBacklinkRoot) return true
+  return false
+}

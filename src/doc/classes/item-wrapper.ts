@@ -1,0 +1,68 @@
+import { type BehaviourOperation, behaviourOperations, type DecoratorKind, decoratorKindsFor } from "./core-decorators"
+import { callGuarded, DecoratorChain } from "./decorator-chain"
+import type { Item } from "./item"
+import { ItemForwarder } from "./item-forwarder"
+import { isMirror } from "./mirrors/is-mirror"
+
+const none: readonly DecoratorKind[] = []
+
+/** An item as trees hold it and all other code uses it: behaviour operations pass through the features' decorators. */
+export class ItemWrapper extends ItemForwarder {
+  private readonly kinds: readonly DecoratorKind[]
+  private chain?: DecoratorChain
+
+  constructor(item: Item) {
+    super(item)
+    this.kinds = isMirror(item) ? none : decoratorKindsFor(item)
+    for (let index = 0; index < this.kinds.length; index++) {
+      if (!this.kinds[index]!.create.lazy) this.decorators.decorator(index)
+    }
+  }
+
+  private get decorators(): DecoratorChain {
+    this.chain ??= new DecoratorChain(this.item, this.kinds)
+    return this.chain
+  }
+
+  override toDestination(): Item {
+    const destination = this.item.toDestination()
+    return destination.id === this.item.id ? this : destination.toDestination()
+  }
+
+  override toSource(): Item {
+    const source = this.item.toSource()
+    return source.id === this.item.id ? this : source.toSource()
+  }
+
+  override toViewable(): Item {
+    const viewable = this.item.toViewable()
+    return viewable.id === this.item.id ? this : viewable.toViewable()
+  }
+
+  override featured(featureId: string): any {
+    const destination = this.item.toDestination()
+    return destination.id === this.item.id ? this.decorators.featured(featureId) : destination.featured(featureId)
+  }
+
+  override featuredOrThrow(featureId: string): any {
+    const decorator = this.featured(featureId)
+    if (!decorator) throw new Error(`${featureId} decorator hasn't been found in the chain`)
+    return decorator
+  }
+
+  /** Most questions are asked of every item of the outline, and no decorator answers them. */
+  private isDecorated(operation: BehaviourOperation): boolean {
+    for (const kind of this.kinds) if (!kind.operations || kind.operations.has(operation)) return true
+    return false
+  }
+}
+
+for (const operation of behaviourOperations) {
+  Object.defineProperty(ItemWrapper.prototype, operation, {
+    value(this: any, ...args: unknown[]) {
+      if (!this.kinds.length) return this.item[operation](...args)
+      if (this.isDecorated(operation)) return this.decorators.call(this.kinds.length - 1, operation, args)
+      return callGuarded(this.item, operation, args)
+    },
+  })
+}

@@ -1,0 +1,36 @@
+import type { Item } from "../item"
+import type { MirrorItem } from "../types/mirror-item"
+import { isStoredMirrorRoot } from "./chain"
+
+/**
+ * Moves items under a mirror, which is to say under its original.
+ *
+ * An original may be moved into its own mirror. It would then lie inside itself, so the two exchange their places
+ * first, and the mirror moves in its stead.
+ */
+export function moveIntoMirror(mirror: MirrorItem, items: Item[], priority: number): Item[] {
+  const held = mirror.asHeld
+  if (!items.every(item => held.canMoveUnder(item, false))) return []
+
+  const moving = [...items]
+  const roots = [held, ...held.getAncestors()].filter(isStoredMirrorRoot)
+  for (const [root, destination] of findCircularSubtreesIn(items, roots)) {
+    const place = moving.findIndex(item => item.toSource().id === destination.id)
+    if (place >= 0) moving[place] = root
+    destination.swap(root)
+  }
+
+  const moved = mirror.original.moveUnder(moving, priority)
+  if (!moved.length) return []
+  const first = moved[0]!.priority
+  mirror.syncChildrenIfStalled()
+  return mirror.ch.slice(first, first + moved.length).map((item, index) => item.syncSubtree(items[index]!))
+}
+
+/** The mirrors whose original is one of the items or lies below one, each with that original. */
+export function findCircularSubtreesIn(items: Item[], roots: Item[]): [root: Item, destination: Item][] {
+  const sources = items.map(item => item.toSource())
+  return roots
+    .map(root => [root, root.toDestination()] as [Item, Item])
+    .filter(([, destination]) => sources.some(source => source.isAncestor(destination)))
+}

@@ -1,0 +1,969 @@
+import { EventEmitter } from "../../metal/event-emitter"
+import { hooks } from "../../metal/registries"
+import { search } from "../../org/ports/search"
+import { shell } from "../../org/ports/shell"
+import { tagging } from "../../org/ports/tagging"
+import { view } from "../../org/ports/view"
+import { pageGlobals } from "../../org/platform/page-globals"
+import { ServerUrl } from "../../org/util/server-url"
+import * as copy from "../editing/copy"
+import * as create from "../editing/create"
+import * as edit from "../editing/edit"
+import * as move from "../editing/move"
+import { pasteUnder } from "../editing/paste"
+import { shape } from "../editing/shape"
+import { ItemMetadata } from "../model/item-metadata"
+import type { ItemRecord, PermissionLevel, UserId } from "../model/item-record"
+import { ItemSharedInfo } from "../model/item-shared-info"
+import type { MetadataPatch } from "../model/metadata-patch"
+import { truncateProjectId } from "../model/project-ids"
+import { mirrorUrlPath } from "../model/virtual-ids"
+import type { ContentText } from "../text/content-text"
+import { isPlainMarkup } from "../text/markup/read-markup"
+import { findItemByProjectIdGlobally } from "../trees/lookups"
+import { getMainProjectTreeIfReady } from "../trees/registry"
+import type { TreeApi } from "../trees/tree-api"
+import { beingDeleted } from "./being-deleted"
+import { DISPLAY_TYPES, isBoard } from "./boards"
+import { ContentField } from "./content-field"
+import { getCurrentItem } from "./current-item"
+import { ExpansionSwitch } from "./expansion/expansion-switch"
+import type { Item, Metadata, MirrorMetadata, NewItem, SearchResultMark } from "./item"
+import { getVisibleChildItems } from "./item-visibility"
+import { ProjectTreeObject, type ReferenceGetter, type TreeGetter } from "./project-tree-object"
+import type { Reference } from "./reference"
+import * as marks from "./search-marks"
+import { isTemplate } from "./templates"
+import * as order from "./visible-order"
+import { walkSubtree } from "./walk-subtree"
+
+declare module "../../metal/keys" {
+  interface HookValues {
+    /** Run whenever an item got another list of children. */
+    "item:children-changed": Item
+  }
+}
+
+/** Fields that a record may have but that mean something else, or nothing, in an item made from it. */
+const madeAnew = new Set([
+  "expanded",
+  "events",
+  "expansion",
+  "tags",
+  "nameContent",
+  "noteContent",
+  "inLeftBar",
+  "mirroring",
+  "originalItem",
+  "lastOriginalItemVersion",
+  "shownItem",
+  "circular",
+])
+
+/** Fields that `toJSON` leaves out: they can't be stored, or a later page finds them anew. */
+const unsaved = new Set([
+  ...madeAnew,
+  "getProjectReference",
+  "getProjectTree",
+  "storedMetadata",
+  "lastPriority",
+  "priorityBeforeDeleted",
+  "version",
+  "pa",
+  "pt",
+  "added_subtree",
+  "search_result",
+])
+
+/**
+ * An item of an outline, in memory. Trees hold it inside its wrapper, and only its tree's operations change it.
+ *
+ * There may be hundreds of thousands: what few of them need is made when it is first asked for.
+ */
+export class ProjectItem extends ProjectTreeObject implements Item {
+  // Every item has these fields, in this order: the engine then reads them without a search.
+  declare nm?: string
+  declare no?: string
+  declare cp?: number
+  declare ct?: number
+  declare cb?: UserId
+  declare lm?: number
+  declare lmb?: UserId
+  declare ch: Item[]
+  declare pa?: Item
+  declare pt?: TreeApi
+  declare version: number
+  protected declare storedMetadata: ItemMetadata
+  private declare lastPriority: number
+
+  // Few items have one of these.
+  declare gid?: string
+  declare as?: string
+  declare shared?: any
+  declare shared_info?: any
+  declare archived_count?: number
+  declare added_subtree?: TreeApi | null
+  declare rootProjectId?: string
+  declare isRoot?: boolean
+  declare isSharedRoot?: boolean
+  declare isOriginalNotFound?: boolean
+  declare expanded?: boolean
+  declare unsaved?: boolean
+  declare in_dom?: true
+  declare scrollData?: unknown
+  declare snoozeTimestamp?: unknown
+  declare isAnimatingCompletion?: boolean
+  declare searchCreation?: boolean
+  declare search_result?: SearchResultMark
+  declare cachedVisibleState?: unknown
+  declare cachedShowCompleted?: unknown
+  declare priorityBeforeDeleted?: number
+  private declare inLeftBar?: boolean
+  private declare events?: EventEmitter
+  private declare expansion?: ExpansionSwitch
+  private declare tags?: unknown
+  protected declare nameContent?: ContentField
+  private declare noteContent?: ContentField
+
+  constructor(record: any, getProjectReference?: ReferenceGetter, getProjectTree?: TreeGetter) {
+    super(getProjectReference, getProjectTree)
+    if (!record.id) throw new Error("Project item must have an id")
+    this.id = record.id
+    this.nm = record.nm
+    this.no = record.no
+    this.cp = record.cp
+    this.ct = record.ct
+    this.cb = record.cb
+    this.lm = record.lm
+    this.lmb = record.lmb
+    this.ch = record.ch ?? []
+    this.pa = record.pa
+    this.pt = record.pt
+    this.version = 0
+    // A metadata object is never changed while an item lives, so items may share one.
+    const metadata = record.ownMetadata ?? record.metadata
+    this.storedMetadata = metadata instanceof ItemMetadata ? metadata : ItemMetadata.from(metadata)
+    this.lastPriority = 0
+    for (const key in record) {
+      if (key in this || madeAnew.has(key)) continue
+      const value = record[key]
+      if (typeof value !== "function") (this as any)[key] = value
+    }
+
+    const expanded = record.isExpanded || record.expanded
+    if (expanded !== undefined) this.expansion = new ExpansionSwitch(this, expanded)
+    if (this.shared) {
+      if (!("share_id" in this.shared)) this.shared.share_id = this.id
+      this.shared_info = new ItemSharedInfo(this.shared)
+    }
+  }
+
+  get identity(): this {
+    return this
+  }
+
+  /** The object that the tree holds under this id: the wrapper. Nothing for a deleted item or a copy in the making. */
+  get fromTree(): Item | undefined {
+    return this.projectTree?.getItemById(this.id)
+  }
+
+  /** The item as code outside holds it. */
+  get asHeld(): Item {
+    return this.fromTree ?? this
+  }
+
+  get valid(): boolean {
+    return this.fromTree !== undefined
+  }
+
+  /** Only mirrors have some. */
+  get mirroringMetadata(): MirrorMetadata | undefined {
+    return undefined
+  }
+
+  /** An item inside a mirror that leads back to itself. */
+  get isCircular(): boolean {
+    return false
+  }
+
+  featured(featureId: string): any {
+    return this.fromTree?.featured(featureId)
+  }
+
+  featuredOrThrow(featureId: string): any {
+    const decorator = this.featured(featureId)
+    if (!decorator) throw new Error(`${featureId} decorator hasn't been found in the chain`)
+    return decorator
+  }
+
+  // Events
+
+  subscribe(event: string, listener: (payload?: any) => void): void {
+    this.events ??= new EventEmitter()
+    this.events.subscribe(event, listener)
+  }
+
+  subscribeOnce(event: string, listener: (payload?: any) => void): () => void {
+    this.events ??= new EventEmitter()
+    return this.events.subscribeOnce(event, listener)
+  }
+
+  unsubscribe(event: string, listener: (payload?: any) => void): void {
+    this.events?.unsubscribe(event, listener)
+  }
+
+  publish(event: string, payload?: unknown): void {
+    this.events?.publish(event, payload)
+  }
+
+  /** The row, and those of all items above, are due for drawing. */
+  markChanged(): void {
+    if (search.isTreeSearchInProgress()) return
+    let listening: ProjectItem[] | undefined
+    for (let item: ProjectItem | undefined = this; item; item = item.parent?.identity) {
+      if (!item.projectTree?.isInitialized) break
+      item.raiseVersion()
+      if (item.events?.hasListeners("markChanged")) {
+        listening ??= []
+        listening.push(item)
+      }
+    }
+    if (listening) for (const item of listening.reverse()) item.publish("markChanged", item.fromTree ?? item)
+  }
+
+  /** Marks this item alone. */
+  raiseVersion(): void {
+    if (this.cachedVisibleState !== undefined) this.cachedVisibleState = undefined
+    if (this.cachedShowCompleted !== undefined) this.cachedShowCompleted = undefined
+    this.version += 1
+  }
+
+  // Redirection: item types that show another item answer that one.
+
+  toDestination(): Item {
+    return this
+  }
+
+  toSource(): Item {
+    return this
+  }
+
+  toViewable(): Item {
+    return this
+  }
+
+  /** The item whose content is shown here, when it is another one. */
+  private get shown(): Item | undefined {
+    const destination = this.toDestination()
+    return destination === this || destination.id === this.id ? undefined : destination
+  }
+
+  // Content
+
+  get metadata(): ItemMetadata {
+    return this.storedMetadata
+  }
+
+  set metadata(metadata: ItemMetadata) {
+    this.storedMetadata = metadata
+  }
+
+  /** The metadata of this item's own record; those of a mirror differ from what `metadata` shows. */
+  get ownMetadata(): ItemMetadata {
+    return this.storedMetadata
+  }
+
+  set ownMetadata(metadata: ItemMetadata) {
+    this.storedMetadata = metadata
+  }
+
+  protected get nameField(): ContentField {
+    this.nameContent ??= new ContentField(this, "nm")
+    return this.nameContent
+  }
+
+  private get noteField(): ContentField {
+    this.noteContent ??= new ContentField(this, "no")
+    return this.noteContent
+  }
+
+  get name(): string {
+    const { shown } = this
+    return shown ? shown.name : (this.nm ?? "")
+  }
+
+  set name(name: string) {
+    const { shown } = this
+    if (shown) shown.name = name
+    else this.nameField.value = name
+  }
+
+  get note(): string {
+    const { shown } = this
+    return shown ? shown.note : (this.no ?? "")
+  }
+
+  set note(note: string) {
+    const { shown } = this
+    if (shown) shown.note = note
+    else this.noteField.value = note
+  }
+
+  get nameContentText(): ContentText {
+    return this.shown?.nameContentText ?? this.nameField.contentText
+  }
+
+  get noteContentText(): ContentText {
+    return this.shown?.noteContentText ?? this.noteField.contentText
+  }
+
+  get nameInPlainText(): string {
+    const { shown } = this
+    if (shown) return shown.nameInPlainText
+    // Most names are plain: they need no field that remembers their text.
+    return this.nm && !isPlainMarkup(this.nm) ? this.nameField.inPlainText : (this.nm ?? "")
+  }
+
+  get noteInPlainText(): string {
+    const { shown } = this
+    if (shown) return shown.noteInPlainText
+    return this.no && !isPlainMarkup(this.no) ? this.noteField.inPlainText : (this.no ?? "")
+  }
+
+  get nameFragment(): Node {
+    return this.shown?.nameFragment ?? this.nameField.fragment
+  }
+
+  get noteFragment(): Node {
+    return this.shown?.noteFragment ?? this.noteField.fragment
+  }
+
+  get hasName(): boolean {
+    return typeof this.toDestination().nm === "string"
+  }
+
+  get hasNote(): boolean {
+    return typeof this.toDestination().no === "string"
+  }
+
+  get isCompleted(): boolean {
+    return this.toDestination().cp != null
+  }
+
+  get completed(): number | false {
+    return this.toDestination().cp ?? false
+  }
+
+  set completed(timestamp: number | false) {
+    this.cp = timestamp === false ? undefined : timestamp
+    this.markChanged()
+  }
+
+  get lastModified(): number {
+    return this.toSource().lm ?? 0
+  }
+
+  get lastModifiedBy(): UserId | null {
+    return this.toSource().lmb ?? null
+  }
+
+  get lastModifiedDate(): Date | null {
+    const { lm, projectTree } = this.toDestination()
+    return lm && projectTree ? projectTree.clientTimestampToDate(lm) : null
+  }
+
+  /** The owner's own changes carry no user. */
+  get lastModifiedByUserId(): UserId | undefined {
+    return this.lastModifiedBy ?? this.ownerId
+  }
+
+  get displayType(): "board" | "bullet" {
+    return isBoard(this.toDestination()) ? DISPLAY_TYPES.board : DISPLAY_TYPES.bullet
+  }
+
+  get layoutMode(): string | null {
+    return this.toDestination().metadata.layoutMode ?? null
+  }
+
+  get mirrorCode(): string {
+    return mirrorUrlPath(this.id)
+  }
+
+  /** Counts the item's tags from its first use on. Mirrors have none: their original counts. */
+  get tag_mgr(): any {
+    if (this.tags === undefined && this.countsTags) this.tags = tagging.createTagManager(this)
+    return this.tags
+  }
+
+  set tag_mgr(tags: any) {
+    this.tags = tags
+  }
+
+  protected get countsTags(): boolean {
+    const { originalId, mirror } = this.ownMetadata
+    return (mirror?.originalId ?? originalId) === undefined
+  }
+
+  get tagManager(): any {
+    return this.toDestination().tag_mgr ?? this.tag_mgr
+  }
+
+  // Place in the tree
+
+  get ownerId(): UserId | undefined {
+    return this.projectTree?.ownerId
+  }
+
+  get isMainDocumentRoot(): boolean {
+    return !!this.isRoot && !!this.projectTree?.isMainProjectTree
+  }
+
+  get treeForChildren(): TreeApi | null {
+    return this.projectTree ?? null
+  }
+
+  get childrenAreInReadOnlyTree(): boolean {
+    return this.treeForChildren?.isReadOnly() ?? true
+  }
+
+  /** What stands at the top of a shared tree hangs under the placeholder that shows that tree. */
+  get parent(): Item | null {
+    const { pa } = this
+    if (pa && (!pa.isSharedRoot || pa.projectTree?.isMainProjectTree)) return pa
+    const tree = this.projectTree
+    const main = getMainProjectTreeIfReady()
+    if (!tree || !main || tree.isMainProjectTree) return null
+    const placeholder = main.getSharedSubtreePlaceholder(tree.shareId!)
+    if (!placeholder?.projectTree) return placeholder ?? null
+    return findItemByProjectIdGlobally(placeholder.id)
+  }
+
+  set parent(parent: Item | null | undefined) {
+    if (parent) this.pa = parent
+    this.markChanged()
+  }
+
+  get parentOrThrow(): Item {
+    const { parent } = this
+    if (!parent) throw new Error("no parent has been found")
+    return parent
+  }
+
+  get children(): Item[] {
+    return this.ch
+  }
+
+  set children(children: Item[]) {
+    this.ch = children
+    this.markChanged()
+    const item = this.asHeld
+    this.publish("setChildren", item)
+    hooks("item:children-changed", item, undefined)
+  }
+
+  get siblings(): Item[] {
+    return this.parent?.children ?? [this.asHeld]
+  }
+
+  get priority(): number {
+    const siblings = this.parent?.children
+    if (!siblings) return 0
+    if (siblings[this.lastPriority]?.id !== this.id) this.lastPriority = findPlace(siblings, this.id, this.lastPriority)
+    return this.lastPriority
+  }
+
+  get nextSibling(): Item | undefined {
+    return this.parent?.children[this.priority + 1]
+  }
+
+  get level(): number {
+    let level = 0
+    for (let above = this.parent; above; above = above.parent) level += 1
+    return level
+  }
+
+  getAncestors(): Item[] {
+    const ancestors: Item[] = []
+    for (let above = this.parent; above; above = above.parent) ancestors.push(above)
+    return ancestors
+  }
+
+  isAncestor(other: Item): boolean {
+    for (let each: Item | null = other; each; each = each.parent) if (each.id === this.id) return true
+    return false
+  }
+
+  forEachItemInSubtree(callback: (item: Item) => unknown, skipSelf = false): void {
+    walkSubtree(this.asHeld, callback, skipSelf)
+  }
+
+  countItemsInSubtree(): number {
+    let count = 0
+    const waiting = [this.asHeld]
+    for (let item = waiting.pop(); item; item = waiting.pop()) {
+      count += 1
+      // A mirror counts as one item.
+      if (!item.identity.mirroringMetadata) for (const child of item.children) waiting.push(child)
+    }
+    return count
+  }
+
+  initChildrenIfNeeded(): Item[] {
+    return this.children
+  }
+
+  // On the page
+
+  get isCurrentItem(): boolean {
+    return getCurrentItem()?.id === this.id
+  }
+
+  get areChildrenVisible(): boolean {
+    return this.isExpanded || this.isCurrentItem
+  }
+
+  get isPotentiallyVisible(): boolean {
+    return true
+  }
+
+  get potentiallyVisibleChildren(): Item[] {
+    return getVisibleChildItems(this)
+  }
+
+  get visibleParent(): Item | null | undefined {
+    return this.isCurrentItem ? undefined : this.parent
+  }
+
+  get nextVisibleItem(): Item | undefined {
+    return order.nextVisibleItem(this)
+  }
+
+  get previousVisibleItem(): Item | null | undefined {
+    return order.previousVisibleItem(this)
+  }
+
+  get lastVisibleLeaf(): Item {
+    return order.lastVisibleLeaf(this.asHeld)
+  }
+
+  get visualDepth(): number {
+    return order.visualDepth(this)
+  }
+
+  getNextPotentiallyVisibleSibling(ignoreSearch?: boolean): Item | null {
+    return order.nextVisibleSibling(this, ignoreSearch)
+  }
+
+  getPreviousPotentiallyVisibleSibling(ignoreSearch?: boolean): Item | null {
+    return order.previousVisibleSibling(this, ignoreSearch)
+  }
+
+  get inDom(): boolean {
+    return !!this.in_dom
+  }
+
+  set inDom(inDom: boolean) {
+    this.in_dom = inDom || undefined
+    this.publish("inDom")
+  }
+
+  get inLeftBarLocation(): boolean {
+    return !!this.inLeftBar
+  }
+
+  set inLeftBarLocation(inLeftBar: boolean) {
+    this.inLeftBar = inLeftBar
+  }
+
+  get projectElement(): HTMLElement | null {
+    if (!globalThis.document) return null
+    shell.drawNow()
+    return document.querySelector(`.project[projectid="${CSS.escape(this.toViewable().id)}"]`)
+  }
+
+  private get editor(): { focused: boolean; focusAt(offset: number): void; blur(): void } | undefined {
+    return this.projectElement?.querySelector<any>(".content")?.editor
+  }
+
+  get focused(): boolean | undefined {
+    return this.editor?.focused
+  }
+
+  focus(offset = 0): void {
+    this.editor?.focusAt(offset)
+  }
+
+  blur(): void {
+    this.editor?.blur()
+  }
+
+  get url(): string {
+    return this.isMainDocumentRoot ? "/" : `/#/${truncateProjectId(this.id)}`
+  }
+
+  get fullUrl(): string {
+    return ServerUrl.expand(this.url)
+  }
+
+  get urlToCopy(): string {
+    return this.toDestination().fullUrl
+  }
+
+  // Expansion
+
+  get expansionState(): ExpansionSwitch {
+    this.expansion ??= new ExpansionSwitch(this)
+    return this.expansion
+  }
+
+  get isExpanded(): boolean {
+    return this.expansionState.expanded
+  }
+
+  set isExpanded(expanded: boolean) {
+    this.expansionState.expanded = expanded
+    this.markChanged()
+  }
+
+  get isHalfExpanded(): boolean {
+    return this.expansionState.halfExpanded
+  }
+
+  get isVisuallyExpanded(): boolean {
+    return this.children.length > 0 && (this.isHalfExpanded || this.isExpanded)
+  }
+
+  // Kinds and rights
+
+  isDisplayable(): boolean {
+    return this.valid
+  }
+
+  isReadOnly(): boolean {
+    if (pageGlobals.READ_ONLY_MAIN_TREE || this.isRoot || !this.isDisplayable()) return true
+    return this.projectTree?.isReadOnly() ?? true
+  }
+
+  get readonly(): boolean {
+    return this.isReadOnly()
+  }
+
+  get mutable(): boolean {
+    return !this.isReadOnly()
+  }
+
+  isSearchable(): boolean {
+    return this.isDisplayable()
+  }
+
+  isDuplicable(): boolean {
+    return true
+  }
+
+  isEmbedded(): boolean {
+    return false
+  }
+
+  isEmbeddedRoot(): boolean {
+    return false
+  }
+
+  isMirror(): boolean {
+    return false
+  }
+
+  isAddedSubtreePlaceholder(): boolean {
+    return false
+  }
+
+  get isBacklinkRoot(): boolean {
+    return false
+  }
+
+  get isBacklink(): boolean {
+    return false
+  }
+
+  isDeletable(): boolean {
+    return !this.projectTree?.isReadOnly()
+  }
+
+  canMoveTo(_target?: Item): boolean {
+    return true
+  }
+
+  toPastable(): Item {
+    return this.asHeld
+  }
+
+  // Told by the operations on a subtree. True leaves out what is below the item.
+
+  beforeDelete(): boolean {
+    this.priorityBeforeDeleted = this.priority
+    return false
+  }
+
+  afterCreate(): boolean {
+    return false
+  }
+
+  afterUndelete(_isPaste?: boolean): boolean {
+    return this.afterCreate()
+  }
+
+  // Sharing
+
+  get sharedInfo(): any {
+    return this.toDestination().shared_info ?? null
+  }
+
+  set sharedInfo(info: any) {
+    this.toDestination().shared_info = info ?? undefined
+  }
+
+  get hasAdminAccessPermission(): boolean {
+    return this.sharedInfo !== null
+  }
+
+  get sharedSubtreeInfo(): any {
+    for (let item: Item | null = this; item; item = item.parent) if (item.sharedInfo) return item.sharedInfo
+    return null
+  }
+
+  get spaceInfo(): readonly [tree: TreeApi | undefined, sharedInfo: any] {
+    return [this.projectTree, this.sharedSubtreeInfo]
+  }
+
+  areInSameSpace(other: Item): boolean {
+    const [tree, sharedInfo] = this.spaceInfo
+    const [otherTree, otherSharedInfo] = other.spaceInfo
+    return tree === otherTree && sharedInfo === otherSharedInfo
+  }
+
+  // Search
+
+  get searchResult(): SearchResultMark {
+    return this.search_result ?? search.emptySearchResult()
+  }
+
+  set searchResult(result: SearchResultMark) {
+    marks.setSearchResult(this, result)
+  }
+
+  get isCreatedForSearch(): boolean {
+    return !!this.searchCreation
+  }
+
+  set isCreatedForSearch(created: boolean) {
+    this.searchCreation = created
+    this.markChanged()
+  }
+
+  markSearchMatch(query: any): void {
+    marks.markSearchMatch(this, query)
+  }
+
+  clearSearchResult(): void {
+    marks.clearSearchResult(this)
+  }
+
+  refresh(): void {
+    const query = search.getActiveSearchQuery()
+    if (query && search.isSearchableInCurrentSearch(this.asHeld)) this.markSearchMatch(query)
+  }
+
+  syncWith(other: Item): void {
+    if (other.id === this.id) return
+    this.expansionState.syncWith(other.identity.expansionState)
+    this.isCreatedForSearch = other.isCreatedForSearch
+  }
+
+  syncSubtree(other: Item): Item {
+    marks.syncSubtree(this.asHeld, other)
+    return this.asHeld
+  }
+
+  // Changes: each becomes operations of the item's tree.
+
+  createUnder(newItems: (ItemRecord | NewItem | Item)[], priority: number): Item[] {
+    return create.createUnder(this, newItems, priority)
+  }
+
+  addChild(priority = 0): Reference | undefined {
+    return view.addChild(this.toDestination().projectReference, priority)
+  }
+
+  duplicateProjectTree(deep = false): Item {
+    return copy.duplicateProjectTree(this, deep)
+  }
+
+  copyProjectTree(): Item {
+    return this.duplicateProjectTree()
+  }
+
+  mirrorProjectTree(): Item {
+    return copy.mirrorProjectTree(this)
+  }
+
+  duplicateUnder(items: Item[], priority = 0, addCopySuffix = false): Item[] {
+    return copy.duplicateUnder(this, items, priority, addCopySuffix)
+  }
+
+  mirrorUnder(items: Item[], priority = 0): Item[] {
+    return copy.mirrorUnder(this, items, priority)
+  }
+
+  pasteUnder(references: Reference[], priority: number): boolean {
+    return pasteUnder(this, references, priority)
+  }
+
+  canMoveUnder(item: Item, isUndelete = false): boolean {
+    return move.canMoveUnder(this, item, isUndelete)
+  }
+
+  moveUnder(items: Item[], priority = 0): Item[] {
+    return move.moveUnder(this, items, priority)
+  }
+
+  swap(other: Item): void {
+    move.swap(this, other)
+  }
+
+  undeleteUnder(deletedItem: Item, priority: number, isPaste = false): void {
+    move.undeleteUnder(this, deletedItem, priority, isPaste)
+  }
+
+  undelete(): void {
+    this.parent?.undeleteUnder(this, this.priorityBeforeDeleted ?? 0)
+  }
+
+  shape(newItem: Item): void {
+    shape(this, newItem)
+  }
+
+  applyLocalEdit(
+    name: string | null = null,
+    note: string | null = null,
+    metadataPatches: MetadataPatch[] = [],
+    metadataInversePatches: MetadataPatch[] = [],
+  ): unknown {
+    return this.projectTreeOrThrow.applyLocalEdit(this.asHeld, name, note, metadataPatches, metadataInversePatches)
+  }
+
+  setMetadata(recipe: (draft: Metadata) => unknown): void {
+    this.toDestination().setItemMetadata(recipe)
+  }
+
+  setItemMetadata(recipe: (draft: Metadata) => unknown): void {
+    edit.setItemMetadata(this, recipe)
+  }
+
+  mergeMetadataWith(target: Item): void {
+    edit.mergeMetadata(this.toDestination(), target.toDestination())
+  }
+
+  applyLocalComplete(): void {
+    const item = this.asHeld.toDestination()
+    item.projectTreeOrThrow.applyLocalComplete(item)
+  }
+
+  applyLocalUncomplete(): void {
+    const item = this.asHeld.toDestination()
+    item.projectTreeOrThrow.applyLocalUncomplete(item)
+  }
+
+  applyLocalDelete(): void {
+    const item = this.asHeld
+    beingDeleted.add(this.id)
+    try {
+      item.forEachItemInSubtree(each => each.beforeDelete())
+      this.projectTreeOrThrow.applyLocalDelete(item)
+    } finally {
+      beingDeleted.delete(this.id)
+    }
+  }
+
+  applyLocalShare(): Item {
+    const item = this.asHeld
+    if (!item.sharedInfo) this.projectTreeOrThrow.applyLocalShare(item)
+    return item
+  }
+
+  applyLocalUnshare(): void {
+    const item = this.asHeld.toDestination()
+    item.projectTreeOrThrow.applyLocalUnshare(item)
+  }
+
+  applyLocalAddSharedEmail(email: string, permissionLevel: PermissionLevel): void {
+    const item = this.asHeld.toDestination()
+    item.projectTreeOrThrow.applyLocalAddSharedEmail(item, email, permissionLevel)
+  }
+
+  applyLocalRemoveSharedEmail(email: string): void {
+    const item = this.asHeld.toDestination()
+    item.projectTreeOrThrow.applyLocalRemoveSharedEmail(item, email)
+  }
+
+  applyLocalRemoveSharedUrl(): void {
+    const item = this.asHeld.toDestination()
+    item.projectTreeOrThrow.applyLocalRemoveSharedUrl(item)
+  }
+
+  // Description
+
+  info(): ItemInfo {
+    return {
+      itemTypeName: "ProjectItem",
+      isInEmbeddedSubtree: this.pt,
+      isInDom: this.inDom,
+      template: isTemplate(this),
+      hasSearchResults: this.search_result,
+      readOnly: this.isReadOnly() && !this.isRoot,
+      inSearch: search.isSearchActive(),
+      toString: describe,
+    }
+  }
+
+  /** The stored fields and the marks, without links to other items: those would lead back to this one. */
+  toJSON(): Record<string, any> {
+    const fields: Record<string, any> = {}
+    for (const key of Object.keys(this)) {
+      const value = (this as any)[key]
+      if (value !== undefined && !unsaved.has(key)) fields[key] = value
+    }
+    fields.metadata = this.ownMetadata
+    return fields
+  }
+}
+
+export interface ItemInfo extends Record<string, unknown> {
+  itemTypeName: string
+  isInEmbeddedSubtree: unknown
+  isInDom: boolean
+  template: boolean
+  hasSearchResults: unknown
+  readOnly: boolean
+  inSearch: boolean
+  toString(): string
+}
+
+function describe(this: ItemInfo): string {
+  const flags = [
+    this.template && " template",
+    this.readOnly && " readonly",
+    this.isInEmbeddedSubtree && " embedded",
+    this.inSearch && " inSearch",
+    this.hasSearchResults && " hasSearchResult",
+  ]
+  return `${this.itemTypeName}:[inDom=${this.isInDom}${flags.filter(Boolean).join("")}]`
+}
+
+/** Items seldom move far, so the search starts where the item was last and goes both ways. */
+function findPlace(items: Item[], id: string, start: number): number {
+  const reach = Math.max(start, items.length)
+  for (let distance = 0; distance <= reach; distance++) {
+    if (items[start - distance]?.id === id) return start - distance
+    if (items[start + distance]?.id === id) return start + distance
+  }
+  return -1
+}

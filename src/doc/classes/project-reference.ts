@@ -1,0 +1,360 @@
+import { reportLog } from "../../org/errors/report"
+import { view } from "../../org/ports/view"
+import { ServerUrl } from "../../org/util/server-url"
+import { slugify } from "../../org/util/slugify"
+import type { ItemRecord } from "../model/item-record"
+import { truncateProjectId } from "../model/project-ids"
+import { getProjectReferenceFromDomProject } from "../trees/lookups"
+import { getProjectTreeById } from "../trees/registry"
+import type { TreeApi } from "../trees/tree-api"
+import type { Item, Metadata, NewItem } from "./item"
+import { findRows } from "./item-rows"
+import { isItemVisible } from "./item-visibility"
+import type { Reference } from "./reference"
+import { DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "./sentinels"
+
+const NOT_KNOWN_YET = "(not known yet)"
+const LONGEST_SLUG = 20
+
+/** The reference of every item that isn't a mirror. */
+export class ProjectReference implements Reference {
+  constructor(
+    readonly projectid: string,
+    readonly treeId: string,
+  ) {}
+
+  static createByItem(item: Item): ProjectReference {
+    return new ProjectReference(item.id, item.projectTree?.treeId ?? "")
+  }
+
+  isValid(): boolean {
+    return this.getProjectTree()?.getItemById(this.projectid) !== undefined
+  }
+
+  getId(): string {
+    return this.projectid
+  }
+
+  getProjectTree(): TreeApi | null {
+    return this.isEmpty() ? null : getProjectTreeById(this.treeId)
+  }
+
+  getItem(): Item | undefined {
+    if (this.isEmpty()) return DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT
+    return this.getProjectTree()?.getItemById(this.projectid)
+  }
+
+  getDeletedItem(): Item | undefined {
+    const tree = this.getProjectTree()
+    if (!tree) this.logInvalid("getDeletedProjectTreeObject")
+    return tree?.getDeletedItemById(this.projectid)
+  }
+
+  getExistingOrDeletedItem(): Item | undefined {
+    return this.getItem() ?? this.getDeletedItem()
+  }
+
+  forItem<R>(callback: (item: Item) => R): R | undefined {
+    const item = this.getItem()
+    return item && callback(item)
+  }
+
+  translateToGlobalProjectTreeObject(): Item | undefined {
+    return this.getItem()?.toViewable()
+  }
+
+  equals(other: Reference | null | undefined): boolean {
+    return other?.projectid === this.projectid && other.treeId === this.treeId
+  }
+
+  getUniqueIdentifierWithTruncatedProjectIds(): string {
+    const tree = this.getProjectTree()
+    if (!tree) {
+      this.logInvalid("getUniqueIdentifierWithTruncatedProjectIds")
+      return ""
+    }
+    const shortId = truncateProjectId(this.projectid)
+    return tree.isMainProjectTree ? shortId : `${truncateProjectId(tree.getRootProjectId())}:${shortId}`
+  }
+
+  toSource(): Reference {
+    return this
+  }
+
+  toDestination(): Reference {
+    return this
+  }
+
+  isVirtual(): boolean {
+    return false
+  }
+
+  getName(): string | null {
+    return this.read("getName", null, item => item.name)
+  }
+
+  getNameInPlainText(): string | null {
+    return this.read("getNameInPlainText", null, item => item.nameInPlainText)
+  }
+
+  getNote(): string | null {
+    return this.read("getNote", null, item => item.note)
+  }
+
+  isShared(): boolean | null {
+    return this.read("getSharedInfo", null, item => Boolean(item.sharedInfo))
+  }
+
+  getSharedUrl(): string | null {
+    return this.read("getSharedUrl", null, item => {
+      const tree = this.getProjectTree()
+      if (item.isRoot) {
+        if (tree?.isShared()) return shareAddress(tree.getShareId()!)
+        reportLog("Called getSharedUrl() on a root ProjectReference")
+        return NOT_KNOWN_YET
+      }
+      const info = item.sharedInfo
+      if (!info) return item.isAddedSubtreePlaceholder() && item.as ? shareAddress(item.as) : NOT_KNOWN_YET
+      const token = info.getUrlAccessToken()
+      if (token) {
+        const slug = slugify(item.nameInPlainText).slice(0, LONGEST_SLUG) || truncateProjectId(this.projectid)
+        return shareAddress(`${encodeURIComponent(slug)}/${token}`)
+      }
+      return info.getShareId() ? shareAddress(info.getShareId()) : NOT_KNOWN_YET
+    })
+  }
+
+  getParent(): Reference | null {
+    return this.read("getParent", null, item => item.parent?.projectReference ?? null)
+  }
+
+  getAncestors(): Reference[] {
+    return this.read("getAncestors", [], item => referencesOf(item.getAncestors()))
+  }
+
+  getChildren(): Reference[] {
+    return this.read("getChildren", [], item => referencesOf(item.children))
+  }
+
+  getPotentiallyVisibleChildren(ignoreSearch = false): Reference[] {
+    return this.read("getPotentiallyVisibleChildren", [], item =>
+      referencesOf(item.children.filter(child => isItemVisible(child, ignoreSearch))),
+    )
+  }
+
+  getVisibleChildren(): Reference[] {
+    return this.getPotentiallyVisibleChildren()
+  }
+
+  getPreviousInDocument(): Reference | null {
+    return this.read("getPreviousInDocument", null, item => item.previousVisibleItem?.projectReference ?? null)
+  }
+
+  getNextInDocument(): Reference | null {
+    return this.read("getNextIndocument", null, item => item.nextVisibleItem?.projectReference ?? null)
+  }
+
+  getPreviousPotentiallyVisibleSibling(ignoreSearch = false): Reference | null {
+    return this.read(
+      "getPreviousPotentiallyVisibleSibling",
+      null,
+      item => item.getPreviousPotentiallyVisibleSibling(ignoreSearch)?.projectReference ?? null,
+    )
+  }
+
+  getNextPotentiallyVisibleSibling(ignoreSearch = false): Reference | null {
+    return this.read(
+      "getNextPotentiallyVisibleSibling",
+      null,
+      item => item.getNextPotentiallyVisibleSibling(ignoreSearch)?.projectReference ?? null,
+    )
+  }
+
+  isReadOnly(): boolean {
+    return this.read("isReadOnly", false, item => item.isReadOnly())
+  }
+
+  isInReadOnlyTree(): boolean {
+    return this.read("isInReadOnlyTreee", false, item => item.projectTree?.isReadOnly() ?? false)
+  }
+
+  isAddedSubtreePlaceholder(): boolean {
+    return this.read("isAddedSubtreePlaceholder", false, item => item.isAddedSubtreePlaceholder())
+  }
+
+  childrenAreInReadOnlyTree(): boolean {
+    return this.read("childrenAreInReadOnlyTree", false, item => item.childrenAreInReadOnlyTree)
+  }
+
+  getShareTypeForTreeForChildren(): string | null {
+    return this.read("getShareTypeForTreeForChildren", null, ({ treeForChildren }) =>
+      treeForChildren?.isShared() ? treeForChildren.getShareType() : null,
+    )
+  }
+
+  canCreateChild(): boolean {
+    return this.read("canCreateChild", false, ({ treeForChildren }) =>
+      Boolean(treeForChildren && !treeForChildren.isReadOnly()),
+    )
+  }
+
+  isExpanded(): boolean {
+    return this.read("isExpanded", false, item => item.isExpanded)
+  }
+
+  getPriority(): number | null {
+    return this.read("getPriority", null, item => {
+      // An item's backlinks stand after all its children, wherever their root is in the list.
+      if (item.isBacklinkRoot) return item.parent?.children.length || null
+      return item.priority
+    })
+  }
+
+  hasSharedAncestor(skipPlaceholder = false): boolean {
+    return this.read("hasSharedAncestor", false, item => {
+      if (skipPlaceholder && item.isAddedSubtreePlaceholder()) return false
+      return this.getProjectTree()?.itemHasSharedAncestor(item, skipPlaceholder) ?? false
+    })
+  }
+
+  containsAddedSubtreePlaceholder(): boolean {
+    return this.read(
+      "containsAddedSubtreePlaceholder",
+      false,
+      item => this.getProjectTree()?.projectSubtreeContainsAddedSubtreePlaceholder(item) ?? false,
+    )
+  }
+
+  childrenAreInSameTree(other: Reference): boolean {
+    const source = other.getExistingOrDeletedItem() && other.toSource()
+    const item = source && this.getItem()
+    if (!item) {
+      this.logInvalid("childrenAreInSameTree")
+      return false
+    }
+    return item.treeForChildren?.treeId === source.treeId
+  }
+
+  isWithinCompleted(): boolean {
+    const item = this.getItem()
+    return item !== undefined && (item.isCompleted || item.getAncestors().some(ancestor => ancestor.isCompleted))
+  }
+
+  isDescendantOf(other: Reference): boolean {
+    return this.getAncestors().some(ancestor => ancestor.equals(other))
+  }
+
+  getNumDescendants(limit: number | null = null): number {
+    let count = 0
+    const waiting = [...(this.getItem()?.children ?? [])]
+    while (count !== limit && waiting.length) {
+      count += 1
+      for (const child of waiting.pop()!.children) waiting.push(child)
+    }
+    return count
+  }
+
+  isValidMove(target: Reference, isUndelete = false): boolean {
+    const targetItem = target.getItem()
+    if (!targetItem) return false
+    const item = isUndelete ? this.itemToUndelete() : this.getItem()
+    return item !== undefined && targetItem.canMoveUnder(item, isUndelete) && item.canMoveTo(targetItem)
+  }
+
+  isValidMoveIntoProjectElement(row: HTMLElement | null | undefined, isUndelete = false): boolean {
+    return this.isValidMove(getProjectReferenceFromDomProject(row), isUndelete)
+  }
+
+  getMatchingDomProject(): HTMLElement[] {
+    const item = this.getItem()
+    if (!item) return findRows(this.projectid, this.treeId)
+    const shown = item.toViewable()
+    return shown.inDom ? findRows(shown.id, shown.projectTree?.treeId ?? this.treeId) : []
+  }
+
+  getElement(): HTMLElement | null {
+    return this.getMatchingDomProject()[0] ?? null
+  }
+
+  applyLocalEdit(name: string | null = null, note: string | null = null): void {
+    this.getItem()?.applyLocalEdit(name, note, [], [])
+  }
+
+  setMetadata(recipe: (draft: Metadata) => unknown): void {
+    this.getItem()?.setMetadata(recipe)
+  }
+
+  applyLocalBulkCreateChildren(priority: number, newItems: (ItemRecord | NewItem | Item)[]): Reference[] {
+    const destination = this.toDestination()
+    if (!destination.getProjectTree()) {
+      reportLog("Called applyLocalBulkCreateChildren() on ProjectReference with an invalid parent")
+      return []
+    }
+    const parent = destination.getItem()
+    if (!parent) {
+      reportLog("Called getParentReferenceForCreate() on ProjectReference with an invalid parent")
+      return []
+    }
+    return referencesOf(parent.createUnder(newItems, priority))
+  }
+
+  applyLocalUndelete(parent: Reference, priority: number): void {
+    const item = this.getDeletedItem()
+    if (item) parent.getItem()?.undeleteUnder(item, priority)
+    else this.logInvalid("applyLocalUndelete")
+  }
+
+  setExpanded(expanded: boolean): void {
+    const item = this.getItem()
+    if (item) item.isExpanded = expanded
+  }
+
+  expandOrCollapseAllDescendants(expanded: boolean): void {
+    this.read("expandOrCollapseAllDescendants", undefined, root =>
+      root.forEachItemInSubtree(item => {
+        item.refresh()
+        item.isExpanded = expanded
+      }),
+    )
+  }
+
+  navigateTo(): void {
+    view.navigate(this, null, false, undefined, undefined, true)
+  }
+
+  _getNewParentProjectTreeObjectFromReference(reference: Reference): Item | undefined {
+    return reference.toDestination().getItem()
+  }
+
+  /** A stale row may still be clicked: the answer is then neutral, and the log tells. */
+  protected read<R>(operation: string, neutral: R, answer: (item: Item) => R): R {
+    const item = this.getItem()
+    if (item) return answer(item)
+    this.logInvalid(operation)
+    return neutral
+  }
+
+  protected logInvalid(operation: string): void {
+    reportLog(`Called ${operation}() on an invalid ProjectReference`)
+  }
+
+  private isEmpty(): boolean {
+    return this.projectid === "" && this.treeId === ""
+  }
+
+  private itemToUndelete(): Item | undefined {
+    const tree = this.getProjectTree()
+    const item = tree?.getDeletedItemById(this.projectid)
+    if (!tree) this.logInvalid("isValidMove")
+    else if (!item) reportLog("isValidMove() could not find deleted project tree object")
+    return item
+  }
+}
+
+function referencesOf(items: Item[]): Reference[] {
+  return items.map(item => item.projectReference)
+}
+
+function shareAddress(path: string): string {
+  return ServerUrl.expand(`/s/${path}`)
+}

@@ -1,0 +1,24 @@
+import { SilentEventEmitter } from "../../../metal/event-emitter"
+import { tagging } from "../../../org/ports/tagging"
+import type { Item } from "../item"
+import { itemFactory } from "../item-factory"
+import { ItemWrapper } from "../item-wrapper"
+import { DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT, DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "../sentinels"
+
+/** Makes full items of the two records that stand for missing ones. */
+export function completeSentinels(): void {
+  complete(DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT)
+  complete(DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT)
+  DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT.tag_mgr = tagging.createTagManager(
+    DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT.identity,
+    true,
+  )
+}
+
+function complete(sentinel: Item): void {
+  const wrapper = itemFactory.create(itemFactory.defaultClass, { ...sentinel })
+  // Mirrors listen to what they show. Nobody would ever take them off these two again.
+  wrapper.identity.events = new SilentEventEmitter()
+  Object.assign(sentinel, wrapper)
+  Object.setPrototypeOf(sentinel, ItemWrapper.prototype)
+}

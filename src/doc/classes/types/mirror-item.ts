@@ -1,0 +1,330 @@
+import { search } from "../../../org/ports/search"
+import { canDetachMirrorSubtrees } from "../../editing/size-limits"
+import type { ItemMetadata } from "../../model/item-metadata"
+import type { ItemRecord } from "../../model/item-record"
+import type { MetadataPatch } from "../../model/metadata-patch"
+import { mirrorRootIdFromVirtualId, originalIdFromVirtualId, suffixFromVirtualId } from "../../model/virtual-ids"
+import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import type { TreeApi } from "../../trees/tree-api"
+import type { Item, MirrorMetadata, NewItem } from "../item"
+import { attachToOriginal, detachFromOriginal } from "../mirrors/attach"
+import { findLastInMirrorChain, isStoredMirrorRoot } from "../mirrors/chain"
+import { createNewMirrorChildFrom, makeMirrorChildren, makeMirrorSubtree, PATH_PIECE_LENGTH } from "../mirrors/children"
+import { moveIntoMirror } from "../mirrors/move-into"
+import { type ItemInfo, ProjectItem } from "../project-item"
+import type { ReferenceGetter, TreeGetter } from "../project-tree-object"
+
+/**
+ * A live copy of another item, the original. It has its own place, expansion and record; content and children are the
+ * original's, and changes of them go there.
+ */
+export class MirrorItem extends ProjectItem {
+  private declare mirroring: MirrorMetadata
+  private declare originalItem?: Item
+  private declare lastOriginalItemVersion: number
+  private declare stopWatching?: () => void
+
+  constructor(record: any, getProjectReference?: ReferenceGetter, getProjectTree?: TreeGetter) {
+    super(record, getProjectReference, getProjectTree)
+    this.mirroring = this.storedMetadata.mirrorMetadata
+    this.lastOriginalItemVersion = -1
+    if (!search.isSearchActive()) return
+    try {
+      this.markSearchMatch(search.getActiveSearchQuery())
+    } catch {
+      // The original may not be there yet. The next search finds the mirror.
+    }
+  }
+
+  override get mirroringMetadata(): MirrorMetadata {
+    return this.mirroring
+  }
+
+  /** The metadata of the mirror's own record. */
+  get itemMetadata(): ItemMetadata {
+    return this.storedMetadata
+  }
+
+  override get ownMetadata(): ItemMetadata {
+    return this.storedMetadata
+  }
+
+  override set ownMetadata(metadata: ItemMetadata) {
+    this.storedMetadata = metadata
+    this.mirroring = metadata.mirrorMetadata
+  }
+
+  /** The original's. Writing them does nothing: they change with the original. */
+  override get metadata(): ItemMetadata {
+    return this.original.metadata as ItemMetadata
+  }
+
+  override set metadata(_metadata: ItemMetadata) {}
+
+  get original(): Item {
+    const known = this.originalItem
+    if (known) {
+      // The tree may have made the item anew since.
+      const current = known.identity.fromTree
+      if (current && current !== known) this.originalItem = current
+      return this.originalItem!
+    }
+    const found = findLastInMirrorChain(this)
+    if (!found.isOriginalNotFound) this.originalItem = found
+    return found
+  }
+
+  override toDestination(): Item {
+    return this.original.toDestination()
+  }
+
+  // Kinds and rights
+
+  override isDisplayable(): boolean {
+    const destination = this.toDestination()
+    return !destination.isOriginalNotFound && destination.isDisplayable()
+  }
+
+  override isReadOnly(): boolean {
+    return this.toDestination().isReadOnly()
+  }
+
+  override isEmbeddedRoot(): boolean {
+    return this.toDestination().isEmbeddedRoot()
+  }
+
+  override isAddedSubtreePlaceholder(): boolean {
+    return this.toDestination().isEmbeddedRoot()
+  }
+
+  override isSearchable(): boolean {
+    return !this.isCircular && this.isDisplayable() && this.toDestination().isSearchable()
+  }
+
+  override isMirror(): boolean {
+    return true
+  }
+
+  override get isPotentiallyVisible(): boolean {
+    const { original } = this
+    return original.valid && original.isPotentiallyVisible
+  }
+
+  override get treeForChildren(): TreeApi | null {
+    return this.toDestination().treeForChildren ?? null
+  }
+
+  override countItemsInSubtree(): number {
+    return 1
+  }
+
+  // The items inside
+
+  override get children(): Item[] {
+    return this.ch
+  }
+
+  override set children(_children: Item[]) {
+    console.debug("set children cannot be called on mirrors")
+  }
+
+  /** The first characters of the shown item's id: what this item adds to the path of those below it. */
+  get mirrorSubPath(): string {
+    return originalIdFromVirtualId(this.id).slice(0, PATH_PIECE_LENGTH)
+  }
+
+  get mirrorPath(): string {
+    return suffixFromVirtualId(this.id) + this.mirrorSubPath
+  }
+
+  mirrorRoot(): Item | null {
+    return isStoredMirrorRoot(this) ? this.asHeld : findItemByProjectIdGlobally(mirrorRootIdFromVirtualId(this.id))
+  }
+
+  rootAndPathData(): [root: Item | null, path: string] {
+    return [this.mirrorRoot(), this.mirrorPath]
+  }
+
+  createNewMirrorChildFrom(shown: Item): Item {
+    return createNewMirrorChildFrom(this, shown)
+  }
+
+  /** Makes what the mirror shows below it: one level, or with `recursive` all, or the branch that a path names. */
+  override initChildrenIfNeeded(recursive = false, path?: string): Item[] {
+    if (recursive) makeMirrorSubtree(this, path)
+    else this.syncChildrenIfStalled()
+    return this.children
+  }
+
+  syncChildrenIfStalled(): void {
+    if (this.lastOriginalItemVersion !== this.original.version) this.syncChildren()
+  }
+
+  syncChildren(): void {
+    this.ch = makeMirrorChildren(this)
+    this.markChanged()
+    // Only now: a mirror inside its own original has just changed it.
+    this.lastOriginalItemVersion = this.original.version
+  }
+
+  /** Tells nobody, so that a change doesn't echo between mirrors and originals. */
+  override markChanged(): void {
+    if (search.isTreeSearchInProgress() || !this.projectTree?.isInitialized) return
+    this.raiseVersion()
+    for (let above = this.parent; above; above = above.parent) above.version += 1
+  }
+
+  override refresh(): void {
+    this.syncChildrenIfStalled()
+    super.refresh()
+  }
+
+  // A mirror that is on the page follows its original.
+
+  override get inDom(): boolean {
+    return super.inDom
+  }
+
+  override set inDom(inDom: boolean) {
+    super.inDom = inDom
+    this.watchOriginal(inDom || this.inLeftBarLocation)
+  }
+
+  override get inLeftBarLocation(): boolean {
+    return super.inLeftBarLocation
+  }
+
+  override set inLeftBarLocation(inLeftBar: boolean) {
+    super.inLeftBarLocation = inLeftBar
+    this.watchOriginal(inLeftBar || this.inDom)
+  }
+
+  private watchOriginal(watch: boolean): void {
+    if (watch === !!this.stopWatching) return
+    if (!watch) {
+      this.stopWatching!()
+      this.stopWatching = undefined
+      return
+    }
+    this.syncChildrenIfStalled()
+    const { original } = this
+    const destination = this.toDestination()
+    const onChange = () => {
+      // A placeholder has got, or lost, the list that it shows.
+      if (this.toDestination() !== destination) {
+        this.watchOriginal(false)
+        this.syncChildren()
+        this.watchOriginal(true)
+        return
+      }
+      this.markChanged()
+      this.lastOriginalItemVersion = original.version
+    }
+    const onSetChildren = () => this.syncChildren()
+    original.subscribe("markChanged", onChange)
+    destination.subscribe("setChildren", onSetChildren)
+    this.stopWatching = () => {
+      original.unsubscribe("markChanged", onChange)
+      destination.unsubscribe("setChildren", onSetChildren)
+    }
+  }
+
+  // Changes
+
+  override applyLocalEdit(
+    name?: string | null,
+    note?: string | null,
+    metadataPatches?: MetadataPatch[],
+    metadataInversePatches?: MetadataPatch[],
+  ): unknown {
+    return this.original.applyLocalEdit(name, note, metadataPatches, metadataInversePatches)
+  }
+
+  override applyLocalComplete(): void {
+    this.toDestination().applyLocalComplete()
+  }
+
+  override applyLocalShare(): Item {
+    return this.original.applyLocalShare()
+  }
+
+  override createUnder(newItems: (ItemRecord | NewItem | Item)[], priority: number): Item[] {
+    return this.processNewChildren(this.original.createUnder(newItems, priority))
+  }
+
+  override duplicateUnder(items: Item[], priority = 0, addCopySuffix = false): Item[] {
+    return this.processNewChildren(this.original.duplicateUnder(items, priority, addCopySuffix))
+  }
+
+  override mirrorUnder(items: Item[], priority = 0): Item[] {
+    const made = this.processNewChildren(this.original.mirrorUnder(items, priority))
+    return made.map((item, index) => item.syncSubtree(items[index]!))
+  }
+
+  /** The items inside the mirror that show what the original has just got. */
+  private processNewChildren(created: Item[] | undefined): Item[] {
+    if (!created?.length) return []
+    const first = created[0]!.priority
+    this.syncChildrenIfStalled()
+    return this.ch.slice(first, first + created.length)
+  }
+
+  override moveUnder(items: Item[], priority = 0): Item[] {
+    return moveIntoMirror(this, items, priority)
+  }
+
+  override beforeDelete(): boolean {
+    super.beforeDelete()
+    this.detachMirrorRootFromOriginal()
+    return true
+  }
+
+  override afterCreate(): boolean {
+    super.afterCreate()
+    this.attachMirrorRootToOriginal()
+    return true
+  }
+
+  attachMirrorRootToOriginal(): void {
+    attachToOriginal(this)
+  }
+
+  detachMirrorRootFromOriginal(): void {
+    detachFromOriginal(this)
+  }
+
+  override duplicateProjectTree(deep = false): Item {
+    if (this.isCircular) return this.copyProjectTree()
+    this.syncChildrenIfStalled()
+    return super.duplicateProjectTree(deep)
+  }
+
+  override mirrorProjectTree(): Item {
+    const mirror = this.original.mirrorProjectTree()
+    const { backlink } = this.metadata
+    if (backlink) mirror.metadata.backlink = backlink
+    return mirror
+  }
+
+  /** Copying a mirror gives one more mirror of its original. */
+  override copyProjectTree(): Item {
+    return this.mirrorProjectTree()
+  }
+
+  /** Puts an independent copy in the mirror's place and answers it, or this item when the copy would be too large. */
+  unmirror(): Item {
+    const mirror = this.asHeld
+    if (!canDetachMirrorSubtrees([this.original])) return mirror
+    const { priority, parentOrThrow: parent } = this
+    const duplicate = this.duplicateProjectTree()
+    const [copy] = parent.createUnder([duplicate], priority)
+    if (!copy) return mirror
+    copy.syncWith(mirror)
+    mirror.applyLocalDelete()
+    return copy
+  }
+
+  override info(): ItemInfo {
+    return { ...super.info(), itemTypeName: "mirrorRoot" }
+  }
+}

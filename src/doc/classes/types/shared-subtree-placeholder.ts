@@ -1,0 +1,119 @@
+import type { ItemRecord } from "../../model/item-record"
+import type { MetadataPatch } from "../../model/metadata-patch"
+import type { TreeApi } from "../../trees/tree-api"
+import type { Item, NewItem } from "../item"
+import { setAddedSubtree } from "../item-data"
+import { type ItemInfo, ProjectItem } from "../project-item"
+import type { ReferenceGetter, TreeGetter } from "../project-tree-object"
+import { DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT } from "../sentinels"
+
+/** Stands in the main tree where a list that another user shares is shown. */
+export class SharedSubtreePlaceholder extends ProjectItem {
+  /** The root of the shared tree, or a stand-in while that tree isn't open. */
+  placeholdersToSubtrees(): Item {
+    if (!this.as) return this
+    return this.addedSubtree?.getRootProject() ?? DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT
+  }
+
+  override toDestination(): Item {
+    return this.placeholdersToSubtrees()
+  }
+
+  get addedSubtree(): TreeApi | null {
+    return this.added_subtree ?? null
+  }
+
+  override get children(): Item[] {
+    return this.placeholdersToSubtrees().ch
+  }
+
+  override set children(children: Item[]) {
+    super.children = children
+  }
+
+  override get treeForChildren(): TreeApi | null {
+    return this.addedSubtree
+  }
+
+  override isReadOnly(): boolean {
+    return this.childrenAreInReadOnlyTree
+  }
+
+  override isAddedSubtreePlaceholder(): boolean {
+    return true
+  }
+
+  override isEmbedded(): boolean {
+    return true
+  }
+
+  override get isPotentiallyVisible(): boolean {
+    return this.toDestination().isPotentiallyVisible
+  }
+
+  override createUnder(newItems: (ItemRecord | NewItem | Item)[], priority: number): Item[] {
+    if (!this.addedSubtree) throw new Error("Trying to create child of dangling placeholder.")
+    return super.createUnder(newItems, priority)
+  }
+
+  override applyLocalShare(): Item {
+    return this.toDestination().applyLocalShare()
+  }
+
+  override applyLocalEdit(
+    name: string | null = null,
+    note: string | null = null,
+    metadataPatches: MetadataPatch[] = [],
+    metadataInversePatches: MetadataPatch[] = [],
+  ): unknown {
+    const root = this.toDestination()
+    return root.projectTreeOrThrow.applyLocalEdit(root, name, note, metadataPatches, metadataInversePatches)
+  }
+
+  override get inDom(): boolean {
+    return super.inDom
+  }
+
+  override set inDom(inDom: boolean) {
+    this.in_dom = inDom || undefined
+    // A list that wasn't looked at may be out of date.
+    this.addedSubtree?.notifyContentsAreVisibleMayHaveChanged()
+    this.publish("inDom")
+  }
+
+  override afterUndelete(isPaste?: boolean): boolean {
+    this.projectTree?.registerAddedSharedSubtreePlaceholder(this.asHeld)
+    if (this.addedSubtree?.isDefunct) setAddedSubtree(this.asHeld, null)
+    return super.afterUndelete(isPaste)
+  }
+
+  override info(): ItemInfo {
+    return { ...super.info(), itemTypeName: "SharedSubtreePlaceholder" }
+  }
+}
+
+/** A placeholder inside a tree that is shared itself. What it stands for was shared with somebody else. */
+export class NestedSharedSubtreePlaceholder extends ProjectItem {
+  constructor(record: any, getProjectReference?: ReferenceGetter, getProjectTree?: TreeGetter) {
+    super(record, getProjectReference, getProjectTree)
+    this.isOriginalNotFound = true
+  }
+
+  override get name(): string {
+    return DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT.nm!
+  }
+
+  override set name(_name: string) {}
+
+  override isReadOnly(): boolean {
+    return true
+  }
+
+  override isAddedSubtreePlaceholder(): boolean {
+    return true
+  }
+
+  override isEmbedded(): boolean {
+    return true
+  }
+}

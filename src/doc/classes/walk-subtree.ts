@@ -1,0 +1,25 @@
+import type { Item } from "./item"
+
+/**
+ * Visits an item and everything below it, parents first; a visit that answers true leaves out what is below.
+ *
+ * The visits may move or delete what they are given: an item that takes the place of one that left comes next. An
+ * item inside a mirror that leads back to itself is left out with all below it, since it has no end.
+ */
+export function walkSubtree(top: Item, visit: (item: Item) => unknown, skipTop = false): void {
+  if (top.identity.isCircular || (!skipTop && visit(top) === true)) return
+  const path = [{ parent: top, place: 0 }]
+  for (let step = path.at(-1); step; step = path.at(-1)) {
+    const child = step.parent.children[step.place]
+    if (!child) {
+      path.pop()
+      // The walk is back at the item whose children these were: only if it still stands there, its place is done.
+      const above = path.at(-1)
+      if (above?.parent.children[above.place]?.id === step.parent.id) above.place += 1
+      continue
+    }
+    if (!child.identity.isCircular && visit(child) !== true && child.children.length) {
+      path.push({ parent: child, place: 0 })
+    } else if (step.parent.children[step.place]?.id === child.id) step.place += 1
+  }
+}

@@ -1,0 +1,2 @@
+export * from "./show-completed"
+export * from "./toggle-complete"

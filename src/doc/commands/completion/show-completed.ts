@@ -1,0 +1,57 @@
+import { focusItemNameStart } from "../../../editor/caret"
+import { platformFlags } from "../../../org/platform/flags"
+import { account } from "../../../org/ports/account"
+import { search } from "../../../org/ports/search"
+import { view } from "../../../org/ports/view"
+import { getAppState, updateState } from "../../../org/state/store"
+import { localStore } from "../../../org/storage/local-store"
+import { mainLocalStorageKey } from "../../trees/lookups"
+import { slideDown, slideUp, timings } from "../../ui/motion"
+import { blurFocusedContent, getCurrentlyFocusedContent } from "../content/focused-content"
+import { getPreviousProject, getProject, isNavigable, type Row } from "../rows"
+
+const MOST_ROWS = 10
+
+export function shouldShowCompletedProjects(): boolean {
+  return getAppState().showCompleted || search.revealsCompletedMatches()
+}
+
+export function setShowCompleted(show: boolean): void {
+  updateState({ showCompleted: show })
+  if (search.isSearchActive() || !localStore.localStorageSupported()) return
+  localStore.write(mainLocalStorageKey("completedMode"), show ? "show" : "hide")
+}
+
+/** Shows or hides completed items. The first few slide, so that the eye can follow. */
+export async function toggleCompletedVisibility(): Promise<void> {
+  if (search.isTreeSearchInProgress()) return
+  const show = !getAppState().showCompleted
+  const state = view.saveClientViewState()
+  if (show) {
+    blurFocusedContent()
+    setShowCompleted(true)
+    await Promise.all(rowsToSlide().map(row => slideDown(row, timings.children)))
+    view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
+  } else {
+    const focused = getProject(getCurrentlyFocusedContent())
+    const above = focused && getPreviousProject(focused)
+    await Promise.all(rowsToSlide().map(row => slideUp(row, timings.children)))
+    setShowCompleted(false)
+    if (focused && !isNavigable(focused) && above !== focused && isNavigable(above)) focusItemNameStart(above)
+    else view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
+  }
+  account.changeSettings({ show_completed: show })
+}
+
+function rowsToSlide(): Row[] {
+  if (platformFlags.mobileLayout) return []
+  const rows: Row[] = []
+  const completed = ".done, .completedDescendantMatches:not(.matches):not(.uncompletedDescendantMatches)"
+  for (const row of document.querySelectorAll<Row>(`.page .project:is(${completed})`)) {
+    const parent = getProject(row.parentElement)
+    const shown = parent?.classList.contains("selected") || parent?.classList.contains("open")
+    if (shown && !rows.some(other => other.contains(row))) rows.push(row)
+    if (rows.length === MOST_ROWS) break
+  }
+  return rows
+}

@@ -1,0 +1,84 @@
+import { focusItemNameStart } from "../../../editor/caret"
+import { platformFlags } from "../../../org/platform/flags"
+import { shell } from "../../../org/ports/shell"
+import type { Item } from "../../classes/item"
+import { getProjectReferenceFromDomProject } from "../../trees/lookups"
+import { slideUpAll, timings } from "../../ui/motion"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { getCurrentlyFocusedContent } from "../content/focused-content"
+import { filterReadOnlyProjects, getProject, type Row, rowOf } from "../rows"
+import { clearItemSelection, getSelectedProjectsAndNavigableDescendants } from "../selection"
+import { zoomTo } from "../zoom"
+import { shouldShowCompletedProjects } from "./show-completed"
+
+const PAUSE = 1000
+const MOST_SLIDES = 10
+const ZOOM_OUT_DELAY = 500
+
+const wait = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
+
+/** Completes the items, or takes the marks away when all are completed. Resolves when the page is still. */
+export async function toggleComplete(items: Item[], fromSelection = false, noAnimation = false): Promise<void> {
+  if (!items.length || items.some(item => item.isBacklinkRoot)) return
+  if (items.some(item => !item.isCompleted)) await complete(items, fromSelection, noAnimation)
+  else uncomplete(items, fromSelection)
+}
+
+export function completeProjectElements(rows: Row[], fromSelection = false, then?: () => void): void {
+  const items = rows.flatMap(row => getProjectReferenceFromDomProject(row).getItem() ?? [])
+  void toggleComplete(items, fromSelection).then(then)
+}
+
+export function getItemSelectionProjectsToComplete(): Row[] {
+  return filterReadOnlyProjects(getSelectedProjectsAndNavigableDescendants())
+}
+
+export function completeItemSelectedProjects(): void {
+  const rows = getItemSelectionProjectsToComplete()
+  if (rows.length) completeProjectElements(rows, true)
+}
+
+async function complete(items: Item[], fromSelection: boolean, noAnimation: boolean) {
+  const zoomed = items.find(item => item.isCurrentItem)
+  for (const item of items) item.isAnimatingCompletion = true
+  runInOperationBatchSynchronously(() => {
+    for (const item of items) item.applyLocalComplete()
+  })
+  if (!platformFlags.mobileLayout && !zoomed) focusBeside(items)
+
+  const leaves = !shouldShowCompletedProjects() && !noAnimation
+  if (leaves) {
+    if (!platformFlags.mobileLayout) await wait(PAUSE)
+    // Whoever undid it meanwhile keeps the row.
+    const going = items.filter(item => item.isCompleted)
+    const rows = going.slice(0, MOST_SLIDES).flatMap(item => rowOf(item) ?? [])
+    await Promise.all([slideUpAll(rows, timings.children), wait(going.length > MOST_SLIDES ? timings.children : 0)])
+  }
+  for (const item of items) {
+    item.isAnimatingCompletion = false
+    item.markChanged()
+  }
+  await shell.rerenderApp()
+
+  if (zoomed) {
+    await wait(ZOOM_OUT_DELAY)
+    const parent = zoomed.parent
+    // The user may have gone elsewhere or undone it.
+    if (zoomed.isCurrentItem && zoomed.isCompleted && parent) await zoomTo(parent.projectReference)
+  }
+  if (fromSelection && !shouldShowCompletedProjects()) clearItemSelection()
+}
+
+function uncomplete(items: Item[], fromSelection: boolean) {
+  runInOperationBatchSynchronously(() => {
+    for (const item of items) item.applyLocalUncomplete()
+  })
+  const row = platformFlags.mobileLayout || fromSelection ? null : rowOf(items[0]!)
+  if (row && getProject(getCurrentlyFocusedContent()) !== row) focusItemNameStart(row)
+}
+
+function focusBeside(items: Item[]) {
+  const next = items.at(-1)!.getNextPotentiallyVisibleSibling() ?? items[0]!.previousVisibleItem
+  const row = next && rowOf(next)
+  if (row) focusItemNameStart(row)
+}

@@ -1,0 +1,54 @@
+import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret/place-caret"
+import { getAppState } from "../../../org/state/store"
+import { type ContentElement, isNavigable, ROW_SELECTOR, type Row } from "../rows"
+
+/** The name or note being edited. */
+export function getCurrentlyFocusedContent(): ContentElement | null {
+  const active = globalThis.document?.activeElement
+  return active?.classList.contains("content") && hasRange() ? (active as ContentElement) : null
+}
+
+export function getCurrentlyFocusedContentOrInput(): HTMLElement | null {
+  const active = globalThis.document?.activeElement as HTMLElement | null
+  if (!active?.matches(".content, input, textarea, .previewWindow")) return null
+  return active instanceof HTMLInputElement || hasRange() ? active : null
+}
+
+/** The element that holds the selection's anchor. */
+export function getCurrentlySelectedContent(): Element | null {
+  const anchor = window.getSelection()?.anchorNode
+  return anchor instanceof Element ? anchor : (anchor?.parentElement ?? null)
+}
+
+export function blurFocusedContent(): void {
+  getCurrentlyFocusedContent()?.blur()
+}
+
+export function blurFocusedContentOrInput(): void {
+  getCurrentlyFocusedContentOrInput()?.blur()
+}
+
+/** The caret goes to the first row below the page's title, or into the title when there is none. */
+export function focusFirstChildOfSelected(): void {
+  const zoomed = getAppState().currentItem?.projectReference
+  const row = (zoomed?.getVisibleChildren()[0] ?? zoomed)?.getElement()
+  if (row) focusItemNameStart(row)
+}
+
+export function focusFirstProject(): void {
+  const row = pageRows().find(isNavigable)
+  if (row) focusItemNameStart(row)
+}
+
+export function focusLastProject(): void {
+  const row = pageRows().findLast(isNavigable)
+  if (row) focusItemNameEnd(row)
+}
+
+function pageRows(): Row[] {
+  return [...document.querySelectorAll<Row>(`.page ${ROW_SELECTOR}`)]
+}
+
+function hasRange() {
+  return (window.getSelection()?.rangeCount ?? 0) > 0
+}

@@ -1,0 +1,5 @@
+export * from "./edit-note"
+export * from "./focused-content"
+export * from "./insert-text"
+export * from "./save-content"
+export * from "./set-content-text"

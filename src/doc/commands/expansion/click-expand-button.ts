@@ -1,0 +1,60 @@
+import { focusItemNameStart } from "../../../editor/caret"
+import { platformFlags } from "../../../org/platform/flags"
+import { guides } from "../../../org/ports/guides"
+import { shell } from "../../../org/ports/shell"
+import { isTemplate } from "../../classes/templates"
+import { getProjectReferenceFromDomProject } from "../../trees/lookups"
+import { animateCollapse, animateExpand } from "../../ui/motion"
+import { saveContent } from "../content/save-content"
+import { nameContent, noteContent, type Row, rowOf } from "../rows"
+import { collapseAllDescendantsOfProject, expandAllDescendantsOfProject } from "./expand-subtree"
+
+const DOUBLE_CLICK = 250
+
+/** When a row was last clicked, and when the page was idle again after it: folding a big list takes its time. */
+const clicks = new WeakMap<Row, { at: number; wasOpen: boolean; idleAt?: number }>()
+
+/** Opens or closes a row. Two clicks in a row do so with everything below it. */
+export async function clickExpandButton(row: Row, isClick = false, noFocus = false, noTrack = false): Promise<void> {
+  if (row.classList.contains("task")) return
+  const item = getProjectReferenceFromDomProject(row).getItem()
+  if (!item) return
+  const isOpen = item.isExpanded
+  if (isOpen && isTemplate(item)) {
+    for (const content of [nameContent(row), noteContent(row)]) if (content) saveContent(content)
+  }
+
+  const focus = () => {
+    if (!noFocus && !platformFlags.mobileLayout) requestAnimationFrame(() => focusItemNameStart(rowOf(item) ?? row))
+  }
+  const previous = isClick ? recordClick(row, isOpen) : undefined
+  if (previous) {
+    if (previous.wasOpen) collapseAllDescendantsOfProject(row)
+    else expandAllDescendantsOfProject(row)
+    focus()
+    return
+  }
+  if (isOpen) {
+    await animateCollapse(row)
+    item.isExpanded = false
+    await shell.rerenderApp()
+  } else {
+    item.isExpanded = true
+    await animateExpand(rowOf(item))
+  }
+  if (!noTrack) guides.fireTrackerEvent(isOpen ? "collapse" : "expand")
+  if (!isOpen) focus()
+}
+
+/** The click before, when this one is its second half. */
+function recordClick(row: Row, wasOpen: boolean) {
+  const now = Date.now()
+  const previous = clicks.get(row)
+  const click: { at: number; wasOpen: boolean; idleAt?: number } = { at: now, wasOpen }
+  clicks.set(row, click)
+  setTimeout(() => {
+    click.idleAt = Date.now()
+  }, 1)
+  const isSecond = previous && now - (previous.idleAt ?? previous.at) < DOUBLE_CLICK
+  return isSecond ? previous : undefined
+}

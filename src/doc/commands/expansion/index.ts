@@ -1,0 +1,2 @@
+export * from "./click-expand-button"
+export * from "./expand-subtree"

@@ -1,0 +1,47 @@
+import { hooks } from "../../../metal/registries"
+import type { Item } from "../../classes/item"
+import { contentTextFromElement } from "../../text/content-text"
+import { getProjectReferenceFromDomProject } from "../../trees/lookups"
+import { type ContentElement, nameContent, noteContent, type Row } from "../rows"
+
+declare module "../../../metal/keys" {
+  interface HookValues {
+    /** Whether an item holds nothing: features answer false for items that hold something other than text. */
+    "item:is-empty": Item
+    /** Whether Backspace or Delete may join an item into its neighbour. */
+    "item:can-merge": { merged: Item; target: Item }
+  }
+}
+
+export function projectIsEmpty(row: Row): boolean {
+  const item = getProjectReferenceFromDomProject(row).getItem()
+  if (!item) return false
+  const isEmpty =
+    [nameContent(row), noteContent(row)].every(textIsEmpty) &&
+    row.classList.contains("task") &&
+    !row.classList.contains("shared")
+  return hooks("item:is-empty", item, isEmpty)
+}
+
+export function projectIsMergeable(row: Row, targetRow: Row): boolean {
+  const merged = getProjectReferenceFromDomProject(row).getItem()
+  const target = getProjectReferenceFromDomProject(targetRow).getItem()
+  if (!merged || !target) return false
+  const canMerge =
+    merged.children.length === 0 &&
+    !merged.noteInPlainText &&
+    !merged.sharedInfo &&
+    !merged.isCompleted &&
+    !merged.isReadOnly() &&
+    ![merged, target].some(item => item.displayType === "board" || item.isMirror() || hasMirrors(item)) &&
+    merged.layoutMode === target.layoutMode
+  return hooks("item:can-merge", { merged, target }, canMerge)
+}
+
+export function textIsEmpty(content: ContentElement | null): boolean {
+  return !content || contentTextFromElement([content]).isEmpty()
+}
+
+function hasMirrors(item: Item) {
+  return Object.keys(item.toDestination().metadata.mirrorMetadata?.mirrorRootIds ?? {}).length > 0
+}

@@ -1,0 +1,51 @@
+import { focusItemNameEnd } from "../../../editor/caret"
+import { ioc } from "../../../metal/registries"
+import type { ContentText } from "../../text/content-text"
+import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
+import { MirrorUrlParser } from "../identifiers/mirror-link"
+import { getProjectReferenceFromElement, rowOf } from "../rows"
+import { getNextTreePositionToCreate } from "./create-item"
+import { mirror } from "./duplicate-items"
+
+/**
+ * Turns a mirror link in an item's text into a mirror. False when there is nothing to mirror, so that the text stays;
+ * nothing when the item would mirror itself.
+ */
+export function extractUrlAndMirrorItem(element: Element, text: ContentText): boolean | undefined {
+  const parser = new MirrorUrlParser(text)
+  const target = getProjectReferenceFromElement(element).getItem()
+  const id = parser.getIdToMirrorFromMirrorUrl()
+  const linked = id ? findItemByProjectIdGlobally(id) : null
+  if (!target || !linked) return false
+
+  const replaces = parser.isUrlToMirror() && target.children.length === 0
+  if (replaces && target.toDestination().id === linked.toDestination().id) {
+    ioc("dialogs").showAlert("Cannot mirror an item into itself", "Error")
+    return undefined
+  }
+  const own = !isInOperationBatch()
+  if (own) startOperationBatch()
+  try {
+    const [parent, priority] =
+      replaces && target.parent
+        ? ([target.parent, Math.max(target.priority, 0)] as const)
+        : getNextTreePositionToCreate(target)
+    const wasZoomed = target.isCurrentItem
+    // The mirror comes first: if it can't be made, the item with the link is still there.
+    const [created] = mirror([linked.projectReference], parent.projectReference, priority)
+    if (!created) return false
+    if (replaces) {
+      if (wasZoomed) created.navigateTo()
+      target.applyLocalDelete()
+    }
+    requestAnimationFrame(() => {
+      const item = created.getItem()
+      const row = item && rowOf(item)
+      if (row) focusItemNameEnd(row)
+    })
+    return true
+  } finally {
+    if (own) finishOperationBatch()
+  }
+}

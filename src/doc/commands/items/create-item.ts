@@ -1,0 +1,100 @@
+import { focusItemNameStart } from "../../../editor/caret"
+import { hooks, ioc } from "../../../metal/registries"
+import { getAppState } from "../../../org/state/store"
+import type { Item } from "../../classes/item"
+import { hasVisibleChildren } from "../../classes/item-visibility"
+import type { Reference } from "../../classes/reference"
+import { getMainProjectTree } from "../../trees/lookups"
+import {
+  finishOperationBatch,
+  isInOperationBatch,
+  runInOperationBatchSynchronously,
+  startOperationBatch,
+} from "../../undo/batches"
+import { rowOf } from "../rows"
+
+export type CreationPosition = [parent: Item, priority: number]
+
+declare module "../../../metal/keys" {
+  interface HookValues {
+    /** Where an item goes that is created after this one. */
+    "item:create-after:position": Item
+  }
+}
+
+hooks.middleware("item:create-after:position", (item, next) => {
+  const asChild =
+    item.isCurrentItem || item.parent?.displayType === "board" || (item.isVisuallyExpanded && hasVisibleChildren(item))
+  return asChild ? [item, 0] : next(item)
+})
+
+export function getNextTreePositionToCreate(item: Item): CreationPosition {
+  return hooks(
+    "item:create-after:position",
+    item,
+    after => [after.parentOrThrow, after.priority + 1] as CreationPosition,
+  )
+}
+
+/** Makes one empty item. The caller opens the batch and places the caret. */
+export function createNewProjectReference(parent: Reference, priority: number): Reference | null {
+  const item = parent.getItem()
+  if (!item?.projectTree) return null
+  const created = item.createUnder([{}], priority)[0]?.projectReference
+  if (!created) return null
+  trackItemCreated(created)
+  return created
+}
+
+/** Makes an empty child and puts the caret into it. */
+export function addChild(parent: Reference, priority = 0): Reference | null {
+  if (!parent.canCreateChild()) return null
+  return runInOperationBatchSynchronously(() => {
+    const created = createNewProjectReference(parent, priority)
+    if (created) focusName(created)
+    return created
+  })
+}
+
+export function addItemToTopOfSelected(): Reference | null {
+  const zoomed = getAppState().currentItem
+  return zoomed && addChild(zoomed.projectReference)
+}
+
+/** Makes an item where one after `reference` goes. It leaves the batch open: the caller goes on in it and finishes it. */
+export function createProjectReferenceAfter(
+  reference: Reference,
+  create: (parent: Reference, priority: number) => Reference | null = createNewProjectReference,
+): Reference | null {
+  const item = reference.getItem()
+  if (!item) return null
+  const [parent, priority] = getNextTreePositionToCreate(item)
+  if (!parent.projectReference.canCreateChild()) return null
+  const own = !isInOperationBatch()
+  if (own) startOperationBatch()
+  const created = create(parent.projectReference, priority)
+  if (created) focusName(created)
+  else if (own) finishOperationBatch()
+  return created
+}
+
+export function trackItemCreated(reference: Reference): void {
+  const keeper = ioc.maybe("keeper")
+  if (!keeper) return
+  const ancestors = reference.getItem()?.getAncestors() ?? []
+  const isInSharedDocEmbedded = ancestors.some(ancestor => ancestor.isAddedSubtreePlaceholder())
+  const isInSharedDocFromUser = ancestors.some(ancestor => ancestor.sharedInfo)
+  const isInSharedDocURL = getMainProjectTree().isShared()
+  keeper.track("Item: Created", {
+    isInSharedDocEmbedded,
+    isInSharedDocFromUser,
+    isInSharedDocURL,
+    isInSharedDoc: isInSharedDocEmbedded || isInSharedDocFromUser || isInSharedDocURL,
+  })
+}
+
+export function focusName(reference: Reference): void {
+  const item = reference.getItem()
+  const row = item && rowOf(item)
+  if (row) focusItemNameStart(row)
+}

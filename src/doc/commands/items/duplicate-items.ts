@@ -1,0 +1,51 @@
+import { focusItemNameStart } from "../../../editor/caret"
+import type { Item } from "../../classes/item"
+import type { Reference } from "../../classes/reference"
+import { getProjectReferenceFromDomProject } from "../../trees/lookups"
+import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
+import { getProjectReferencesFromElements, type Row, rowOf } from "../rows"
+import { addToSelection, clearItemSelection } from "../selection"
+
+type Copy = (parent: Item, items: Item[], priority: number) => Item[]
+
+/** Puts copies under the parent. Nothing happens for backlinks, nor where the parent takes no children. */
+export function duplicate(
+  references: Reference[],
+  parent: Reference,
+  priority: number,
+  select = false,
+): Reference[] | undefined {
+  if (references.some(reference => reference.getItem()?.isBacklinkRoot)) return undefined
+  return copy(references, parent, priority, select, (target, items, at) => target.duplicateUnder(items, at, true))
+}
+
+/** Puts live copies under the parent: each shows the item it was made from. */
+export function mirror(references: Reference[], parent: Reference, priority: number, select = false): Reference[] {
+  return copy(references, parent, priority, select, (target, items, at) => target.mirrorUnder(items, at))
+}
+
+export function duplicateProjectElements(rows: Row[], parentRow: Row, priority: number, select = false): void {
+  const parent = getProjectReferenceFromDomProject(parentRow)
+  duplicate(getProjectReferencesFromElements(rows), parent, priority, select)
+  const created = parent.getItem()?.children[priority]
+  const row = !select && created && rowOf(created)
+  if (row) focusItemNameStart(row)
+}
+
+function copy(references: Reference[], parent: Reference, priority: number, select: boolean, make: Copy): Reference[] {
+  const target = parent.getItem()
+  if (!target || parent.childrenAreInReadOnlyTree()) return []
+  const own = !isInOperationBatch()
+  if (own) startOperationBatch()
+  try {
+    const items = references.flatMap(reference => reference.getItem() ?? [])
+    const copies = make(target, items, priority)
+    if (select && copies.length) {
+      clearItemSelection()
+      addToSelection(copies)
+    }
+    return copies.map(item => item.projectReference)
+  } finally {
+    if (own) finishOperationBatch(false, select)
+  }
+}

@@ -1,0 +1,69 @@
+import { caretIsAt, getCaretInContent, getCaretLineInfo, setCaretInContent } from "../../../../editor/caret"
+import { isTagAutocompleteOpen } from "../../../../editor/signals"
+import { type ContentElement, getNextProject, getPreviousProject, nameContent, noteContent, type Row } from "../../rows"
+import { type ContentKey, inContent } from "./content-key"
+
+const START = 0
+const END = -1
+
+const isTitle = (row: Row) => row.classList.contains("selected")
+const shownNote = (row: Row) => (row.classList.contains("noted") ? noteContent(row) : null)
+
+function moveTo({ event }: ContentKey, content: ContentElement | null, offset: number) {
+  if (!content) return
+  event.preventDefault()
+  setCaretInContent(content, offset)
+}
+
+export const pressUp = inContent(key => {
+  if (isTagAutocompleteOpen()) return
+  const { content, row, isName } = key
+  if (!isName) {
+    if (caretIsAt(content, START)) moveTo(key, nameContent(row), START)
+    return
+  }
+  const { start } = getCaretInContent(content)
+  if (getCaretLineInfo(content, start).caretPosLine !== 0) return
+  const above = getPreviousProject(row)
+  const titleNote = isTitle(above) && !isTitle(row) ? shownNote(above) : null
+  if (titleNote) moveTo(key, titleNote, END)
+  else moveTo(key, nameContent(above), START)
+})
+
+export const pressDown = inContent(key => {
+  if (isTagAutocompleteOpen()) return
+  const { content, row, isName } = key
+  const below = getNextProject(row)
+  if (!isName) {
+    if (below !== row && caretIsAt(content, END)) moveTo(key, nameContent(below), START)
+    return
+  }
+  const { end } = getCaretInContent(content)
+  const { numLines, caretPosLine } = getCaretLineInfo(content, end)
+  if (caretPosLine < numLines - 1) return
+  const titleNote = isTitle(row) ? shownNote(row) : null
+  if (titleNote) moveTo(key, titleNote, START)
+  else moveTo(key, nameContent(below), below === row ? END : START)
+})
+
+export const pressLeft = inContent(key => {
+  const { content, row, isName } = key
+  if (!caretIsAt(content, START)) return
+  if (!isName) {
+    moveTo(key, nameContent(row), END)
+    return
+  }
+  const above = getPreviousProject(row)
+  if (above === row) return
+  const titleNote = isTitle(above) && !isTitle(row) ? shownNote(above) : null
+  moveTo(key, titleNote ?? nameContent(above), END)
+})
+
+export const pressRight = inContent(key => {
+  const { content, row, isName } = key
+  if (!caretIsAt(content, END)) return
+  const titleNote = isName && isTitle(row) ? shownNote(row) : null
+  const below = getNextProject(row)
+  if (titleNote) moveTo(key, titleNote, START)
+  else if (below !== row) moveTo(key, nameContent(below), START)
+})

@@ -1,0 +1,105 @@
+import { caretIsAtEnd, focusItemNameStart, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
+import { isTagAutocompleteOpen } from "../../../../editor/signals"
+import { hooks } from "../../../../metal/registries"
+import type { Item } from "../../../classes/item"
+import type { Reference } from "../../../classes/reference"
+import { type ContentText, contentTextFromElement } from "../../../text/content-text"
+import { finishOperationBatch, startOperationBatch } from "../../../undo/batches"
+import { saveContentDebounced, setContentText } from "../../content"
+import { getNextTreePositionToCreate, indentOrOutdent, trackItemCreated } from "../../items"
+import { type ContentElement, getNextSibling, rowOf } from "../../rows"
+import { type ContentKey, inContent } from "./content-key"
+
+declare module "../../../../metal/keys" {
+  interface HookValues {
+    /** Whether Enter makes the new item after the one being edited. */
+    "item:create-after?": { content: ContentElement; item: Item }
+  }
+}
+
+/** Splits an item at the caret, or makes a new one beside it. In a note it breaks the line. */
+export const pressEnter = inContent(key => {
+  if (isTagAutocompleteOpen()) return
+  key.event.preventDefault()
+  if (key.isName) enterInName(key)
+  else breakLine(key)
+})
+
+function breakLine({ content, reference }: ContentKey) {
+  if (reference.isReadOnly()) return
+  const text = contentTextFromElement([content])
+  const caret = getCaretInContent(content)
+  // A last line break alone draws no line, so the end of a note takes two.
+  const atEnd = caret.start >= text.getPlainText().length
+  const range = atEnd ? { start: caret.start, end: caret.start + 1 } : caret
+  setContentText(content, text.insertAtCaret(atEnd ? "\n\n" : "\n", range).getText())
+  saveContentDebounced(content)
+  setCaretInContent(content, caret.start + 1)
+}
+
+function enterInName({ content, row, item }: ContentKey) {
+  if (!item) return
+  const text = contentTextFromElement([content])
+  const nameIsEmpty = text.isEmpty()
+  const isEmpty: boolean = hooks("item:is-empty", item, nameIsEmpty)
+  // An empty last child steps out of its list instead of growing it.
+  if (isEmpty && !getNextSibling(row) && indentOrOutdent([row], "outdent")) return
+
+  const caret = getCaretInContent(content)
+  const atStart = caret.start === 0 && caret.end === 0
+  const after: boolean = hooks("item:create-after?", { content, item }, () => {
+    if (row.classList.contains("selected")) return true
+    if (item.isReadOnly()) return !atStart
+    return caretIsAtEnd(content) && !(nameIsEmpty && !isEmpty)
+  })
+  const split: Split = {
+    before: text.substring(0, caret.start),
+    after: text.substring(caret.end),
+    mayRename: !item.isReadOnly() && !item.isCurrentItem,
+  }
+
+  startOperationBatch()
+  try {
+    const created = after ? createAfter(item, split) : createBefore(item, split)
+    const target = created && (after || atStart) ? created : item
+    if (created) {
+      item.shape(created)
+      const targetRow = rowOf(target)
+      if (targetRow) focusItemNameStart(targetRow)
+    }
+  } finally {
+    finishOperationBatch()
+  }
+}
+
+interface Split {
+  before: ContentText
+  after: ContentText
+  mayRename: boolean
+}
+
+function createAfter(item: Item, { before, after, mayRename }: Split): Item | undefined {
+  const [parent, priority] = getNextTreePositionToCreate(item)
+  return create(parent, priority, mayRename ? after : undefined, () => rename(item, before, mayRename))
+}
+
+/** The new item takes the front part. The one that was there keeps its children, its note and its identity. */
+function createBefore(item: Item, { before, after, mayRename }: Split): Item | undefined {
+  const { parent } = item
+  if (!parent) throw new Error("no parent found when creating an item BEFORE the focused one on enter")
+  return create(parent, item.priority, mayRename ? before : undefined, () => rename(item, after, mayRename))
+}
+
+function create(parent: Item, priority: number, name: ContentText | undefined, prepare: () => void): Item | undefined {
+  const reference: Reference = parent.projectReference
+  if (!reference.canCreateChild()) return undefined
+  prepare()
+  const [created] = parent.createUnder([name && !name.isEmpty() ? { nm: name.getText() } : {}], priority)
+  if (created) trackItemCreated(created.projectReference)
+  return created
+}
+
+function rename(item: Item, name: ContentText, mayRename: boolean) {
+  const text = name.getText()
+  if (mayRename && text !== item.name) item.projectReference.applyLocalEdit(text, null)
+}

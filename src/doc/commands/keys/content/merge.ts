@@ -1,0 +1,107 @@
+import { caretIsAt, focusItemNameEnd, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
+import { hooks } from "../../../../metal/registries"
+import { contentTextFromElement } from "../../../text/content-text"
+import { getMainProjectTree, getProjectReferenceFromDomProject } from "../../../trees/lookups"
+import { runInOperationBatchSynchronously } from "../../../undo/batches"
+import { blurFocusedContent, editsName, setContentText } from "../../content"
+import { deleteProjects, deleteProjectsWithWarning, projectIsEmpty, projectIsMergeable } from "../../items"
+import {
+  type ContentElement,
+  getNextProject,
+  getParent,
+  getPreviousProject,
+  getProject,
+  nameContent,
+  type Row,
+  rowOf,
+} from "../../rows"
+import { type ContentKeyEvent, inContent, readOnlyItem } from "./content-key"
+
+/** Backspace at the start of a name deletes an empty item, or joins it with the one above. */
+export function pressBackspace(content: ContentElement, event?: Pick<ContentKeyEvent, "preventDefault">): void {
+  const row = getProject(content)
+  if (!row) return
+  if (!editsName(content)) {
+    backspaceInNote(content, row, event)
+    return
+  }
+  if (row.classList.contains("selected") || !caretIsAt(content, 0)) return
+  if (projectIsEmpty(row) && !getProjectReferenceFromDomProject(row).isReadOnly()) {
+    event?.preventDefault()
+    if (getMainProjectTree().getRootProject().children.length === 1) blurFocusedContent()
+    deleteProjectsWithWarning([row])
+    return
+  }
+  const previous = getPreviousProject(row)
+  const joins =
+    previous !== row &&
+    !previous.classList.contains("selected") &&
+    getParent(previous) === getParent(row) &&
+    projectIsMergeable(previous, row)
+  if (!joins) return
+  event?.preventDefault()
+  merge(previous, row)
+}
+
+function backspaceInNote(content: ContentElement, row: Row, event?: Pick<ContentKeyEvent, "preventDefault">) {
+  const text = contentTextFromElement([content])
+  if (text.getPlainText().trim() === "") {
+    event?.preventDefault()
+    content.replaceChildren()
+    focusItemNameEnd(row)
+    return
+  }
+  const caret = getCaretInContent(content)
+  if (caret.start !== caret.end || text.getPlainText().endsWith("\n")) return
+  // Without a line break behind it the engine would take the line that is being emptied away with the letter.
+  setContentText(content, text.insertAtCaret("\n", endOf(text.getPlainText())).getText())
+  setCaretInContent(content, caret.start)
+}
+
+const endOf = (text: string) => ({ start: text.length, end: text.length })
+
+// Delete at the end of a name joins the item with the one below.
+hooks.middleware("editor:keyboard-shortcut:del", (event, next) => {
+  let handled = false
+  inContent(key => {
+    const { content, row, isName } = key
+    if (!isName) {
+      handled = true
+      return
+    }
+    if (readOnlyItem(key)) {
+      handled = true
+      event.preventDefault()
+      return
+    }
+    if (row.classList.contains("selected") || !caretIsAt(content, -1)) return
+    const below = getNextProject(row)
+    const joins =
+      below !== row &&
+      getParent(below) === getParent(row) &&
+      projectIsMergeable(row, below) &&
+      !getProjectReferenceFromDomProject(below).isReadOnly()
+    if (!joins) return
+    handled = true
+    event.preventDefault()
+    merge(row, below)
+  })(event)
+  return handled ? undefined : next(event)
+})
+
+/** The upper name goes in front of the lower one. The lower item lives on with its note, children and identity. */
+function merge(upper: Row, lower: Row) {
+  const upperText = contentTextFromElement([nameContent(upper)!])
+  const lowerText = contentTextFromElement([nameContent(lower)!])
+  const survivor = getProjectReferenceFromDomProject(lower).getItem()
+  if (!survivor) return
+  const joined = upperText.concatenate(lowerText).getText()
+  runInOperationBatchSynchronously(() => {
+    survivor.projectReference.applyLocalEdit(joined, null)
+    // A failed edit is only reported. The text must stand in the lower item before the upper one goes.
+    if (survivor.name !== joined) return
+    deleteProjects([upper], { inOpenBatch: true, focusNeighbour: false })
+    const name = nameContent(rowOf(survivor))
+    if (name) setCaretInContent(name, upperText.getPlainText().length)
+  })
+}

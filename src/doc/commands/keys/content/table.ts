@@ -1,0 +1,211 @@
+import { focusItemNameEnd, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
+import {
+  acceptDateAutocomplete,
+  Executors,
+  isDateAutocompleteOpen,
+  isTagAutocompleteOpen,
+  selectTagAutocompleteItem,
+} from "../../../../editor/signals"
+import { hooks } from "../../../../metal/registries"
+import { reportLog } from "../../../../org/errors/report"
+import { cannedNotices, NoticeType, showNotice } from "../../../../org/messages"
+import { platformFlags } from "../../../../org/platform/flags"
+import { guides } from "../../../../org/ports/guides"
+import { getAppState } from "../../../../org/state/store"
+import { copyTextToClipboard } from "../../../../org/util/clipboard"
+import type { Item } from "../../../classes/item"
+import { contentTextFromElement } from "../../../text/content-text"
+import { getProjectReferenceFromDomProject } from "../../../trees/lookups"
+import { keepRowsInView } from "../../../ui/pointer"
+import { completeProjectElements } from "../../completion"
+import { editNote, getCurrentlyFocusedContent, saveContentDebounced, setContentText } from "../../content"
+import { deleteProjectsWithWarning, duplicate, focusName, indentOrOutdent, moveProjectsUpOrDown } from "../../items"
+import { getProjectReferenceFromElement } from "../../rows"
+import { itemSelectAll, startItemSelectionWithProject } from "../../selection"
+import { buildKeyBindings } from "../../shortcuts"
+import { zoomTo } from "../../zoom"
+import { pressDown, pressLeft, pressRight, pressUp } from "./arrows"
+import { type ContentKey, inContent, notDeletable, readOnlyItem, readOnlyTree, unless } from "./content-key"
+import { pressEnter } from "./enter"
+import { foldOneLevel, toggleFolding, unfoldOneLevel } from "./fold"
+import { pressBackspace } from "./merge"
+
+declare module "../../../../metal/keys" {
+  interface Services {
+    "editor:item-from-keyboard-event": (event: { currentTarget: EventTarget | null }) => Item | undefined
+  }
+}
+
+const { macOS, windows, ctrlItemModifier, ctrlSelectAll, zeroWidthGuard } = platformFlags
+const mac = <T>(onMac: T, elsewhere: T): T => (macOS ? onMac : elsewhere)
+/** The modifier of the keys that move items. */
+const moving = mac("ctrl", ctrlItemModifier ? "ctrl" : "alt")
+
+/** The keys of a name or note that is being edited. */
+export const contentKeyBindings = buildKeyBindings([
+  [pressUp, ["up", mac("ctrl+p", false)]],
+  [pressDown, ["down", mac("ctrl+n", false)]],
+  [pressLeft, ["left"]],
+  [pressRight, ["right"]],
+  [pressEnter, ["return"]],
+  [unless(readOnlyItem, toggleNote), ["shift+return"]],
+  [unless(notDeletable, deleteItem), ["ctrl+shift+backspace", "meta+shift+backspace"]],
+  [unless(readOnlyItem, toggleCompletion), ["ctrl+return", "meta+return"]],
+  [inContent(({ event }) => event.preventDefault()), ["alt+return", "ctrl+shift+return"]],
+  [
+    unless(readOnlyItem, ({ content, event }) => pressBackspace(content, event)),
+    zeroWidthGuard ? [] : ["backspace", "shift+backspace"],
+  ],
+  [event => hooks("editor:keyboard-shortcut:del", event, undefined), ["del", mac("ctrl+d", false)]],
+  [unless(readOnlyTree, pressTab), ["tab"]],
+  [unless(readOnlyTree, key => indentName(key, "outdent", true)), ["shift+tab"]],
+  [inContent(zoomIn), zoomKeys("right", ".")],
+  [inContent(zoomOut), zoomKeys("left", ",")],
+  [foldOneLevel, ["ctrl+up", "meta+up"]],
+  [unfoldOneLevel, ["ctrl+down", "meta+down"]],
+  [toggleFolding, ["ctrl+space"]],
+  [inContent(duplicateItem), [mac("meta+shift+d", "alt+shift+d")]],
+  [inContent(copyMirrorCode), [mac("meta+shift+m", "alt+shift+m")]],
+  [unless(readOnlyTree, key => moveRow(key, "up")), [`${moving}+shift+up`, "meta+shift+up"]],
+  [unless(readOnlyTree, key => moveRow(key, "down")), [`${moving}+shift+down`, "meta+shift+down"]],
+  [unless(readOnlyTree, key => indentName(key, "outdent")), [`${moving}+shift+left`]],
+  [unless(readOnlyTree, key => indentName(key, "indent")), [`${moving}+shift+right`]],
+  [inContent(selectAll), ["meta+a", !macOS && (windows || ctrlSelectAll) && "ctrl+a"]],
+  [inContent(key => growSelection(key, "up")), ["shift+up"]],
+  [inContent(key => growSelection(key, "down")), ["shift+down"]],
+  [inContent(copyLink), [mac("meta+shift+l", "alt+shift+l")]],
+])
+
+/** Answers the service that tells features which item a key was pressed in. */
+export function itemFromKeyboardEvent(event: { currentTarget: EventTarget | null }): Item | undefined {
+  return getProjectReferenceFromElement(event.currentTarget as Element).getItem()
+}
+
+function zoomKeys(arrow: string, sign: string): (string | false)[] {
+  const modifier = mac("ctrl", "alt")
+  return [
+    `${modifier}+${arrow}`,
+    `${modifier}+${sign}`,
+    `meta+${sign}`,
+    `${modifier}+meta+shift+${sign}`,
+    sign === "." && `${modifier}+shift+${sign}`,
+    `meta+shift+${sign}`,
+  ]
+}
+
+function toggleNote({ event, content, row, isName }: ContentKey) {
+  event.preventDefault()
+  if (isName) editNote(content)
+  else focusItemNameEnd(row)
+}
+
+function deleteItem({ event, row }: ContentKey) {
+  event.preventDefault()
+  deleteProjectsWithWarning([row])
+}
+
+function toggleCompletion({ event, row, item }: ContentKey) {
+  if (item?.isBacklinkRoot) return
+  event.preventDefault()
+  completeProjectElements([row])
+}
+
+function pressTab(key: ContentKey) {
+  const { event, content, row, isName } = key
+  event.preventDefault()
+  if (Executors.execute()) {
+    event.stopPropagation?.()
+  } else if (isDateAutocompleteOpen()) {
+    event.stopPropagation?.()
+    acceptDateAutocomplete()
+  } else if (isTagAutocompleteOpen()) {
+    selectTagAutocompleteItem()
+  } else if (isName) {
+    indentOrOutdent([row], "indent")
+  } else {
+    const caret = getCaretInContent(content)
+    setContentText(content, contentTextFromElement([content]).insertAtCaret("\t", caret).getText())
+    saveContentDebounced(content)
+    setCaretInContent(content, caret.start + 1)
+  }
+}
+
+function indentName({ event, row, isName }: ContentKey, direction: "indent" | "outdent", alsoPrevents = false) {
+  if (isName || alsoPrevents) event.preventDefault()
+  if (isName) indentOrOutdent([row], direction)
+}
+
+function zoomIn({ event, reference }: ContentKey) {
+  event.preventDefault()
+  void zoomTo(reference, "first_child").then(() => guides.fireTrackerEvent("zoomedIn"))
+}
+
+function zoomOut({ event }: ContentKey) {
+  event.preventDefault()
+  const parent = getAppState().currentItem?.parent
+  if (parent) void zoomTo(parent.projectReference, "last_selected").then(() => guides.fireTrackerEvent("zoomedOut"))
+}
+
+function moveRow({ event, row, reference, isName }: ContentKey, direction: "up" | "down") {
+  if (!isName) return
+  event.preventDefault()
+  moveProjectsUpOrDown([row], direction)
+  keepRowsInView([reference])
+}
+
+function duplicateItem({ event, reference, item }: ContentKey) {
+  event.preventDefault()
+  const parent = reference.getParent()
+  if (!item || !parent) return
+  const [copy] = duplicate([reference], parent, item.priority + 1) ?? []
+  if (copy) focusName(copy)
+}
+
+function copyMirrorCode({ event, item }: ContentKey) {
+  event.preventDefault()
+  if (!item) {
+    reportLog("no item has been found")
+    return
+  }
+  if (!item.isDisplayable() || item.isBacklinkRoot) return
+  copyKeepingCaret(item.mirrorCode)
+  showNotice(cannedNotices.mirrorCopiedNotice, NoticeType.mirrorUrlCopied, 30_000)
+}
+
+function copyLink({ event, item }: ContentKey) {
+  event.preventDefault()
+  if (!item) return
+  copyKeepingCaret(item.urlToCopy)
+  showNotice("The link is copied.", null, 1000)
+}
+
+/** Copying selects a hidden text for a moment, which takes the caret away. */
+function copyKeepingCaret(text: string) {
+  const content = getCurrentlyFocusedContent()
+  const caret = content && getCaretInContent(content)
+  copyTextToClipboard(text)
+  if (content && caret) setCaretInContent(content, caret.start, caret.end)
+}
+
+/** The text selection grows first. When it has nowhere to go in this name, whole items are selected. */
+function growSelection({ event, content, row, isName }: ContentKey, direction: "up" | "down") {
+  event.stopPropagation?.()
+  if (!isName) return
+  const before = getCaretInContent(content)
+  requestAnimationFrame(() => {
+    if (getCurrentlyFocusedContent() !== content) return
+    const now = getCaretInContent(content)
+    const item = getProjectReferenceFromDomProject(row).getItem()
+    if (item && now.start === before.start && now.end === before.end) startItemSelectionWithProject(item, direction)
+  })
+}
+
+function selectAll({ event, content }: ContentKey) {
+  const { start, end } = getCaretInContent(content)
+  if (start === 0 && end >= contentTextFromElement([content]).getPlainText().length) {
+    event.preventDefault()
+    itemSelectAll()
+  } else {
+    event.stopPropagation?.()
+  }
+}

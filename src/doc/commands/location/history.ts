@@ -1,0 +1,205 @@
+import { hooks } from "../../../metal/registries"
+import { platformFlags } from "../../../org/platform/flags"
+import { guides } from "../../../org/ports/guides"
+import { search } from "../../../org/ports/search"
+import { view } from "../../../org/ports/view"
+import { getAppState, isAppStateInitialized, updateState, updateStateAsync } from "../../../org/state/store"
+import type { Item } from "../../classes/item"
+import type { Reference } from "../../classes/reference"
+import {
+  readUserstorageJson,
+  userstorageIsEnabled,
+  writeUserstorage,
+  writeUserstorageJson,
+} from "../../storage/userstorage"
+import { getMainProjectTree, ROOT_PROJECTID } from "../../trees/lookups"
+import { readHash } from "./address"
+import { Location } from "./location"
+import { locationEvents } from "./location-events"
+import { isOurDomainLink } from "./own-address"
+import {
+  restoreLastSavedClientViewStateForCurrentLocation,
+  savedViewState,
+  startSavingViewStates,
+} from "./saved-view-states"
+import { setWindowTitle } from "./window-title"
+
+const LONGEST = 100
+const SAVED_LOCATION = "savedLocation"
+const LAST_VIEWED = "savedViewLastViewedTimestamps"
+
+let backStack: Location[] = []
+let forwardStack: Location[] = []
+
+export function getCurrentLocation(): Location | null {
+  return Location.current
+}
+
+export const canNavigateBackward = () => backStack.length > 0
+export const canNavigateForward = () => forwardStack.length > 0
+export const getBackLocation = () => backStack.at(-1)
+
+export function removeLastLocationFromBackwardStack(): void {
+  backStack.pop()
+  updateState({ canNavigateBackward: canNavigateBackward() })
+}
+
+/** Packaged builds keep their place themselves; in a browser the address does. */
+export function shouldUseCustomLocationHistoryForNavigation(): boolean {
+  return platformFlags.packagedApp
+}
+
+interface ApplyOptions {
+  focusAndScroll?: boolean
+  searchQueryId?: string | number | undefined
+  persist?: boolean
+  replace?: boolean
+}
+
+/** Goes to an item, with a search or without. Going where the page already is does nothing. */
+export function navigate(
+  to: Reference,
+  query: string | null = null,
+  focusAndScroll = true,
+  searchQueryId?: string | number,
+  persist = true,
+  replace = false,
+): void {
+  const next = Location.of(to, query)
+  if (next.equals(Location.current)) return
+  if (Location.current) backStack = [...backStack, Location.current].slice(-LONGEST)
+  forwardStack = []
+  applyLocation(next, { focusAndScroll, searchQueryId, persist, replace })
+}
+
+export function navigateToLocation(location: Location, focusAndScroll = true): void {
+  navigate(location.toProjectReference() ?? mainRoot(), location.getSearchQuery(), focusAndScroll)
+}
+
+export function navigateBackward(): void {
+  const next = backStack.pop()
+  if (!next) return
+  if (Location.current) forwardStack.push(Location.current)
+  applyLocation(next)
+}
+
+export function navigateForward(): void {
+  const next = forwardStack.pop()
+  if (!next) return
+  if (Location.current) backStack.push(Location.current)
+  applyLocation(next)
+}
+
+export function navigateToSearch(query: string | null, searchQueryId?: string | number): void {
+  navigate(Location.current?.toProjectReference() ?? mainRoot(), query || null, false, searchQueryId)
+}
+
+/** Follows an address of our own. False when it isn't one, or when it names no item. */
+export function navigateToInternalLink(address: string): boolean {
+  if (!isOurDomainLink(address)) return false
+  const hash = address.includes("#") ? address.slice(address.indexOf("#")) : ""
+  const location = hashToLocation(hash, true)
+  if (location.empty) return false
+  navigateToLocation(location)
+  window.dispatchEvent(new HashChangeEvent("hashchange"))
+  return true
+}
+
+/** The place that a hash names. When its item is unknown the page goes to the main root, unless `silent`. */
+export function hashToLocation(hash: string, silent = false): Location {
+  const { location, known } = readHash(hash)
+  if (!known && !silent) applyLocation(location)
+  return location
+}
+
+/** Finds the place to start at. The answer goes into the first application state. */
+export function initLocation(): {
+  currentItem: Item
+  searchQuery: string
+  lastViewedTimestamps: Record<string, number>
+} {
+  const initial = shouldUseCustomLocationHistoryForNavigation()
+    ? storedLocation()
+    : readHash(window.location.hash).location
+  const target = initial.toProjectReference() ?? mainRoot()
+  Location.current = initial
+  if (initial.hasSearch()) search.startTreeSearch(initial.searchQuery!, target)
+  setWindowTitle(target)
+  storeLocation(initial)
+  startSavingViewStates()
+  if (!shouldUseCustomLocationHistoryForNavigation()) {
+    window.addEventListener("popstate", () => navigateToLocation(hashToLocation(window.location.hash)))
+  }
+  return {
+    currentItem: target.getItem()!,
+    searchQuery: initial.getSearchString(),
+    lastViewedTimestamps: (userstorageIsEnabled() && readUserstorageJson(LAST_VIEWED)) || {},
+  }
+}
+
+/** Every change of the page's place comes through here. */
+function applyLocation(
+  next: Location,
+  { focusAndScroll = true, searchQueryId, persist = true, replace = false }: ApplyOptions = {},
+): void {
+  // The row that is being edited may leave the page, and then its text could no longer be read.
+  view.saveEditingContent()
+  locationEvents.publish("locationChange:before", next)
+  hooks("location:change:before", { currentLocation: Location.current, nextLocation: next }, undefined)
+
+  const target = next.toProjectReference() ?? mainRoot()
+  if (next.hasSearch()) {
+    const saved = focusAndScroll ? savedViewState(next)?.searchBatchSize : undefined
+    search.startTreeSearch(next.searchQuery!, target, saved)
+    window.scrollTo(0, 0)
+  } else if (search.isSearchActive()) {
+    search.resetTreeSearch()
+    window.scrollTo(0, 0)
+  }
+  setWindowTitle(target)
+  Location.current = next
+
+  const state = {
+    currentItem: target.getItem()!,
+    searchQuery: next.getSearchString(),
+    lastViewedTimestamps: lastViewed(next),
+    canNavigateForward: canNavigateForward(),
+    canNavigateBackward: canNavigateBackward(),
+    ...(searchQueryId !== undefined && { searchQueryId: Number(searchQueryId) }),
+  }
+  if (searchQueryId === undefined) updateState(state)
+  else void updateStateAsync(state)
+
+  if (persist) storeLocation(next)
+  guides.fireTrackerEvent("locationChanged")
+  if (!shouldUseCustomLocationHistoryForNavigation() && next.getFullUrl() !== window.location.href) {
+    if (replace) window.history.replaceState(null, "", next.getUrl())
+    else window.history.pushState(null, "", next.getUrl())
+  }
+  if (focusAndScroll && !restoreLastSavedClientViewStateForCurrentLocation()) {
+    if (!next.hasSearch() && !platformFlags.mobileLayout) view.focusFirstChildOfSelected()
+    window.scrollTo(0, 0)
+  }
+  if (userstorageIsEnabled()) writeUserstorageJson(LAST_VIEWED, state.lastViewedTimestamps)
+  locationEvents.publish("locationChange:after", next)
+}
+
+function lastViewed(location: Location): Record<string, number> {
+  const timestamps = isAppStateInitialized() ? getAppState().lastViewedTimestamps : {}
+  return location.isStarred() ? { ...timestamps, [location.uniqueId]: Date.now() } : timestamps
+}
+
+function storeLocation(location: Location) {
+  if (platformFlags.packagedApp && userstorageIsEnabled()) writeUserstorage(SAVED_LOCATION, location.getJson())
+}
+
+function storedLocation(): Location {
+  const saved = userstorageIsEnabled() ? readUserstorageJson(SAVED_LOCATION) : null
+  return typeof saved?.zoomedProjectId === "string"
+    ? new Location(saved.zoomedProjectId, saved.searchQuery || null, saved.projectTreeRootProjectId)
+    : new Location(ROOT_PROJECTID)
+}
+
+function mainRoot(): Reference {
+  return getMainProjectTree().getRootProject().projectReference
+}

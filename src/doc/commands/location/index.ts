@@ -1,0 +1,9 @@
+export * from "./history"
+export { Location } from "./location"
+export type { LocationChangeSubscription } from "./location-events"
+export { isOurDomainLink } from "./own-address"
+export {
+  getSearchBatchSizeFromLastSavedClientViewStateForCurrentLocation,
+  restoreLastSavedClientViewStateForCurrentLocation,
+  startSavingViewStates as notifyWindowFocus,
+} from "./saved-view-states"

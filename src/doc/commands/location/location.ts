@@ -1,0 +1,152 @@
+import { ioc } from "../../../metal/registries"
+import { ServerUrl } from "../../../org/util/server-url"
+import type { Item } from "../../classes/item"
+import type { Reference } from "../../classes/reference"
+import { visualAttributeTypes } from "../../text/attribute-registry"
+import { toMarkup } from "../../text/markup/write-markup"
+import {
+  findProjectReferenceByProjectIdGlobally,
+  getMainProjectTree,
+  getProjectTreeByRootProjectId,
+  ROOT_PROJECTID,
+} from "../../trees/lookups"
+
+declare module "../../../metal/keys" {
+  interface Services {
+    /** Whether the user starred a place. */
+    "starred:contains": (location: Location) => boolean
+  }
+}
+
+/** One place of the outline: the zoomed item of a tree, and the search that runs there. */
+export class Location {
+  /** The place that the page shows. */
+  static current: Location | null = null
+
+  readonly projectTreeRootProjectId: string
+
+  constructor(
+    readonly zoomedProjectId: string,
+    readonly searchQuery: string | null = null,
+    projectTreeRootProjectId?: string | null,
+  ) {
+    this.projectTreeRootProjectId = projectTreeRootProjectId ?? rootIdOfTreeWith(zoomedProjectId)
+  }
+
+  static of(reference: Reference, searchQuery: string | null = null): Location {
+    return new Location(reference.projectid, searchQuery, reference.getProjectTree()?.getRootProjectId())
+  }
+
+  get uniqueId(): string {
+    return `${this.projectTreeRootProjectId}/${this.zoomedProjectId}/${this.getSearchString()}`
+  }
+
+  /** The main root without a search. */
+  get empty(): boolean {
+    return this.none && !this.hasSearch()
+  }
+
+  get none(): boolean {
+    return this.is(ROOT_PROJECTID)
+  }
+
+  is(id: string): boolean {
+    return this.zoomedProjectId === id
+  }
+
+  getZoomedProjectId(): string {
+    return this.zoomedProjectId
+  }
+
+  getProjectTreeRootProjectId(): string {
+    return this.projectTreeRootProjectId
+  }
+
+  getUniqueId(): string {
+    return this.uniqueId
+  }
+
+  hasSearch(): boolean {
+    return Boolean(this.searchQuery)
+  }
+
+  getSearchQuery(): string | null {
+    return this.searchQuery || null
+  }
+
+  getSearchString(): string {
+    return this.searchQuery ?? ""
+  }
+
+  toProjectReference(): Reference | null {
+    const tree = getProjectTreeByRootProjectId(this.projectTreeRootProjectId)
+    const reference = tree?.getProjectReferenceById(this.zoomedProjectId)
+    return reference?.isValid() ? reference : null
+  }
+
+  toItem(): Item | null {
+    return this.toProjectReference()?.getItem() ?? null
+  }
+
+  isValid(): boolean {
+    return this.toProjectReference() !== null
+  }
+
+  equals(other: Location | null | undefined): boolean {
+    return (
+      other?.projectTreeRootProjectId === this.projectTreeRootProjectId &&
+      other.zoomedProjectId === this.zoomedProjectId &&
+      other.searchQuery === this.searchQuery
+    )
+  }
+
+  equalsItem(item: Item): boolean {
+    return item.id === this.zoomedProjectId && item.projectTree?.getRootProjectId() === this.projectTreeRootProjectId
+  }
+
+  getNameText(): string {
+    const reference = this.toProjectReference()
+    return reference ? reference.getNameInPlainText() || "Home" : "?"
+  }
+
+  getNameMarkup(): string {
+    const item = this.toItem()
+    return item ? toMarkup(item.nameContentText.string, visualAttributeTypes) || "" : "?"
+  }
+
+  getJson(): string {
+    const { zoomedProjectId, searchQuery, projectTreeRootProjectId } = this
+    return JSON.stringify({ zoomedProjectId, searchQuery, projectTreeRootProjectId })
+  }
+
+  /** A list shared by someone else is kept under its own root, wherever it was added. */
+  getCanonicalLocation(): Location {
+    const item = this.toItem()
+    return item?.isAddedSubtreePlaceholder()
+      ? Location.of(item.toDestination().projectReference, this.searchQuery)
+      : this
+  }
+
+  isStarred(): boolean {
+    return ioc.maybe("starred:contains")?.(this) ?? false
+  }
+
+  /** "/" or "/#/" and the item's short id, with the search behind it. */
+  getUrl(): string {
+    const item = this.toItem()
+    const address = item?.url ?? "/"
+    if (!this.hasSearch()) return address
+    const query = `?q=${encodeURIComponent(this.searchQuery!)}`
+    if (item?.isRoot && item.projectTree?.isShared()) return `${address}#${query}`
+    return (address === "/" ? "/#" : address) + query
+  }
+
+  getFullUrl(): string {
+    return ServerUrl.expand(this.getUrl())
+  }
+}
+
+function rootIdOfTreeWith(id: string): string {
+  const tree = findProjectReferenceByProjectIdGlobally(id)?.getProjectTree() ?? getMainProjectTree()
+  return tree.getRootProjectId()
+}

@@ -1,0 +1,54 @@
+import { platformFlags } from "../../../org/platform/flags"
+import { search } from "../../../org/ports/search"
+import { type ClientViewState, view } from "../../../org/ports/view"
+import { LruCache } from "../../../org/util/lru-cache"
+import { animationsAreInProgress } from "../../ui/motion/transition"
+import { Location } from "./location"
+
+const EVERY = 500
+
+const states = new LruCache<ClientViewState>(100)
+let timer: ReturnType<typeof setTimeout> | undefined
+
+/** Remembers, while the window has focus, where the user stands in each place he visits. */
+export function startSavingViewStates(): void {
+  if (timer !== undefined) return
+  timer = setTimeout(() => {
+    timer = undefined
+    saveViewState()
+    if (view.isWindowFocused()) startSavingViewStates()
+  }, EVERY)
+}
+
+export function savedViewState(location: Location | null): ClientViewState | null {
+  return location ? states.get(location.getCanonicalLocation().uniqueId) : null
+}
+
+export function getSearchBatchSizeFromLastSavedClientViewStateForCurrentLocation(
+  location: Location | null = Location.current,
+): number | null {
+  return savedViewState(location)?.searchBatchSize ?? null
+}
+
+/** False when the place has none. */
+export function restoreLastSavedClientViewStateForCurrentLocation(keepFocus = false): boolean {
+  const state = savedViewState(Location.current)
+  if (!state) return false
+  if (!keepFocus) view.blurFocusedContentOrInput()
+  view.restoreClientViewState(state, { doSetScrollAfterTimeoutHack: !platformFlags.packagedApp })
+  return true
+}
+
+function saveViewState() {
+  const location = Location.current
+  // Half-way through a zoom or at the end of a search the page shows another place than it names.
+  if (!location || animationsAreInProgress() || (search.isSearchActive() && !location.hasSearch())) return
+  const state = view.saveClientViewState({
+    editingContentInfo: !platformFlags.mobileLayout,
+    editingContentText: false,
+    tagAutocompleterState: false,
+    selectedProject: false,
+    scrollPosition: true,
+  })
+  states.set(location.getCanonicalLocation().uniqueId, state)
+}

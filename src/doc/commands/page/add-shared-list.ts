@@ -1,0 +1,88 @@
+import { createElement, Fragment } from "react"
+import { ioc } from "../../../metal/registries"
+import { ajax } from "../../../org/envoy"
+import { reportLog } from "../../../org/errors/report"
+import type { Reference } from "../../classes/reference"
+import type { ProjectTreeInfo } from "../../model/item-record"
+import { truncateProjectId } from "../../model/project-ids"
+import { addAuxiliaryProjectTree } from "../../trees/build-trees"
+import { getMainProjectTree, getSharedProjectTreeByShareId } from "../../trees/lookups"
+
+interface AddedReply {
+  success?: boolean
+  error?: string
+  placeholder_projectid?: string
+}
+
+interface ShareReply {
+  share_id?: string
+  error?: string
+  own_project_id?: string
+}
+
+const GENERIC = "There was an error communicating with the server. Please try again."
+const messages: Record<string, string> = {
+  no_shared_project: "This list is no longer shared.",
+  adding_own_shared_project: "This is your own list. It's already in your account!",
+}
+
+const post = <T>(path: string, fields: Record<string, string>) =>
+  ajax<T>(path, { method: "POST", body: new URLSearchParams(fields) })
+
+/** Adds the shared list that the page shows to the user's own outline, and answers its address there. */
+export async function addSharedSubtreeToRootProject(): Promise<string> {
+  const shareId = getMainProjectTree().getShareId()
+  if (!shareId) throw new Error("main_project_is_not_shared")
+  const reply = await post<AddedReply>("/add_shared_subtree", { share_id: shareId }).catch(error => {
+    reportLog(error)
+    showFailure(GENERIC)
+    throw error
+  })
+  if (!reply.success && reply.error !== "already_added_shared_project") {
+    showFailure(messages[reply.error ?? ""] ?? GENERIC)
+    throw new Error(reply.error)
+  }
+  const { protocol, host } = window.location
+  return `${protocol}//${host}/#/${truncateProjectId(reply.placeholder_projectid!)}`
+}
+
+/** Turns an item whose whole text is a share link into the shared list itself. */
+export async function addSharedSubtreeToProject(accessToken: string, link: Reference): Promise<void> {
+  const reply = await post<ShareReply>("/get-share-id/", { access_token: accessToken }).catch((error): ShareReply => {
+    reportLog(error)
+    return {}
+  })
+  const { share_id: shareId, own_project_id: ownId } = reply
+  if (!shareId && !ownId) {
+    reportLog("link can not be replaced by embedded project.")
+    return
+  }
+  let known = reply.error === "own_shared_project"
+  let shownBy = ownId
+  if (shareId) {
+    if (getSharedProjectTreeByShareId(shareId)) known = true
+    else await openSharedTree(shareId, accessToken)
+    const placeholder = getMainProjectTree().getSharedSubtreePlaceholder(shareId)
+    shownBy = placeholder?.id
+    if (!placeholder) {
+      // The link itself becomes the list: it must not be deleted below.
+      link.forItem(item => item.projectTreeOrThrow.applyLocalMakeSharedSubtreePlaceholder(item.id, shareId))
+      return
+    }
+  }
+  if (known && shownBy) link.forItem(item => item.projectTreeOrThrow.applyLocalDelete(item))
+}
+
+async function openSharedTree(shareId: string, accessToken: string): Promise<void> {
+  try {
+    const fields = { share_id: shareId, access_token: accessToken }
+    const info = await post<ProjectTreeInfo>("/get-auxiliary-tree-info/", fields)
+    addAuxiliaryProjectTree(getMainProjectTree().userId, info)
+  } catch (error) {
+    reportLog(error)
+  }
+}
+
+function showFailure(message: string): void {
+  ioc("dialogs").showAlert(createElement(Fragment, null, message), "Could not add to your account")
+}

@@ -1,0 +1,5 @@
+export * from "./add-shared-list"
+export * from "./log-out"
+export * from "./print"
+export * from "./reload"
+export * from "./window-focus"

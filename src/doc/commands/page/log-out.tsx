@@ -1,0 +1,74 @@
+import { ioc } from "../../../metal/registries"
+import { ajax } from "../../../org/envoy"
+import { reportLog } from "../../../org/errors/report"
+import { platformFlags } from "../../../org/platform/flags"
+import { shell } from "../../../org/ports/shell"
+import { localStore } from "../../../org/storage/local-store"
+import { initializationDataStore, otherDataStore } from "../../../org/storage/persistent-stores"
+import { removeUserstorageKeys, userstorageIsEnabled } from "../../storage/userstorage"
+import { cancelScheduledPushAndPoll, pushNow } from "../../sync/driver"
+import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
+import { saveEditingContent } from "../content"
+import { reloadPackagedApp } from "./reload"
+
+/** Under this key "otherData" remembers that a packaged app has logged in on this machine. */
+export const PACKAGED_APP_LOGGED_IN_KEY = "logged_in"
+
+/** Logs the user out and removes what this machine holds of the outline. */
+export async function logoutUser(): Promise<void> {
+  if (!platformFlags.packagedApp && !navigator.onLine) {
+    shell.showOfflineLogoutDialog()
+    return
+  }
+  saveEditingContent()
+  if (navigator.onLine && anyProjectTreeHasUnsavedData()) await pushNow()
+  if (anyProjectTreeHasUnsavedData() && !(await confirmLosingEdits())) return
+
+  if (navigator.onLine) {
+    await ajax("/ajax_logout", { method: "POST" }).catch(reportLog)
+  }
+  cancelScheduledPushAndPoll()
+  try {
+    localStore.write("user_sid", "")
+  } catch (error) {
+    reportLog(error)
+  }
+  await clearUserStorage()
+  if (platformFlags.packagedApp) {
+    await otherDataStore.removeItem(PACKAGED_APP_LOGGED_IN_KEY)
+    await reloadPackagedApp()
+  } else {
+    window.location.assign("/")
+  }
+}
+
+/** Removes the stored outline first, then everything that is kept for the user. */
+export async function clearUserStorage(done?: () => void): Promise<void> {
+  if (userstorageIsEnabled()) {
+    await initializationDataStore.clear()
+    await new Promise<void>(resolve => removeUserstorageKeys(resolve))
+  }
+  done?.()
+}
+
+/** Edits that never reached the service exist on this machine alone. */
+async function confirmLosingEdits(): Promise<boolean> {
+  const { ConfirmBox } = await import("../../../org/kit/controls/confirm-box")
+  return new Promise(resolve => {
+    const dialogs = ioc("dialogs")
+    const answer = (yes: boolean) => () => {
+      dialogs.hide()
+      resolve(yes)
+    }
+    dialogs.show(
+      <ConfirmBox
+        title="Some changes aren't saved yet"
+        bodyText="They exist only on this device and would be lost. Log out anyway?"
+        confirmButtonText="Log out"
+        onConfirm={answer(true)}
+        onClose={answer(false)}
+      />,
+      { roadblock: true },
+    )
+  })
+}

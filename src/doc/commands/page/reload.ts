@@ -1,0 +1,15 @@
+import { platformFlags } from "../../../org/platform/flags"
+import { initializationDataStore } from "../../../org/storage/persistent-stores"
+
+/** Loads the page again with fresh data from the service. */
+export async function reloadPageFromServer(): Promise<void> {
+  if (platformFlags.packagedApp) await reloadPackagedApp()
+  else window.location.reload()
+}
+
+/** Forgets the stored outline, not what is still unsent, and lets the host reload its window. */
+export async function reloadPackagedApp(): Promise<void> {
+  await initializationDataStore.clear()
+  if (globalThis.hostMessenger) globalThis.hostMessenger.send("asynchronous-message", { type: "reload" })
+  else window.location.reload()
+}

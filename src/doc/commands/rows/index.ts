@@ -1,0 +1,3 @@
+export * from "./count-subtrees"
+export * from "./row-contract"
+export * from "./walk-rows"

@@ -1,0 +1,75 @@
+import { shell } from "../../../org/ports/shell"
+import type { Editor } from "../../../editor/core/editor"
+import type { Item } from "../../classes/item"
+
+/**
+ * How the page shows items: every item is an element of class `project` that carries the item's id. This file alone
+ * spells the classes, so the rest of the system finds rows without knowing how they are drawn.
+ */
+export type Row = HTMLElement
+
+export const ROW_SELECTOR = ".project"
+export const CONTENT_SELECTOR = ".content"
+
+/** The editable text of a name or a note. Its editor hangs on it. */
+export interface ContentElement extends HTMLElement {
+  editor?: Editor
+}
+
+/** The closest row around an element, the element included. */
+export function getProject(element: Element | null | undefined): Row | null {
+  return element?.closest<Row>(ROW_SELECTOR) ?? null
+}
+
+export function nameContent(row: Row | null | undefined): ContentElement | null {
+  return contentIn(childOfClass(row, "name"))
+}
+
+export function noteContent(row: Row | null | undefined): ContentElement | null {
+  return contentIn(childOfClass(row, "notes"))
+}
+
+export function childrenList(row: Row | null | undefined): HTMLElement | null {
+  return childOfClass(row, "children")
+}
+
+/** The child rows, whether the caret can reach them or not. */
+export function getChildrenOfProjectElement(row: Row | null | undefined): Row[] {
+  return childRowsOf(childrenList(row))
+}
+
+export function childRowsOf(list: Element | null | undefined): Row[] {
+  return list ? ([...list.children].filter(child => child.classList.contains("project")) as Row[]) : []
+}
+
+/** The caret can reach the row: it is drawn, and no ancestor shown above the zoomed item nor the nameless root. */
+export function isNavigable(row: Element | null | undefined): row is Row {
+  if (!row?.classList.contains("project")) return false
+  // Classes first: asking whether an element is drawn makes the browser lay out the page.
+  if (row.classList.contains("parent") || row.classList.contains("mainTreeRoot")) return false
+  return row.getAttribute("projectid") !== "None" && isDrawn(row)
+}
+
+/** The item's row, drawn first when the page is due for drawing. */
+export function rowOf(item: Item): Row | null {
+  shell.drawNow()
+  return item.projectElement
+}
+
+function isDrawn(element: Element) {
+  return element.getClientRects().length > 0
+}
+
+function childOfClass(row: Element | null | undefined, name: string): HTMLElement | null {
+  for (const child of row?.children ?? []) if (child.classList.contains(name)) return child as HTMLElement
+  return null
+}
+
+function contentIn(container: HTMLElement | null): ContentElement | null {
+  // A component that features put in place of the editable text may wrap its content.
+  return (
+    ([...(container?.children ?? [])].find(child => child.classList.contains("content")) as ContentElement) ??
+    container?.querySelector<ContentElement>(CONTENT_SELECTOR) ??
+    null
+  )
+}

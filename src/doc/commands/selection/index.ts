@@ -1,0 +1,45 @@
+import { platformFlags } from "../../../org/platform/flags"
+import { type ContentElement, getProject, isNavigable } from "../rows"
+import { clearItemSelection } from "./change-selection"
+import {
+  itemSelectionDocumentClickHandler as handlePagePress,
+  handleSelectionPress,
+  notifyContentFocused as notifyFocus,
+} from "./select-by-click"
+import { startDragSelection } from "./select-by-drag"
+
+export {
+  addToSelection,
+  clearItemSelection,
+  getItemSelectedContainer,
+  getSelectedElements,
+  getSelectedItems,
+  getSelectedProjectElements,
+  getSelectedProjectsAndNavigableDescendants,
+  isProjectElementWithinSelection,
+  isSelected,
+} from "./change-selection"
+export { restoreSelectionState, saveSelectionState } from "./saved-selection"
+export { isDragMode, isDragSelecting, setDragMode } from "./select-by-drag"
+export { expandItemSelectionUpOrDown, itemSelectAll, startItemSelectionWithProject } from "./select-by-keyboard"
+export { type ItemSelectionEntry, type ItemSelectionUIState, itemSelection } from "./selection-store"
+export { blurAndClearTextSelection } from "./text-focus"
+
+/** Text that gets the focus ends the selection of items. */
+export function notifyContentFocused(content: Element): void {
+  notifyFocus(content, clearItemSelection)
+}
+
+export function itemSelectionDocumentClickHandler(event: MouseEvent | React.MouseEvent): void {
+  handlePagePress(event, clearItemSelection)
+}
+
+/** Presses in names select items, by modifier keys or by dragging on. */
+export function installSelectionMouseHandlers(): void {
+  if (platformFlags.mobileLayout) return
+  document.addEventListener("mousedown", event => {
+    const content = (event.target as Element).closest?.<ContentElement>(".name > .content, .name .content")
+    if (!content || !isNavigable(getProject(content)) || !content.closest(".page")) return
+    if (!handleSelectionPress(event, content)) startDragSelection(content)
+  })
+}

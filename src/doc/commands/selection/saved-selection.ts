@@ -1,0 +1,23 @@
+import { scrollRowsIntoView } from "../../../editor/caret"
+import { getCurrentlyFocusedContentOrInput } from "../content/focused-content"
+import { clearItemSelection, getSelectedProjectElements, liesBelow, markSelectedRows } from "./change-selection"
+import { resumeDragSelection } from "./select-by-drag"
+import { type ItemSelectionEntry, itemSelection } from "./selection-store"
+
+export function saveSelectionState(): readonly ItemSelectionEntry[] {
+  return itemSelection.entries
+}
+
+/** Selects again what was selected. Nothing is while text has the focus. */
+export function restoreSelectionState(saved: unknown): void {
+  if (resumeDragSelection()) return
+  const entries = ((saved ?? []) as readonly ItemSelectionEntry[]).filter(entry => entry.item.valid)
+  if (!entries.length && !itemSelection.entries.length) return
+  clearItemSelection()
+  if (!entries.length || getCurrentlyFocusedContentOrInput()) return
+  const topmost = entries.filter(entry => !entries.some(other => liesBelow(entry.item, other.item)))
+  markSelectedRows(topmost)
+  itemSelection.selectItems(topmost)
+  const rows = getSelectedProjectElements()
+  if (rows.length) scrollRowsIntoView(rows, "none")
+}

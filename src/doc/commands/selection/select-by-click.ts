@@ -1,0 +1,118 @@
+import { platformFlags } from "../../../org/platform/flags"
+import { getAppState } from "../../../org/state/store"
+import { monotonicNow } from "../../../org/util/monotonic-now"
+import type { Item } from "../../classes/item"
+import { getProjectReferenceFromDomProject } from "../../trees/lookups"
+import { getCurrentlyFocusedContent } from "../content/focused-content"
+import { type ContentElement, getProject, getProjectReferenceFromElement } from "../rows"
+import { addToSelection, coveringItem, liesBelow, removeFromSelection } from "./change-selection"
+import { mostRecentEntry, nextOutside } from "./select-by-keyboard"
+import { itemSelection } from "./selection-store"
+import { blurAndClearTextSelection } from "./text-focus"
+
+/** The right-clicked text of a selected row: its focus doesn't end the selection, since the menu acts on it. */
+let rightClicked: Element | null = null
+
+export function notifyContentFocused(content: Element, clear: () => void): void {
+  const keeps = rightClicked === content
+  rightClicked = null
+  if (!keeps && itemSelection.entries.length) clear()
+}
+
+/** A press on a name with a modifier key selects items. True when it did. */
+export function handleSelectionPress(event: MouseEvent, content: ContentElement): boolean {
+  const item = getProjectReferenceFromElement(content).getItem()
+  if (!item) return false
+  if (event.button === 2) {
+    if (coveringItem(item)) {
+      rightClicked = content
+      requestAnimationFrame(blurAndClearTextSelection)
+    }
+    return true
+  }
+  if (event.button !== 0) return true
+  const toggles = platformFlags.ctrlItemModifier ? event.ctrlKey : event.metaKey || event.altKey
+  if (event.ctrlKey && !toggles) return true
+  if (toggles) {
+    toggleItem(item)
+  } else if (event.shiftKey) {
+    if (content === getCurrentlyFocusedContent()) return true
+    selectRange(item)
+  } else {
+    return false
+  }
+  blurAndClearTextSelection()
+  event.preventDefault()
+  return true
+}
+
+/** A plain press anywhere ends the selection, but on the bullet of a selected row it begins a drag. */
+export function itemSelectionDocumentClickHandler(event: MouseEvent | React.MouseEvent, clear: () => void): void {
+  const { altKey, button, ctrlKey, metaKey, shiftKey, target } = event
+  if (!itemSelection.entries.length || button !== 0 || altKey || ctrlKey || metaKey || shiftKey) return
+  const bullet = (target as Element).closest(".bullet")
+  const row = bullet && getProject(bullet)
+  const item = row && getProjectReferenceFromDomProject(row).getItem()
+  if (!item || !coveringItem(item)) clear()
+}
+
+function toggleItem(item: Item) {
+  const covering = coveringItem(item)
+  if (covering) {
+    removeFromSelection([covering])
+    return
+  }
+  addToSelection([item])
+  setPivot(item, [])
+}
+
+function selectRange(clicked: Item) {
+  const pivot = findPivot()
+  if (!pivot) return
+  addToSelection([pivot])
+  const entry = itemSelection.entries.find(each => each.item.id === pivot.id)
+  const former = entry?.lastShiftClickSelectedItems.filter(item => item.id !== pivot.id) ?? []
+  if (former.length) removeFromSelection(former)
+  if (clicked.id === pivot.id) return
+  const added = itemsBetween(pivot, clicked)
+  addToSelection(added)
+  setPivot(pivot, added)
+}
+
+/** From the pivot, the pivot left out, to the clicked item. */
+function itemsBetween(pivot: Item, clicked: Item): Item[] {
+  const isAfter = (a: Item, b: Item) => {
+    const [rowA, rowB] = [a.projectElement, b.projectElement]
+    return Boolean(rowA && rowB && rowB.compareDocumentPosition(rowA) & Node.DOCUMENT_POSITION_FOLLOWING)
+  }
+  const down = isAfter(clicked, pivot)
+  const items: Item[] = []
+  let current: Item | null | undefined = pivot
+  while (current && current.id !== clicked.id) {
+    current = down ? nextOutside(current) : current.previousVisibleItem
+    if (!current || (down ? isAfter(current, clicked) : isAfter(clicked, current))) break
+    items.push(current)
+  }
+  if (!items.some(item => item.id === clicked.id || liesBelow(clicked, item))) items.push(clicked)
+  return items
+}
+
+function findPivot(): Item | undefined {
+  const entries = itemSelection.entries
+  if (entries.length) {
+    const pivots = entries.filter(entry => entry.lastShiftClickPivotTime > 0)
+    const latest = pivots.sort((a, b) => b.lastShiftClickPivotTime - a.lastShiftClickPivotTime)[0]
+    return (latest ?? mostRecentEntry())?.item
+  }
+  const focused = getCurrentlyFocusedContent()
+  const item = focused && getProjectReferenceFromElement(focused).getItem()
+  return item ?? getAppState().currentItem?.potentiallyVisibleChildren[0]
+}
+
+function setPivot(pivot: Item, selected: Item[]) {
+  for (const entry of itemSelection.entries) {
+    const isPivot = entry.item.id === pivot.id
+    entry.lastShiftClickSelectedItems = isPivot ? selected : []
+    if (isPivot) entry.lastShiftClickPivotTime = monotonicNow()
+  }
+}

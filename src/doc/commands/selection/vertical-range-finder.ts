@@ -1,0 +1,121 @@
+import { monotonicNow } from "../../../org/util/monotonic-now"
+import type { Reference } from "../../classes/reference"
+import { getProjectReferenceFromDomProject } from "../../trees/lookups"
+import { getNextProject, getPreviousProject, type Row } from "../rows"
+
+const NAME_MARGIN = 5
+const STEP = 14
+
+/** One row that the pointer has passed. 0 is where the drag began, -1, -2 … stand above it, 1, 2 … below. */
+export class ElementRange {
+  readonly projectReference: Reference
+  readonly creationTimestamp = monotonicNow()
+  previous: ElementRange | undefined
+  next: ElementRange | undefined
+  isFirst = false
+  isLast = false
+  private readonly offset: number
+
+  constructor(
+    readonly element: Row,
+    readonly elementNumber: number,
+    private readonly finder: VerticalRangeFinder,
+  ) {
+    this.projectReference = getProjectReferenceFromDomProject(element)
+    this.offset = pageTop(element)
+  }
+
+  /** Rows keep their place during a drag, except inside a list that scrolls by itself. */
+  getOffset(): number {
+    return this.finder.hasBoundaries ? pageTop(this.element) : this.offset
+  }
+
+  get bottom(): number {
+    return this.getOffset() + this.element.offsetHeight
+  }
+
+  distanceFromPosition(y: number): number {
+    return Math.abs(y - this.getOffset())
+  }
+}
+
+/** Finds the rows between a place on the page and the row where the drag began. Rows are measured as they are passed. */
+export class VerticalRangeFinder {
+  readonly ranges: ElementRange[]
+  readonly hasBoundaries: boolean
+
+  constructor(
+    start: Row,
+    readonly boundaryElement: Element = document.documentElement,
+  ) {
+    this.hasBoundaries = boundaryElement !== document.documentElement
+    this.ranges = [new ElementRange(start, 0, this)]
+  }
+
+  getRangesBetweenPositionAndStartInclusive(y: number): ElementRange[] {
+    const start = this.ranges[0]!
+    const name = start.element.querySelector<HTMLElement>(":scope > .name") ?? start.element
+    const nameTop = pageTop(name)
+    // Close to where the drag began, the pointer still selects text.
+    if (y >= nameTop - NAME_MARGIN && y < nameTop + name.offsetHeight + NAME_MARGIN) return []
+
+    let range = this.getRangeForPosition(y)
+    const up = y < nameTop
+    const { elementNumber: number, previous } = range
+    if (up) {
+      const margin = (Math.max(number + 3, 0) / 3) * STEP
+      if (range.getOffset() - y > margin && previous && previous.bottom > y) range = previous
+    } else {
+      const margin = (Math.max(4 - number, 0) / 3) * STEP
+      if (y - range.getOffset() < margin && previous) range = previous
+    }
+    const top = Math.min(range.getOffset(), start.getOffset())
+    const bottom = Math.max(range.getOffset(), start.getOffset())
+    return this.ranges
+      .filter(each => each.getOffset() >= top && each.getOffset() <= bottom)
+      .sort((a, b) => a.getOffset() - b.getOffset())
+  }
+
+  private getRangeForPosition(y: number): ElementRange {
+    for (;;) {
+      const closest = this.ranges.reduce((best, range) =>
+        range.distanceFromPosition(y) < best.distanceFromPosition(y) ? range : best,
+      )
+      const top = closest.getOffset()
+      const grown = y < top ? this.addPrevious(closest) : y > top ? this.addNext(closest) : undefined
+      if (!grown) return closest
+    }
+  }
+
+  private addPrevious(range: ElementRange): ElementRange | undefined {
+    if (range.previous || range.isFirst) return undefined
+    const row = getPreviousProject(range.element)
+    if (row === range.element || row.classList.contains("selected")) {
+      range.isFirst = true
+      return undefined
+    }
+    const added = new ElementRange(row, range.elementNumber - 1, this)
+    added.next = range
+    range.previous = added
+    this.ranges.push(added)
+    return added
+  }
+
+  private addNext(range: ElementRange): ElementRange | undefined {
+    if (range.next || range.isLast) return undefined
+    const row = getNextProject(range.element)
+    if (row === range.element) {
+      range.isLast = true
+      return undefined
+    }
+    const added = new ElementRange(row, range.elementNumber + 1, this)
+    added.previous = range
+    range.next = added
+    this.ranges.push(added)
+    return added
+  }
+}
+
+function pageTop(element: Element) {
+  return element.getBoundingClientRect().top + window.scrollY
+}

@@ -1,0 +1,2 @@
+export * from "./key-string"
+export * from "./key-table"

@@ -1,0 +1,31 @@
+import { expect, test } from "vitest"
+import { shortcutFromEvent } from "./key-string"
+
+const press = (key: string, keyCode: number, modifiers = "", more = {}) =>
+  shortcutFromEvent({
+    key,
+    keyCode,
+    altKey: modifiers.includes("alt"),
+    ctrlKey: modifiers.includes("ctrl"),
+    metaKey: modifiers.includes("meta"),
+    shiftKey: modifiers.includes("shift"),
+    ...more,
+  })
+
+test.each([
+  ["a", 65, "ctrl", "ctrl+a"],
+  ["ф", 65, "ctrl", "ctrl+a"],
+  ["*", 56, "ctrl shift", "ctrl+shift+8"],
+  ["Enter", 13, "shift meta alt", "alt+meta+shift+return"],
+  [">", 190, "meta shift", "meta+shift+."],
+  ["ArrowUp", 38, "", "up"],
+  ["Shift", 16, "shift", null],
+])("%s (%i) with %s is %s", (key, code, modifiers, expected) => {
+  expect(press(key, code, modifiers)).toBe(expected)
+})
+
+test("keys of an input method and characters made with AltGr are no shortcuts", () => {
+  expect(press("Enter", 13, "", { isComposing: true })).toBeNull()
+  expect(press("Process", 229)).toBeNull()
+  expect(press("[", 56, "alt ctrl", { getModifierState: (name: string) => name === "AltGraph" })).toBeNull()
+})

@@ -1,0 +1,62 @@
+export interface KeyEvent {
+  key: string
+  keyCode: number
+  altKey: boolean
+  ctrlKey: boolean
+  metaKey: boolean
+  shiftKey: boolean
+  isComposing?: boolean
+  getModifierState?(modifier: any): boolean
+}
+
+const named: Record<number, string> = {
+  8: "backspace",
+  9: "tab",
+  13: "return",
+  27: "esc",
+  32: "space",
+  35: "end",
+  36: "home",
+  37: "left",
+  38: "up",
+  39: "right",
+  40: "down",
+  45: "insert",
+  46: "del",
+}
+const punctuation = new Set([".", ",", "/", ";", "'", "[", "]", "*"])
+
+// On the American layout, which names the keys whatever they write with Shift.
+const punctuationCodes: Record<number, string> = {
+  186: ";",
+  188: ",",
+  190: ".",
+  191: "/",
+  219: "[",
+  221: "]",
+  222: "'",
+}
+
+/**
+ * Names a key press: the modifiers as "alt+ctrl+meta+shift+", then the key. Nothing for a key that belongs to an input
+ * method, nor for one that AltGr turns into a character.
+ */
+export function shortcutFromEvent(event: KeyEvent & { nativeEvent?: KeyEvent }): string | null {
+  const source = event.nativeEvent ?? event
+  if (source.isComposing || source.keyCode === 229 || source.getModifierState?.("AltGraph")) return null
+  const key = keyName(source)
+  if (!key) return null
+  const { altKey, ctrlKey, metaKey, shiftKey } = source
+  return `${altKey ? "alt+" : ""}${ctrlKey ? "ctrl+" : ""}${metaKey ? "meta+" : ""}${shiftKey ? "shift+" : ""}${key}`
+}
+
+function keyName({ key, keyCode }: KeyEvent): string | undefined {
+  const name = named[keyCode]
+  if (name) return name
+  // By their code, so that letters and digits work in every alphabet, and "8" stays "8" with Shift.
+  if ((keyCode >= 48 && keyCode <= 57) || (keyCode >= 65 && keyCode <= 90)) {
+    return String.fromCharCode(keyCode).toLowerCase()
+  }
+  if (punctuation.has(key)) return key
+  return punctuationCodes[keyCode]
+}

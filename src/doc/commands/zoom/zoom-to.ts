@@ -1,0 +1,96 @@
+import { getCaretInContent, setCaretInContent } from "../../../editor/caret"
+import { platformFlags } from "../../../org/platform/flags"
+import { getAppState } from "../../../org/state/store"
+import type { Item } from "../../classes/item"
+import type { Reference } from "../../classes/reference"
+import { getMainProjectTree } from "../../trees/lookups"
+import { cloneForCrossfade, crossfade, moveBullets, timings } from "../../ui/motion"
+import { blurFocusedContentOrInput, getCurrentlyFocusedContent } from "../content"
+import { Location, navigate } from "../location"
+import { getProjectReferenceFromElement, nameContent, type Row, rowOf } from "../rows"
+import { zoomOffset } from "./zoom-offset"
+
+export type ZoomFocus = "first_child" | "last_selected" | "keep"
+
+/** Makes an item fill the page. Its name glides to the title while the rows around it fade. */
+export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"): Promise<void> {
+  const current = Location.current?.toProjectReference() ?? getMainProjectTree().getRootProject().projectReference
+  const targetItem = target.getItem()
+  if (!targetItem || current.equals(target)) return
+
+  const focused = getCurrentlyFocusedContent()
+  const remembered = focused && {
+    row: getProjectReferenceFromElement(focused),
+    offset: getCaretInContent(focused).start,
+  }
+  blurFocusedContentOrInput()
+
+  const zoomingOut = current.isDescendantOf(target)
+  const animated = !platformFlags.mobileLayout && !isBoard(current.getItem()) && !isBoard(targetItem)
+  if (zoomingOut) navigate(target, null, false)
+  if (animated) await glide(zoomingOut ? current : target, zoomingOut ? target : current, zoomingOut)
+  if (!zoomingOut) navigate(target, null, false)
+  if (platformFlags.mobileLayout) return
+
+  const next = isBoard(targetItem)
+    ? firstColumnBesideLeftBar()
+    : rowToFocus(target, focus === "last_selected" ? current : remembered?.row, focus)
+  if (!next) return
+  const name = nameContent(next)
+  const wasFocused = remembered && remembered.row.equals(getProjectReferenceFromElement(next))
+  if (name) setCaretInContent(name, wasFocused ? remembered.offset : 0)
+  if (focus !== "last_selected") window.scrollTo(0, 0)
+}
+
+function rowToFocus(target: Reference, other: Reference | undefined, focus: ZoomFocus): Row | null {
+  let reference = other
+  if (focus === "first_child") {
+    reference = target.getVisibleChildren()[0] ?? (target.getItem()?.isMainDocumentRoot ? other : target)
+  }
+  const item = reference?.getItem()
+  return item ? rowOf(item) : null
+}
+
+/** The page shows both items: the one that was or will be the title, and the row that it came from or becomes. */
+async function glide(deeper: Reference, shallower: Reference, zoomingOut: boolean): Promise<void> {
+  const deeperItem = deeper.getItem()
+  const shallowerItem = shallower.getItem()
+  const deeperRow = deeperItem && rowOf(deeperItem)
+  const shallowerRow = shallowerItem && rowOf(shallowerItem)
+  if (!deeperRow || !shallowerRow) return
+  const page = deeperRow.closest(".page")
+  // Static rules under this class hide the guide lines and the add buttons while rows fly.
+  page?.classList.add("zooming")
+  try {
+    await Promise.all([
+      fadeNames(deeperRow, shallowerRow, zoomingOut),
+      moveBullets(shallower, deeper, zoomOffset(deeperRow, shallowerRow), zoomingOut),
+    ])
+  } finally {
+    page?.classList.remove("zooming")
+  }
+}
+
+async function fadeNames(deeperRow: Row, shallowerRow: Row, zoomingOut: boolean): Promise<void> {
+  const name = nameContent(deeperRow)
+  const rowCopy = cloneForCrossfade(name)
+  const titleCopy = cloneForCrossfade(nameContent(shallowerRow))
+  if (!name || !rowCopy || !titleCopy) return
+  titleCopy.element.innerHTML = rowCopy.element.innerHTML
+  name.style.visibility = "hidden"
+  try {
+    await (zoomingOut ? crossfade(titleCopy, rowCopy, timings.zoom) : crossfade(rowCopy, titleCopy, timings.zoom))
+  } finally {
+    name.style.visibility = ""
+  }
+}
+
+function firstColumnBesideLeftBar(): Row | null {
+  const left = getAppState().leftBarWidth
+  const columns = document.querySelectorAll<Row>(".project.root > .children > .project")
+  return [...columns].find(column => column.getBoundingClientRect().left >= left) ?? null
+}
+
+function isBoard(item: Item | undefined | null) {
+  return item?.displayType === "board"
+}

@@ -1,0 +1,92 @@
+import { reactor } from "../../metal/registries"
+import { generateGuid } from "../../org/util/guid"
+import type { Item } from "../classes/item"
+import { itemFactory } from "../classes/item-factory"
+import type { ProjectItem } from "../classes/project-item"
+import { ItemMetadata } from "../model/item-metadata"
+import { canDuplicateSubtrees } from "./size-limits"
+
+declare module "../../metal/keys" {
+  interface ReactorEvents {
+    /** A copy was made that no tree holds yet. Its metadata may still be changed directly. */
+    "ProjectItem/duplicate": { original: Item; duplicate: Item }
+  }
+}
+
+interface Duplicate {
+  original: Item
+  duplicate: Item
+}
+
+/** The copies whose children are still to be made, while some subtree is being copied. */
+let unfinished: Duplicate[] | undefined
+
+/**
+ * A copy with new ids that no tree holds until `createUnder` takes it.
+ *
+ * Item types and decorators decide how each child is copied, and most of them come back here. Such inner calls leave
+ * the children to the outermost one: an outline may be deeper than the stack.
+ */
+export function duplicateProjectTree(item: ProjectItem, deep = false): Item {
+  const original = item.asHeld
+  const duplicate = duplicateWithoutChildren(original)
+  if (unfinished) {
+    unfinished.push({ original, duplicate })
+    return duplicate
+  }
+
+  const copies: Duplicate[] = [{ original, duplicate }]
+  unfinished = copies
+  try {
+    for (const copy of copies) {
+      copy.duplicate.ch = copy.original.children
+        .filter(child => child.isDuplicable())
+        .map(child => (deep ? child.duplicateProjectTree(deep) : child.copyProjectTree()))
+    }
+  } finally {
+    unfinished = undefined
+  }
+  for (const copy of copies.reverse()) {
+    reactor.fire("ProjectItem", "duplicate", { ...copy, original: copy.original.toDestination() })
+  }
+  return duplicate
+}
+
+function duplicateWithoutChildren(original: Item): Item {
+  const metadata = new ItemMetadata(original.metadata)
+  metadata.mirrorMetadata = {}
+  delete metadata.backlink
+  return itemFactory.create(itemFactory.defaultClass, {
+    id: generateGuid(),
+    nm: original.name,
+    no: original.note || undefined,
+    cp: original.cp,
+    expanded: original.isExpanded,
+    metadata,
+  })
+}
+
+/** A mirror of the item that no tree holds yet. */
+export function mirrorProjectTree(item: ProjectItem): Item {
+  return itemFactory.create(itemFactory.defaultClass, {
+    id: generateGuid(),
+    nm: "",
+    expanded: item.isExpanded,
+    metadata: new ItemMetadata({ mirror: { originalId: item.id, isMirrorRoot: true } }),
+  })
+}
+
+export function duplicateUnder(parent: ProjectItem, items: Item[], priority: number, addCopySuffix: boolean): Item[] {
+  if (!canDuplicateSubtrees(items)) return []
+  const copies = items.map(item => item.duplicateProjectTree())
+  if (addCopySuffix) for (const copy of copies) copy.nm = `${copy.nm ?? ""} #copy`
+  return parent.asHeld.toDestination().createUnder(copies, priority)
+}
+
+export function mirrorUnder(parent: ProjectItem, items: Item[], priority: number): Item[] {
+  const originals = items.map(item => item.toDestination())
+  const mirrors = originals.map(item => item.mirrorProjectTree())
+  const created = parent.asHeld.toDestination().createUnder(mirrors, priority)
+  for (const [place, mirror] of created.entries()) mirror.syncSubtree(originals[place]!)
+  return created
+}

@@ -1,0 +1,27 @@
+import type { Item, Metadata } from "../classes/item"
+import type { ProjectItem } from "../classes/project-item"
+
+/** Changes the metadata of the item's own record by an edit. A copy that no tree holds keeps its own. */
+export function setItemMetadata(item: ProjectItem, recipe: (draft: Metadata) => unknown): void {
+  item.ownMetadata.produceMetaData(recipe, (patches, inversePatches) => {
+    const held = item.fromTree
+    if (held && patches.length) item.projectTreeOrThrow.applyLocalEdit(held, null, null, patches, inversePatches)
+  })
+  item.markChanged()
+}
+
+/** Lays the item's metadata over the target's, record by record. */
+export function mergeMetadata(item: Item, target: Item): void {
+  target.setMetadata(draft => mergeInto(draft, item.metadata.toJSON()))
+}
+
+function mergeInto(target: Record<string, any>, values: Record<string, unknown>): void {
+  for (const [key, value] of Object.entries(values)) {
+    if (key === "__proto__" || value === undefined) continue
+    if (isRecord(value) && isRecord(target[key])) mergeInto(target[key], value)
+    else target[key] = value
+  }
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value)

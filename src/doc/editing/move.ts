@@ -1,0 +1,57 @@
+import { reportLog } from "../../org/errors/report"
+import type { Item } from "../classes/item"
+import type { ProjectItem } from "../classes/project-item"
+
+/** Asked of the new parent. */
+export function canMoveUnder(parent: ProjectItem, item: Item, isUndelete: boolean): boolean {
+  if (!parent.isDisplayable() || !item.toDestination().canMoveTo()) return false
+  const target = parent.asHeld.toDestination()
+  const source = item.toSource()
+
+  // Moves never cross trees.
+  if (!target.projectReference.childrenAreInSameTree(source.projectReference)) return false
+  const tree = parent.projectTree
+  if (!tree) {
+    reportLog("Called isValidMove() on an invalid ProjectReference")
+    return false
+  }
+
+  const holdsSharedTree =
+    isUndelete && tree.getDeletedItemById(source.id)
+      ? tree.deletedProjectSubtreeContainsAddedSubtreePlaceholder(source)
+      : source.projectReference.containsAddedSubtreePlaceholder()
+  if (holdsSharedTree && target.projectReference.hasSharedAncestor(true)) return false
+  return !source.isAncestor(parent)
+}
+
+/** Moves all of the items or none, and answers them as they stand now: in another place they may have other ids. */
+export function moveUnder(item: ProjectItem, items: Item[], priority: number): Item[] {
+  const parent = item.asHeld
+  if (!items.length || !items.every(each => parent.canMoveUnder(each, false) && each.canMoveTo(parent))) return []
+  const target = parent.toDestination()
+  const sources = items.map(each => each.toSource())
+  const first = target.projectTreeOrThrow.applyLocalBulkMove(sources, target, priority)
+  return parent.children.slice(first, first + items.length).map((moved, place) => moved.syncSubtree(items[place]!))
+}
+
+/** Two items of one tree exchange their places. */
+export function swap(item: ProjectItem, other: Item): void {
+  const tree = item.treeForChildren
+  if (!tree || other.projectTree !== tree) return
+  const source = item.asHeld.toSource()
+  const otherSource = other.toSource()
+  const { parentOrThrow: parent, priority } = item
+  const { parentOrThrow: otherParent, priority: otherPriority } = other
+
+  // The tree counts a later place in the same list with the moving item taken out.
+  const place = (moving: Item, to: Item, at: number) => (moving.parent?.id === to.id && at > moving.priority ? at + 1 : at)
+  tree.applyLocalMove(otherSource, parent, place(otherSource, parent, priority))
+  tree.applyLocalMove(source, otherParent, place(source, otherParent, otherPriority))
+}
+
+export function undeleteUnder(parent: ProjectItem, deletedItem: Item, priority: number, isPaste: boolean): void {
+  const target = parent.asHeld.toDestination()
+  target.projectTreeOrThrow.applyLocalUndelete(deletedItem.id, target, priority)
+  const undeleted = target.projectTreeOrThrow.getItemById(deletedItem.id)
+  undeleted?.forEachItemInSubtree(item => item.afterUndelete(isPaste))
+}

@@ -1,0 +1,58 @@
+import { ioc } from "../../metal/registries"
+import { clipboard } from "../../org/ports/clipboard"
+import { MessageType } from "../../org/ports/messages"
+import type { Item } from "../classes/item"
+import type { ProjectItem } from "../classes/project-item"
+import type { Reference } from "../classes/reference"
+import { canPasteItems } from "./size-limits"
+
+type Action = { type: "undelete"; item: Item } | { type: "bulk_create"; projectTrees: Item[] }
+
+const COPIED_INSTEAD =
+  "<strong>WARNING</strong>: You just pasted deleted (probably cut) item(s) into a place where they can't be moved. " +
+  "Instead of moving them to the new location, they were copied (and if they were shared or embedded or mirrored, " +
+  "the new copies are not). If you didn't intend this, please undo the paste and the cut."
+
+/** Brings cut items back under the parent where they may go there, and copies all others. */
+export function pasteUnder(parent: ProjectItem, references: Reference[], priority: number): boolean {
+  const items = references.flatMap(reference => reference.getExistingOrDeletedItem()?.toPastable() ?? [])
+  if (!canPasteItems(items)) return false
+
+  const target = parent.asHeld
+  let position = priority
+  for (const action of planPaste(items, target.projectReference)) {
+    if (action.type === "bulk_create") {
+      target.createUnder(action.projectTrees, position)
+      position += action.projectTrees.length
+    } else {
+      target.undeleteUnder(action.item, position, true)
+      const messages = ioc.maybe("messages")
+      if (messages?.isCurrentMessage(MessageType.Cut)) messages.hideMessage()
+      position += 1
+    }
+  }
+  return true
+}
+
+function planPaste(items: Item[], target: Reference): Action[] {
+  const plan: Action[] = []
+  const seen = new Set<string>()
+  for (const item of items) {
+    const reference = item.projectReference
+    const repeated = seen.has(item.id)
+    seen.add(item.id)
+    if (repeated) clipboard.setIsCut(false)
+
+    const deleted = !reference.isValid()
+    if (deleted && !repeated && reference.isValidMove(target, true)) {
+      plan.push({ type: "undelete", item })
+      continue
+    }
+    const copy = clipboard.holdsMirrors() ? item.mirrorProjectTree() : item.copyProjectTree()
+    const last = plan.at(-1)
+    if (last?.type === "bulk_create") last.projectTrees.push(copy)
+    else plan.push({ type: "bulk_create", projectTrees: [copy] })
+    if (deleted) ioc.maybe("messages")?.showMessage(COPIED_INSTEAD, false, MessageType.CopyUndeletedItems)
+  }
+  return plan
+}

@@ -1,0 +1,30 @@
+import { ioc } from "../../metal/registries"
+import type { Item } from "../classes/item"
+
+export const MAX_DUPLICATE_ITEMS = 2000
+export const MAX_PASTE_ITEMS = 10_000
+
+export function canDuplicateSubtrees(items: Item[]): boolean {
+  return isWithin(MAX_DUPLICATE_ITEMS, items, limit => `Duplicating subtrees containing more than ${limit} items`)
+}
+
+export function canPasteItems(items: Item[]): boolean {
+  return isWithin(MAX_PASTE_ITEMS, items, limit => `Pasting more than ${limit} items at a time`)
+}
+
+export function canDetachMirrorSubtrees(items: Item[]): boolean {
+  return isWithin(MAX_DUPLICATE_ITEMS, items, limit => `Detaching mirror subtrees containing more than ${limit} items`)
+}
+
+function isWithin(limit: number, items: Item[], describe: (limit: number) => string): boolean {
+  let total = 0
+  for (const item of items) {
+    // A deleted item counts as one, so that cut items can be pasted back whatever they hold.
+    total += 1 + item.projectReference.getNumDescendants(limit - total)
+    if (total > limit) {
+      ioc.maybe("dialogs")?.showAlert(`${describe(limit)} is not supported.`, "Error")
+      return false
+    }
+  }
+  return true
+}

@@ -1,0 +1,57 @@
+import type { ReactNode } from "react"
+import { ioc } from "../../metal/registries"
+import { trackAppEvent } from "../../org/bookkeeper"
+import { ajax } from "../../org/envoy"
+import { reportLog } from "../../org/errors/report"
+import { account } from "../../org/ports/account"
+import type { AppState, FeatureSwitches } from "../../org/state/app-state"
+import { getAppState, isAppStateInitialized } from "../../org/state/store"
+
+/** A feature that the user may switch on and off. */
+export class Feature {
+  constructor(readonly codename: string) {}
+
+  /** The features that the service offers for switching. */
+  static visible(state: AppState): Feature[] {
+    return state.features.map(({ codename }) => new Feature(codename))
+  }
+
+  get info(): { name: string; desc: string; label: string } | null {
+    const entry = getAppState().features.find(({ codename }) => codename === this.codename)
+    return entry ? { name: entry.name, desc: entry.description, label: entry.label } : null
+  }
+
+  get on(): boolean {
+    return isFeatureOn(this.codename)
+  }
+
+  get toggledOn(): FeatureSwitches {
+    return getAppState().settings.features
+  }
+
+  /** In force at once; the service is told afterwards. */
+  async toggle(on = !this.on): Promise<void> {
+    const clientId = getAppState().user.clientId ?? ""
+    account.changeSettings({ features: { ...this.toggledOn, [this.codename]: on || undefined } })
+    try {
+      const path = `/features/${on ? "enable" : "disable"}/${this.codename}`
+      await ajax(path, { method: "POST", body: new URLSearchParams({ clientId }) })
+    } catch (error) {
+      reportLog(error)
+      return
+    }
+    await ioc.maybe("user")?.refresh()
+    trackAppEvent(`Feature: ${on ? "Enabled" : "Disabled"} [${this.codename}]`)
+  }
+}
+
+/** False before the application state exists. */
+export function isFeatureOn(codename: string): boolean {
+  if (!isAppStateInitialized()) return false
+  const { features } = getAppState().settings
+  return Object.hasOwn(features, codename) && features[codename] === true
+}
+
+export function renderIfFeatureOn({ feature }: { feature: string }, render: () => ReactNode): ReactNode {
+  return isFeatureOn(feature) ? render() : null
+}

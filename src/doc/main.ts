@@ -1,0 +1,15 @@
+import { App } from "../metal/app"
+import { ioc } from "../metal/registries"
+import { pageGlobals, setPageGlobal } from "../org/platform/page-globals"
+import { takeStorageLock } from "../org/storage/window-lock"
+import { cnf } from "./start/config-defaults"
+import { handleInitException } from "./start/handle-init-exception"
+import { use } from "./start/provider-list"
+
+try {
+  if (pageGlobals.FULL_OFFLINE_ENABLED) pageGlobals.FULL_OFFLINE_ENABLED = await takeStorageLock()
+  await App.start({ use, cnf })
+  setPageGlobal("ioc", ioc)
+} catch (error) {
+  await handleInitException(error)
+}

@@ -1,0 +1,195 @@
+import { reportLog } from "../../org/errors/report"
+import type { ItemRecord, UserId } from "../model/item-record"
+import { makeOperationWithUndo, requiredField } from "./make-operation"
+import { getOperationType } from "./operation-types"
+import type { Operation } from "./types"
+
+/** The operations that undo an applied one. They carry undo data of their own, so undoing them does it again. */
+export function invertOperation(operation: Operation): Operation[] {
+  const type: string = requiredField(operation, "type")
+  const data = requiredField(operation, "data")
+  const undo = requiredField(operation, "undo_data")
+  const timestamp: number | null = requiredField(operation, "client_timestamp")
+  const executor = operation.executed_by ?? null
+  const id = data.projectid
+
+  // An inverse stamps the item with its former time and author, and is itself undone with those of the operation.
+  const stamp = { previous_last_modified: timestamp, previous_last_modified_by: executor }
+  const inverse = (inverseType: string, inverseData: object, inverseUndo: object = {}, previous = undo) =>
+    makeOperationWithUndo(
+      inverseType,
+      inverseData,
+      { ...inverseUndo, ...stamp },
+      previous?.previous_last_modified ?? null,
+      previous?.previous_last_modified_by as UserId | null | undefined,
+    )
+  // A creation has no former time.
+  const deletion = (projectid: string, priority: number) =>
+    makeOperationWithUndo("delete", { projectid }, { parentid: data.parentid, priority, ...stamp }, null)
+
+  switch (type) {
+    case "edit":
+      return [invertEdit(data, undo)]
+    case "create":
+      return [deletion(id, data.priority)]
+    case "bulk_create": {
+      const records: ItemRecord[] = JSON.parse(data.project_trees)
+      return records.map((record, place) => deletion(record.id, data.starting_priority + place)).reverse()
+    }
+    case "complete":
+    case "uncomplete":
+      return [
+        inverse(
+          undo.previous_completed === false ? "uncomplete" : "complete",
+          { projectid: id },
+          { previous_completed: type === "complete" ? timestamp : false },
+        ),
+      ]
+    case "delete":
+      return [inverse("undelete", { projectid: id, parentid: undo.parentid, priority: undo.priority })]
+    case "undelete":
+      return [
+        inverse(
+          "delete",
+          { projectid: id },
+          { parentid: requiredField(data, "parentid"), priority: requiredField(data, "priority") },
+        ),
+      ]
+    case "move":
+      return [
+        inverse(
+          "move",
+          { projectid: id, parentid: undo.previous_parentid, priority: undo.previous_priority },
+          { previous_parentid: data.parentid, previous_priority: requiredField(data, "priority") },
+        ),
+      ]
+    case "bulk_move": {
+      const ids: string[] = JSON.parse(data.projectids_json)
+      const undoDatas: any[] = undo.move_undo_datas
+      if (undoDatas.length !== ids.length) {
+        throw new Error("move_undo_datas is different length than projectids when inverting bulk_move.")
+      }
+      return ids
+        .map((projectid, place) => {
+          const own = undoDatas[place]
+          return inverse(
+            "move",
+            { projectid, parentid: own.previous_parentid, priority: own.previous_priority },
+            { previous_parentid: data.parentid, previous_priority: requiredField(own, "priority_used_for_move") },
+            own,
+          )
+        })
+        .reverse()
+    }
+    case "share":
+      return [inverse("unshare", { projectid: id })]
+    case "unshare":
+      return [inverse("share", { projectid: id })]
+    case "add_shared_url":
+      return undo.previous_permission_level == null
+        ? [inverse("remove_shared_url", { projectid: id }, { projectid: id, permission_level: data.permission_level })]
+        : [
+            inverse(
+              "add_shared_url",
+              { projectid: id, permission_level: undo.previous_permission_level },
+              { previous_permission_level: data.permission_level },
+            ),
+          ]
+    case "remove_shared_url":
+      return [
+        inverse(
+          "add_shared_url",
+          { projectid: id, permission_level: undo.permission_level },
+          { previous_permission_level: null },
+        ),
+      ]
+    case "add_shared_email": {
+      const { shared_email, permission_level, access_token } = data
+      return undo.previous_permission_level == null
+        ? [inverse("remove_shared_email", { projectid: id, shared_email }, { permission_level, access_token })]
+        : [
+            inverse(
+              "add_shared_email",
+              { projectid: id, shared_email, permission_level: undo.previous_permission_level, access_token },
+              { previous_permission_level: permission_level },
+            ),
+          ]
+    }
+    case "remove_shared_email": {
+      const { permission_level, access_token, user_id } = undo
+      const added = inverse("add_shared_email", {
+        projectid: id,
+        shared_email: data.shared_email,
+        permission_level,
+        access_token,
+        send_email_if_new: false,
+      })
+      if (user_id == null) return [added]
+      return [added, inverse("register_shared_email_user", { projectid: id, access_token, user_id })]
+    }
+    case "register_shared_email_user":
+      return [invertRegistration(data, undo, inverse)]
+    case "make_shared_subtree_placeholder":
+      throw new Error("Can't invert make_shared_subtree_placeholder - not implemented.")
+    default: {
+      const handler = getOperationType(type)
+      if (handler) return handler.undo(data, undo, timestamp, executor)
+      reportLog(`Unrecognized operation type: '${type}'`)
+      return []
+    }
+  }
+}
+
+/** The operations that undo a whole list: those of its last operation come first. */
+export function invertOperations(operations: readonly Operation[]): Operation[] {
+  const inverses: Operation[] = []
+  for (let place = operations.length - 1; place >= 0; place--) {
+    const operation = operations[place]!
+    reportLog(`inverting: ${operation.type}`)
+    inverses.push(...invertOperation(operation))
+  }
+  return inverses
+}
+
+function invertEdit(data: any, undo: any): Operation {
+  const inverseData: any = { projectid: data.projectid }
+  const inverseUndo: any = {
+    previous_last_modified: undo.previous_last_modified,
+    previous_last_modified_by: undo.previous_last_modified_by,
+    metadataPatches: data.metadataInversePatches ?? [],
+  }
+  if (data.name !== undefined) {
+    inverseData.name = undo.previous_name
+    inverseUndo.previous_name = data.name
+  }
+  if (data.description !== undefined) {
+    inverseData.description = undo.previous_description
+    inverseUndo.previous_description = data.description
+  }
+  if (data.metadataPatches !== undefined) {
+    inverseData.metadataPatches = data.metadataInversePatches
+    inverseData.metadataInversePatches = data.metadataPatches
+  }
+  return makeOperationWithUndo(
+    "edit",
+    inverseData,
+    inverseUndo,
+    undo.previous_last_modified ?? null,
+    undo.previous_last_modified_by,
+  )
+}
+
+function invertRegistration(data: any, undo: any, inverse: (type: string, data: object, undo: object) => Operation) {
+  if (data.user_id != null && undo.previous_user_id != null) {
+    throw new Error("Unexpected 'register_shared_email_user' operation with both user_id and previous_user_id !== null")
+  }
+  return inverse(
+    "register_shared_email_user",
+    {
+      projectid: data.projectid,
+      access_token: data.access_token,
+      ...(undo.previous_user_id != null && { user_id: undo.previous_user_id }),
+    },
+    data.user_id != null ? { previous_user_id: data.user_id } : {},
+  )
+}

@@ -1,0 +1,141 @@
+import { reactor } from "../../metal/registries"
+import { search } from "../../org/ports/search"
+import { generateGuid } from "../../org/util/guid"
+import { generateRandomId } from "../../org/util/random-id"
+import type { Item, NewItem } from "../classes/item"
+import type { Reference } from "../classes/reference"
+import type { ItemRecord, PermissionLevel } from "../model/item-record"
+import type { ItemSharedInfo } from "../model/item-shared-info"
+import type { MetadataPatch } from "../model/metadata-patch"
+import { isVirtualProjectId } from "../model/virtual-ids"
+import type { ProjectTree } from "../trees/project-tree"
+import { getProjectTrees } from "../trees/registry"
+import { runInOperationBatchSynchronously } from "../undo/batches"
+import { applyLocalOperation } from "./local-operations"
+import { stringifyRecords } from "./record-json"
+import { guarded } from "./runner/notify"
+
+declare module "../../metal/keys" {
+  interface ReactorEvents {
+    /** The user has changed an item's name, note or metadata. */
+    "Item/applyLocalEdit": { item: Item }
+  }
+}
+
+const LINK_TOKEN_LENGTH = 16
+const EMAIL_TOKEN_LENGTH = 10
+
+export function edit(
+  tree: ProjectTree,
+  item: Item,
+  name: string | null,
+  note: string | null,
+  metadataPatches: MetadataPatch[],
+  metadataInversePatches: MetadataPatch[],
+): void {
+  const projectid = item.isSharedRoot && item.id === "None" ? (item.rootProjectId ?? item.id) : item.id
+  applyLocalOperation(tree, "edit", {
+    projectid,
+    metadataPatches,
+    metadataInversePatches,
+    ...(name !== null && { name }),
+    ...(note !== null && { description: note }),
+  })
+  guarded(() => reactor.fire("Item", "applyLocalEdit", { item }))
+}
+
+export function createChild(parent: Item, priority: number): Reference | undefined {
+  return runInOperationBatchSynchronously(() => parent.createUnder([{ id: generateGuid() }], priority)[0])
+    ?.projectReference
+}
+
+/** Creates items with everything below them. An id that some item has already is replaced by a new one. */
+export function createChildren(
+  tree: ProjectTree,
+  parent: Item,
+  priority: number,
+  newItems: (ItemRecord | NewItem | Item)[],
+): Reference[] {
+  if (!newItems.length) return []
+  const records = recordsToCreate(tree, newItems)
+  const data: Record<string, unknown> = {
+    parentid: parent.id,
+    starting_priority: priority,
+    project_trees: stringifyRecords(records),
+  }
+  if (search.isSearchActive()) data.isForSearch = true
+  applyLocalOperation(tree, "bulk_create", data)
+  return records.map(({ id }) => tree.getProjectReferenceById(id))
+}
+
+/** Answers the priority that was sent: it counts the siblings without the item itself. */
+export function move(tree: ProjectTree, item: Item, parent: Item, priority: number): number {
+  const isBefore = item.pa?.id === parent.id && item.priority < priority
+  const place = isBefore ? priority - 1 : priority
+  applyLocalOperation(tree, "move", { projectid: item.id, parentid: parent.id, priority: place })
+  return place
+}
+
+export function moveTogether(tree: ProjectTree, items: Item[], parent: Item, priority: number): number {
+  if (search.isSearchActive()) for (const item of items) item.isCreatedForSearch = true
+  const ids = items.map(({ id }) => id)
+  const moved = new Set(ids)
+  const place = priority - parent.ch.slice(0, priority).filter(({ id }) => moved.has(id)).length
+  applyLocalOperation(tree, "bulk_move", { projectids_json: JSON.stringify(ids), parentid: parent.id, priority: place })
+  return place
+}
+
+export function addSharedUrl(tree: ProjectTree, item: Item, permissionLevel: PermissionLevel): void {
+  const info: ItemSharedInfo | null = item.sharedInfo
+  if (!info) throw new Error("'add_shared_url' applied to an item that isn't shared.")
+  applyLocalOperation(tree, "add_shared_url", {
+    projectid: item.id,
+    permission_level: permissionLevel,
+    access_token: info.getUrlAccessToken() ?? generateRandomId(LINK_TOKEN_LENGTH),
+  })
+}
+
+export function addSharedEmail(tree: ProjectTree, item: Item, email: string, permissionLevel: PermissionLevel): void {
+  const info: ItemSharedInfo | null = item.sharedInfo
+  if (!info) throw new Error("'add_shared_email' applied to an item that isn't shared.")
+  applyLocalOperation(tree, "add_shared_email", {
+    projectid: item.id,
+    shared_email: email,
+    permission_level: permissionLevel,
+    access_token: info.getInfoForEmail(email)?.access_token ?? generateRandomId(EMAIL_TOKEN_LENGTH),
+  })
+}
+
+/** The records that a creation carries. A loop: a pasted subtree may be thousands of levels deep. */
+function recordsToCreate(tree: ProjectTree, newItems: readonly (ItemRecord | NewItem | Item)[]): ItemRecord[] {
+  const ct = tree.getCurrentClientTimestamp()
+  const taken = new Set<string>()
+  const toRecord = (source: any): ItemRecord => {
+    const isFree = source.id && !taken.has(source.id) && !isKnown(source.id)
+    const id: string = isFree ? source.id : generateGuid()
+    taken.add(id)
+    const record: ItemRecord = { id, ct, cb: tree.userId }
+    if (source.nm != null) record.nm = source.nm
+    if (source.no != null) record.no = source.no
+    if (typeof source.cp === "number") record.cp = source.cp
+    if (source.gid) record.gid = source.gid
+    // Of an item, what its own record has: a mirror shows another one's metadata.
+    const metadata = source.identity?.ownMetadata ?? source.metadata
+    if (metadata && Object.keys(metadata).length) record.metadata = metadata
+    return record
+  }
+  const records = newItems.map(toRecord)
+  const waiting = newItems.map((source, place) => ({ source: source as any, record: records[place]! }))
+  for (let pair = waiting.pop(); pair; pair = waiting.pop()) {
+    const children: any[] = pair.source.ch ?? []
+    if (!children.length) continue
+    const childRecords = children.map(toRecord)
+    pair.record.ch = childRecords
+    for (const [place, source] of children.entries()) waiting.push({ source, record: childRecords[place]! })
+  }
+  return records
+}
+
+function isKnown(id: string): boolean {
+  return isVirtualProjectId(id) || getProjectTrees().some(tree => tree.knowAboutProjectId(id))
+}

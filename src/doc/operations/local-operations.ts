@@ -1,0 +1,53 @@
+import { reportLog } from "../../org/errors/report"
+import { account } from "../../org/ports/account"
+import { guides } from "../../org/ports/guides"
+import type { ProjectTree } from "../trees/project-tree"
+import { ProjectTreeReference } from "../trees/registry"
+import { addOperationToCurrentBatch } from "./current-batch"
+import { LogLine } from "./log-line"
+import { makeOperation, makeOperationWithUndo } from "./make-operation"
+import { isLocalOperationType } from "./operation-types"
+import { guarded } from "./runner/notify"
+import { schedulerPort } from "./scheduler-port"
+import type { Operation } from "./types"
+
+/**
+ * The one entry of every change that the user makes: applies it, keeps it for undo and queues it for the service.
+ *
+ * With undo data it is a step of undo or redo, which the undo stacks keep already; false when such a step failed.
+ */
+export function applyLocalOperation(tree: ProjectTree, type: string, data: any, undoData: any = null): boolean {
+  const clientTimestamp = tree.getCurrentClientTimestamp()
+  const executedBy = tree.userId === tree.ownerId ? null : tree.userId
+  const operation = undoData
+    ? makeOperationWithUndo(type, data, undoData, clientTimestamp, executedBy)
+    : makeOperation(type, data, clientTimestamp, executedBy)
+
+  let applied: Operation | undefined
+  if (undoData) {
+    reportLog(new LogLine("Applying local undo/redo operation: ", operation))
+    try {
+      applied = apply(tree, operation)
+    } catch (error) {
+      reportLog(error)
+    }
+    if (!applied) return false
+  } else {
+    applied = apply(tree, operation)
+    if (!applied) return true
+    addOperationToCurrentBatch(applied, new ProjectTreeReference(tree.treeId))
+  }
+
+  if (!isLocalOperationType(type)) tree.pendingOperationQueue.append(applied)
+  schedulerPort.updateSyncState()
+  schedulerPort.schedule()
+  guarded(() => guides.fireTrackerEvent(`operation--${type}`))
+  const item = data.projectid && tree.getItemById(data.projectid)
+  if (item?.gid) item.gid = undefined
+  return true
+}
+
+/** Nothing when the browser extension's page has skipped a failing operation. */
+function apply(tree: ProjectTree, operation: Operation): Operation | undefined {
+  return tree.operationRunner.applyOperations([operation], !account.isInBrowserExtension())[0]
+}

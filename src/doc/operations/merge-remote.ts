@@ -1,0 +1,84 @@
+import { reportLog } from "../../org/errors/report"
+import { idsOfRecords } from "../rules/refusal"
+import type { ProjectTree } from "../trees/project-tree"
+import { flattenTransactions } from "./transactions"
+import type { OperationTransaction } from "./types"
+
+/**
+ * Brings others' changes under the user's own ones: takes back what the service hasn't confirmed, applies the
+ * transactions and does the own operations again on top, as the service does. False when it failed midway.
+ */
+export function mergeRemoteTransactions(
+  tree: ProjectTree,
+  transactions: OperationTransaction[],
+  notAppliedOnServerForRedo: boolean,
+): boolean {
+  reportLog("applyConcurrentRemoteOperationTransactions called")
+  const runner = tree.operationRunner
+  let isMerged = true
+  let hasRemoteOperations = false
+  try {
+    const remote = flattenTransactions(transactions, true)
+    reportLog(`num remote operations: ${remote.length}`)
+    for (const [name, list] of [
+      ["pending", tree.getPendingOperationList()],
+      ["in-flight", tree.getInFlightOperationList()],
+    ] as const) {
+      if (!list.length) continue
+      reportLog(`undoing ${name}`)
+      runner.undoLocalOperations(list)
+    }
+    if (remote.length) {
+      reportLog("applying remote")
+      runner.applyOperations(remote, runner.throwsErrors)
+      hasRemoteOperations = true
+    }
+  } catch (error) {
+    // The user's own words come back all the same. The lists stay as they were: what doesn't apply to this half-way
+    // state may well apply to the true one.
+    reportLog(error)
+    isMerged = false
+  }
+  if (notAppliedOnServerForRedo && isMerged) {
+    reportLog("NOT applying in-flight because operations not applied on server for redo")
+  } else {
+    runner.applyInFlightOperations(hasRemoteOperations, true)
+  }
+  runner.applyPendingOperations(hasRemoteOperations, true)
+  return isMerged
+}
+
+/** The service names new shares, and gives links that an undo brought back their former token. */
+export function takeOverSharing(tree: ProjectTree, transaction: OperationTransaction): void {
+  try {
+    for (const { type, data } of transaction.ops) {
+      const info = tree.getItemById(data.projectid)?.sharedInfo
+      if (!info) continue
+      if (type === "share" && data.share_id) info.setShareId(data.share_id)
+      if (type === "add_shared_url" && data.access_token && info.isSharedViaUrl()) {
+        info.shareViaUrl(info.getUrlSharingPermissionLevel(), data.access_token)
+      }
+    }
+  } catch (error) {
+    reportLog(error)
+  }
+}
+
+/** Others bring back an item that this page has never seen: only a fresh copy of the tree can show it. */
+export function undeletesUnknownItem(tree: ProjectTree, transactions: OperationTransaction[]): boolean {
+  try {
+    const undeleted: string[] = []
+    const created = new Set<string>()
+    for (const { type, data } of flattenTransactions(transactions)) {
+      if (type === "undelete") undeleted.push(data.projectid)
+      else if (type === "create") created.add(data.projectid)
+      else if (type === "bulk_create") {
+        for (const id of idsOfRecords(JSON.parse(data.project_trees))) created.add(id)
+      }
+    }
+    return undeleted.some(id => !tree.knowAboutProjectId(id) && !created.has(id))
+  } catch (error) {
+    reportLog(error)
+    return false
+  }
+}

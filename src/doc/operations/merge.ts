@@ -1,0 +1,55 @@
+import { copyOperationWithUndo } from "./make-operation"
+import type { Operation } from "./types"
+
+/**
+ * One operation in place of two consecutive ones, or null when both are needed. Typing a sentence or pressing Tab three
+ * times then reaches the service as one change.
+ */
+export function mergeOperations(earlier: Operation, later: Operation): Operation | null {
+  if (earlier.type !== later.type) return null
+  switch (earlier.type) {
+    case "edit":
+      return isSameItem(earlier, later) && hasSamePatches(earlier, later) ? mergeEdits(earlier, later) : null
+    case "move":
+      return isSameItem(earlier, later) ? copyOperationWithUndo(later, earlier.undo_data) : null
+    case "bulk_move":
+      return canMergeMoves(earlier, later) ? copyOperationWithUndo(later, earlier.undo_data) : null
+    default:
+      return null
+  }
+}
+
+function isSameItem(earlier: Operation, later: Operation): boolean {
+  return earlier.data.projectid === later.data.projectid
+}
+
+function hasSamePatches(earlier: Operation, later: Operation): boolean {
+  return ["metadataPatches", "metadataInversePatches"].every(
+    field => JSON.stringify(earlier.data[field]) === JSON.stringify(later.data[field]),
+  )
+}
+
+function mergeEdits(earlier: Operation, later: Operation): Operation {
+  const undoData = { ...earlier.undo_data }
+  const merged = copyOperationWithUndo(earlier, undoData)
+  for (const [field, previous] of [
+    ["name", "previous_name"],
+    ["description", "previous_description"],
+  ] as const) {
+    if (later.data[field] === undefined) continue
+    merged.data[field] = later.data[field]
+    undoData[previous] ??= later.undo_data?.[previous]
+  }
+  return merged
+}
+
+/**
+ * The positions to go back to were noted while the items left their old parents one after the other. Once some of them
+ * lie there again, going back in one step would misplace them.
+ */
+function canMergeMoves(earlier: Operation, later: Operation): boolean {
+  return (
+    earlier.data.projectids_json === later.data.projectids_json &&
+    !earlier.undo_data.move_undo_datas.some((undo: any) => undo.previous_parentid === later.data.parentid)
+  )
+}

@@ -1,0 +1,42 @@
+import { reportLog } from "../../org/errors/report"
+import { getAppState, isAppStateInitialized, updateState } from "../../org/state/store"
+import { setAddedSubtree } from "../classes/item-data"
+import type { ItemRecord } from "../model/item-record"
+import { findItemByProjectIdGlobally } from "../trees/lookups"
+import type { ProjectTree } from "../trees/project-tree"
+import { runHook } from "./runner/notify"
+
+/** A fresh copy of a tree, as the service holds it now. */
+export interface RefreshedTree {
+  refreshedRootProject: ItemRecord
+  refreshedRootProjectChildren: ItemRecord[]
+  refreshedSharedData?: Record<string, any>
+}
+
+/** Replaces everything in a tree by a fresh copy and does the unsent operations again on top of it. */
+export function loadRefreshedTree(tree: ProjectTree, refreshed: RefreshedTree): void {
+  reportLog("loadRefreshedProjectTree called")
+  reportLog("Installing refreshed project tree")
+  const shownTrees = tree.isMainProjectTree
+    ? tree
+        .getSharedSubtreePlaceholders()
+        .flatMap(({ id, added_subtree }) => (added_subtree ? [{ id, added_subtree }] : []))
+    : []
+
+  tree.replaceContents(refreshed.refreshedRootProject, refreshed.refreshedRootProjectChildren)
+
+  for (const { id, added_subtree } of shownTrees) {
+    const placeholder = findItemByProjectIdGlobally(id)
+    if (!placeholder?.as) continue
+    setAddedSubtree(placeholder, added_subtree)
+    tree.registerAddedSharedSubtreePlaceholder(placeholder)
+  }
+  const currentItem = isAppStateInitialized() ? getAppState().currentItem : null
+  if (currentItem) updateState({ currentItem: findItemByProjectIdGlobally(currentItem.id) ?? tree.rootProject })
+
+  tree.operationRunner.applyPendingOperations(true)
+  runHook("project-tree:refresh", {
+    projectTree: tree,
+    treeInfo: { sharedData: refreshed.refreshedSharedData },
+  })
+}

@@ -1,0 +1,82 @@
+import { search } from "../../../org/ports/search"
+import type { Item } from "../../classes/item"
+import type { ItemRecord } from "../../model/item-record"
+import { initializeGlobalDescendantTagCounts } from "../../trees/descendant-tags"
+import type { Application, Apply } from "./apply"
+import { applyUndelete } from "./delete"
+import { getItemByIdOrThrow } from "./find-item"
+import { fire, guarded, runHook } from "./notify"
+
+export const applyCreate: Apply = ({ projectid, parentid, priority, isForSearch }, by) => {
+  create([{ id: projectid }], parentid, priority, isForSearch, by)
+  return {}
+}
+
+export const applyBulkCreate: Apply = ({ project_trees, parentid, starting_priority, isForSearch }, by) => {
+  create(JSON.parse(project_trees), parentid, starting_priority, isForSearch, by)
+  return {}
+}
+
+function create(records: ItemRecord[], parentid: string, priority: number, isForSearch: boolean, by: Application) {
+  if (by.asRedo && records.every(record => by.tree.getDeletedItemById(record.id))) {
+    // The very items that undoing the creation has deleted: whoever holds one still holds it.
+    for (const [index, { id }] of records.entries()) {
+      applyUndelete({ projectid: id, parentid, priority: priority + index }, by)
+    }
+  } else createItems(parentid, priority, records, by, isForSearch)
+}
+
+function createItems(parentId: string, priority: number, records: ItemRecord[], by: Application, isForSearch = false) {
+  const { tree, executedBy, quiet } = by
+  const parent = getItemByIdOrThrow(tree, parentId)
+  const place = Math.min(priority, parent.ch.length)
+  const made = freshRecords(records, by, isForSearch)
+
+  // The list is in its place first: making an item looks it up among its parent's children.
+  const siblings = parent.ch
+  const after = siblings.splice(place)
+  for (const record of made) siblings.push(record as unknown as Item)
+  for (const sibling of after) siblings.push(sibling)
+  const created = tree.initializeChildren(parent, place, place + made.length)
+  parent.children = siblings
+
+  for (const item of created) {
+    runHook("operation:subtree:create", { subtree: item, executedBy })
+    fire("subtreeCreated", { item, executedBy })
+    if (!quiet) {
+      guarded(() => {
+        initializeGlobalDescendantTagCounts(item)
+        item.tagManager?.itemMoved(null, parent.projectReference)
+      })
+    }
+  }
+}
+
+/** The records of the new items, with only what an item may bring along. A loop: pastes can be thousands of levels deep. */
+function freshRecords(records: ItemRecord[], { tree, clientTimestamp, executedBy }: Application, isForSearch: boolean) {
+  const fresh = (record: ItemRecord) => {
+    const made: Record<string, unknown> = { id: record.id, version: 0, metadata: record.metadata ?? {} }
+    if (record.nm != null) made.nm = record.nm
+    if (record.no != null) made.no = record.no
+    if (typeof record.cp === "number") made.cp = clientTimestamp
+    if (record.gid) made.gid = record.gid
+    if (record.ct != null) made.ct = record.ct
+    if (record.cb != null) made.cb = record.cb
+    if (clientTimestamp != null) made.lm = clientTimestamp
+    if (executedBy != null) made.lmb = executedBy
+    if (isForSearch) search.markSearchCreation(made as unknown as ItemRecord)
+    // An item that was deleted under this id is replaced, as the service does.
+    tree.deletedIdToItemMap.remove(record.id)
+    return made
+  }
+  const top = records.map(fresh)
+  const waiting = records.map((record, index) => ({ record, made: top[index]! }))
+  for (let pair = waiting.pop(); pair; pair = waiting.pop()) {
+    const { record, made } = pair
+    if (!record.ch?.length) continue
+    const children = record.ch.map(fresh)
+    made.ch = children
+    for (const [index, child] of record.ch.entries()) waiting.push({ record: child, made: children[index]! })
+  }
+  return top
+}

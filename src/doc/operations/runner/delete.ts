@@ -1,0 +1,73 @@
+import type { Item } from "../../classes/item"
+import { setAddedSubtree } from "../../classes/item-data"
+import { type Application, type Apply, previousStamp } from "./apply"
+import { getItemByIdOrThrow } from "./find-item"
+import { fire, guarded } from "./notify"
+import { stampSubtree } from "./stamp"
+
+export const applyDelete: Apply = (data, by) => {
+  const { tree, executedBy, quiet } = by
+  const item = getItemByIdOrThrow(tree, data.projectid, true)
+  const parent = item.pa
+  if (!parent) throw new Error("Delete operation assumes item has a parent")
+  const place = placeAmong(parent.ch, item)
+  fire("subtreeDeleted", { item, executedBy })
+
+  const undoData = { ...previousStamp(item), parentid: parent.id, priority: place }
+  // The item keeps its link to the parent: there it comes back.
+  parent.ch.splice(place, 1)
+  parent.children = parent.ch
+
+  for (const each of stampSubtree(item, by)) {
+    tree.idToItemMap.remove(each.id)
+    tree.deletedIdToItemMap.set(each.id, each)
+    if (each.shared_info) tree.registerRemovedSharedProject(each)
+    if (each.as) tree.registerRemovedSharedSubtreePlaceholder(each)
+  }
+  if (!quiet) guarded(() => item.tagManager?.itemMoved(parent.projectReference, null))
+  return undoData
+}
+
+export const applyUndelete: Apply = (data, by) => {
+  const { tree, executedBy, quiet } = by
+  const item = tree.getDeletedItemById(data.projectid)
+  if (!item) throw new Error(`No deleted project with projectid ${data.projectid}`)
+  const undoData = previousStamp(item)
+
+  if (data.parentid === null) {
+    // The items live on outside of this shared list.
+    for (const each of tree.subtreeOf(item)) tree.deletedIdToItemMap.remove(each.id)
+    return undoData
+  }
+
+  const parent = getItemByIdOrThrow(tree, data.parentid ?? item.pa!.id)
+  for (const each of stampSubtree(item, by)) {
+    tree.deletedIdToItemMap.remove(each.id)
+    tree.idToItemMap.set(each.id, each)
+    if (each.shared_info) tree.registerAddedSharedProject(each)
+    if (each.as) bringBackPlaceholder(each, by)
+  }
+  insertItem(item, parent, data.priority)
+  fire("subtreeUndeleted", { item, executedBy })
+  if (!quiet) guarded(() => item.tagManager?.itemMoved(null, parent.projectReference))
+  return undoData
+}
+
+export function insertItem(item: Item, parent: Item, priority: number): void {
+  parent.ch.splice(priority, 0, item)
+  item.parent = parent
+  parent.children = parent.ch
+}
+
+/** Where an item stands among its siblings. Looks at the hint first: bulk changes go from neighbour to neighbour. */
+export function placeAmong(siblings: readonly Item[], item: Item, hint = 0): number {
+  if (siblings[hint] === item) return hint
+  const place = siblings.indexOf(item)
+  if (place < 0) throw new Error(`Not among its parent's children: ${item.id}`)
+  return place
+}
+
+function bringBackPlaceholder(placeholder: Item, { tree }: Application) {
+  tree.registerAddedSharedSubtreePlaceholder(placeholder)
+  if (placeholder.added_subtree?.isDefunct) setAddedSubtree(placeholder, null)
+}

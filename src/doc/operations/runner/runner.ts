@@ -1,0 +1,183 @@
+import { reportLog } from "../../../org/errors/report"
+import { account } from "../../../org/ports/account"
+import { shell } from "../../../org/ports/shell"
+import type { OutlineView } from "../../rules/outline-view"
+import { refusal } from "../../rules/refusal"
+import type { ProjectTree } from "../../trees/project-tree"
+import type { OperationQueueApi } from "../../trees/tree-api"
+import { invertOperation } from "../invert"
+import { copyOperationWithUndo, requiredField } from "../make-operation"
+import { mergeRemoteTransactions, takeOverSharing, undeletesUnknownItem } from "../merge-remote"
+import { getOperationType } from "../operation-types"
+import { loadRefreshedTree, type RefreshedTree } from "../refresh-tree"
+import { replayQueues } from "../replay-queues"
+import type { Operation, OperationTransaction } from "../types"
+import type { Apply } from "./apply"
+import { applyBulkCreate, applyCreate } from "./create"
+import { applyDelete, applyUndelete } from "./delete"
+import { applyComplete, applyEdit, applyUncomplete } from "./edit"
+import { applyBulkMove, applyMove } from "./move"
+import { fire } from "./notify"
+import { applyMakePlaceholder, unmakePlaceholder } from "./placeholder"
+import {
+  applyAddSharedEmail,
+  applyAddSharedUrl,
+  applyRegisterSharedEmailUser,
+  applyRemoveSharedEmail,
+  applyRemoveSharedUrl,
+  applyShare,
+  applyUnshare,
+} from "./share"
+import { treeView } from "./tree-view"
+
+const builtIn: Record<string, Apply> = {
+  edit: applyEdit,
+  create: applyCreate,
+  bulk_create: applyBulkCreate,
+  complete: applyComplete,
+  uncomplete: applyUncomplete,
+  delete: applyDelete,
+  undelete: applyUndelete,
+  move: applyMove,
+  bulk_move: applyBulkMove,
+  share: applyShare,
+  unshare: applyUnshare,
+  add_shared_url: applyAddSharedUrl,
+  remove_shared_url: applyRemoveSharedUrl,
+  add_shared_email: applyAddSharedEmail,
+  remove_shared_email: applyRemoveSharedEmail,
+  register_shared_email_user: applyRegisterSharedEmailUser,
+  make_shared_subtree_placeholder: applyMakePlaceholder,
+}
+
+/** Changes one tree by operations. Nothing else changes a tree's structure or its items' stored fields. */
+export class OperationRunner {
+  private view: OutlineView | undefined
+
+  constructor(private readonly tree: ProjectTree) {}
+
+  /** Errors end a list, except in the browser extension's page, which rather shows an older outline than none. */
+  get throwsErrors(): boolean {
+    return !account.isInBrowserExtension()
+  }
+
+  /**
+   * Applies the operations in order and answers copies that carry the data to undo them. A failing one ends the list
+   * with its error; with `throwOnError` off it is left out of the answer.
+   */
+  applyOperations(operations: readonly Operation[], throwOnError = true, asRedo = false, quiet = false): Operation[] {
+    const applied = operations.flatMap(operation => this.tryToApply(operation, throwOnError, asRedo, quiet) ?? [])
+    this.finishBatch()
+    return applied
+  }
+
+  /** Takes applied operations back, the last one first. */
+  undoLocalOperations(operations: readonly Operation[]): void {
+    for (const operation of operations.toReversed()) {
+      if (operation.type === "make_shared_subtree_placeholder") unmakePlaceholder(this.tree, operation.data.projectid)
+      else for (const inverse of invertOperation(operation)) this.tryToApply(inverse, this.throwsErrors, false, false)
+    }
+    this.finishBatch()
+  }
+
+  /** Brings in what others changed: by their transactions or, where those don't suffice, by a fresh copy of the tree. */
+  applyConcurrentRemoteOperationTransactionsOrRefreshProjectTree(
+    transactions: OperationTransaction[] | null,
+    refreshedTree: RefreshedTree | null,
+    needRefreshedProjectTree = false,
+    notAppliedOnServerForRedo = false,
+  ): { errorEncountered: boolean; loadedRefreshedProjectTree: boolean } {
+    if (!refreshedTree && transactions?.length === 0 && !notAppliedOnServerForRedo) {
+      return { errorEncountered: false, loadedRefreshedProjectTree: false }
+    }
+    if (needRefreshedProjectTree || !transactions) {
+      if (!refreshedTree) return { errorEncountered: true, loadedRefreshedProjectTree: false }
+      return { ...this.loadRefreshedProjectTree(refreshedTree), loadedRefreshedProjectTree: true }
+    }
+    return {
+      ...this.applyConcurrentRemoteOperationTransactions(transactions, notAppliedOnServerForRedo),
+      loadedRefreshedProjectTree: false,
+    }
+  }
+
+  applyConcurrentRemoteOperationTransactions(
+    transactions: OperationTransaction[],
+    notAppliedOnServerForRedo = false,
+  ): { errorEncountered: boolean } {
+    return { errorEncountered: !mergeRemoteTransactions(this.tree, transactions, notAppliedOnServerForRedo) }
+  }
+
+  loadRefreshedProjectTree(refreshedTree: RefreshedTree): { errorEncountered: boolean } {
+    loadRefreshedTree(this.tree, refreshedTree)
+    return { errorEncountered: false }
+  }
+
+  /** Does the operations that are being sent again. With `amend` the queue takes over the copies made now. */
+  applyInFlightOperations(amend: boolean, asRedo = false, quiet = false): void {
+    this.applyQueue("in-flight", this.tree.inFlightOperationQueue, amend, asRedo, quiet)
+  }
+
+  applyPendingOperations(amend: boolean, asRedo = false, quiet = false): void {
+    this.applyQueue("pending", this.tree.pendingOperationQueue, amend, asRedo, quiet)
+  }
+
+  reconstructTreeStateFromUserstorageOperations(
+    transactions: OperationTransaction[],
+    amend = false,
+    afterServerRun: (() => void) | null = null,
+  ): { errorEncountered: boolean } {
+    return { errorEncountered: !replayQueues(this.tree, transactions, amend, afterServerRun) }
+  }
+
+  updateShareIdsFromServerRunOperationsIfApplicable(transaction: OperationTransaction): void {
+    takeOverSharing(this.tree, transaction)
+  }
+
+  operationTransactionsContainUndeleteOfUnknownProject(transactions: OperationTransaction[]): boolean {
+    return undeletesUnknownItem(this.tree, transactions)
+  }
+
+  private applyQueue(name: string, queue: OperationQueueApi, amend: boolean, asRedo: boolean, quiet: boolean) {
+    reportLog(`applying ${name}`)
+    const applied = this.applyOperations(queue.getList(), false, asRedo, quiet)
+    if (!amend) return
+    reportLog(`(amending ${name} operations because they were run over a new baseline tree)`)
+    queue.setList(applied)
+  }
+
+  private tryToApply(operation: Operation, throwOnError: boolean, asRedo: boolean, quiet: boolean): Operation | null {
+    if (operation.server_data?.was_noop) return null
+    try {
+      return copyOperationWithUndo(operation, this.apply(operation, asRedo, quiet))
+    } catch (error) {
+      if (throwOnError) throw error
+      reportLog(error)
+      return null
+    }
+  }
+
+  private apply(operation: Operation, asRedo: boolean, quiet: boolean): unknown {
+    const type: string = requiredField(operation, "type")
+    const data = requiredField(operation, "data")
+    const clientTimestamp: number | null = requiredField(operation, "client_timestamp")
+    const executedBy = operation.executed_by ?? null
+
+    const apply = Object.hasOwn(builtIn, type) ? builtIn[type] : undefined
+    if (apply) {
+      // The service asks the same rules, so that both refuse the same operations and end with the same outline.
+      this.view ??= treeView(this.tree)
+      const reason = refusal(operation, this.view)
+      if (reason) throw new Error(reason)
+      return apply(data, { tree: this.tree, clientTimestamp, executedBy, quiet, asRedo })
+    }
+    const handler = getOperationType(type)
+    if (handler) return handler.do(data, clientTimestamp, executedBy, quiet)
+    reportLog(`Unrecognized operation type: '${type}'`)
+    return null
+  }
+
+  private finishBatch() {
+    fire("batchApplied", {})
+    shell.rerenderApp()
+  }
+}

@@ -1,0 +1,96 @@
+import { collaboration } from "../../../org/ports/collaboration"
+import type { Item } from "../../classes/item"
+import { setLastModified } from "../../classes/item-data"
+import { AccessLevel } from "../../model/access-level"
+import { ItemSharedInfo } from "../../model/item-shared-info"
+import { type Application, type Apply, previousStamp } from "./apply"
+import { getItemByIdOrThrow } from "./find-item"
+import { guarded, runHook } from "./notify"
+
+export const applyShare: Apply = (data, by) => {
+  const item = getItemByIdOrThrow(by.tree, data.projectid)
+  const undoData = previousStamp(item)
+  item.sharedInfo ??= new ItemSharedInfo()
+  if (data.share_id) item.sharedInfo.setShareId(data.share_id)
+  by.tree.registerAddedSharedProject(item)
+  finish(item, by)
+  return undoData
+}
+
+export const applyUnshare: Apply = (data, by) => {
+  const item = getItemByIdOrThrow(by.tree, data.projectid)
+  const undoData = previousStamp(item)
+  item.sharedInfo = null
+  by.tree.registerRemovedSharedProject(item)
+  finish(item, by)
+  runHook("operation:unshare", { item })
+  return undoData
+}
+
+export const applyAddSharedUrl: Apply = (data, by) => {
+  if (tellsOwnLevel(data, by)) return null
+  const { item, info } = sharedItem(data, by)
+  const undoData: Record<string, unknown> = previousStamp(item)
+  if (info.isSharedViaUrl()) undoData.previous_permission_level = info.getUrlSharingPermissionLevel()
+  // An inverse brings no token: the link's last one stays.
+  info.shareViaUrl(data.permission_level, data.access_token ?? info.getUrlAccessToken() ?? undefined)
+  finish(item, by)
+  return undoData
+}
+
+export const applyRemoveSharedUrl: Apply = (data, by) => {
+  const { item, info } = sharedItem(data, by)
+  const undoData = { ...previousStamp(item), permission_level: info.getUrlSharingPermissionLevel() }
+  info.removeSharedUrl()
+  finish(item, by)
+  return undoData
+}
+
+export const applyAddSharedEmail: Apply = (data, by) => {
+  if (tellsOwnLevel(data, by)) return null
+  const { item, info } = sharedItem(data, by)
+  const undoData: Record<string, unknown> = previousStamp(item)
+  const former = info.getInfoForEmail(data.shared_email)
+  if (former) undoData.previous_permission_level = former.permission_level
+  info.shareViaEmail()
+  info.addSharedEmail(data.shared_email, data.permission_level, data.access_token)
+  finish(item, by)
+  return undoData
+}
+
+export const applyRemoveSharedEmail: Apply = (data, by) => {
+  const { item, info } = sharedItem(data, by)
+  const { permission_level, access_token, user_id } = info.getInfoForEmail(data.shared_email)!
+  const undoData: Record<string, unknown> = { ...previousStamp(item), permission_level, access_token }
+  if (user_id != null) undoData.user_id = user_id
+  info.removeSharedEmail(data.shared_email)
+  finish(item, by)
+  return undoData
+}
+
+export const applyRegisterSharedEmailUser: Apply = (data, by) => {
+  const { item, info } = sharedItem(data, by)
+  const undoData: Record<string, unknown> = previousStamp(item)
+  const former = info.getSharedEmailUserId(data.access_token)
+  if (former !== null) undoData.previous_user_id = former
+  info.registerSharedEmailUser(data.access_token, data.user_id ?? null)
+  finish(item, by)
+  return undoData
+}
+
+/** Followers who may not share hear of their new level by an operation on the root. */
+function tellsOwnLevel(data: any, { tree }: Application): boolean {
+  if (data.projectid !== "None" || tree.rootProject.hasAdminAccessPermission) return false
+  tree.readOnly = data.permission_level === AccessLevel.READ_ACCESS
+  return true
+}
+
+function sharedItem(data: any, { tree }: Application): { item: Item; info: ItemSharedInfo } {
+  const item = getItemByIdOrThrow(tree, data.projectid)
+  return { item, info: item.sharedInfo }
+}
+
+function finish(item: Item, { clientTimestamp, executedBy, quiet }: Application) {
+  setLastModified(item, clientTimestamp ?? undefined, executedBy)
+  if (!quiet) guarded(() => collaboration.refreshShareDialogFor(item.projectReference))
+}

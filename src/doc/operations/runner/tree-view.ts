@@ -1,0 +1,36 @@
+import type { Item } from "../../classes/item"
+import type { ItemSharedInfo } from "../../model/item-shared-info"
+import type { OutlineView } from "../../rules/outline-view"
+import type { ProjectTree } from "../../trees/project-tree"
+
+/**
+ * Answers the rules from a tree's items. It reads the stored links (`pa`, `ch`, `shared_info`): the properties of the
+ * same meaning lead on into other trees and to the originals of mirrors, which the service knows nothing of.
+ */
+export function treeView(tree: ProjectTree): OutlineView {
+  const find = (id: string) => tree.getItemById(id) ?? tree.getDeletedItemById(id)
+  return {
+    isFollowed: tree.isShared(),
+    isLive: id => tree.getItemById(id) !== undefined,
+    parentOf: id => find(id)?.pa?.id ?? null,
+    childrenOf: id => find(id)?.ch.map(child => child.id) ?? [],
+    isPlaceholder: id => Boolean(find(id)?.as),
+    deletedWith: id => (tree.getItemById(id) ? null : deletedWith(tree, id)),
+    standsFor: shareId =>
+      (tree.getSharedProjectByShareId(shareId) ?? tree.getSharedSubtreePlaceholder(shareId))?.id ?? null,
+    shareOf(id) {
+      const info: ItemSharedInfo | null | undefined = find(id)?.shared_info
+      return info ? { byLink: info.isSharedViaUrl(), emails: info.getEmailInfos().map(({ email }) => email) } : null
+    },
+  }
+}
+
+/** A deleted item still stands among its parent's children when it went along with the parent. */
+function deletedWith(tree: ProjectTree, id: string): string | null {
+  let item: Item | undefined = tree.getDeletedItemById(id)
+  for (let parent = item?.pa; item && parent; parent = item.pa) {
+    if (!tree.getDeletedItemById(parent.id) || !parent.ch.includes(item)) break
+    item = parent
+  }
+  return item?.id ?? null
+}

@@ -1,0 +1,36 @@
+import type { Provider } from "../../metal/app"
+import type { Metadata } from "../classes/item"
+import { getMainProjectTree } from "../trees/registry"
+
+/** The user's named values in the metadata of the main root: they travel with the outline to every device. */
+export class UserStorageSync {
+  async set(values: Record<string, unknown>): Promise<void> {
+    const root = getMainProjectTree().getRootProject()
+    for (const [key, value] of Object.entries(values)) {
+      root.setMetadata((metadata: Metadata) => {
+        metadata[key] = value
+      })
+    }
+  }
+
+  /** Copies of the values that are set; the other keys are absent. */
+  async get(keys: string[]): Promise<Record<string, any>> {
+    const { metadata } = getMainProjectTree().getRootProject()
+    const found = keys.filter(key => metadata[key] !== undefined)
+    return Object.fromEntries(found.map(key => [key, JSON.parse(JSON.stringify(metadata[key]))]))
+  }
+}
+
+declare module "../../metal/keys" {
+  interface Services {
+    "user.storage-sync": UserStorageSync
+  }
+}
+
+const userStorageSyncProvider: Provider = {
+  register(app) {
+    app.resolver("user.storage-sync", () => new UserStorageSync())
+  },
+}
+
+export default userStorageSyncProvider

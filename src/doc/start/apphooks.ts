@@ -1,0 +1,74 @@
+import { THEME_OPTIONS } from "../../org/kit/style/themes"
+import { platformFlags } from "../../org/platform/flags"
+import { setPageGlobal } from "../../org/platform/page-globals"
+import { account } from "../../org/ports/account"
+import { view } from "../../org/ports/view"
+import { getAppState } from "../../org/state/store"
+import { navigateToInternalLink } from "../commands/location"
+import { schedulePushAndPoll } from "../sync/driver"
+import { anyProjectTreeHasUnsavedData } from "../trees/lookups"
+
+let isDocumentReady = false
+let heldAddress: string | undefined
+let heldDarkMode: boolean | undefined
+
+/** What the shell around the page may ask of it. */
+export const apphooks = {
+  haveUnfinishedBusiness: () => anyProjectTreeHasUnsavedData(),
+  haveUnsavedChanges: () => anyProjectTreeHasUnsavedData(),
+
+  /** Before the window closes: takes over the text being typed and sends what is unsent. */
+  finishAllBusiness(): void {
+    view.blurFocusedContentOrInput()
+    apphooks.saveImmediately()
+  },
+
+  saveImmediately(): void {
+    if (anyProjectTreeHasUnsavedData()) schedulePushAndPoll(1)
+  },
+
+  /** The shell waits for `notifyDocumentReady`, not for the document alone. */
+  shouldWaitForCustomDocumentReady: () => true,
+
+  orientationChanged(): void {
+    if (platformFlags.mobileLayout) view.blurFocusedContent()
+  },
+
+  notifyAppFocused(): void {
+    if (platformFlags.nativeIOS) view.windowFocusHandler()
+  },
+
+  notifyAppBlurred(): void {
+    if (platformFlags.nativeIOS) view.windowBlurHandler()
+  },
+
+  /** Follows a link into the outline. Before the outline stands, the last one is kept for then. */
+  navigateToInternalLink(address: string): boolean {
+    if (isDocumentReady) return navigateToInternalLink(address)
+    heldAddress = address
+    return false
+  },
+
+  setDesktopDarkMode(dark: boolean): void {
+    if (!platformFlags.desktopApp || !platformFlags.macOS) return
+    if (!isDocumentReady) {
+      heldDarkMode = dark
+      return
+    }
+    const { theme } = getAppState().settings
+    const option = THEME_OPTIONS.find(({ name }) => name === theme)
+    if (dark && option && !option.isDark) account.changeSettings({ theme: "dark" })
+    if (!dark && theme === "dark") account.changeSettings({ theme: "default" })
+  },
+}
+
+setPageGlobal("apphooks", apphooks)
+
+/** The last step of the start: what the shell asked for meanwhile happens now. */
+export function notifyDocumentReady(): void {
+  isDocumentReady = true
+  if (heldAddress !== undefined) apphooks.navigateToInternalLink(heldAddress)
+  if (heldDarkMode !== undefined) apphooks.setDesktopDarkMode(heldDarkMode)
+  heldAddress = undefined
+  heldDarkMode = undefined
+}

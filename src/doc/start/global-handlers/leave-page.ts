@@ -1,0 +1,27 @@
+import { hooks } from "../../../metal/registries"
+import { pageGlobals } from "../../../org/platform/page-globals"
+import { saveEditingContent } from "../../commands/content/save-content"
+import { scheduleImmediatePushAndPoll } from "../../sync/driver"
+import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
+import { keepTypedText } from "./typed-text"
+
+/** Leaving the page loses nothing: with full offline all is kept here, without it the page asks. */
+export function installLeavePageHandlers(): void {
+  if (pageGlobals.DEMO_MODE) return
+  if (pageGlobals.FULL_OFFLINE_ENABLED) window.addEventListener("pagehide", keepTypedText)
+  window.addEventListener("beforeunload", event => {
+    if (hasUnsavedData()) event.preventDefault()
+  })
+}
+
+function hasUnsavedData(): boolean {
+  if (!pageGlobals.FULL_OFFLINE_ENABLED) {
+    saveEditingContent()
+    if (anyProjectTreeHasUnsavedData()) {
+      scheduleImmediatePushAndPoll()
+      return true
+    }
+  }
+  // Work that no storage keeps, such as a running upload.
+  return hooks("app:has-unsaved-data", undefined, false)
+}

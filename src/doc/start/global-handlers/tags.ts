@@ -1,0 +1,69 @@
+import { setCaretInContent, textBeforeContainer } from "../../../editor/caret"
+import { Responders } from "../../../editor/signals"
+import { guides } from "../../../org/ports/guides"
+import { pageActions } from "../../../org/ports/page"
+import { saveContent } from "../../commands/content/save-content"
+import { setContentText } from "../../commands/content/set-content-text"
+import { type ContentElement, getProjectReferenceFromElement } from "../../commands/rows"
+import { contentTextFromElement } from "../../text/content-text"
+import { onClickOrTap } from "../../ui/gestures/tap"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { burst } from "./burst"
+
+const TAG = ".contentTag"
+const HOVERED = "contentTagDeleteHover"
+
+/** With this modifier a click on a tag deletes it instead of searching for it. */
+const deletesTag = (event: Partial<MouseEvent>) => event.altKey || (event.metaKey && !event.ctrlKey)
+
+/** Clicks on tags search for them, or delete them. */
+export function installTagHandlers(): void {
+  const on = (type: string, react: (tag: HTMLElement, event: MouseEvent) => void) =>
+    document.addEventListener(type, event => {
+      const tag = (event.target as Element).closest?.<HTMLElement>(TAG)
+      if (tag) react(tag, event as MouseEvent)
+    })
+  // The caret stays where it is.
+  on("mousedown", (_, event) => event.preventDefault())
+  on("mouseover", (tag, event) => tag.classList.toggle(HOVERED, Boolean(deletesTag(event))))
+  on("mouseout", tag => tag.classList.remove(HOVERED))
+  on("click", (target, event) => void Responders.send({ signal: "Click", target, event } as never))
+  onClickOrTap(TAG, {
+    event(event) {
+      this.classList.add("tapped")
+      if (deletesTag(event as MouseEvent)) {
+        deleteTag(this)
+        return
+      }
+      pageActions.toggleTagInSearch(tagText(this), this)
+      guides.fireTrackerEvent("tagClicked")
+    },
+  })
+}
+
+/** Marks the tag under the pointer while the modifier is held. */
+export function showTagDeletion(isModifierHeld: boolean): void {
+  const tags = document.querySelectorAll(`.selected ${TAG}:hover`)
+  if (tags.length === 1 || !isModifierHeld) for (const tag of tags) tag.classList.toggle(HOVERED, isModifierHeld)
+}
+
+function deleteTag(tag: HTMLElement) {
+  const content = tag.closest<ContentElement>(".content")
+  if (!content || getProjectReferenceFromElement(content).isReadOnly()) return
+  const text = contentTextFromElement([content])
+  const start = textBeforeContainer(content, tag, 0).text.length
+  const after = text.getPlainText().slice(start)
+  if (!after.startsWith(tagText(tag))) return
+  const end = start + tagText(tag).length + /^[ \t]*/.exec(after.slice(tagText(tag).length))![0].length
+
+  burst(tag)
+  runInOperationBatchSynchronously(() => {
+    setContentText(content, text.substring(0, start).concatenate(text.substring(end)).getText())
+    saveContent(content)
+  })
+  setCaretInContent(content, start)
+}
+
+function tagText(tag: HTMLElement): string {
+  return tag.textContent ?? ""
+}

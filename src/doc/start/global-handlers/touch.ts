@@ -1,0 +1,38 @@
+import { platformFlags } from "../../../org/platform/flags"
+import { pageGlobals } from "../../../org/platform/page-globals"
+import { guides } from "../../../org/ports/guides"
+import { pageActions } from "../../../org/ports/page"
+import { getCurrentlyFocusedContent } from "../../commands/content/focused-content"
+import { getProject, getProjectReferenceFromElement } from "../../commands/rows"
+import { zoomTo } from "../../commands/zoom"
+import { onTap } from "../../ui/gestures/tap"
+
+const SELECTED_CONTENT = ".page .selected .content"
+
+/** Taps of the touch layout: they make a text editable and follow the names above the page. */
+export function installTouchHandlers(): void {
+  if (!platformFlags.mobileLayout) return
+  onTap(SELECTED_CONTENT, function (event) {
+    makeEditable(this, event)
+  })
+  document.addEventListener("mousedown", event => {
+    const content = (event.target as Element).closest?.<HTMLElement>(SELECTED_CONTENT)
+    if (content) makeEditable(content, event)
+  })
+  pageActions.setupMobileDragging(SELECTED_CONTENT)
+  onTap(".page .parent > .name", function () {
+    zoomTo(getProjectReferenceFromElement(this))
+    guides.fireTrackerEvent("zoomedOut")
+  })
+  pageActions.installExpandedNoteCloser()
+}
+
+function makeEditable(content: HTMLElement, event: Event) {
+  if (pageGlobals.READ_ONLY_MAIN_TREE || (event.target as Element).closest(".contentTag, a")) return
+  const row = getProject(content)
+  if (!row || row.classList.contains("mainTreeRoot") || getProjectReferenceFromElement(content).isReadOnly()) return
+  if (getCurrentlyFocusedContent() === content) return
+  const sharedRoot = content.closest(".addedShared")
+  if (sharedRoot && (sharedRoot === row || !content.closest(".shared"))) return
+  content.setAttribute("contenteditable", "true")
+}

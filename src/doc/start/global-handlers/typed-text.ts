@@ -1,0 +1,54 @@
+import { reportLog } from "../../../org/errors/report"
+import { getAppState } from "../../../org/state/store"
+import { getCurrentlyFocusedContent } from "../../commands/content/focused-content"
+import { editsName, storedText } from "../../commands/content/save-content"
+import { getProjectReferenceFromElement } from "../../commands/rows"
+import { contentTextFromElement } from "../../text/content-text"
+import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+
+const KEY = "typedText"
+
+interface TypedText {
+  userId: number
+  itemId: string
+  isName: boolean
+  before: string
+  now: string
+}
+
+/**
+ * Keeps the text that was typed in the last moment before the page goes away. Its edit would come half a second later,
+ * and the page's own storage writes too late as well: only the browser's storage takes it at once.
+ */
+export function keepTypedText(): void {
+  const content = getCurrentlyFocusedContent()
+  if (!content || content.classList.contains("readOnly")) return
+  const reference = getProjectReferenceFromElement(content)
+  const before = storedText(reference, content)
+  const now = contentTextFromElement([content]).getText()
+  if (now === before || reference.isReadOnly()) return
+  const isName = editsName(content)
+  const text: TypedText = { userId: getAppState().user.id, itemId: reference.projectid, isName, before, now }
+  try {
+    localStorage.setItem(KEY, JSON.stringify(text))
+  } catch (error) {
+    reportLog(error)
+  }
+}
+
+/** Turns the kept text into an edit, if its item still reads as it did. */
+export function restoreTypedText(): void {
+  try {
+    const stored = localStorage.getItem(KEY)
+    if (!stored) return
+    const { userId, itemId, isName, before, now } = JSON.parse(stored) as TypedText
+    if (userId !== getAppState().user.id) return
+    localStorage.removeItem(KEY)
+    const item = findItemByProjectIdGlobally(itemId)
+    if (!item || item.isReadOnly() || ((isName ? item.nm : item.no) ?? "") !== before) return
+    runInOperationBatchSynchronously(() => item.applyLocalEdit(isName ? now : null, isName ? null : now))
+  } catch (error) {
+    reportLog(error)
+  }
+}

@@ -1,0 +1,40 @@
+import { createRoot } from "react-dom/client"
+import { reportWarn, setErrorReportingExtra } from "../../org/errors/report"
+import { platformFlags } from "../../org/platform/flags"
+import { hideLoadingScreen } from "../../org/platform/loading-screen"
+import { clearUserStorage } from "../commands/page/log-out"
+import { reloadPageFromServer } from "../commands/page/reload"
+import { claimAutomaticReset } from "./automatic-reset"
+import { StartupErrorScreen } from "./startup-error-screen"
+import { readUnsavedData } from "./unsaved-data"
+
+let isScreenShown = false
+
+/** Ends a failed start: the app package resets itself once when nothing can be lost, all others show what happened. */
+export async function handleInitException(error: unknown): Promise<void> {
+  const unsavedData = readUnsavedData()
+  const resets = platformFlags.packagedApp && !unsavedData && (await claimAutomaticReset())
+
+  setErrorReportingExtra("Exception", String(error))
+  if (unsavedData) setErrorReportingExtra("Push Poll Data", unsavedData)
+  console.error(error)
+  if (unsavedData) reportWarn("Error message shown on startup unsaved data!")
+  else if (resets) reportWarn("Clearing user storage to recover from initialization error.")
+  else reportWarn("Error message shown on startup.")
+
+  hideLoadingScreen()
+  const app = document.getElementById("app")
+  if (app) app.style.display = "none"
+
+  if (resets) {
+    await clearUserStorage()
+    await reloadPageFromServer()
+    return
+  }
+  if (isScreenShown) return
+  isScreenShown = true
+  const container = document.createElement("div")
+  document.body.append(container)
+  const text = unsavedData && JSON.stringify(unsavedData, null, 2)
+  createRoot(container).render(<StartupErrorScreen errorMessage={String(error)} unsavedData={text} />)
+}

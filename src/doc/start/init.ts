@@ -1,0 +1,106 @@
+import { HTTPError, setSessionToken } from "../../org/envoy"
+import { reportLog } from "../../org/errors/report"
+import { platformFlags } from "../../org/platform/flags"
+import { hideLoadingScreen } from "../../org/platform/loading-screen"
+import { pageGlobals } from "../../org/platform/page-globals"
+import { account } from "../../org/ports/account"
+import { pageStart } from "../../org/ports/page"
+import { shell } from "../../org/ports/shell"
+import { localStore } from "../../org/storage/local-store"
+import { initPersistentStores, otherDataStore } from "../../org/storage/persistent-stores"
+import { PACKAGED_APP_LOGGED_IN_KEY } from "../commands/page/log-out"
+import type { InitializationData } from "../model/initialization-data"
+import { fetchInitializationData } from "../sync/fetch-initialization-data"
+import { readSnapshot } from "../sync/offline-snapshot"
+import { makeDemoData } from "./demo-data"
+import { handleInitException } from "./handle-init-exception"
+import { receiveInitializationData } from "./receive-initialization-data"
+
+const USUAL_PORT = "60000"
+
+/** Opens the page's storage, finds the user's data, and makes the running outline out of it. */
+export async function init(given?: InitializationData): Promise<void> {
+  if (pageGlobals.IS_GUIDE_MODE && pageGlobals.GUIDE_ID === "online_notepad") pageGlobals.FULL_OFFLINE_ENABLED = true
+  if (pageStart.isStartAborted()) return
+  await initPersistentStores()
+  await localStore.init()
+  if (account.isInBrowserExtension()) account.listenForClipRequests()
+
+  const data = given ?? (pageGlobals.IS_GUIDE_MODE ? makeDemoData() : undefined)
+  if (data) {
+    receiveInitializationData(data).catch(handleInitException)
+    return
+  }
+
+  if (localStore.localStorageSupported()) {
+    localStore.write(localStore.MOST_RECENTLY_OPENED_WINDOW_ID_KEY, localStore.windowId)
+  }
+  if (pageGlobals.FULL_OFFLINE_ENABLED) await startWithFullOffline()
+  else await startFromService()
+}
+
+async function startFromService() {
+  let data: InitializationData
+  try {
+    data = await fetchInitializationData()
+  } catch (error) {
+    if (!isLoggedOut(error)) throw error
+    logInFirst()
+    return
+  }
+  await receiveInitializationData(data)
+}
+
+async function startWithFullOffline() {
+  if (platformFlags.nativeIOS || platformFlags.nativeAndroid) {
+    const sessionId = localStore.read("user_sid")
+    if (sessionId) setSessionToken(sessionId)
+  }
+  const snapshot = await readSnapshot()
+  if (snapshot) {
+    await receiveInitializationData(snapshot.data, snapshot.writtenAt)
+    return
+  }
+  if (platformFlags.packagedApp && !(await mayHaveSession())) {
+    logInFirst()
+    return
+  }
+  let data: InitializationData
+  try {
+    data = await fetchInitializationData()
+  } catch (error) {
+    reportLog(error)
+    if (platformFlags.packagedApp || isLoggedOut(error)) {
+      logInFirst()
+    } else {
+      hideLoadingScreen()
+      shell.showOfflineLogoutDialog()
+    }
+    return
+  }
+  await receiveInitializationData(data)
+}
+
+/**
+ * Storage belongs to the port that serves the page. When the desktop host had to take another one, the log-in isn't
+ * written down here, but the service may still know the session.
+ */
+async function mayHaveSession(): Promise<boolean> {
+  if (await otherDataStore.getItem(PACKAGED_APP_LOGGED_IN_KEY)) return true
+  return globalThis.location !== undefined && location.port !== USUAL_PORT
+}
+
+/** Nobody waits for this: it takes as long as the user does. */
+async function logInFirst() {
+  try {
+    hideLoadingScreen()
+    await shell.showSignupLoginScreen()
+    await receiveInitializationData(await fetchInitializationData())
+  } catch (error) {
+    await handleInitException(error)
+  }
+}
+
+function isLoggedOut(error: unknown): boolean {
+  return error instanceof HTTPError && error.status === 401
+}

@@ -1,0 +1,23 @@
+import { hooks } from "../../metal/registries"
+import type { Item } from "../classes/item"
+import type { PostInitVisit } from "./start-keys"
+
+/** Shows every item below the root to the features, before its children and again after them. */
+export function walkForPostInit(root: Item, initialTags: unknown): void {
+  const path: { visit: PostInitVisit; children: Item[]; next: number }[] = []
+  const enter = (item: Item, level: number) => {
+    const visit = { item, initialTags, level }
+    hooks("item:post-init", visit, undefined)
+    path.push({ visit, children: item.children, next: 0 })
+  }
+  enter(root, 1)
+  for (let step = path.at(-1); step; step = path.at(-1)) {
+    const child = step.children[step.next++]
+    if (child) {
+      enter(child, step.visit.level + 1)
+    } else {
+      hooks("item:post-init:backtrack", step.visit, undefined)
+      path.pop()
+    }
+  }
+}

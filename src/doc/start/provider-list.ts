@@ -1,0 +1,135 @@
+import { App, type Loadable, type ProviderEntry } from "../../metal/app"
+import "./app-initialized"
+
+interface StartEntry {
+  name: string
+  /** A feature without it isn't built yet and only keeps its place. */
+  load?: () => Promise<{ default: ProviderEntry }>
+}
+
+/**
+ * Every feature of the page, in its one order: steps of hooks and decorators of slots run as their features stand here,
+ * and of two services with one key the later wins.
+ */
+export const features: StartEntry[] = [
+  { name: "metal/wires/ui-helpers", load: () => import("../../metal/wires/ui-helpers") },
+  { name: "org/user", load: () => import("../../org/user/current-user") },
+  { name: "org/envoy", load: () => import("../../org/envoy/provider") },
+  { name: "org/kit/datepicker" },
+  { name: "org/poppy" },
+  { name: "org/bookkeeper", load: () => import("../../org/bookkeeper/bookkeeper") },
+  { name: "org/analytics/amp", load: () => import("../../org/analytics/amp") },
+  { name: "org/analytics/bus", load: () => import("../../org/analytics/bus") },
+  { name: "workers/search-index" },
+  { name: "org/messages" },
+  { name: "doc/plugins/item-scripting" },
+  { name: "doc/ui/items" },
+  { name: "doc/search" },
+  { name: "doc/shell/home-section" },
+  { name: "doc/shell/starred-section" },
+  { name: "doc/dates" },
+  { name: "doc/commands/location", load: () => import("../commands/location/provider") },
+  { name: "doc/tagging" },
+  { name: "org/dialogs" },
+  { name: "org/tooltips" },
+  { name: "doc/shell/more-menu" },
+  { name: "doc/systems/help" },
+  { name: "doc/systems/experiments" },
+  { name: "doc/settings/user-storage-sync", load: () => import("../settings/user-storage-sync") },
+  { name: "editor/caret", load: () => import("../../editor/core/caret-services") },
+  { name: "editor/suggest" },
+  { name: "editor/monolith" },
+  { name: "doc/settings/options" },
+  { name: "doc/undo", load: () => import("../undo/provider") },
+  { name: "doc/features", load: () => import("../features/feature-service") },
+  { name: "open 31" },
+  { name: "doc/classes/types" },
+  { name: "doc/classes/decorators" },
+  { name: "doc/dates/formats" },
+  { name: "doc/commands/selection", load: () => import("../commands/selection/provider") },
+  { name: "doc/ui/drag" },
+  { name: "open 37" },
+  { name: "doc/plugins/templates" },
+  { name: "doc/shell/mobile-more-menu" },
+  { name: "doc/shell/left-bar" },
+  { name: "editor/extras" },
+  { name: "doc/plugins/inline-search" },
+  { name: "editor/inline-attributes" },
+  { name: "editor/colors" },
+  { name: "doc/plugins/team-spaces" },
+  { name: "doc/plugins/calendar" },
+  { name: "doc/plugins/move-to" },
+  { name: "plugins/search-results-navigator" },
+  { name: "doc/plugins/files" },
+  { name: "doc/plugins/share" },
+  { name: "doc/plugins/trash" },
+  { name: "doc/plugins/embedding" },
+  { name: "editor/paste" },
+  { name: "doc/plugins/todo" },
+  { name: "doc/plugins/bullet" },
+  { name: "doc/plugins/board" },
+  { name: "doc/plugins/dashboard" },
+  { name: "doc/plugins/complete" },
+  { name: "doc/plugins/mirror" },
+  { name: "doc/plugins/note" },
+  { name: "doc/plugins/link" },
+  { name: "doc/plugins/delete" },
+  { name: "doc/plugins/daily-notes" },
+  { name: "doc/plugins/push-people" },
+  { name: "doc/plugins/share-button" },
+  { name: "doc/plugins/updates" },
+  { name: "doc/plugins/paragraphs" },
+  { name: "doc/plugins/comments" },
+  { name: "doc/plugins/weekly-report" },
+  { name: "doc/plugins/custom-css" },
+  { name: "doc/plugins/intro" },
+  { name: "doc/plugins/tpl-browser" },
+  { name: "doc/plugins/inline-template-browser-exp" },
+  { name: "doc/plugins/slash" },
+  { name: "doc/plugins/slash-hint" },
+  { name: "doc/plugins/dupe" },
+  { name: "doc/plugins/mirror-breadcrumbs" },
+  { name: "doc/plugins/keyboard-shortcuts" },
+  { name: "doc/plugins/rating" },
+  { name: "doc/search/operators" },
+  { name: "doc/classes/sentinels" },
+  { name: "doc/plugins/fb-pixel", load: () => import("../plugins/fb-pixel") },
+  { name: "doc/guides" },
+  { name: "org/errors/feature-tags", load: () => import("../../org/errors/feature-tags") },
+  { name: "org/event-bus", load: () => import("../../org/bookkeeper/event-bus-client") },
+  { name: "org/bookkeeper/ping-pong", load: () => import("../../org/bookkeeper/ping-pong") },
+  { name: "org/host/web-platform", load: () => import("../../org/host/web-platform") },
+  // After the web platform, whose ports it replaces.
+  { name: "org/host/desktop-platform", load: () => import("../../org/host/desktop-platform") },
+]
+
+/** These start after the user's own plug-ins. */
+const last: StartEntry[] = [
+  { name: "doc/sync/signals", load: () => import("../sync/signals-provider") },
+  { name: "doc/start/boot", load: () => import("./boot-provider") },
+]
+
+export function use(list: Loadable[]): Loadable[] {
+  return [...list, ...features.map(load), ...userPlugins(), ...last.map(load)]
+}
+
+function load({ name, load }: StartEntry): Loadable {
+  return load ? load() : { name }
+}
+
+/** What the user added to the page. One that can't be loaded is left out, like one that can't be constructed. */
+function userPlugins(): Loadable[] {
+  const { _PLORIN_PLUGINS_FOR_HACKERS: plugins } = globalThis as { _PLORIN_PLUGINS_FOR_HACKERS?: unknown }
+  if (!Array.isArray(plugins)) return []
+  return plugins.map(async plugin => {
+    try {
+      const loaded = await plugin
+      if (typeof loaded === "function" || (typeof loaded === "object" && loaded !== null)) return loaded
+      App.logger.log("Failed to construct provider 'Anonymous'")
+    } catch (error) {
+      App.logger.log("Failed to construct provider 'Anonymous'")
+      App.logger.log(error)
+    }
+    return {}
+  })
+}

@@ -1,0 +1,144 @@
+import type { ServiceKey } from "../../metal/keys"
+import { hooks, ioc, reactor } from "../../metal/registries"
+import { trackAppEvent } from "../../org/bookkeeper"
+import { setCrosscheckUserId } from "../../org/envoy"
+import { setErrorReportingUser } from "../../org/errors/report"
+import { setDesktopAlwaysOnTop, setUpDesktopHost } from "../../org/host/host-bridge"
+import { startServerMessagePolling } from "../../org/messages/announcements"
+import { platformFlags } from "../../org/platform/flags"
+import { hideLoadingScreen } from "../../org/platform/loading-screen"
+import { pageGlobals, setPageGlobal } from "../../org/platform/page-globals"
+import { account } from "../../org/ports/account"
+import { guides } from "../../org/ports/guides"
+import { pageStart } from "../../org/ports/page"
+import { getAppState, initializeAppState, updateState } from "../../org/state/store"
+import { localStore } from "../../org/storage/local-store"
+import { hashToLocation, initLocation } from "../commands/location"
+import { installSelectionMouseHandlers } from "../commands/selection"
+import { isFeatureOn } from "../features/feature"
+import type { InitializationData } from "../model/initialization-data"
+import { initUserstorage } from "../storage/userstorage"
+import { initPushAndPoll } from "../sync/driver"
+import { applySnapshotRule } from "../sync/offline-snapshot"
+import { initializeProjectTrees } from "../trees/build-trees"
+import { mainLocalStorageKey } from "../trees/lookups"
+import { notifyDocumentReady } from "./apphooks"
+import { startSucceeded } from "./automatic-reset"
+import { installGlobalHandlers } from "./global-handlers"
+import { restoreTypedText } from "./global-handlers/typed-text"
+import { walkForPostInit } from "./post-init-walk"
+import { setStartupIndexCount } from "./startup-index-count"
+
+const HALF_AN_HOUR = 1_800_000
+
+/**
+ * Turns the data into the running outline. Features rely on the order: their steps of "item:post-init" see every item
+ * before "app:trees-created", and "app:init" comes with the trees, the state and the location in place.
+ */
+export async function receiveInitializationData(received: InitializationData, writtenAt?: number): Promise<void> {
+  if (platformFlags.desktopApp) setUpDesktopHost()
+  const data = pageGlobals.FULL_OFFLINE_ENABLED ? await applySnapshotRule(received, writtenAt) : received
+  const { clientId } = data.projectTreeData
+
+  makeState(data)
+  const itemCount = feedWorkers(data)
+  openUserStorage(data)
+  pageStart.renderApp(getAppState())
+  if (pageGlobals.FULL_OFFLINE_ENABLED && !platformFlags.packagedApp && !localStore.localStorageSupported()) {
+    throw new Error("localStorage not supported in full-offline mode.")
+  }
+
+  await makeTrees(data)
+  pageStart.initStarredLocations()
+  pageStart.initSearchState(getAppState().user.id)
+
+  const fetchesTreesApart = isFeatureOn("cache_tree_requests")
+  if (fetchesTreesApart) {
+    // An item that only the service knows must arrive before the address that names it is followed.
+    const waits = !pageGlobals.FULL_OFFLINE_ENABLED && location.hash && hashToLocation(location.hash, true).none
+    const started = startSync(clientId, Boolean(waits))
+    if (waits) await started
+  }
+  updateState({ ...initLocation(), showCompleted: readShowCompleted() })
+
+  installGlobalHandlers()
+  installSelectionMouseHandlers()
+  if (pageGlobals.GUIDE_ID !== undefined) guides.initGuide(pageGlobals.GUIDE_ID)
+  if (!fetchesTreesApart) startSync(clientId)
+  restoreTypedText()
+
+  hooks("app:init", { data }, undefined)
+  reactor.fire("App", "init", { data })
+  reactor.fire("URL", "open", { url: globalThis.location?.href ?? "" })
+  trackAppEvent("Load App")
+  if (pageGlobals.FIRST_LOAD_FLAGS.isNewUser) reactor.fire("User", "welcome", {})
+
+  startServerMessagePolling()
+  if (platformFlags.mobileLayout) document.body.classList.add("newMobileDesign")
+  setInterval(() => ioc.maybe("ga")?.push(["event", "Usage Statistic", "30 minute ping"]), HALF_AN_HOUR)
+  hideLoadingScreen()
+  notifyDocumentReady()
+  guides.fireTrackerEvent("documentReady")
+  reactor.fire("App", "start", {})
+  setStartupIndexCount(itemCount)
+  startSucceeded()
+}
+
+function makeState(data: InitializationData) {
+  const { user, globals, features, settings } = data
+  const currentUser = ioc.maybe("user")
+  if (user && currentUser?.anonymous) currentUser.recognize({ user, globals, features, settings })
+  const state = initializeAppState(data)
+  reactor.fire("State", "init", { state })
+  if (platformFlags.desktopApp) setDesktopAlwaysOnTop(state.desktopAppAlwaysOnTop)
+
+  pageGlobals.USER_IS_PLORIN_DEV = false
+  for (const [name, value] of globals ?? []) setPageGlobal(name, value)
+  reactor.fire("Globals", "init", {})
+}
+
+/** Sends the items to the search index and to the tag counter. Neither is waited for. */
+function feedWorkers({ projectTreeData }: InitializationData): number {
+  if (pageGlobals.IS_GUIDE_MODE) {
+    const main = projectTreeData.mainProjectTreeInfo
+    projectTreeData.auxiliaryProjectTreeInfos = []
+    projectTreeData.mainProjectTreeInfo = { ...main, rootProjectChildren: [], serverExpandedProjectsList: [] }
+  }
+  const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = projectTreeData
+  const items = pageStart.buildSearchIndexItems(mainProjectTreeInfo, auxiliaryProjectTreeInfos)
+  pageStart.initSearchIndex(items, mainProjectTreeInfo, auxiliaryProjectTreeInfos)
+  pageStart.initTagging(getAppState(), items)
+  return items.length
+}
+
+function openUserStorage({ user }: InitializationData) {
+  if (user) {
+    setErrorReportingUser(user.id, user.email)
+    // Before sync starts: recovered operations must not reach another account's session.
+    setCrosscheckUserId(user.id)
+  }
+  initUserstorage()
+  account.initSettings()
+}
+
+async function makeTrees(data: InitializationData) {
+  const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = data.projectTreeData
+  const root = initializeProjectTrees(getAppState().user.id, mainProjectTreeInfo, auxiliaryProjectTreeInfos, data)
+  const readInitialTags = ioc.maybe("tagging:initialTags" as ServiceKey) as (() => unknown) | undefined
+  walkForPostInit(root, (await readInitialTags?.()) ?? {})
+  hooks("app:trees-created", { data }, undefined)
+}
+
+/** The page works without sync: a failure is told and the start goes on. */
+async function startSync(clientId: string, immediate = false) {
+  try {
+    await initPushAndPoll(clientId, immediate)
+  } catch (error) {
+    console.error(error)
+  }
+}
+
+function readShowCompleted(): boolean {
+  const chosen = localStore.localStorageSupported() ? localStore.read(mainLocalStorageKey("completedMode")) : null
+  return chosen === "show" || (chosen !== "hide" && pageGlobals.SHOW_COMPLETED_DEFAULT)
+}

@@ -1,0 +1,129 @@
+import { decompressFromUTF16 } from "lz-string"
+import { beforeEach, expect, test, vi } from "vitest"
+import { localStore } from "../../org/storage/local-store"
+import { initPersistentStores } from "../../org/storage/persistent-stores"
+import { MemoryStore } from "../../testing/memory-store"
+import type { Operation } from "../operations/types"
+import { InitializationError } from "./initialization-error"
+import { OperationQueue } from "./operation-queue"
+import { PersistentQueue } from "./persistent-queue"
+import { PersistentDict, PersistentValue } from "./persistent-value"
+import { OperationTransactionQueue } from "./transaction-queue"
+
+let disk: MemoryStore
+
+/** Opens the page anew over what is on disk. */
+async function restart() {
+  await localStore.settled()
+  await initPersistentStores(async () => ({ initializationData: disk, localStorage: disk, otherData: disk }))
+  await localStore.init()
+}
+
+beforeEach(async () => {
+  vi.stubGlobal("FULL_OFFLINE_ENABLED", true)
+  disk = new MemoryStore()
+  await restart()
+})
+
+const numbers = (from: number, to: number) => Array.from({ length: to - from }, (_, place) => from + place)
+
+function stored(name: string) {
+  const prefix = `userstorage.tree.main.${name}.`
+  return Object.fromEntries(
+    localStore
+      .keys()
+      .filter(key => key.startsWith(prefix))
+      .map(key => {
+        const text = localStore.read(key)!
+        return [key.slice(prefix.length), text.startsWith("*") ? JSON.parse(decompressFromUTF16(text.slice(1))) : text]
+      }),
+  )
+}
+
+test("a queue is stored in chunks of ten, and an append rewrites only the last one", async () => {
+  const queue = new PersistentQueue<number>("tree.main", "q", "t")
+  queue.appendList(numbers(0, 23))
+  expect(stored("t.q")).toEqual({
+    length: "23",
+    num_chunks: "3",
+    "chunk.0": numbers(0, 10),
+    "chunk.1": numbers(10, 20),
+    "chunk.2": numbers(20, 23),
+  })
+
+  const write = vi.spyOn(localStore, "write")
+  queue.appendList(numbers(23, 31))
+  expect(write.mock.calls.map(([key]) => key.split(".t.q.")[1])).toEqual(["chunk.2", "chunk.3", "num_chunks", "length"])
+  write.mockRestore()
+
+  await restart()
+  expect(new PersistentQueue("tree.main", "q", "t").getList()).toEqual(numbers(0, 31))
+  queue.clear()
+  expect(stored("t.q")).toEqual({ length: "0", num_chunks: "0" })
+})
+
+test("a list that was handed over outlives the clearing of its first queue", async () => {
+  const pending = new PersistentQueue<number>("tree.main", "pending", "t")
+  const inFlight = new PersistentQueue<number>("tree.main", "in-flight", "t")
+  pending.appendList([1, 2])
+  pending.copyTo(inFlight)
+  pending.clear()
+  pending.append(3)
+  expect(inFlight.getList()).toEqual([1, 2])
+  inFlight.prependTo(pending)
+  await restart()
+  expect(new PersistentQueue("tree.main", "pending", "t").getList()).toEqual([1, 2, 3])
+})
+
+test.each([
+  { name: "a missing number of chunks", key: "num_chunks", text: null },
+  { name: "an unreadable number of chunks", key: "num_chunks", text: "x" },
+  { name: "a missing chunk", key: "chunk.1", text: null },
+  { name: "an unreadable chunk", key: "chunk.0", text: "*?" },
+])("$name can't be started from", ({ key, text }) => {
+  new PersistentQueue<number>("tree.main", "q", "t").appendList(numbers(0, 12))
+  const full = `userstorage.tree.main.t.q.${key}`
+  if (text === null) localStore.remove(full)
+  else localStore.write(full, text)
+  expect(() => new PersistentQueue("tree.main", "q", "t")).toThrow(InitializationError)
+})
+
+test("typing on in one item stays one operation", async () => {
+  const edit = (name: string, previous_name: string): Operation => ({
+    type: "edit",
+    data: { projectid: "a", name },
+    client_timestamp: 1,
+    undo_data: { previous_name },
+  })
+  const queue = new OperationQueue("tree.main", "pending")
+  queue.append(edit("m", ""))
+  queue.append(edit("mi", "m"))
+  await restart()
+  expect(new OperationQueue("tree.main", "pending").getList()).toEqual([edit("mi", "")])
+})
+
+test("transactions are dropped up to an id", () => {
+  const queue = new OperationTransactionQueue("tree.main", "server-run")
+  queue.appendList([5, 6, 7].map(id => ({ id, ops: [], client_timestamp: 0 })))
+  expect(queue.garbageCollectPastOperationTransactions(4)).toBe(0)
+  expect(queue.garbageCollectPastOperationTransactions(6)).toBe(2)
+  expect(queue.getMostRecentOperationTransactionId()).toBe(7)
+})
+
+test("values and dictionaries are read back, and an unreadable one can't be started from", async () => {
+  new PersistentValue<string | null>("pushpoll", "currentId", null).setValue("abc")
+  new PersistentDict<boolean>("tree.main", "delta").setMulti({ a: true })
+  await restart()
+  expect(new PersistentValue("pushpoll", "currentId", null).getValue()).toBe("abc")
+  expect(new PersistentDict("tree.main", "delta").getDict()).toEqual({ a: true })
+  localStore.write("userstorage.pushpoll.currentId", "{")
+  expect(() => new PersistentValue("pushpoll", "currentId", null)).toThrow(InitializationError)
+})
+
+test("without full offline nothing touches the storage", () => {
+  vi.stubGlobal("FULL_OFFLINE_ENABLED", false)
+  const queue = new PersistentQueue<number>("tree.main", "q", "t")
+  queue.append(1)
+  new PersistentValue("tree.main", "v", 1).setValue(2)
+  expect([queue.getList(), localStore.keys()]).toEqual([[1], []])
+})

@@ -1,0 +1,57 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import { ioc } from "../../metal/registries"
+import { getAppState, initializeAppState } from "../../org/state/store"
+import { localStore } from "../../org/storage/local-store"
+import { initPersistentStores } from "../../org/storage/persistent-stores"
+import { MemoryStore } from "../../testing/memory-store"
+import { initUserstorage, readUserstorage, saveSettingsToUserstorage, storeServerSettings } from "./userstorage"
+
+const user = { email: "", firstName: "", lastName: "", hasPassword: true }
+
+beforeEach(async () => {
+  const disk = new MemoryStore()
+  await initPersistentStores(async () => ({ initializationData: disk, localStorage: disk, otherData: disk }))
+  await localStore.init()
+  ioc.resolver("settings:options", () => ({
+    all: () => ({
+      theme: { isFlag: false, saveToServer: true, serverTakesPrecedence: false },
+      email: { isFlag: false, saveToServer: true, serverTakesPrecedence: true },
+    }),
+    add: () => {},
+  }))
+})
+
+test.each([
+  { name: "keeps the same user's storage", id: 1, left: true },
+  { name: "wipes another user's storage", id: 2, left: false },
+  { name: "keeps it when nobody was recognised", id: -1, left: true },
+])("$name", ({ id, left }) => {
+  initializeAppState({ user: { id: 1, ...user } })
+  initUserstorage()
+  localStore.write("userstorage.savedLocation", "x")
+  localStore.write("stateStorage::leftBarWidth", "1")
+
+  initializeAppState({ user: { id, ...user } })
+  initUserstorage()
+  expect(readUserstorage("savedLocation") !== null).toBe(left)
+  expect(localStore.read("stateStorage::leftBarWidth")).toBe("1")
+})
+
+test("the first start of a build keeps the first-load flags, later ones drop them", () => {
+  const flags = { isNewUser: true }
+  vi.stubGlobal("FIRST_LOAD_FLAGS", flags)
+  initializeAppState({ user: { id: 1, ...user } })
+  initUserstorage()
+  expect(flags.isNewUser).toBe(true)
+  initUserstorage()
+  expect(flags.isNewUser).toBe(false)
+})
+
+test("the service decides its own settings, this machine all others; unknown ones are not kept", () => {
+  initializeAppState({ user: { id: 1, ...user }, settings: { theme: "default", email: "old" } })
+  initUserstorage()
+  saveSettingsToUserstorage({ theme: "dark", email: "mine", odd: 1 })
+  storeServerSettings({ theme: "light", email: "theirs", odd: 2 })
+  expect(getAppState().settings).toMatchObject({ theme: "dark", email: "theirs" })
+  expect(JSON.parse(readUserstorage("settings")!)).toEqual({ theme: "dark", email: "theirs" })
+})

@@ -1,0 +1,121 @@
+import { reportLog, reportWarn } from "../../org/errors/report"
+import { search } from "../../org/ports/search"
+import { tagging } from "../../org/ports/tagging"
+import { view } from "../../org/ports/view"
+import { getAppState } from "../../org/state/store"
+import { localStore } from "../../org/storage/local-store"
+import { addAuxiliaryProjectTree } from "../trees/build-trees"
+import { completePushAndPoll, resetPushAndPoll } from "../trees/exchange/tree-exchange"
+import type { CompletedExchange, PushPollResponse, PushPollResult } from "../trees/exchange/types"
+import { getSharedProjectTreeByShareId } from "../trees/lookups"
+import { DEFUNCT_PROJECT_TREES, getMainProjectTree, getProjectTrees } from "../trees/registry"
+import { clearStacks } from "../undo/undo"
+import { treeOfResult } from "./prepare-reply"
+
+export interface CompletedExchanges {
+  invalidData: boolean
+  errorEncounteredRunningClientOperationsOnServer: boolean
+  errorEncounteredRunningRemoteOperationsOnClient: boolean
+  /** Something is left to settle: ask again soon. */
+  mustRepeat: boolean
+}
+
+/**
+ * Lets every tree take over its part of the reply. All that they write reaches the disk as one, together with what
+ * `onCompleted` writes.
+ */
+export function completePushAndPollForAllTrees(
+  reply: PushPollResponse,
+  isRedo: boolean,
+  onCompleted: () => void = () => {},
+): CompletedExchanges {
+  const isStructural = changesStructure(reply)
+  const viewState = isStructural ? view.saveClientViewState() : null
+  if (isStructural) view.blurFocusedContent()
+
+  const hasNewTrees = addNewTrees(reply)
+  const outcomes = localStore.runInTransaction(() => {
+    const completed = (reply.results ?? []).map(result => completeTree(result, isRedo))
+    for (const tree of getProjectTrees()) {
+      // The reply forgot it: what it sent stays in the exchange and is sent again, a mere question isn't.
+      if (tree.pushPollInProgress && !tree.hasInFlightOperations()) resetPushAndPoll(tree)
+    }
+    onCompleted()
+    return completed
+  })
+  if (!reply.results) reportWarn("No results in pushPollData")
+  const stillOpen = getProjectTrees().filter(tree => tree.pushPollInProgress)
+  if (stillOpen.length) {
+    const ids = stillOpen.map(tree => tree.getTreeId()).join(", ")
+    reportWarn(`Push/poll is still in progress after completion. Trees in progress: ${ids}`)
+  }
+
+  const has = (flag: keyof CompletedExchange) => outcomes.some(outcome => outcome[flag])
+  const isRefreshed = has("loadedRefreshedProjectTree")
+  if (viewState) {
+    if (isRefreshed || hasNewTrees || has("makeDefunct")) {
+      tagging.initializeGlobalDescendantTagCounts(getMainProjectTree().getRootProject())
+      const zoomedTo = viewState.selectedProjectReference
+      if (search.isSearchActive() && zoomedTo?.isValid()) search.rerunSearch(zoomedTo)
+    }
+    if (isRefreshed) clearStacks()
+    view.restoreClientViewState(viewState, { scrollToFocusBehavior: "doNotScroll" })
+  }
+  const invalidData = !reply.results || stillOpen.length > 0 || has("invalidResult")
+  return {
+    invalidData,
+    mustRepeat: invalidData || (reply.results ?? []).some(result => result.error === "account_is_busy"),
+    errorEncounteredRunningClientOperationsOnServer: has("errorEncounteredRunningClientOperationsOnServer"),
+    errorEncounteredRunningRemoteOperationsOnClient: has("errorEncounteredRunningRemoteOperationsOnClient"),
+  }
+}
+
+function changesStructure({ results = [], newly_added_shared_project_trees }: PushPollResponse): boolean {
+  return (
+    Boolean(newly_added_shared_project_trees) ||
+    results.some(
+      result =>
+        result.concurrent_remote_operation_transactions?.length ||
+        result.refreshed_project_tree ||
+        result.error === "shared_project_does_not_exist",
+    )
+  )
+}
+
+function addNewTrees({ newly_added_shared_project_trees: infos = [] }: PushPollResponse): boolean {
+  for (const info of infos) {
+    const shareId = info.shareId!
+    const isKnown =
+      getSharedProjectTreeByShareId(shareId) ?? getSharedProjectTreeByShareId(shareId, DEFUNCT_PROJECT_TREES)
+    if (!isKnown) addAuxiliaryProjectTree(getAppState().user.id, info)
+  }
+  return infos.length > 0
+}
+
+const invalid: CompletedExchange = {
+  invalidResult: true,
+  errorEncounteredRunningClientOperationsOnServer: false,
+  errorEncounteredRunningRemoteOperationsOnClient: false,
+  loadedRefreshedProjectTree: false,
+  makeDefunct: false,
+}
+
+function completeTree(result: PushPollResult, isRedo: boolean): CompletedExchange {
+  const tree = treeOfResult(result)
+  if (!tree?.pushPollInProgress) {
+    const problem = tree ? "No push/poll in progress for tree" : "No tree found for share ID"
+    reportLog(`${problem} ${tree ? tree.getTreeId() : result.share_id}`)
+    reportWarn(problem)
+    return invalid
+  }
+  const completed = completePushAndPoll(tree, result, isRedo)
+  if (completed.invalidResult) {
+    reportLog(`Push/poll returned invalid result for tree ${tree.getTreeId()}`)
+    reportWarn('Push/poll returned "invalidResult"')
+  }
+  if (completed.droppedOperations?.length) {
+    reportWarn(new Error(`Operations refused by the service: ${JSON.stringify(completed.droppedOperations)}`))
+  }
+  if (completed.makeDefunct) tree.makeDefunct()
+  return completed
+}

@@ -1,0 +1,383 @@
+import { hooks, ioc, reactor } from "../../metal/registries"
+import { ajax } from "../../org/envoy"
+import { reportLog, reportWarn } from "../../org/errors/report"
+import { pageGlobals } from "../../org/platform/page-globals"
+import { MessageType } from "../../org/ports/messages"
+import { view } from "../../org/ports/view"
+import { getAppState, updateState } from "../../org/state/store"
+import { localStore } from "../../org/storage/local-store"
+import { generateRandomId } from "../../org/util/random-id"
+import { schedulerPort } from "../operations/scheduler-port"
+import { PersistentValue } from "../storage/persistent-value"
+import {
+  anyProjectTreeHasInFlightOperations,
+  anyProjectTreeHasPendingOperations,
+  anyPushPollInProgress,
+  beginPushAndPollForAllTrees,
+  getLastPushPollCompleteTimestampForAllTrees,
+  getPushPollDataForAllTrees,
+  resetPushAndPollForAllTrees,
+} from "../trees/exchange/all-trees"
+import type { PushPollResponse } from "../trees/exchange/types"
+import { currentlySkippingPushPolls } from "../trees/exchange/visible-contents"
+import { anyProjectTreeHasUnsavedData } from "../trees/lookups"
+import { getMainProjectTree } from "../trees/registry"
+import { type CompletedExchanges, completePushAndPollForAllTrees } from "./complete-exchange"
+import { prepareReply } from "./prepare-reply"
+import { updateSyncState as showSyncState } from "./sync-state"
+import { startWatchdog, stopWatchdog } from "./watchdog"
+
+declare module "../../metal/keys" {
+  interface HookValues {
+    /**
+     * The session has ended. A step lets the user log in and answers a promise that settles when that is over, however
+     * it ended: the next exchange asks again.
+     */
+    "sync:logged-out": undefined
+  }
+  interface ReactorEvents {
+    "PushPoll/scheduleImmediatePollOnNextTick": undefined
+    "PushPoll/succeeded": undefined
+  }
+}
+
+const retryDelayInMs = 5_000
+const pushDelayInMs = 500
+const immediateDelayInMs = 1
+const requestTimeoutInMs = 30_000
+
+let clientId = ""
+/** Sent until the service has heard it. */
+let timeZoneName: string | undefined
+/** Names the exchange in progress. The service runs no push twice that comes with the same id. */
+let currentPushPollId: PersistentValue<string | null>
+let isStarted = false
+let inProgress = false
+let running: Promise<void> | undefined
+/** The last push got no answer that settles it: its data is sent again, unchanged. */
+let redoMode = false
+let scheduledTimer: ReturnType<typeof setTimeout> | undefined
+let nextTickTimer: ReturnType<typeof setTimeout> | undefined
+let pushScheduled = false
+let consecutiveFailures = 0
+let offlineOnFirstFailure = false
+interface Wish {
+  /** "" stands for everything on the page, a share id for that list alone. */
+  shareIds: Set<string>
+  /** Something was signalled: it is asked for although the window has no focus. */
+  isForced: boolean
+}
+const noWish = (): Wish => ({ shareIds: new Set(), isForced: false })
+
+/**
+ * What the next exchange must ask for. Signals that come while another request waits or runs add to it, else their
+ * change would show an hour later.
+ */
+let wished = noWish()
+/** What the exchange in progress asks for. */
+let askedFor = noWish()
+
+/** Starts the loop, once the trees stand. */
+export async function initPushAndPoll(client: string, immediate = false): Promise<void> {
+  clientId = client
+  timeZoneName = Intl.DateTimeFormat().resolvedOptions().timeZone
+  reportLog(`Time zone: ${timeZoneName}`)
+  localStore.runInTransaction(recoverExchange)
+  isStarted = true
+  updateSyncState()
+
+  if (immediate) {
+    await pushAndPollServer()
+    return
+  }
+  const isSoon =
+    pageGlobals.FULL_OFFLINE_ENABLED || redoMode || getAppState().settings.features.cache_tree_requests === true
+  offlineOnFirstFailure = pageGlobals.FULL_OFFLINE_ENABLED
+  // The start itself may have changed something.
+  pushScheduled = redoMode || anyProjectTreeHasPendingOperations()
+  wished.shareIds.add("")
+  const usualDelay = pushScheduled ? pushDelayInMs : getMainProjectTree().getPollingIntervalInMs()
+  scheduledTimer = setTimeout(pushAndPollServer, isSoon ? immediateDelayInMs : usualDelay)
+}
+
+/** An exchange may have been cut off by the end of the page. */
+function recoverExchange() {
+  currentPushPollId = new PersistentValue<string | null>("pushpoll", "currentId", null)
+  const hasSentOperations = anyProjectTreeHasInFlightOperations()
+  if (currentPushPollId.value !== null && hasSentOperations) {
+    reportLog("push_poll init: Redoing push recovered from userstorage")
+    redoMode = true
+    return
+  }
+  // Without its id a push can't be repeated as it was. Its operations wait as if they had never left.
+  if (hasSentOperations) {
+    reportWarn("push/poll in progress according to the project trees but we don't know about it")
+  } else if (anyPushPollInProgress()) {
+    reportLog("push_poll init: Resetting poll recovered from userstorage")
+  }
+  resetPushAndPollForAllTrees()
+  currentPushPollId.setValue(null)
+}
+
+/** Asks for an exchange. There is one timer, which this may move but never doubles. */
+export function schedulePushAndPoll(delay = 0, force = false, shareId = ""): void {
+  if (pageGlobals.DEMO_MODE) {
+    reportLog("schedulePushAndPoll called in DEMO_MODE. Not actually calling")
+    return
+  }
+  if (force) {
+    wished.shareIds.add(shareId)
+    wished.isForced = true
+  }
+  // Changes that come before the start of the loop are sent by its first exchange.
+  if (!isStarted) return
+  if (inProgress) {
+    reportLog("Attempted to schedule a push/poll when one was already in progress: skipping")
+    return
+  }
+  startWatchdog(getLastPushPollCompleteTimestampForAllTrees)
+
+  const isPending = anyProjectTreeHasPendingOperations()
+  const reason = scheduledTimer === undefined ? undefined : reasonToKeepTimer(isPending, delay)
+  if (reason) {
+    reportLog(`Attempted to schedule a push/poll when ${reason}: skipping`)
+    return
+  }
+  if (!wished.isForced && !redoMode && !isPending && !view.isWindowFocused()) {
+    reportLog(
+      "Attempted to schedule a push/poll when window is not in focus and there are no pending operations: skipping",
+    )
+    stopWatchdog()
+    return
+  }
+  if (!force) wished.shareIds.add("")
+  const wait = redoMode
+    ? retryDelayInMs
+    : delay || (isPending ? pushDelayInMs : getMainProjectTree().getPollingIntervalInMs())
+  clearTimeout(scheduledTimer)
+  scheduledTimer = setTimeout(pushAndPollServer, wait)
+  pushScheduled = isPending
+  reportLog(`Scheduled ${isPending ? "push" : "poll"}${redoMode ? " RETRY" : ""} to happen in ${wait}ms`)
+}
+
+function reasonToKeepTimer(isPending: boolean, delay: number): string | undefined {
+  if (redoMode) return "one was already scheduled, and we’re in retry mode"
+  if (isPending && pushScheduled && delay !== immediateDelayInMs) {
+    return "a push was already scheduled and delay was not overridden"
+  }
+  if (!isPending && pushScheduled) return "a push was already scheduled, and there are no pending operations"
+  if (!isPending && delay !== immediateDelayInMs) {
+    return "one was already scheduled, there are no pending operations, and pollDelay is 0"
+  }
+  return undefined
+}
+
+/** Sends what is unsent as soon as possible. */
+export function scheduleImmediatePushAndPoll(): void {
+  schedulePushAndPoll(immediateDelayInMs)
+}
+
+export { scheduleImmediatePushAndPoll as saveImmediately }
+
+/** For callers that may ask many times in a row: they all get one poll. */
+export function scheduleImmediatePollOnNextTick(): void {
+  if (nextTickTimer !== undefined) return
+  nextTickTimer = setTimeout(() => {
+    nextTickTimer = undefined
+    schedulePushAndPoll(immediateDelayInMs)
+  }, 1)
+}
+
+export function cancelScheduledPushAndPoll(): void {
+  clearTimeout(scheduledTimer)
+  scheduledTimer = undefined
+}
+
+export function updateSyncState(): void {
+  showSyncState(() => inProgress && pushScheduled)
+}
+
+export function isPushPollInProgress(): boolean {
+  return inProgress
+}
+
+/** Sends everything unsent now and resolves when it is saved, or when that doesn't work or takes too long. */
+export async function pushNow(): Promise<void> {
+  const deadline = Date.now() + requestTimeoutInMs
+  while (anyProjectTreeHasUnsavedData() && Date.now() < deadline) {
+    if (!running) pushAndPollServer()
+    await Promise.race([running, new Promise(resolve => setTimeout(resolve, deadline - Date.now()))])
+    if (consecutiveFailures > 0) return
+  }
+}
+
+/** Never fails. */
+function pushAndPollServer(): Promise<void> {
+  running = runExchange().finally(() => {
+    running = undefined
+  })
+  return running
+}
+
+/** One exchange for all trees, however it ends: the next one is always scheduled. */
+async function runExchange(): Promise<void> {
+  if (pageGlobals.DEMO_MODE) {
+    reportLog("pushAndPollServer called in DEMO_MODE. Not actually calling")
+    return
+  }
+  reportLog(`pushAndPollServer called${redoMode ? " (in redo mode)" : ""}`)
+  cancelScheduledPushAndPoll()
+  if (inProgress || (!redoMode && currentPushPollId.value !== null)) {
+    reportWarn("BAD: pushAndPollServer called while one is already in progress")
+    return
+  }
+  reportLog("Push poll is now in progress")
+  inProgress = true
+  updateSyncState()
+  let delay = 0
+  try {
+    if (!redoMode) beginExchange()
+    delay = await exchange()
+  } catch (error) {
+    handleFailure(error)
+    delay = retryDelayInMs
+  } finally {
+    reportLog("Push poll is NO LONGER in progress")
+    inProgress = false
+    updateSyncState()
+    schedulePushAndPoll(delay || (wished.isForced ? immediateDelayInMs : 0))
+  }
+}
+
+function beginExchange() {
+  askedFor = wished
+  wished = noWish()
+  const shareIds = [...askedFor.shareIds]
+  localStore.runInTransaction(() => {
+    currentPushPollId.setValue(generateRandomId(8))
+    beginPushAndPollForAllTrees(tree => shareIds.some(shareId => !currentlySkippingPushPolls(tree, shareId)))
+  })
+}
+
+/** Sends the data and takes over the answer. Tells how long to wait before the next exchange; 0 for the usual time. */
+async function exchange(): Promise<number> {
+  const isPush = anyProjectTreeHasInFlightOperations()
+  const isRedo = redoMode
+  // A page that ends now must remember that it sent this, or it would send it anew and have it run twice.
+  await localStore.settled()
+  const reply = await ajax<PushPollResponse>("/push_and_poll", {
+    method: "POST",
+    body: requestForm(),
+    timeout: isPush ? undefined : requestTimeoutInMs,
+  })
+  if (reply.push_lock_timeout) throw new Error("pushAndPollServer received push_lock_timeout response.")
+
+  if (reply.logged_out) {
+    handleReached()
+    await hooks<"sync:logged-out", unknown>("sync:logged-out", undefined, undefined)
+    if (!redoMode) abandonExchange()
+    return retryDelayInMs
+  }
+  await prepareReply(reply)
+  handleReached()
+  reportLog("pushAndPollServer succeeded!")
+  timeZoneName = undefined
+  const completed = completePushAndPollForAllTrees(reply, isRedo, () => {
+    redoMode = anyPushPollInProgress()
+    if (!redoMode) currentPushPollId.setValue(null)
+  })
+  tellUser(reply, completed)
+  reactor.fire("PushPoll", "succeeded", undefined)
+  return completed.mustRepeat ? retryDelayInMs : 0
+}
+
+function requestForm(): URLSearchParams {
+  const form = new URLSearchParams({
+    client_id: clientId,
+    client_version: String(pageGlobals.CLIENT_VERSION),
+    push_poll_id: currentPushPollId.value!,
+    push_poll_data: JSON.stringify(getPushPollDataForAllTrees()),
+  })
+  const shareId = getMainProjectTree().getShareId()
+  if (shareId) form.append("share_id", shareId)
+  if (timeZoneName) form.append("timezone", timeZoneName)
+  if (redoMode) form.append("is_redo", "true")
+  if (pageGlobals.FULL_OFFLINE_ENABLED) form.append("full_offline_enabled", "true")
+  return form
+}
+
+function handleReached() {
+  consecutiveFailures = 0
+  offlineOnFirstFailure = false
+  if (pageGlobals.FULL_OFFLINE_ENABLED) {
+    updateState({ isOffline: false })
+    return
+  }
+  const messages = ioc.maybe("messages")
+  if (messages?.isCurrentMessage(MessageType.ConnectionError)) messages.hideMessage()
+}
+
+function handleFailure(error: unknown) {
+  if ((error as Error).name === "NetworkError") {
+    reportLog("Network error during pushAndPollServer")
+    stopWatchdog()
+  } else {
+    reportLog(error)
+  }
+  reportLog("pushAndPollServer failed. Retrying...")
+  consecutiveFailures += 1
+  const isPush = anyProjectTreeHasInFlightOperations()
+  if (isPush) redoMode = true
+  else abandonExchange()
+
+  if (pageGlobals.FULL_OFFLINE_ENABLED) {
+    if (offlineOnFirstFailure || consecutiveFailures >= 2) updateState({ isOffline: true })
+  } else if (isPush && consecutiveFailures >= 2) {
+    ioc
+      .maybe("messages")
+      ?.showErrorOnce(
+        "<strong>Warning: We are unable to save your changes right now.</strong><br>" +
+          "Your changes will be saved when we can reconnect to the server.",
+        MessageType.ConnectionError,
+      )
+  }
+}
+
+/** Ends an exchange that came to nothing. What it sent and asked for comes with the next one. */
+function abandonExchange() {
+  localStore.runInTransaction(() => {
+    resetPushAndPollForAllTrees()
+    currentPushPollId.setValue(null)
+  })
+  redoMode = false
+  for (const shareId of askedFor.shareIds) wished.shareIds.add(shareId)
+  wished.isForced ||= askedFor.isForced
+}
+
+function tellUser(reply: PushPollResponse, completed: CompletedExchanges) {
+  const messages = ioc.maybe("messages")
+  const reload = (text: string) => text.replace("reload the page", "<a href='#' class='refresh'>reload the page</a>")
+  if (completed.invalidData) {
+    messages?.showErrorOnce(
+      reload("We're sorry, the server returned an unexpected response. Please reload the page and try again."),
+    )
+  } else if (completed.errorEncounteredRunningClientOperationsOnServer) {
+    messages?.showErrorOnce(
+      reload(
+        "We're sorry, the server encountered an error while saving your data. Please reload the page and try again.",
+      ),
+    )
+  } else if (completed.errorEncounteredRunningRemoteOperationsOnClient) {
+    messages?.showErrorOnce(
+      reload(
+        "An unexpected error occurred when applying the changes made in another session for this account. " +
+          "Please reload the page before continuing.",
+      ),
+    )
+  }
+  if (reply.alert_message) ioc.maybe("dialogs")?.showAlert(reply.alert_message)
+  if (reply.dropdown_message) messages?.showMessage(reply.dropdown_message)
+}
+
+schedulerPort.bind({ schedule: schedulePushAndPoll, updateSyncState })
+reactor.plug({ reactor: { PushPoll: { scheduleImmediatePollOnNextTick } } })

@@ -1,0 +1,91 @@
+import { reportLog } from "../../org/errors/report"
+import { pageGlobals } from "../../org/platform/page-globals"
+import { initializationDataStore } from "../../org/storage/persistent-stores"
+import type { InitializationData } from "../model/initialization-data"
+import type { ProjectTreeInfo } from "../model/item-record"
+import { needsFreshCopy } from "../trees/exchange/tree-exchange"
+import type { PushPollResponse, PushPollResult } from "../trees/exchange/types"
+import { getSharedProjectTreeByShareId } from "../trees/lookups"
+import type { ProjectTree } from "../trees/project-tree"
+import { getMainProjectTree } from "../trees/registry"
+import { fetchInitializationData } from "./fetch-initialization-data"
+import { SNAPSHOT_KEY, SNAPSHOT_TIME_KEY } from "./offline-snapshot"
+
+/** The tree that a result is for. */
+export function treeOfResult({ share_id }: PushPollResult): ProjectTree | null {
+  return share_id ? getSharedProjectTreeByShareId(share_id) : getMainProjectTree()
+}
+
+/**
+ * Completes a reply with the fresh copies that its trees need, before any tree takes its part of it. It fails when they
+ * can't be had now; the exchange then counts as failed and is repeated.
+ */
+export async function prepareReply(reply: PushPollResponse): Promise<void> {
+  markNeedRefreshedForUnknownUndeletes(reply)
+  if (!needRefreshedProjectTree(reply)) return
+  const data = await fetchInitializationData()
+  // On disk first: the trees continue from this outline, and a start must find it there.
+  if (pageGlobals.FULL_OFFLINE_ENABLED) await storeSnapshot(data)
+  attachRefreshedProjectTrees(data, reply)
+}
+
+async function storeSnapshot(data: InitializationData) {
+  try {
+    await initializationDataStore.runInTransaction([
+      ["set", SNAPSHOT_KEY, data],
+      ["set", SNAPSHOT_TIME_KEY, Date.now()],
+    ])
+  } catch (error) {
+    reportLog(error)
+  }
+}
+
+/** An item that comes back from a deletion the page never saw can only be shown from a fresh copy. */
+export function markNeedRefreshedForUnknownUndeletes({ results = [] }: PushPollResponse): void {
+  for (const result of results) {
+    const tree = treeOfResult(result)
+    if (!tree || result.error || result.need_refreshed_project_tree) continue
+    if (needsFreshCopy(tree)) result.need_refreshed_project_tree = true
+    if (!result.remote_operations_contain_undelete || !result.concurrent_remote_operation_transactions) continue
+    try {
+      const transactions = result.concurrent_remote_operation_transactions.map(text => JSON.parse(text))
+      if (tree.operationRunner.operationTransactionsContainUndeleteOfUnknownProject(transactions)) {
+        result.need_refreshed_project_tree = true
+      }
+    } catch (error) {
+      reportLog(error)
+    }
+  }
+}
+
+export function needRefreshedProjectTree(reply: PushPollResponse): boolean {
+  if (!reply.results) return false
+  const isListAdded = Boolean(reply.newly_added_shared_project_share_ids?.length)
+  if (isListAdded) reportLog("Need refreshed trees: shared lists were added")
+  const isAsked = reply.results.some(result => result.need_refreshed_project_tree)
+  if (isAsked) reportLog("Need refreshed trees: a tree must be replaced")
+  return isListAdded || isAsked
+}
+
+export function attachRefreshedProjectTrees(data: InitializationData, reply: PushPollResponse): void {
+  const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = data.projectTreeData
+  const infoOf = (shareId: string) => auxiliaryProjectTreeInfos.find(info => info.shareId === shareId)
+
+  const added = (reply.newly_added_shared_project_share_ids ?? []).flatMap(shareId => infoOf(shareId) ?? [])
+  if (added.length) reply.newly_added_shared_project_trees = added
+
+  for (const result of reply.results ?? []) {
+    if (!result.need_refreshed_project_tree) continue
+    const info = result.share_id ? infoOf(result.share_id) : mainProjectTreeInfo
+    if (!info) continue
+    result.refreshed_project_tree = info.rootProjectChildren
+    result.refreshed_root_project = refreshedRoot(info, data.rootProjectMetadata)
+    result.refreshed_shared_data = info.sharedData
+    result.new_most_recent_operation_transaction_id = info.initialMostRecentOperationTransactionId
+  }
+}
+
+function refreshedRoot({ rootProject }: ProjectTreeInfo, metadata: Record<string, unknown> | undefined) {
+  const isShared = rootProject !== null
+  return Object.assign(rootProject ?? { id: "None", nm: "Home", metadata }, { isRoot: true, isSharedRoot: isShared })
+}

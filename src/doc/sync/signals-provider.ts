@@ -1,0 +1,57 @@
+import type { Provider } from "../../metal/app"
+import { hooks, reactor } from "../../metal/registries"
+import { reportLog } from "../../org/errors/report"
+import { collaboration } from "../../org/ports/collaboration"
+import { localStore } from "../../org/storage/local-store"
+import { handleDocumentUnshared } from "./document-unshared"
+import { scheduleImmediatePollOnNextTick, schedulePushAndPoll } from "./driver"
+import { refreshUserData } from "./refresh-user-data"
+import { SignalClient } from "./signal-client"
+
+const ownChannels = [
+  "OWNER_DOCUMENT_UPDATE",
+  "EMBED_DOCUMENT_UPDATE",
+  "ACCOUNT_UPDATE",
+  "READ_STATE_UPDATED",
+  "DOCUMENT_UNSHARED",
+]
+
+/** Asks the service at once when it signals a change. Without this a change may take an hour to show. */
+const signalsProvider: Provider = {
+  name: "doc/sync/signals",
+
+  register() {
+    const client = new SignalClient()
+    client.subscribe(ownChannels.map(type => ({ type })))
+    reactor.plug({
+      reactor: {
+        EmbeddedTree: { register: ({ id }) => client.subscribe([{ type: "EMBED_DOCUMENT_UPDATE", shared_id: id }]) },
+        PushPoll: { succeeded: () => client.reconnect() },
+      },
+    })
+    hooks.middleware("app:init", (value, next) => {
+      connectSignals(client, value.data.projectTreeData.clientId)
+      return next(value)
+    })
+  },
+}
+
+export default signalsProvider
+
+/** Also how a page without screen listens. */
+export function connectSignals(client: SignalClient, clientId: string): void {
+  client.connect(clientId, {
+    // Something may have changed between the start's request and now.
+    onConnect: () => schedulePushAndPoll(1, true),
+    onReconnect: () => schedulePushAndPoll(1, true),
+    onDocumentUpdated: () => schedulePushAndPoll(1, true),
+    onEmbeddedDocumentUpdated: shareId => schedulePushAndPoll(1, true, shareId),
+    onAccountUpdated: () => void refreshUserData().catch(reportLog),
+    onReadStateUpdated: changes => collaboration.applyReadStateChanges(changes),
+    onDocumentUnshared: handleDocumentUnshared,
+  })
+  localStore.onWindowFocus(() => {
+    client.reconnect()
+    scheduleImmediatePollOnNextTick()
+  })
+}

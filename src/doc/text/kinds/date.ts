@@ -1,0 +1,63 @@
+import { hooks, ioc } from "../../../metal/registries"
+import { getAppState, isAppStateInitialized } from "../../../org/state/store"
+import { Attribute, type ReadableElement } from "../attribute-registry"
+import { escapeMarkupText } from "../markup/escape-text"
+import { type DateAttributes, dateAttributesText, readDateAttributes } from "./date-text"
+
+declare module "../../../metal/keys" {
+  interface Services {
+    /** Formats for a whole date: the one that the document's user chose, and the one in which dates are stored. */
+    "dates:format": { current(withTime: boolean): string; default(withTime: boolean): string }
+  }
+  interface HookValues {
+    /** Makes an inline object that the caret never enters. */
+    "monolith:render": { rootElName: string; contents: Node[]; Monolith?: unknown }
+  }
+}
+
+const storedFormat = (withTime: boolean) => (withTime ? "ddd, MMM D, YYYY [at] h:mma" : "ddd, MMM D, YYYY")
+
+/** A date. With "dynamic_dates" on it shows in the user's format and is stored in the default one. */
+export class DateAttribute extends Attribute {
+  override matches(id: number) {
+    return id === this.value
+  }
+
+  override matchesElement(element: ReadableElement) {
+    return element.tagName.toLowerCase() === "time"
+  }
+
+  override dataByElement(element: ReadableElement): [number, DateAttributes] {
+    return [this.value, readDateAttributes(element)]
+  }
+
+  override toElement(attributes: DateAttributes, children: Node[]) {
+    const format = ioc.maybe("dates:format")
+    const text = isOn("dynamic_dates")
+      ? dateAttributesText(attributes, withTime => format?.current(withTime) ?? storedFormat(withTime))
+      : undefined
+    const element = text === undefined ? timeElement(children) : dateChip(text)
+    if (text !== undefined || isOn("dates")) element.style.textDecoration = "underline #dce0e2"
+    for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value))
+    return element
+  }
+
+  override toMarkup(attributes: DateAttributes, children: string[]) {
+    const pairs = Object.entries(attributes).map(([name, value]) => `${name}="${value}"`)
+    const text = isOn("dynamic_dates") ? dateAttributesText(attributes, storedFormat) : undefined
+    return `<time ${pairs.join(" ")}>${text === undefined ? children.join("") : escapeMarkupText(text)}</time>`
+  }
+}
+
+function timeElement(children: Node[]): HTMLElement {
+  const element = document.createElement("time")
+  element.append(...children)
+  return element
+}
+
+function dateChip(text: string): HTMLElement {
+  const contents = [document.createTextNode(text)]
+  return hooks("monolith:render", { rootElName: "time", contents }, () => timeElement(contents))
+}
+
+const isOn = (feature: string) => isAppStateInitialized() && getAppState().settings.features[feature] === true

@@ -1,0 +1,54 @@
+import { findUrls } from "../../../org/text/find-urls"
+import { isScriptAddress } from "../../../org/util/link-address"
+import type { AttrString } from "../attr-string"
+import { Attribute, AttributeType, type ReadableElement } from "../attribute-registry"
+import { escapeMarkupAttribute } from "../markup/escape-text"
+import { markFound } from "./mark-found"
+
+export interface LinkValue {
+  href: string
+}
+
+/** Phone numbers and e-mail addresses are found in the text again, so their links are read as text. */
+const readAsText = /^(mailto|tel):/
+
+export class Link extends Attribute {
+  /** While a word is being typed it may still become an address, so callers say when. */
+  override readonly customizedLocation = true
+
+  override locateAttribute(string: AttrString) {
+    const replaceable = [AttributeType.Tag, AttributeType.PhoneNumber]
+    for (const { start, end, data } of findUrls(string.text))
+      markFound(string, this.value, start, end, data, replaceable)
+  }
+
+  override matches(id: number) {
+    return id === this.value
+  }
+
+  override matchesElement(element: ReadableElement) {
+    return element.tagName.toLowerCase() === "a" && !readAsText.test(element.getAttribute("href") ?? "")
+  }
+
+  override dataByElement(element: ReadableElement): [number, LinkValue] {
+    return [this.value, { href: element.getAttribute("href") ?? "" }]
+  }
+
+  override toElement({ href }: LinkValue, children: Node[]) {
+    return isScriptAddress(href) ? document.createDocumentFragment() : contentLink(href, children)
+  }
+
+  override toMarkup({ href }: LinkValue, children: string[]) {
+    return `<a href="${escapeMarkupAttribute(href)}">${children.join("")}</a>`
+  }
+}
+
+export function contentLink(href: string, children: Node[]): HTMLAnchorElement {
+  const element = document.createElement("a")
+  element.className = "contentLink"
+  element.target = "_blank"
+  element.rel = "noreferrer"
+  element.href = href
+  element.append(...children)
+  return element
+}

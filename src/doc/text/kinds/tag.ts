@@ -1,0 +1,50 @@
+import { findTags } from "../../tagging/find-tags"
+import type { AttrString } from "../attr-string"
+import { Attribute } from "../attribute-registry"
+import { escapeMarkupText } from "../markup/escape-text"
+import { markFound } from "./mark-found"
+
+export interface TagValue {
+  tag: string
+  className?: string
+}
+
+/** A "#" or "@" word. It has no markup: it is found again whenever the text is read. */
+export class Tag extends Attribute {
+  override locateAttribute(string: AttrString) {
+    for (const { index, tag } of findTags(string.text))
+      markFound(string, this.value, index, index + tag.length, { tag })
+  }
+
+  override matches(id: number) {
+    return id === this.value
+  }
+
+  override toElement({ tag, className }: TagValue, children: Node[]) {
+    const element = document.createElement("span")
+    element.className = className ? `contentTag ${className}` : "contentTag"
+    element.title = `Filter ${escapeMarkupText(tag)}`
+    element.dataset.val = escapeMarkupText(tag).toLowerCase()
+    const sigil = takeSigil(children[0], tag[0]!)
+    if (sigil) element.append(sigil)
+    const text = document.createElement("span")
+    text.className = "contentTagText"
+    text.append(...children)
+    const nub = document.createElement("span")
+    nub.className = "contentTagNub"
+    element.append(text, nub)
+    return element
+  }
+}
+
+/** Cuts the sigil from the tag's first text, together with a copy of the format around it. */
+function takeSigil(first: Node | undefined, sigil: string): Node | undefined {
+  const text = first instanceof Text ? first : first?.firstChild
+  if (!(text instanceof Text) || !text.data.startsWith(sigil)) return undefined
+  text.deleteData(0, sigil.length)
+  const node = document.createTextNode(sigil)
+  if (text === first) return node
+  const format = (first as Element).cloneNode(false) as Element
+  format.append(node)
+  return format
+}

@@ -1,0 +1,65 @@
+import type { AttrString } from "../attr-string"
+import type { AttributeValue } from "../attribute-registry"
+
+interface ElementNode {
+  id: number
+  value: AttributeValue | undefined
+  parent: ElementNode | undefined
+  children: (string | ElementNode)[]
+}
+
+/**
+ * Turns spans into nested elements. An element that must close while elements opened inside it are still open closes
+ * them with it and opens them again right behind.
+ */
+export function nestSpans<T>(
+  { text, breakpoints }: AttrString,
+  makeElement: (id: number, value: AttributeValue, children: T[]) => T,
+  makeText: (text: string) => T,
+): T[] {
+  if (breakpoints.length === 0) return [makeText(text)]
+
+  const root: ElementNode = { id: -1, value: undefined, parent: undefined, children: [] }
+  let cursor = root
+  let position = 0
+  const open = (id: number, value: AttributeValue | undefined) => {
+    const node: ElementNode = { id, value, parent: cursor, children: [] }
+    cursor.children.push(node)
+    cursor = node
+  }
+  for (const { index, attribute, value } of breakpoints) {
+    const at = splitsPair(text, index) ? index + 1 : index
+    if (at > position) {
+      cursor.children.push(text.slice(position, at))
+      position = at
+    }
+    if (value !== false) {
+      open(attribute, value)
+      continue
+    }
+    const reopened: ElementNode[] = []
+    while (cursor.parent && cursor.id !== attribute) {
+      reopened.unshift(cursor)
+      cursor = cursor.parent
+    }
+    cursor = cursor.parent ?? root
+    for (const node of reopened) open(node.id, node.value)
+  }
+  if (position < text.length) cursor.children.push(text.slice(position))
+
+  // As deep as there are kinds: no span lies inside another of its kind.
+  const render = (node: ElementNode): T[] =>
+    node.children.flatMap(child => {
+      if (typeof child === "string") return [makeText(child)]
+      const children = render(child)
+      return children.length ? [makeElement(child.id, child.value!, children)] : []
+    })
+  return render(root)
+}
+
+/** Half an emoji is no character, so an element never begins or ends inside one. */
+function splitsPair(text: string, index: number): boolean {
+  const before = text.charCodeAt(index - 1)
+  const after = text.charCodeAt(index)
+  return before >= 0xd800 && before < 0xdc00 && after >= 0xdc00 && after < 0xe000
+}

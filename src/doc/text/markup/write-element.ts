@@ -1,0 +1,27 @@
+import { hooks } from "../../../metal/registries"
+import type { AttrString } from "../attr-string"
+import { AttributeRegistry } from "../attribute-registry"
+import { nestSpans } from "./nest-spans"
+
+declare module "../../../metal/keys" {
+  interface HookValues {
+    /** A string is drawn. Steps may change it before `next` if they restore it, and may work on the fragment after. */
+    "attr-string:to-element": { string: AttrString }
+  }
+}
+
+/** The form of a name or note on the page. */
+export function toElement(string: AttrString): DocumentFragment {
+  return hooks("attr-string:to-element", { string }, ({ string }) => {
+    const registry = new AttributeRegistry()
+    const fragment = document.createDocumentFragment()
+    fragment.append(
+      ...nestSpans<Node>(
+        string,
+        (id, value, children) => registry.byAttribute(id).toElement(value, children),
+        text => document.createTextNode(text),
+      ),
+    )
+    return fragment
+  })
+}

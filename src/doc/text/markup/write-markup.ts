@@ -1,0 +1,27 @@
+import { hooks } from "../../../metal/registries"
+import type { AttrString } from "../attr-string"
+import { AttributeRegistry, registeredKinds } from "../attribute-registry"
+import { dropForbiddenCharacters, escapeMarkupText } from "./escape-text"
+import { nestSpans } from "./nest-spans"
+
+declare module "../../../metal/keys" {
+  interface HookValues {
+    /** A string is written as markup. Steps may work on the markup that the rest of the chain returns. */
+    "attr-string:to-markup": Record<string, never>
+  }
+}
+
+/** The stored form of a name or note. With ids, only those kinds write their elements; others leave their text. */
+export function toMarkup(string: AttrString, ids?: readonly number[]): string {
+  const write = () => {
+    const kinds = registeredKinds()
+    const registry = new AttributeRegistry(ids ? kinds.filter(kind => ids.includes(kind.value)) : kinds)
+    return nestSpans<string>(
+      string,
+      (id, value, children) => registry.byAttribute(id).toMarkup(value, children),
+      // A guard character beside a chip is no text of the user's.
+      run => escapeMarkupText(run.replace("\ufeff", "")),
+    ).join("")
+  }
+  return dropForbiddenCharacters(hooks("attr-string:to-markup", {}, write))
+}

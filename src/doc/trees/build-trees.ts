@@ -1,0 +1,60 @@
+import { pageGlobals } from "../../org/platform/page-globals"
+import type { Item } from "../classes/item"
+import type { InitializationData } from "../model/initialization-data"
+import type { ProjectTreeInfo, UserId } from "../model/item-record"
+import "./descendant-tags"
+import { dropReflectedTransactions } from "./offline-replay"
+import { ProjectTree } from "./project-tree"
+import { getMainProjectTreeIfReady, MAIN_PROJECT_TREE_ID, PROJECT_TREES } from "./registry"
+import { resaveInitializationData } from "./resave-initialization-data"
+import type { ProjectTreeSnapshot } from "./tree-snapshot"
+
+const MOST_REPLAYED_TRANSACTIONS = 1000
+
+/** Never reused: undo steps and rows name trees by it. */
+let nextTreeId = 0
+
+/** Builds the page's trees and brings them to where the user left them. Answers the main tree's root. */
+export function initializeProjectTrees(
+  userId: UserId,
+  mainInfo: ProjectTreeInfo,
+  auxiliaryInfos: ProjectTreeInfo[],
+  data: InitializationData,
+): Item {
+  const main = new ProjectTree(userId, mainInfo, MAIN_PROJECT_TREE_ID, data.rootProjectMetadata)
+  const trees = [main, ...auxiliaryInfos.map(info => addAuxiliaryProjectTree(userId, info))]
+
+  const snapshots = isResaveDue(trees) ? new Map<ProjectTree, ProjectTreeSnapshot>() : null
+  for (const tree of trees) {
+    // Taken before the unsent operations are done again: they would come back as run ones and fail the next start.
+    const keep = snapshots && (() => void snapshots.set(tree, tree.parseTreeForInitializationData()))
+    if (keep && !tree.serverRunOperationTransactionQueue.getLength()) keep()
+    tree.postInit(keep)
+  }
+  if (snapshots) {
+    const auxiliary = trees.slice(1).map(tree => snapshots.get(tree)!)
+    void resaveInitializationData(snapshots.get(main)!, auxiliary, data)
+  }
+  return main.rootProject
+}
+
+/** Opens a list that another user shares. */
+export function addAuxiliaryProjectTree(userId: UserId, info: ProjectTreeInfo): ProjectTree {
+  const treeId = String(nextTreeId)
+  nextTreeId += 1
+  const tree = new ProjectTree(userId, info, treeId)
+  PROJECT_TREES.set(treeId, tree)
+  getMainProjectTreeIfReady()?.registerAddedAuxiliaryProjectTree(tree)
+  return tree
+}
+
+/** Replaying a long history would slow every start. */
+function isResaveDue(trees: ProjectTree[]): boolean {
+  if (!pageGlobals.FULL_OFFLINE_ENABLED) return false
+  let count = 0
+  for (const tree of trees) {
+    dropReflectedTransactions(tree)
+    count += tree.serverRunOperationTransactionQueue.getLength()
+  }
+  return count > MOST_REPLAYED_TRANSACTIONS
+}

@@ -1,0 +1,42 @@
+import { localStore } from "../../../org/storage/local-store"
+import type { ProjectTree } from "../project-tree"
+import { getProjectTrees } from "../registry"
+import { beginPushAndPoll, getPushPollData, resetPushAndPoll } from "./tree-exchange"
+import type { PushPollData } from "./types"
+import { currentlySkippingPushPolls } from "./visible-contents"
+
+/** Enters the trees that take part into an exchange. */
+export function beginPushAndPollForAllTrees(
+  takesPart = (tree: ProjectTree) => !currentlySkippingPushPolls(tree),
+): PushPollData[] {
+  return localStore.runInTransaction(() => getProjectTrees().filter(takesPart).map(beginPushAndPoll))
+}
+
+/** What the exchange in progress sends: the very same whenever it is sent again. */
+export function getPushPollDataForAllTrees(): PushPollData[] {
+  return getProjectTrees().flatMap(tree => getPushPollData(tree) ?? [])
+}
+
+export function resetPushAndPollForAllTrees(): void {
+  localStore.runInTransaction(() => {
+    for (const tree of getProjectTrees()) if (tree.pushPollInProgress) resetPushAndPoll(tree)
+  })
+}
+
+export function anyPushPollInProgress(): boolean {
+  return getProjectTrees().some(tree => tree.pushPollInProgress)
+}
+
+export function anyProjectTreeHasPendingOperations(): boolean {
+  return getProjectTrees().some(tree => tree.hasPendingOperations())
+}
+
+export function anyProjectTreeHasInFlightOperations(): boolean {
+  return getProjectTrees().some(tree => tree.hasInFlightOperations())
+}
+
+/** When an exchange last succeeded; null without trees. */
+export function getLastPushPollCompleteTimestampForAllTrees(): number | null {
+  const times = getProjectTrees().map(tree => tree.getLastPushPollCompleteTimestamp())
+  return times.length ? Math.max(...times) : null
+}

@@ -1,0 +1,189 @@
+import { reportLog } from "../../../org/errors/report"
+import { collaboration } from "../../../org/ports/collaboration"
+import type { Operation, OperationTransaction } from "../../operations/types"
+import type { ProjectTree } from "../project-tree"
+import type { CompletedExchange, PushPollData, PushPollResult } from "./types"
+
+export const POLLING_INTERVAL_IN_MS = 3_600_000
+
+const mostOperations = 5_000
+/** In characters. Form encoding may make three of one. */
+const largestPush = 8_000_000
+
+/** Trees that a change from elsewhere couldn't be applied to. Their next exchange replaces them by a fresh copy. */
+const brokenTrees = new WeakSet<ProjectTree>()
+
+export function needsFreshCopy(tree: ProjectTree): boolean {
+  return brokenTrees.has(tree)
+}
+
+/**
+ * Enters a tree into an exchange: what waits to be sent becomes what is on its way. It stays so, through restarts too,
+ * until the service has answered, since only the very same data can be sent again without being run twice.
+ */
+export function beginPushAndPoll(tree: ProjectTree): PushPollData {
+  tree.pushPollInProgress = true
+  tree.mostRecentOperationTransactionIdWhenPushPollInitiated = tree.mostRecentOperationTransactionId
+  const pending = tree.getPendingOperationList()
+  const portion = portionToSend(pending)
+  tree.inFlightOperationQueue.setList(pending.slice(0, portion))
+  tree.pendingOperationQueue.setList(pending.slice(portion))
+  tree.pendingExpandedProjectsDelta.copyTo(tree.inFlightExpandedProjectsDelta)
+  tree.pendingExpandedProjectsDelta.clear()
+  return getPushPollData(tree)!
+}
+
+/** The service takes no larger push, so what was done in a long time offline goes in several. */
+function portionToSend(operations: readonly Operation[]): number {
+  let size = 0
+  for (const [place, operation] of operations.entries()) {
+    size += JSON.stringify(operation).length
+    if (place > 0 && size > largestPush) return place
+    if (place === mostOperations) return place
+  }
+  return operations.length
+}
+
+/** What the exchange in progress sends for the tree; null outside one. */
+export function getPushPollData(tree: ProjectTree): PushPollData | null {
+  if (!tree.pushPollInProgress) return null
+  const newest = tree.mostRecentOperationTransactionId
+  const initiatedAt = tree.mostRecentOperationTransactionIdWhenPushPollInitiated
+  const data: PushPollData = { most_recent_operation_transaction_id: newest }
+  if (initiatedAt !== null && initiatedAt !== newest) {
+    data.most_recent_operation_transaction_id_when_pushpoll_initiated = initiatedAt
+  }
+  if (tree.hasInFlightOperations()) data.operations = tree.getInFlightOperationList()
+  if (!tree.inFlightExpandedProjectsDelta.isEmpty()) {
+    data.project_expansions_delta = tree.inFlightExpandedProjectsDelta.getDict()
+  }
+  const shareId = tree.getShareId()
+  if (shareId) data.share_id = shareId
+  return data
+}
+
+/** Takes a tree out of an exchange that came to nothing: what was on its way waits again, before what came later. */
+export function resetPushAndPoll(tree: ProjectTree): void {
+  tree.inFlightOperationQueue.prependTo(tree.pendingOperationQueue)
+  tree.pendingExpandedProjectsDelta.setValue({
+    ...tree.inFlightExpandedProjectsDelta.getDict(),
+    ...tree.pendingExpandedProjectsDelta.getDict(),
+  })
+  leaveExchange(tree)
+}
+
+/** Takes a tree out of an exchange that the service has answered. */
+export function resetPushAndPollAfterSave(tree: ProjectTree): void {
+  leaveExchange(tree)
+  tree.lastPushPollCompleteTimestamp = Date.now()
+}
+
+function leaveExchange(tree: ProjectTree) {
+  tree.pushPollInProgress = false
+  tree.mostRecentOperationTransactionIdWhenPushPollInitiated = null
+  tree.inFlightOperationQueue.clear()
+  tree.inFlightExpandedProjectsDelta.clear()
+}
+
+/** Takes over the service's answer for one tree, merging what others changed under the tree's own changes. */
+export function completePushAndPoll(tree: ProjectTree, result: PushPollResult, isRedo: boolean): CompletedExchange {
+  const isPush = tree.hasInFlightOperations()
+  reportLog(`completing ${isPush ? "push" : "poll"} for tree ${tree.getTreeId()}`)
+  const completed = result.error ? refused(tree, result.error, isPush) : merged(tree, result, isPush, isRedo)
+  if (isPush) {
+    collaboration.refreshShareDialogAfterPush(
+      tree.inFlightOperationQueue,
+      completed.invalidResult || completed.errorEncounteredRunningClientOperationsOnServer,
+    )
+  }
+
+  const isBusy = result.error === "account_is_busy"
+  if (isBusy || completed.invalidResult) {
+    // The service may have run the operations, now or at the first attempt: only the same push can tell.
+    const mayHaveRun = isPush && (isRedo || !isBusy)
+    if (!mayHaveRun) resetPushAndPoll(tree)
+  } else {
+    resetPushAndPollAfterSave(tree)
+  }
+  return completed
+}
+
+const nothingWrong: CompletedExchange = {
+  invalidResult: false,
+  errorEncounteredRunningClientOperationsOnServer: false,
+  errorEncounteredRunningRemoteOperationsOnClient: false,
+  loadedRefreshedProjectTree: false,
+  makeDefunct: false,
+}
+
+function refused(tree: ProjectTree, error: string, isPush: boolean): CompletedExchange {
+  reportLog(`Server error: ${error}`)
+  if (error === "account_is_busy") {
+    reportLog("Account was busy - will try again later.")
+    return nothingWrong
+  }
+  const droppedOperations = tree.getInFlightOperationList()
+  if (error === "shared_project_does_not_exist" && tree.isAuxiliary()) {
+    return { ...nothingWrong, makeDefunct: true, droppedOperations }
+  }
+  if (!isPush) return { ...nothingWrong, invalidResult: true }
+  return { ...nothingWrong, errorEncounteredRunningClientOperationsOnServer: true, droppedOperations }
+}
+
+function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRedo: boolean): CompletedExchange {
+  const answer = read(result, isPush && !isRedo)
+  if (typeof answer === "string") {
+    reportLog(`Invalid push/poll result: ${answer}`)
+    return { ...nothingWrong, invalidResult: true }
+  }
+  const { newestId, remote, serverRun } = answer
+  const refreshed = result.refreshed_project_tree && {
+    refreshedRootProject: result.refreshed_root_project ?? { id: tree.getRootProjectId() },
+    refreshedRootProjectChildren: result.refreshed_project_tree,
+    refreshedSharedData: result.refreshed_shared_data,
+  }
+  const { errorEncountered, loadedRefreshedProjectTree } =
+    tree.operationRunner.applyConcurrentRemoteOperationTransactionsOrRefreshProjectTree(
+      remote,
+      refreshed ?? null,
+      result.need_refreshed_project_tree,
+      isRedo && isPush && !serverRun,
+    )
+  if (errorEncountered) {
+    // The stored state must stay one that a start can replay, so nothing of this answer is kept: a fresh copy of the
+    // tree takes its place.
+    brokenTrees.add(tree)
+    return { ...nothingWrong, invalidResult: true, errorEncounteredRunningRemoteOperationsOnClient: true }
+  }
+  tree.mostRecentOperationTransactionId = newestId
+  tree.pollingIntervalInMs = POLLING_INTERVAL_IN_MS
+  if (serverRun) tree.operationRunner.updateShareIdsFromServerRunOperationsIfApplicable(serverRun)
+  if (loadedRefreshedProjectTree) {
+    brokenTrees.delete(tree)
+    // The stored outline was fetched with the fresh copy and holds all this already.
+    tree.serverRunOperationTransactionQueue.clear()
+  } else {
+    tree.serverRunOperationTransactionQueue.appendList(serverRun ? [...remote, serverRun] : remote)
+  }
+  return { ...nothingWrong, loadedRefreshedProjectTree }
+}
+
+/** The answer's texts as records, or what is wrong with it. */
+function read(result: PushPollResult, mustHaveRun: boolean) {
+  const newestId = result.new_most_recent_operation_transaction_id
+  const remoteTexts = result.concurrent_remote_operation_transactions
+  const serverRunText = result.server_run_operation_transaction_json
+  if (!newestId) return "no new transaction id"
+  if (mustHaveRun && !serverRunText) return "no transaction for the operations sent"
+  if (result.need_refreshed_project_tree && !result.refreshed_project_tree) return "no refreshed tree"
+  if (!remoteTexts && !result.refreshed_project_tree) return "neither transactions nor a refreshed tree"
+  try {
+    return {
+      newestId,
+      remote: (remoteTexts ?? []).map((text): OperationTransaction => JSON.parse(text)),
+      serverRun: serverRunText ? (JSON.parse(serverRunText) as OperationTransaction) : null,
+    }
+  } catch (error) {
+    return String(error)
+  }
+}

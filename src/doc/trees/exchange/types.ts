@@ -1,0 +1,56 @@
+import type { ItemRecord, ProjectTreeInfo } from "../../model/item-record"
+import type { Operation } from "../../operations/types"
+
+/** What one tree tells the service in an exchange. */
+export interface PushPollData {
+  most_recent_operation_transaction_id: string
+  /** Only when it differs: the page was started again on a newer outline while an exchange was unfinished. */
+  most_recent_operation_transaction_id_when_pushpoll_initiated?: string
+  operations?: Operation[]
+  project_expansions_delta?: Record<string, boolean>
+  share_id?: string
+}
+
+/** What the service answers for one tree. */
+export interface PushPollResult {
+  /** Missing for the user's own document. */
+  share_id?: string | null
+  error?: string
+  new_most_recent_operation_transaction_id?: string
+  /** A transaction as JSON: what the service ran of this push. */
+  server_run_operation_transaction_json?: string
+  /** Transactions as JSON, in their order: what others changed since the tree's transaction id. */
+  concurrent_remote_operation_transactions?: string[]
+  error_encountered_in_remote_operations?: boolean
+  need_refreshed_project_tree?: boolean
+  remote_operations_contain_undelete?: boolean
+
+  // The page adds the fresh copy when the service asks for one
+  refreshed_project_tree?: ItemRecord[]
+  refreshed_root_project?: ItemRecord
+  refreshed_shared_data?: ProjectTreeInfo["sharedData"]
+}
+
+export interface PushPollResponse {
+  results?: PushPollResult[]
+  newly_added_shared_project_share_ids?: string[]
+  push_lock_timeout?: boolean
+  logged_out?: boolean
+  alert_message?: string
+  dropdown_message?: string
+  /** Added by the page. */
+  newly_added_shared_project_trees?: ProjectTreeInfo[]
+}
+
+/** How one tree came out of an exchange. */
+export interface CompletedExchange {
+  /** The reply can't be used. Operations that were sent stay in the exchange and are sent again as they are. */
+  invalidResult: boolean
+  errorEncounteredRunningClientOperationsOnServer: boolean
+  errorEncounteredRunningRemoteOperationsOnClient: boolean
+  loadedRefreshedProjectTree: boolean
+  /** The list is no longer shared with the user. */
+  makeDefunct: boolean
+  /** Operations that the service refused for good. They are lost, so they go to the error report. */
+  droppedOperations?: Operation[]
+}

@@ -1,0 +1,146 @@
+import { formatTimeAgo } from "../../org/time/format-time-ago"
+import type { Item } from "../classes/item"
+import { readRowIds } from "../classes/item-rows"
+import type { Reference } from "../classes/reference"
+import {
+  isTruncatedVirtualProjectId,
+  projectIdMatchesTruncatedProjectId,
+  truncateProjectId,
+} from "../model/project-ids"
+import { isVirtualProjectId } from "../model/virtual-ids"
+import type { ProjectTree } from "./project-tree"
+import {
+  forEachProjectTree,
+  getMainProjectTree,
+  getMainProjectTreeIfReady,
+  getProjectTrees,
+  PROJECT_TREES,
+  ROOT_PROJECTID,
+} from "./registry"
+
+export {
+  DEFUNCT_PROJECT_TREES,
+  forEachProjectTree,
+  getMainProjectTree,
+  getMainProjectTreeIfReady,
+  getProjectTreeById,
+  getProjectTrees,
+  MAIN_PROJECT_TREE_ID,
+  PROJECT_TREES,
+  ProjectTreeReference,
+  ROOT_PROJECTID,
+} from "./registry"
+
+export function getProjectTreeByRootProjectId(id: string): ProjectTree | null {
+  return getProjectTrees().find(tree => tree.getRootProjectId() === id) ?? null
+}
+
+export function getSharedProjectTreeByShareId(
+  shareId: string,
+  registry: ReadonlyMap<string, ProjectTree> = PROJECT_TREES,
+): ProjectTree | null {
+  return getProjectTrees(registry).find(tree => tree.isShared() && tree.getShareId() === shareId) ?? null
+}
+
+export function getSharedProjectTreesIds(): string[] {
+  return getProjectTrees()
+    .filter(tree => tree.isShared() && !tree.isMainProjectTree)
+    .map(tree => tree.getShareId()!)
+}
+
+/** The key under which the main tree keeps a value in the browser's storage. */
+export function mainLocalStorageKey(key: string): string {
+  return getMainProjectTree().localStorageKey(key)
+}
+
+export function findItemByProjectIdGlobally(id: string): Item | null {
+  if (id === ROOT_PROJECTID) return getMainProjectTreeIfReady()?.rootProject ?? null
+  return treeHolding(id)?.getItemById(id) ?? null
+}
+
+export function findProjectReferenceByProjectIdGlobally(id: string): Reference | null {
+  const tree = id === ROOT_PROJECTID ? getMainProjectTreeIfReady() : treeHolding(id)
+  return tree?.getProjectReferenceById(id) ?? null
+}
+
+/** Every read of a mirror comes here, so the usual page with one tree makes no list of trees. */
+function treeHolding(id: string): ProjectTree | undefined {
+  if (PROJECT_TREES.size > 1) return getProjectTrees().find(tree => tree.idToItemMap.contains(id))
+  const tree = getMainProjectTreeIfReady()
+  return tree?.idToItemMap.contains(id) ? tree : undefined
+}
+
+export function findProjectIdByTruncatedProjectIdGlobally(truncatedId: string): string | null {
+  for (const tree of getProjectTrees()) {
+    const item = tree.getNormalOrDeletedProjectTreeObjectByTruncatedProjectId(truncatedId)
+    if (item) return item.id
+  }
+  return null
+}
+
+/** The full id of an item inside a mirror. The mirror makes its items down to it when they weren't shown yet. */
+export function resolveTruncatedVirtualProjectId(text: string): string | null {
+  const truncatedId = isVirtualProjectId(text) ? truncateProjectId(text) : text
+  if (!isTruncatedVirtualProjectId(truncatedId)) return null
+
+  const [, mirrorRoot = "", , path = ""] = truncatedId.split("_")
+  const rootId = findProjectIdByTruncatedProjectIdGlobally(mirrorRoot)
+  const item = rootId && findItemByProjectIdGlobally(rootId)
+  if (!item) return null
+  // The first piece of the path stands for the mirror root itself.
+  const below = path.slice(4)
+  if (below) item.identity.initChildrenIfNeeded(true, below)
+  else item.initChildrenIfNeeded()
+  return findProjectIdByTruncatedProjectIdGlobally(truncatedId)
+}
+
+/** Reads what a reference's `getUniqueIdentifierWithTruncatedProjectIds` wrote. */
+export function getProjectReferenceFromUniqueIdentifierWithTruncatedProjectIds(text: string): Reference | null {
+  const parts = text.split(":")
+  if (parts.length > 2) return null
+  if (parts.length === 1) return getMainProjectTree().getProjectReferenceByTruncatedProjectId(text)
+  const [rootId, id] = parts as [string, string]
+  const tree = getProjectTrees().find(each => projectIdMatchesTruncatedProjectId(each.getRootProjectId(), rootId))
+  return tree?.getProjectReferenceByTruncatedProjectId(id) ?? null
+}
+
+export function getProjectReferenceFromDomProject(row: Element | null | undefined): Reference {
+  const { projectid, treeId } = readRowIds(row)
+  if (projectid === null) return getMainProjectTree().getProjectReferenceById(ROOT_PROJECTID)
+  return (
+    findItemByProjectIdGlobally(projectid)?.projectReference ??
+    getMainProjectTree().getProjectReferenceById(projectid, treeId)
+  )
+}
+
+export function getProjectReferencesFromDomProjects(rows: Iterable<Element>): Reference[] {
+  return Array.from(rows, getProjectReferenceFromDomProject)
+}
+
+export function getMatchingDomProjectsForProjectReferences(references: Iterable<Reference>): HTMLElement[] {
+  return [...new Set([...references].flatMap(reference => reference.getMatchingDomProject()))]
+}
+
+/** Moves items of one tree below the target. */
+export function applyLocalMoveForProjectReferences(references: Reference[], target: Reference, priority: number): void {
+  const [first] = references
+  const parent = first?._getNewParentProjectTreeObjectFromReference(target)
+  const tree = first?.getProjectTree()
+  const items = references.flatMap(reference => reference.getItem() ?? [])
+  if (!parent || !tree || !items.length) return
+  if (items.length === 1) tree.applyLocalMove(items[0]!, parent, priority)
+  else tree.applyLocalBulkMove(items, parent, priority)
+}
+
+export function anyProjectTreeHasUnsavedData(): boolean {
+  return getProjectTrees().some(tree => tree.hasUnsavedData())
+}
+
+export function readLocalStorageExpandedProjectsForAllTrees(): void {
+  forEachProjectTree(tree => tree.readLocalStorageExpandedProjects())
+}
+
+export function getTimeSinceLastSave(): string {
+  const newest = Math.max(...getProjectTrees().map(tree => tree.getLastPushPollCompleteTimestamp()))
+  return formatTimeAgo(Date.now() - newest)
+}

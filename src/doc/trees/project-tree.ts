@@ -1,0 +1,617 @@
+import { hooks, ioc, reactor } from "../../metal/registries"
+import { reportLog } from "../../org/errors/report"
+import { pageGlobals } from "../../org/platform/page-globals"
+import type { Item, NewItem } from "../classes/item"
+import { makeItemData, setAddedSubtree } from "../classes/item-data"
+import { isMirror } from "../classes/mirrors/is-mirror"
+import { ProjectReference } from "../classes/project-reference"
+import type { Reference } from "../classes/reference"
+import type { ItemRecord, PermissionLevel, ProjectTreeInfo, UserId } from "../model/item-record"
+import type { MetadataPatch } from "../model/metadata-patch"
+import { ProjectIdMap } from "../model/project-id-map"
+import { isVirtualProjectId } from "../model/virtual-ids"
+import * as local from "../operations/local-builders"
+import { applyLocalOperation } from "../operations/local-operations"
+import { OperationRunner } from "../operations/runner/runner"
+import type { Operation } from "../operations/types"
+import { OperationQueue } from "../storage/operation-queue"
+import { PersistentDict, PersistentValue } from "../storage/persistent-value"
+import { OperationTransactionQueue } from "../storage/transaction-queue"
+import { getSharedProjectTreesIds } from "./lookups"
+import { initializeTreeStateFromUserstorage } from "./offline-replay"
+import {
+  DEFUNCT_PROJECT_TREES,
+  getMainProjectTreeIfReady,
+  MAIN_PROJECT_TREE_ID,
+  PROJECT_TREES,
+  ROOT_PROJECTID,
+} from "./registry"
+import type { TreeApi } from "./tree-api"
+import { TreeExpansion } from "./tree-expansion"
+import { makeItemRecord, type ProjectTreeSnapshot, storedChildren, takeSnapshot } from "./tree-snapshot"
+
+declare module "../../metal/keys" {
+  interface HookValues {
+    "project-tree:created": { treeInfo: ProjectTreeInfo; projectTree: ProjectTree }
+    /** Answered true for a tree that the user may only read, whatever the service said. */
+    "project-tree:is-readonly": { projectTree: TreeApi }
+  }
+  interface ReactorEvents {
+    /** A list that others share was linked to its place in the main tree. The id is the share's. */
+    "EmbeddedTree/register": { id: string }
+  }
+}
+
+const POLLING_INTERVAL_IN_MS = 3_600_000
+
+/**
+ * One outline document in memory: the user's own, or a list that another user shares into it. It owns its items and the
+ * queues of what waits to be sent.
+ */
+export class ProjectTree implements TreeApi {
+  readonly namespace: string
+  readonly isMainProjectTree: boolean
+  isInitialized = false
+  isDefunct = false
+  rootProject!: Item
+  readOnly: boolean
+  readonly ownerId: UserId
+  readonly dateJoinedTimestampInSeconds: number
+  readonly shareId: string | null
+  readonly shareType: string | null
+  readonly initialMostRecentOperationTransactionId: string
+  readonly initialPollingIntervalInMs: number
+
+  idToItemMap = new ProjectIdMap<Item>()
+  deletedIdToItemMap = new ProjectIdMap<Item>()
+  readonly operationRunner = new OperationRunner(this)
+  readonly expansion = new TreeExpansion(this)
+  private sharedSubtreePlaceholders = new Map<string, Item>()
+  private sharedProjects = new Map<string, Item>()
+
+  readonly serverRunOperationTransactionQueue: OperationTransactionQueue
+  readonly pendingOperationQueue: OperationQueue
+  readonly inFlightOperationQueue: OperationQueue
+  readonly pendingExpandedProjectsDelta: PersistentDict<boolean>
+  readonly inFlightExpandedProjectsDelta: PersistentDict<boolean>
+  private readonly newestTransactionId: PersistentValue<string>
+  private readonly pollingInterval: PersistentValue<number>
+  private readonly inExchange: PersistentValue<boolean>
+  private readonly transactionIdAtExchange: PersistentValue<string | null>
+  private readonly lastExchange: PersistentValue<number>
+
+  constructor(
+    readonly userId: UserId,
+    info: ProjectTreeInfo,
+    readonly treeId: string,
+    rootMetadata: Record<string, unknown> = {},
+  ) {
+    const isShared = info.rootProject !== null
+    const root = info.rootProject ?? makeItemData(ROOT_PROJECTID, "Home", null, null, null, null, rootMetadata)
+    this.isMainProjectTree = treeId === MAIN_PROJECT_TREE_ID
+    this.namespace = `tree.${isShared ? root.id : MAIN_PROJECT_TREE_ID}`
+    this.readOnly = info.isReadOnly && !(this.isMainProjectTree && pageGlobals.DEMO_MODE)
+    this.ownerId = info.ownerId
+    this.dateJoinedTimestampInSeconds = info.dateJoinedTimestampInSeconds
+    this.shareId = isShared ? (info.shareId ?? root.id) : null
+    this.shareType = isShared ? info.shareType : null
+    this.initialMostRecentOperationTransactionId = info.initialMostRecentOperationTransactionId
+    this.initialPollingIntervalInMs = info.initialPollingIntervalInMs
+    reportLog(
+      this.isMainProjectTree
+        ? "Initializing main project tree."
+        : `Initializing auxiliary project tree (id: ${treeId}) rooted at projectid: ${root.id}`,
+    )
+    reportLog(`Initial polling interval: ${info.initialPollingIntervalInMs} ms`)
+
+    const { namespace } = this
+    this.serverRunOperationTransactionQueue = new OperationTransactionQueue(namespace, "server-run")
+    this.pendingOperationQueue = new OperationQueue(namespace, "pending")
+    this.inFlightOperationQueue = new OperationQueue(namespace, "in-flight")
+    this.pendingExpandedProjectsDelta = new PersistentDict(namespace, "pendingExpandedProjectsDelta")
+    this.inFlightExpandedProjectsDelta = new PersistentDict(namespace, "inFlightExpandedProjectsDelta")
+    const value = <T>(name: string, initial: T) => new PersistentValue<T>(namespace, name, initial)
+    this.newestTransactionId = value("mostRecentOperationTransactionId", info.initialMostRecentOperationTransactionId)
+    this.pollingInterval = value("pollingIntervalInMs", info.initialPollingIntervalInMs)
+    this.inExchange = value("pushPollInProgress", false)
+    this.transactionIdAtExchange = value<string | null>("mostRecentOperationTransactionIdWhenPushPollInitiated", null)
+    this.lastExchange = value("lastPushPollCompleteTimestamp", Date.now())
+
+    PROJECT_TREES.set(treeId, this)
+    this.initializeProjectTree(root, info.rootProjectChildren, isShared)
+    this.isInitialized = true
+    for (const key of info.serverExpandedProjectsList) this.expansion.expandedProjects.set(key, true)
+    if (this.isAuxiliary()) getMainProjectTreeIfReady()?.showInPlaceholder(this)
+    hooks("project-tree:created", { treeInfo: info, projectTree: this }, undefined)
+  }
+
+  /** Makes the items from their records. The records' own lists become the lists of items. */
+  private initializeProjectTree(root: ItemRecord, children: ItemRecord[], isShared: boolean): void {
+    const record: any = root
+    record.isRoot = true
+    record.isSharedRoot = isShared
+    record.ch = children
+    if (this.isAuxiliary()) record.pt = this
+    this.idToItemMap = new ProjectIdMap()
+    this.sharedSubtreePlaceholders = new Map()
+    this.sharedProjects = new Map()
+
+    this.rootProject = ioc("item:assign-type")(record)
+    this.setItemById(this.rootProject.id, this.rootProject)
+    // A shared list opened as the page's own document is named "None" like any root, and by its item's id.
+    const { rootProjectId } = this.rootProject
+    if (this.isMainProjectTree && isShared && rootProjectId) this.setItemById(rootProjectId, this.rootProject)
+    this.initializeChildren(this.rootProject)
+  }
+
+  /**
+   * Turns records in an item's list of children, and everything below them, into items. Each takes its record's place,
+   * parents first. A loop, since outlines are thousands of levels deep.
+   */
+  initializeChildren(parent: Item, from = 0, to = parent.ch.length): Item[] {
+    const path = [{ parent, list: parent.ch, place: from, end: to }]
+    for (let step = path.at(-1); step; step = path.at(-1)) {
+      if (step.place >= step.end) {
+        path.pop()
+        continue
+      }
+      const item = this.initializeItem(step.list[step.place] as any, step.parent)
+      step.list[step.place] = item
+      step.place += 1
+      // What is below a placeholder belongs to the tree that it shows.
+      if (!item.as && item.ch.length) path.push({ parent: item, list: item.ch, place: 0, end: item.ch.length })
+    }
+    return parent.ch.slice(from, to)
+  }
+
+  private initializeItem(record: any, parent: Item): Item {
+    if (this.isAuxiliary()) record.pt = this
+    record.pa = parent
+    const item = ioc("item:assign-type")(record)
+    this.idToItemMap.set(record.id, item)
+    if (item.shared_info) this.registerAddedSharedProject(item)
+    return item
+  }
+
+  /** Takes over a fresh copy from the service. Deleted items go: bringing one back would show what it was long ago. */
+  replaceContents(root: ItemRecord, children: ItemRecord[]): void {
+    const former = this.rootProject
+    const isOwn = !this.isShared()
+    // The service sends the bare root of the user's own document; its metadata are the document's settings.
+    const metadata = root.metadata ?? (isOwn ? former.metadata.toJSON() : undefined)
+    this.isInitialized = false
+    this.deletedIdToItemMap = new ProjectIdMap()
+    this.initializeProjectTree({ ...root, metadata }, children, !isOwn)
+    this.isInitialized = true
+  }
+
+  /** Brings the tree up to date with what the page stored since its base was written. */
+  postInit(afterServerRun: (() => void) | null = null): void {
+    if (pageGlobals.FULL_OFFLINE_ENABLED) initializeTreeStateFromUserstorage(this, afterServerRun)
+    this.initializeExpandedProjects()
+  }
+
+  makeDefunct(): void {
+    this.isDefunct = true
+    getMainProjectTreeIfReady()?.registerRemovedAuxiliaryProjectTree(this)
+    PROJECT_TREES.delete(this.treeId)
+    DEFUNCT_PROJECT_TREES.set(this.treeId, this)
+  }
+
+  // Names
+
+  getTreeId(): string {
+    return this.treeId
+  }
+
+  getName(): string {
+    return this.isShared() ? this.rootProject.name : "Home"
+  }
+
+  getNameInPlainText(): string {
+    return this.isShared() ? this.rootProject.nameInPlainText : "Home"
+  }
+
+  getNote(): string {
+    return this.isShared() ? this.rootProject.note : ""
+  }
+
+  getNoteInPlainText(): string {
+    return this.isShared() ? this.rootProject.noteInPlainText : ""
+  }
+
+  getRootProject(): Item {
+    return this.rootProject
+  }
+
+  getRootProjectId(): string {
+    return this.rootProject.id
+  }
+
+  getOwnerId(): UserId {
+    return this.ownerId
+  }
+
+  getShareId(): string | null {
+    return this.shareId
+  }
+
+  getShareType(): string | null {
+    return this.shareType
+  }
+
+  /** The key under which the tree keeps a value in the browser's storage. */
+  localStorageKey(key: string): string {
+    return this.shareId ? `${key}-${this.shareId}` : key
+  }
+
+  // Kind and rights
+
+  isAuxiliary(): boolean {
+    return !this.isMainProjectTree
+  }
+
+  isShared(): boolean {
+    return this.shareId !== null
+  }
+
+  isInGlobalTree(): boolean {
+    if (this.isMainProjectTree) return true
+    return getMainProjectTreeIfReady()?.getSharedSubtreePlaceholder(this.shareId!) !== undefined
+  }
+
+  isReadOnly(): boolean {
+    return (
+      pageGlobals.READ_ONLY_MAIN_TREE ||
+      this.readOnly ||
+      !this.rootProject.isDisplayable() ||
+      hooks("project-tree:is-readonly", { projectTree: this }, false)
+    )
+  }
+
+  isAdminAccess(): boolean {
+    return this.userId === this.ownerId || this.rootProject.hasAdminAccessPermission
+  }
+
+  // Items
+
+  getItemById(id: string): Item | undefined {
+    return id === ROOT_PROJECTID ? this.rootProject : this.idToItemMap.get(id)
+  }
+
+  getDeletedItemById(id: string): Item | undefined {
+    return this.deletedIdToItemMap.get(id)
+  }
+
+  setItemById(id: string, item: Item): void {
+    this.idToItemMap.set(id, item)
+  }
+
+  isInTree(item: Item): boolean {
+    return this.idToItemMap.contains(item.id)
+  }
+
+  knowAboutProjectId(id: string): boolean {
+    return this.getItemById(id) !== undefined || this.deletedIdToItemMap.contains(id)
+  }
+
+  getNormalOrDeletedProjectTreeObjectByTruncatedProjectId(truncatedId: string): Item | undefined {
+    return this.idToItemMap.getTruncated(truncatedId) ?? this.deletedIdToItemMap.getTruncated(truncatedId)
+  }
+
+  /** Another tree's id names an item of a tree that may be gone: rows can outlive it. */
+  getProjectReferenceById(id: string, treeId = this.treeId): Reference {
+    return new ProjectReference(id, treeId)
+  }
+
+  getProjectReferenceByTruncatedProjectId(truncatedId: string): Reference | null {
+    return this.getNormalOrDeletedProjectTreeObjectByTruncatedProjectId(truncatedId)?.projectReference ?? null
+  }
+
+  /** An item and everything below it, parents first. What a placeholder shows isn't part of this tree. */
+  subtreeOf(top: Item): Item[] {
+    const items: Item[] = []
+    const waiting = [top]
+    for (let item = waiting.pop(); item; item = waiting.pop()) {
+      items.push(item)
+      if (item.as) continue
+      const { ch } = item
+      for (let place = ch.length - 1; place >= 0; place--) waiting.push(ch[place]!)
+    }
+    return items
+  }
+
+  applyToProjectSubtree(item: Item, action: (item: Item) => void): void {
+    for (const each of this.subtreeOf(item)) if (!each.isRoot) action(each)
+  }
+
+  getStats(): { items: number; leaves: number; completed: number } {
+    const stats = { items: 0, leaves: 0, completed: 0 }
+    for (const item of this.subtreeOf(this.rootProject)) {
+      if (item === this.rootProject || isVirtualProjectId(item.id)) continue
+      stats.items += 1
+      if (!item.as && !storedChildren(item).length) stats.leaves += 1
+      if (item.isCompleted) stats.completed += 1
+    }
+    return stats
+  }
+
+  itemHasSharedAncestor(item: Item, includeItself = false): boolean {
+    for (let above = includeItself ? item : item.parent; above; above = above.parent) if (above.sharedInfo) return true
+    return false
+  }
+
+  projectSubtreeContainsAddedSubtreePlaceholder(item: Item): boolean {
+    if (item.as) return true
+    for (const placeholder of this.sharedSubtreePlaceholders.values()) {
+      for (let above = placeholder.pa; above; above = above.pa) if (above.id === item.id) return true
+    }
+    return false
+  }
+
+  deletedProjectSubtreeContainsAddedSubtreePlaceholder(item: Item): boolean {
+    return this.subtreeOf(item).some(each => each.as)
+  }
+
+  // Shares
+
+  registerAddedSharedSubtreePlaceholder(item: Item): void {
+    this.sharedSubtreePlaceholders.set(item.as!, item)
+  }
+
+  registerRemovedSharedSubtreePlaceholder(item: Item): void {
+    this.sharedSubtreePlaceholders.delete(item.as!)
+  }
+
+  getSharedSubtreePlaceholder(shareId: string): Item | undefined {
+    return this.sharedSubtreePlaceholders.get(shareId)
+  }
+
+  getSharedSubtreePlaceholders(): Item[] {
+    return [...this.sharedSubtreePlaceholders.values()]
+  }
+
+  /** A mirror shows its original's settings: only the original is shared. */
+  registerAddedSharedProject(item: Item): void {
+    if (!isMirror(item)) this.sharedProjects.set(item.id, item)
+  }
+
+  registerRemovedSharedProject(item: Item): void {
+    this.sharedProjects.delete(item.id)
+  }
+
+  getSharedProjects(): Item[] {
+    return [...this.sharedProjects.values()]
+  }
+
+  getSharedProjectByShareId(shareId: string): Item | undefined {
+    return this.getSharedProjects().find(item => item.sharedInfo?.getShareId() === shareId)
+  }
+
+  containsSharedProjectWithShareId(shareId: string): boolean {
+    return this.getSharedProjectByShareId(shareId) !== undefined
+  }
+
+  private showInPlaceholder(tree: ProjectTree): void {
+    const placeholder = this.getSharedSubtreePlaceholder(tree.getShareId()!)
+    if (placeholder) setAddedSubtree(placeholder, tree)
+  }
+
+  /** Shows another tree in its place in this one, the main tree. */
+  registerAddedAuxiliaryProjectTree(tree: ProjectTree): void {
+    this.showInPlaceholder(tree)
+    const shareId = tree.getShareId()!
+    if (getSharedProjectTreesIds().includes(shareId)) reactor.fire("EmbeddedTree", "register", { id: shareId })
+  }
+
+  registerRemovedAuxiliaryProjectTree(tree: ProjectTree): void {
+    const placeholder = this.getSharedSubtreePlaceholder(tree.getShareId()!)
+    if (placeholder) setAddedSubtree(placeholder, null)
+  }
+
+  // Time: operations and items count whole seconds since the owner joined
+
+  getCurrentClientTimestamp(): number {
+    return this.getClientTimestampForTimestamp(Date.now())
+  }
+
+  getClientTimestampForTimestamp(milliseconds: number): number {
+    return Math.floor(milliseconds / 1000 - this.dateJoinedTimestampInSeconds)
+  }
+
+  clientTimestampToDate(timestamp: number): Date {
+    return new Date(1000 * (this.dateJoinedTimestampInSeconds + timestamp))
+  }
+
+  clientTimestampToString(timestamp: number): string {
+    return this.clientTimestampToDate(timestamp).toLocaleString()
+  }
+
+  // Expansion
+
+  projectIdIsExpanded(id: string, context?: string[]): boolean {
+    return this.expansion.isExpanded(id, context)
+  }
+
+  setExpandedForProjectIds(ids: readonly string[], expanded: boolean, context?: string[]): void {
+    this.expansion.set(ids, expanded, context)
+  }
+
+  setExpandedForProjectIdInQueue(id: string, expanded: boolean, context?: string[]): void {
+    this.expansion.setInQueue(id, expanded, context)
+  }
+
+  addSubtreeExpansionsToPendingDelta(item: Item): void {
+    this.expansion.addSubtreeToDelta(item)
+  }
+
+  initializeExpandedProjects(): void {
+    this.expansion.initialize()
+  }
+
+  readLocalStorageExpandedProjects(): void {
+    this.expansion.readStored()
+  }
+
+  // Queues and the exchange with the service
+
+  get mostRecentOperationTransactionId(): string {
+    return this.newestTransactionId.getValue()
+  }
+
+  set mostRecentOperationTransactionId(id: string) {
+    this.newestTransactionId.setValue(id)
+  }
+
+  get pollingIntervalInMs(): number {
+    return this.pollingInterval.getValue()
+  }
+
+  set pollingIntervalInMs(milliseconds: number) {
+    this.pollingInterval.setValue(milliseconds)
+  }
+
+  get pushPollInProgress(): boolean {
+    return this.inExchange.getValue()
+  }
+
+  set pushPollInProgress(inProgress: boolean) {
+    this.inExchange.setValue(inProgress)
+  }
+
+  get mostRecentOperationTransactionIdWhenPushPollInitiated(): string | null {
+    return this.transactionIdAtExchange.getValue()
+  }
+
+  set mostRecentOperationTransactionIdWhenPushPollInitiated(id: string | null) {
+    this.transactionIdAtExchange.setValue(id)
+  }
+
+  /** Milliseconds since 1970. */
+  get lastPushPollCompleteTimestamp(): number {
+    return this.lastExchange.getValue()
+  }
+
+  set lastPushPollCompleteTimestamp(milliseconds: number) {
+    this.lastExchange.setValue(milliseconds)
+  }
+
+  getLastPushPollCompleteTimestamp(): number {
+    return this.lastPushPollCompleteTimestamp
+  }
+
+  getPollingIntervalInMs(): number {
+    return POLLING_INTERVAL_IN_MS
+  }
+
+  pushPollIsInProgress(): boolean {
+    return this.pushPollInProgress
+  }
+
+  hasUnsavedData(): boolean {
+    return this.hasPendingOperations() || this.hasInFlightOperations()
+  }
+
+  hasPendingOperations(): boolean {
+    return this.pendingOperationQueue.getLength() > 0
+  }
+
+  hasInFlightOperations(): boolean {
+    return this.inFlightOperationQueue.getLength() > 0
+  }
+
+  getPendingOperationList(): Operation[] {
+    return this.pendingOperationQueue.getList()
+  }
+
+  getInFlightOperationList(): Operation[] {
+    return this.inFlightOperationQueue.getList()
+  }
+
+  /** The root's record, without its children. */
+  buildInfoFromTree(): ItemRecord {
+    return { ...makeItemRecord(this.rootProject), ch: [] }
+  }
+
+  parseTreeForInitializationData(): ProjectTreeSnapshot {
+    return takeSnapshot(this)
+  }
+
+  // What the user does
+
+  applyLocalOperationAndAddToPendingQueue(type: string, data: any, undoData: any = null): boolean {
+    return applyLocalOperation(this, type, data, undoData)
+  }
+
+  applyLocalEdit(
+    item: Item,
+    name: string | null,
+    note: string | null,
+    metadataPatches: MetadataPatch[],
+    metadataInversePatches: MetadataPatch[],
+  ): void {
+    local.edit(this, item, name, note, metadataPatches, metadataInversePatches)
+  }
+
+  applyLocalCreateChild(item: Item, priority: number): Reference | undefined {
+    return local.createChild(item, priority)
+  }
+
+  applyLocalBulkCreateChildren(parent: Item, priority: number, newItems: (ItemRecord | NewItem | Item)[]): Reference[] {
+    return local.createChildren(this, parent, priority, newItems)
+  }
+
+  applyLocalMakeSharedSubtreePlaceholder(itemId: string, shareId: string): void {
+    const data = { projectid: itemId, added_shared_project_share_id: shareId }
+    applyLocalOperation(this, "make_shared_subtree_placeholder", data)
+  }
+
+  applyLocalComplete(item: Item): void {
+    applyLocalOperation(this, "complete", { projectid: item.id })
+  }
+
+  applyLocalUncomplete(item: Item): void {
+    applyLocalOperation(this, "uncomplete", { projectid: item.id })
+  }
+
+  applyLocalDelete(item: Item): void {
+    if (item.isDeletable()) applyLocalOperation(this, "delete", { projectid: item.id })
+  }
+
+  applyLocalUndelete(itemId: string, parent: Item, priority: number): void {
+    applyLocalOperation(this, "undelete", { projectid: itemId, parentid: parent.id, priority })
+  }
+
+  applyLocalMove(item: Item, parent: Item, priority: number): number {
+    return local.move(this, item, parent, priority)
+  }
+
+  applyLocalBulkMove(items: Item[], parent: Item, priority: number): number {
+    return local.moveTogether(this, items, parent, priority)
+  }
+
+  applyLocalShare(item: Item): void {
+    this.addSubtreeExpansionsToPendingDelta(item)
+    applyLocalOperation(this, "share", { projectid: item.id })
+  }
+
+  applyLocalUnshare(item: Item): void {
+    applyLocalOperation(this, "unshare", { projectid: item.id })
+  }
+
+  applyLocalAddSharedUrl(item: Item, permissionLevel: PermissionLevel): void {
+    local.addSharedUrl(this, item, permissionLevel)
+  }
+
+  applyLocalRemoveSharedUrl(item: Item): void {
+    applyLocalOperation(this, "remove_shared_url", { projectid: item.id })
+  }
+
+  applyLocalAddSharedEmail(item: Item, email: string, permissionLevel: PermissionLevel): void {
+    local.addSharedEmail(this, item, email, permissionLevel)
+  }
+
+  applyLocalRemoveSharedEmail(item: Item, email: string): void {
+    applyLocalOperation(this, "remove_shared_email", { projectid: item.id, shared_email: email })
+  }
+}

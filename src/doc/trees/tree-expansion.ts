@@ -1,0 +1,81 @@
+import { search } from "../../org/ports/search"
+import { localStore } from "../../org/storage/local-store"
+import type { Item } from "../classes/item"
+import { expansionKey, formatExpansions, parseExpansions } from "./expansion-keys"
+import type { ProjectTree } from "./project-tree"
+import { SetExpandedQueue } from "./set-expanded-queue"
+
+/**
+ * Which items of a tree show their children. The service's list comes first; what the user changed on this machine
+ * overrides it, and every change travels to the service with the next exchange.
+ */
+export class TreeExpansion {
+  /** Expansion key → in force now. */
+  readonly expandedProjects = new Map<string, boolean>()
+  /** The part that was changed on this machine, as the browser's storage keeps it. */
+  private changedHere = new Map<string, boolean>()
+  private readonly queue = new SetExpandedQueue((toExpand, toCollapse) => {
+    const changes = new Map<string, boolean>()
+    for (const { id, context } of toExpand) this.collect(changes, id, true, context)
+    for (const { id, context } of toCollapse) this.collect(changes, id, false, context)
+    this.apply(changes)
+  })
+
+  constructor(private readonly tree: ProjectTree) {}
+
+  isExpanded(id: string, context?: string[]): boolean {
+    return this.expandedProjects.get(expansionKey(id, context)) ?? false
+  }
+
+  set(ids: readonly string[], expanded: boolean, context?: string[]): void {
+    const changes = new Map<string, boolean>()
+    for (const id of ids) this.collect(changes, id, expanded, context)
+    this.apply(changes)
+  }
+
+  setInQueue(id: string, expanded: boolean, context?: string[]): void {
+    this.queue.add(id, expanded, context)
+  }
+
+  /** Overlays the service's list by the stored one. */
+  initialize(): void {
+    this.readStored()
+    for (const [key, expanded] of this.changedHere) this.expandedProjects.set(key, expanded)
+  }
+
+  readStored(): void {
+    if (localStore.localStorageSupported()) this.changedHere = parseExpansions(localStore.read(this.storageKey) ?? "")
+  }
+
+  writeStored(): void {
+    if (localStore.localStorageSupported()) localStore.write(this.storageKey, formatExpansions(this.changedHere))
+  }
+
+  /** Tells the service how a subtree looks here, before others see it. */
+  addSubtreeToDelta(item: Item): void {
+    const delta: Record<string, boolean> = {}
+    for (const { id, as, ch } of this.tree.subtreeOf(item))
+      if (!as && ch.length) delta[expansionKey(id)] = this.isExpanded(id)
+    this.tree.pendingExpandedProjectsDelta.setMulti(delta)
+  }
+
+  private get storageKey() {
+    return this.tree.localStorageKey("expanded")
+  }
+
+  /** A search opens what it finds by itself: only items made in it keep what the user does meanwhile. */
+  private collect(changes: Map<string, boolean>, id: string, expanded: boolean, context?: string[]) {
+    if (!context && search.isSearchActive() && !this.tree.getItemById(id)?.isCreatedForSearch) return
+    changes.set(expansionKey(id, context), expanded)
+  }
+
+  private apply(changes: ReadonlyMap<string, boolean>) {
+    if (!changes.size) return
+    for (const [key, expanded] of changes) {
+      this.expandedProjects.set(key, expanded)
+      this.changedHere.set(key, expanded)
+    }
+    this.tree.pendingExpandedProjectsDelta.setMulti(Object.fromEntries(changes))
+    this.writeStored()
+  }
+}

@@ -1,0 +1,52 @@
+import { platformFlags } from "../../../org/platform/flags"
+
+type TapHandler = (this: HTMLElement, event: Event) => void
+
+const TOLERANCE = 10
+
+/** A tap on any element that matches, now and later; a finger that scrolls doesn't tap. */
+export function onTap(selector: string, handler: TapHandler, showTapped = true): void {
+  let moved = false
+  let first: Touch | undefined
+
+  const on = (type: string, react: (element: HTMLElement, event: TouchEvent) => void) =>
+    document.addEventListener(
+      type,
+      event => {
+        const element = event.target instanceof Element ? event.target.closest<HTMLElement>(selector) : null
+        if (element) react(element, event as TouchEvent)
+      },
+      { passive: type !== "touchend" },
+    )
+
+  on("touchstart", (element, event) => {
+    moved = false
+    first = event.touches[0]
+    element.classList.toggle("tapped", showTapped)
+  })
+  on("touchmove", (element, event) => {
+    const touch = event.touches[0]
+    const distance = first && touch ? Math.hypot(touch.screenX - first.screenX, touch.screenY - first.screenY) : 0
+    if (!platformFlags.android && distance <= TOLERANCE) return
+    moved = true
+    element.classList.remove("tapped")
+  })
+  on("touchend", (element, event) => {
+    element.classList.remove("tapped")
+    if (!moved) handler.call(element, event)
+  })
+  on("touchcancel", element => element.classList.remove("tapped"))
+}
+
+/** A tap on touch screens, a click elsewhere. */
+export function onClickOrTap(selector: string, { event: handler }: { event?: TapHandler }): void {
+  if (!handler) return
+  if (platformFlags.mobileLayout) {
+    onTap(selector, handler)
+    return
+  }
+  document.addEventListener("click", event => {
+    const element = event.target instanceof Element ? event.target.closest<HTMLElement>(selector) : null
+    if (element) handler.call(element, event)
+  })
+}

@@ -1,0 +1,75 @@
+import { hooks } from "../../../../metal/registries"
+import { cssClass } from "../../../../org/kit/style/css-class"
+import type { StyleRecord } from "../../../../org/kit/style/style-record"
+import type { Theme } from "../../../../org/kit/style/theme"
+
+const classes = new WeakMap<Theme, string>()
+
+/** The look of editable text, made once for each theme. Features add rules for their formats. */
+export function contentClass(theme: Theme): string {
+  let name = classes.get(theme)
+  if (!name) {
+    const rules = baseRules(theme)
+    hooks("editor:css", { rules, theme }, undefined)
+    name = cssClass(rules)
+    classes.set(theme, name)
+  }
+  return name
+}
+
+function baseRules(theme: Theme): StyleRecord {
+  return {
+    position: "relative",
+    minWidth: 1,
+    // Without this the engine stores typed double blanks as other characters, and copied notes lose their lines.
+    whiteSpace: "pre-wrap",
+    wordBreak: "break-word",
+    overflowWrap: "anywhere",
+    outline: "none",
+    cursor: "text",
+    userSelect: "text",
+    WebkitUserSelect: "text",
+    b: { fontWeight: "bold" },
+    i: { fontStyle: "italic" },
+    u: { textDecoration: "underline" },
+    "&::selection, & *::selection": { background: theme.selectionColor },
+    "body.windowBlurred &::selection, body.windowBlurred & *::selection": { background: theme.selectionColor },
+    ".notes &::selection, .notes & *::selection": {
+      background: theme.selectionNoteBackground,
+      color: theme.selectionNoteColor,
+    },
+    ".contentTag": {
+      color: theme.tagColor,
+      cursor: "pointer",
+      textDecoration: "underline",
+      textDecorationColor: "transparent",
+      borderRadius: 4,
+      "b, i, u": { fontWeight: "inherit", fontStyle: "inherit", textDecoration: "inherit" },
+      "&:hover": { backgroundColor: theme.tagBackgroundHover },
+      "&.contentTagDeleteHover, &.contentTagDelete:hover": { backgroundColor: "rgba(247, 78, 93, 0.25)" },
+      ".project.addedToSelection &:hover": { backgroundColor: "transparent" },
+    },
+    ".project:not(.addedToSelection) .fullMatch & .contentMatch": { backgroundColor: theme.searchMatchColor },
+    ".project.metaMatches:not(.addedToSelection) > .name & .innerContentContainer": {
+      backgroundColor: theme.searchMetaMatchColor,
+    },
+    ".contentCaretContainer": { whiteSpace: "nowrap" },
+    ".contentCaret": { display: "inline-block", width: 0 },
+    // Blocks that the engine puts in show nothing until the text is drawn again.
+    div: { opacity: 0, height: 0, overflow: "hidden" },
+  }
+}
+
+export const placeholderClass = cssClass({
+  position: "relative",
+  width: 0,
+  height: 0,
+  "> div": {
+    position: "absolute",
+    top: 0,
+    left: 0,
+    whiteSpace: "nowrap",
+    pointerEvents: "none",
+    opacity: 0.4,
+  },
+})

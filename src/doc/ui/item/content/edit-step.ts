@@ -1,0 +1,48 @@
+import { applyFormatFlags, getCaretInContent, nodeListsEqual } from "../../../../editor/caret"
+import { Editor } from "../../../../editor/core/editor"
+import { Responders } from "../../../../editor/signals"
+import { guides } from "../../../../org/ports/guides"
+import { setItemUnsaved } from "../../../classes/item-data"
+import { saveContentDebounced } from "../../../commands/content"
+import type { ContentElement } from "../../../commands/rows"
+import { AttributeType } from "../../../text/attribute-registry"
+import type { ContentText } from "../../../text/content-text"
+
+/**
+ * What one input costs: the element is read once, its item marked as unsaved and one timer started. It is drawn again
+ * only when what was typed changes how the text looks.
+ */
+export function processEdit(editor: Editor, typed: string | null): void {
+  const { root } = editor
+  saveContentDebounced(root)
+  const text = editor.contentText
+  applyPendingFormats(root, text, typed)
+  // An address is complete once a blank follows it.
+  if (typed === " ") text.locateAttribute(AttributeType.Link!)
+  const { item } = editor
+  if (item) setItemUnsaved(item, true)
+  showContent(editor, text)
+  if (Responders.responders.length) Responders.send({ signal: "Edit", editor: new Editor(() => root) })
+  guides.fireTrackerEvent("edit")
+}
+
+/** Draws the text, unless the element shows just that already. */
+export function showContent(editor: Editor, text: ContentText): void {
+  const fragment = text.getContentFragment()
+  if (!showsAlready(editor.root, fragment)) editor.setContentWithCursor(fragment)
+}
+
+function showsAlready(root: ContentElement, fragment: Node) {
+  return nodeListsEqual(root.childNodes, fragment.childNodes)
+}
+
+/** The letter typed where a format was chosen takes it. */
+function applyPendingFormats(root: ContentElement, text: ContentText, typed: string | null) {
+  if (!typed) return
+  const { end } = getCaretInContent(root)
+  applyFormatFlags(end - typed.length, (attributes, values) => {
+    for (const attribute of attributes) {
+      text.toggleAttribute(end - typed.length, end, attribute, values.get(attribute))
+    }
+  })
+}

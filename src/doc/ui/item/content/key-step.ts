@@ -1,0 +1,36 @@
+import type { Editor } from "../../../../editor/core/editor"
+import { Responders } from "../../../../editor/signals"
+import { getNextTreePositionToCreate } from "../../../commands/items"
+import { contentKeyBindings } from "../../../commands/keys"
+import { getProject } from "../../../commands/rows"
+import { getSelectedProjectElements, isDragSelecting } from "../../../commands/selection"
+import { dispatchKeyBindings, shortcutFromEvent } from "../../../commands/shortcuts"
+
+const RETURN = 13
+// Arrows, Home, End, Shift and Tab.
+const harmless = new Set([37, 38, 39, 40, 36, 35, 16, 9])
+
+/** What a key does in a name or note, unless a feature takes it. */
+export function handleKeyDown(editor: Editor, event: React.KeyboardEvent<HTMLElement>): void {
+  const shortcut = shortcutFromEvent(event.nativeEvent)
+  if (Responders.send({ signal: "KeyDown", editor, shortcut })) {
+    event.preventDefault()
+    event.stopPropagation()
+    return
+  }
+  getProject(editor.root)?.classList.remove("highlighted")
+  if (isDragSelecting() && getSelectedProjectElements().length) event.preventDefault()
+  if (isRefused(editor, event)) {
+    event.preventDefault()
+    return
+  }
+  dispatchKeyBindings(event, contentKeyBindings)
+}
+
+/** In a read-only item letters do nothing, while the caret still walks and keys with a modifier still copy. */
+function isRefused(editor: Editor, event: React.KeyboardEvent): boolean {
+  const { item } = editor
+  if (!item?.isReadOnly() || event.ctrlKey || event.altKey || event.metaKey) return false
+  if (harmless.has(event.keyCode)) return false
+  return event.keyCode !== RETURN || !item.parent || getNextTreePositionToCreate(item)[0].childrenAreInReadOnlyTree
+}

@@ -1,0 +1,54 @@
+import { setCaretInContent } from "../../../../editor/caret"
+import { toggleContentAttribute } from "../../../../editor/formatting"
+import { pressEnter } from "../../../commands/keys"
+import type { ContentElement } from "../../../commands/rows"
+import { AttributeType } from "../../../text/attribute-registry"
+import { redo, undo } from "../../../undo/undo"
+
+const formats: Record<string, string> = { formatBold: "Bold", formatItalic: "Italic", formatUnderline: "Underline" }
+
+/**
+ * Takes over what the engine would do to the element by itself: its menu's undo knows nothing of the outline, and its
+ * formats and paragraphs are other elements than ours. True when the input is done with.
+ */
+export function takeOverNativeEdit(content: ContentElement, event: InputEvent): boolean {
+  const format = formats[event.inputType]
+  const action = format
+    ? () => toggleContentAttribute(content, AttributeType[format]!)
+    : actions[event.inputType]?.bind(null, content)
+  if (!action) return false
+  event.preventDefault()
+  action()
+  return true
+}
+
+const actions: Record<string, (content: ContentElement) => void> = {
+  historyUndo: () => undo(),
+  historyRedo: () => redo(),
+  // Some keyboards send no key for Enter.
+  insertParagraph: content => pressEnter({ currentTarget: content, preventDefault() {} }),
+}
+
+let dragStartedHere = false
+globalThis.document?.addEventListener("dragstart", () => {
+  dragStartedHere = true
+})
+globalThis.document?.addEventListener("dragend", () => {
+  dragStartedHere = false
+})
+
+/** Text from elsewhere comes in as plain text: its markup could bring pictures that load from their servers. */
+export function dropForeignText(content: ContentElement, event: DragEvent): boolean {
+  const text = event.dataTransfer?.getData("text/plain")
+  if (dragStartedHere || !text || event.dataTransfer?.files.length) return false
+  event.preventDefault()
+  const range = document.caretRangeFromPoint(event.clientX, event.clientY)
+  setCaretInContent(content, -1)
+  if (range && content.contains(range.startContainer)) {
+    const selection = window.getSelection()
+    selection?.removeAllRanges()
+    selection?.addRange(range)
+  }
+  document.execCommand("insertText", false, text.replace(/\s+/g, " "))
+  return true
+}

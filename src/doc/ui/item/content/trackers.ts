@@ -1,0 +1,80 @@
+import { getCaretInContent } from "../../../../editor/caret"
+import type { Editor } from "../../../../editor/core/editor"
+import { DomSpans } from "../../../../editor/nodes"
+import { Responders } from "../../../../editor/signals"
+import { hooks } from "../../../../metal/registries"
+
+interface Offsets {
+  start: number
+  end: number
+}
+
+const moved = (a: Offsets, b: Offsets) => a.start !== b.start || a.end !== b.end
+
+/** Tells features when the caret moves inside the focused text, and when the mouse has selected some of it. */
+export class CaretTracker {
+  private caret: Offsets | undefined
+  private stop: (() => void) | undefined
+
+  constructor(private readonly editor: Editor) {}
+
+  focus(): void {
+    this.blur()
+    hooks("editor:focus", { editor: this.editor }, undefined)
+    this.caret = getCaretInContent(this.editor.root)
+    const follow = () => {
+      const now = getCaretInContent(this.editor.root)
+      if (!this.caret || !moved(now, this.caret)) return
+      this.caret = now
+      this.notify()
+    }
+    document.addEventListener("selectionchange", follow)
+    this.stop = () => document.removeEventListener("selectionchange", follow)
+    this.notify()
+  }
+
+  blur(): void {
+    this.stop?.()
+    this.stop = undefined
+    this.caret = undefined
+  }
+
+  press(): void {
+    const before = getCaretInContent(this.editor.root)
+    const release = () => {
+      const { editor } = this
+      if (moved(getCaretInContent(editor.root), before)) Responders.send({ signal: "SelectionEnd", editor })
+    }
+    document.addEventListener("mouseup", release, { once: true })
+  }
+
+  private notify() {
+    const { editor } = this
+    Responders.send({ signal: "CaretMove", editor })
+    const sel = window.getSelection()
+    if (sel) hooks("editor:caret-move", { editor, sel }, undefined)
+  }
+}
+
+/** Tells features what the mouse stands on in a text: a link, a tag, a date. */
+export class HoverTracker {
+  private target: Node | undefined
+
+  constructor(private readonly editor: Editor) {}
+
+  move({ target }: { target: EventTarget }): void {
+    if (target === this.editor.root) {
+      this.leave()
+    } else if (target !== this.target) {
+      this.target = target as Node
+      const { editor } = this
+      Responders.send({ signal: "Hover", editor, spans: DomSpans.spans(this.target), target: this.target })
+    }
+  }
+
+  leave(): void {
+    if (!this.target) return
+    this.target = undefined
+    Responders.send({ signal: "MouseLeave" })
+  }
+}

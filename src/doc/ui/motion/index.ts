@@ -1,0 +1,6 @@
+export * from "./animate-into-search-box"
+export * from "./crossfade"
+export * from "./expand-rows"
+export * from "./move-bullets"
+export * from "./moves"
+export { animationsAreInProgress, nextFrame, timings, transition } from "./transition"

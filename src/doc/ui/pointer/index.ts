@@ -1,0 +1,6 @@
+export * from "./auto-scroller"
+export * from "./keep-rows-in-view"
+export * from "./page-cursor"
+export * from "./pointer-record"
+export * from "./rect"
+export * from "./scrollable"

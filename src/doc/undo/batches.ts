@@ -1,0 +1,74 @@
+import { reportLog } from "../../org/errors/report"
+import { type ClientViewState, view } from "../../org/ports/view"
+import { getCurrentBatch, setCurrentBatch } from "../operations/current-batch"
+import { emptyRedoStack, recordStep } from "./undo"
+import { saveClientViewStateForUndoRedo } from "./view-state"
+
+export { addOperationToCurrentBatch } from "../operations/current-batch"
+
+export function isInOperationBatch(): boolean {
+  return getCurrentBatch() !== null
+}
+
+/**
+ * Opens a batch: all local changes until its end are undone as one step. The text being edited is saved first, as a step
+ * of its own.
+ */
+export function startOperationBatch(skipSavingEditor = false, viewState: ClientViewState | null = null): void {
+  if (isInOperationBatch()) {
+    reportLog("Trying to start operation batch while one is already in progress.")
+    return
+  }
+  if (!skipSavingEditor) view.saveEditingContent()
+  setCurrentBatch({
+    operationInfos: [],
+    preBatchClientViewState: viewState ?? saveClientViewStateForUndoRedo(),
+    postBatchClientViewState: null,
+  })
+  emptyRedoStack()
+}
+
+/** Closes the batch. `isDelete` makes it the step that the message "Undelete" offers. */
+export function finishOperationBatch(isDelete = false, keepSelection = false): void {
+  const batch = getCurrentBatch()
+  if (!batch) {
+    reportLog("Trying to finish operation batch while none are in progress.")
+    return
+  }
+  setCurrentBatch(null)
+  if (!batch.operationInfos.length) return
+  recordStep({ ...batch, postBatchClientViewState: saveClientViewStateForUndoRedo() }, isDelete)
+  if (!keepSelection) view.restoreSelectionState(batch.preBatchClientViewState.itemSelectionState)
+}
+
+/** Runs the action as one step, or as a part of the batch that is open already. */
+export async function runInOperationBatch<T>(action: () => T | Promise<T>): Promise<T> {
+  const isOwn = openOwnBatch()
+  try {
+    return await action()
+  } finally {
+    // Also after a failure: a batch left open would swallow all later steps.
+    if (isOwn) finishOperationBatch()
+  }
+}
+
+/** The same for an action that doesn't wait. */
+export function runInOperationBatchSynchronously<T>(action: () => T): T {
+  const isOwn = openOwnBatch()
+  try {
+    return action()
+  } finally {
+    if (isOwn) finishOperationBatch()
+  }
+}
+
+export {
+  runInOperationBatch as runInOperationBatchInteligently,
+  runInOperationBatchSynchronously as runInSynchronousOperationBatch,
+}
+
+function openOwnBatch(): boolean {
+  if (isInOperationBatch()) return false
+  startOperationBatch()
+  return true
+}

@@ -1,0 +1,112 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import { view } from "../../org/ports/view"
+import { getAppState, initializeAppState } from "../../org/state/store"
+import { addOperationToCurrentBatch } from "../operations/current-batch"
+import type { Operation } from "../operations/types"
+import {
+  finishOperationBatch,
+  isInOperationBatch,
+  runInOperationBatch,
+  runInOperationBatchSynchronously,
+  startOperationBatch,
+} from "./batches"
+import { clearStacks, redo, undo, undoLastDeleteTriggeringDropdown } from "./undo"
+
+/** A tree of one text: its only operation sets it. */
+let text: string
+const tree = {
+  applyLocalOperationAndAddToPendingQueue(_type: string, data: any) {
+    text = data.name
+    return true
+  },
+}
+const reference = { getProjectTree: () => tree } as any
+
+function type(name: string) {
+  const operation: Operation = {
+    type: "edit",
+    data: { projectid: "a", name },
+    undo_data: { previous_name: text },
+    client_timestamp: 1,
+  }
+  text = name
+  addOperationToCurrentBatch(operation, reference)
+}
+const step = (...names: string[]) => runInOperationBatchSynchronously(() => names.forEach(type))
+
+beforeEach(() => {
+  initializeAppState({})
+  clearStacks()
+  text = ""
+  view.bind({ saveEditingContent: () => {}, restoreClientViewState: () => {} })
+})
+
+test("undoes and redoes whole steps, and tells what is possible", () => {
+  step("a", "ab")
+  step("abc")
+  expect(getAppState().undoRedo).toEqual([true, false])
+  expect([undo(), text, undo(), text, undo(), text]).toEqual([true, "ab", true, "", false, ""])
+  expect([redo(), text, redo(), text, redo(), text]).toEqual([true, "ab", true, "abc", false, "abc"])
+
+  undo()
+  expect(getAppState().undoRedo).toEqual([true, true])
+  step("new")
+  expect(getAppState().undoRedo).toEqual([true, false])
+})
+
+test("a failing action ends its own batch only", async () => {
+  const fail = () => {
+    type("half")
+    throw new Error("failed")
+  }
+  await expect(runInOperationBatch(async () => fail())).rejects.toThrow("failed")
+  expect(isInOperationBatch()).toBe(false)
+
+  startOperationBatch()
+  expect(() => runInOperationBatchSynchronously(fail)).toThrow("failed")
+  expect(isInOperationBatch()).toBe(true)
+  finishOperationBatch()
+  undo()
+  undo()
+  expect(text).toBe("")
+})
+
+test("saves the text being edited as a step before the batch", () => {
+  view.bind({
+    saveEditingContent() {
+      startOperationBatch(true)
+      type("typed")
+      finishOperationBatch()
+    },
+  })
+  startOperationBatch()
+  type("action")
+  finishOperationBatch()
+  view.bind({ saveEditingContent: () => {} })
+  undo()
+  expect(text).toBe("typed")
+})
+
+test("an empty batch leaves no step, and only a redo trims the steps", () => {
+  for (let count = 1; count <= 150; count++) step(String(count))
+  step()
+  undo()
+  redo()
+  let undone = 0
+  while (undo()) undone += 1
+  expect(undone).toBe(100)
+})
+
+test("the last deletion can be taken back on its own, and a view state comes with each step", () => {
+  const restore = vi.fn()
+  startOperationBatch()
+  type("deleted")
+  finishOperationBatch(true)
+  view.bind({ restoreClientViewState: restore })
+  undoLastDeleteTriggeringDropdown()
+  expect([text, restore.mock.calls.length]).toEqual(["", 1])
+  undoLastDeleteTriggeringDropdown()
+  expect(restore).toHaveBeenCalledTimes(1)
+  undo()
+  expect(text).toBe("deleted")
+})

@@ -1,0 +1,7 @@
+export * from "./caret-geometry"
+export * from "./pending-formats"
+export * from "./place-caret"
+export * from "./rendered-text"
+export * from "./scroll-rows-into-view"
+export * from "./slide-up-all"
+export * from "./text-offsets"

@@ -1,0 +1,82 @@
+import { nameContent } from "../../doc/commands/rows/row-contract"
+import { animationsAreInProgress } from "../../doc/ui/motion/transition"
+import { platformFlags } from "../../org/platform/flags"
+import { pageGlobals } from "../../org/platform/page-globals"
+import { getCaretInContent, plainTextIn, rangeForOffsets } from "./text-offsets"
+
+export type ScrollBehaviourOnFocus = "doNotScroll" | "doNotScrollIfOnScreen" | null
+
+/** Selects plain-text offsets in a name or note; -1 stands for the end of the text. */
+export function setCaretInContent(
+  content: HTMLElement | null | undefined,
+  start: number,
+  end = start,
+  scroll: ScrollBehaviourOnFocus = null,
+  noFocus = false,
+): void {
+  // A row that moves would be scrolled to where it is just now.
+  if (!content || animationsAreInProgress() || pageGlobals.READ_ONLY_MAIN_TREE) return
+  if (platformFlags.mobileLayout) content.setAttribute("contenteditable", "true")
+  if (!noFocus) {
+    const preventScroll = scroll === "doNotScroll" || (scroll === "doNotScrollIfOnScreen" && isOnScreen(content))
+    content.focus({ preventScroll })
+  }
+  const length = lengthWithoutFinalBreak(content)
+  const limit = (offset: number) => (offset === -1 ? length : Math.min(offset, length))
+  selectRange(rangeForOffsets(content, limit(start), limit(end)), limit(start) === 0 && limit(end) === 0 && content)
+}
+
+function selectRange(range: Range, atStartOf: HTMLElement | false): void {
+  if (atStartOf) {
+    range.setStart(atStartOf, 0)
+    range.collapse(true)
+  }
+  const selection = window.getSelection()
+  selection?.removeAllRanges()
+  selection?.addRange(range)
+}
+
+const lengthWithoutFinalBreak = (element: Node) => plainTextIn(element).replace(/\n$/, "").length
+
+/** The selection is a bare caret at the offset; -1 stands for the end of the text. */
+export function caretIsAt(content: Node, offset = 0): boolean {
+  const { start, end } = getCaretInContent(content)
+  return start === end && start === (offset === -1 ? lengthWithoutFinalBreak(content) : offset)
+}
+
+/** White space at the end of the text doesn't count. */
+export function caretIsAtEnd(element: Node): boolean {
+  const { start, end } = getCaretInContent(element)
+  return start === end && start >= plainTextIn(element).trimEnd().length
+}
+
+export const focusItemNameStart = (row: HTMLElement | null | undefined): void => setCaretInContent(nameContent(row), 0)
+
+export const focusItemNameEnd = (row: HTMLElement | null | undefined): void => setCaretInContent(nameContent(row), -1)
+
+export const selectItemName = (row: HTMLElement | null | undefined): void => setCaretInContent(nameContent(row), 0, -1)
+
+/** Makes the selection backward over the same text. */
+export function reverseSelection(): void {
+  const selection = window.getSelection()
+  if (!selection?.rangeCount) return
+  const { startContainer, startOffset, endContainer, endOffset } = selection.getRangeAt(0)
+  selection.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset)
+}
+
+export function selectNodeContents(element: Node): void {
+  const range = document.createRange()
+  range.selectNodeContents(element)
+  selectRange(range, false)
+}
+
+/** Replaces what is selected in a text field; the caret goes behind the text. */
+export function insertIntoTextInput(input: HTMLInputElement | HTMLTextAreaElement, text: string): void {
+  const { selectionStart, selectionEnd } = input
+  if (selectionStart !== null) input.setRangeText(text, selectionStart, selectionEnd ?? selectionStart, "end")
+}
+
+export function isOnScreen(element: Element): boolean {
+  const { top, bottom } = element.getBoundingClientRect()
+  return bottom > 0 && top < window.innerHeight
+}

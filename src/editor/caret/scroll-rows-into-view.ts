@@ -1,0 +1,26 @@
+/** The page's header covers the top of the window. */
+const HEADER = 48
+const MARGIN = 20
+
+/** Scrolls the window so that rows show below the header. The direction says where the user is going. */
+export function scrollRowsIntoView(rows: readonly Element[], direction: "up" | "down" | "none"): void {
+  const first = rows[0]
+  const last = rows.at(-1)
+  if (!first || !last) return
+  const top = first.getBoundingClientRect().top + window.scrollY
+  const bottom = last.getBoundingClientRect().bottom + window.scrollY
+  const height = window.innerHeight
+  const isTall = bottom - top > height - HEADER - 2 * MARGIN
+  const isAbove = top < window.scrollY + HEADER
+  const isBelow = bottom > window.scrollY + height
+  const toTop = top - HEADER - MARGIN
+  const toBottom = bottom + MARGIN - height
+  const scrollTo = (y: number) => window.scrollTo(window.scrollX, y)
+
+  if (direction === "none") {
+    if (isAbove || isBelow) scrollTo(isTall ? toTop : (top + bottom) / 2 - (height - HEADER) / 2 - HEADER)
+  } else if (isAbove) {
+    if (!isTall || direction === "up") scrollTo(toTop)
+    else if (isBelow) scrollTo(toBottom)
+  } else if (isBelow && (!isTall || direction === "down")) scrollTo(toBottom)
+}

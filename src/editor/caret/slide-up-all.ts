@@ -1,0 +1,10 @@
+import { slideUp } from "../../doc/ui/motion/moves"
+
+/** Slides every element up at once. */
+export async function slideUpAll<E extends HTMLElement>(
+  elements: readonly E[],
+  duration?: number,
+): Promise<readonly E[]> {
+  await Promise.all(elements.map(element => slideUp(element, duration)))
+  return elements
+}

@@ -1,0 +1,104 @@
+/** A selection inside an element, as plain-text offsets. */
+export interface CaretOffsets {
+  start: number
+  end: number
+  /** The selection was made backwards: its moving end is the start. */
+  reversed: boolean
+}
+
+/** The texts that count for offsets. Line-break elements and style sheets don't. */
+export function textNodesIn(element: Node): Text[] {
+  const walker = document.createTreeWalker(element, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, node => {
+    if (node.nodeType === Node.TEXT_NODE) return NodeFilter.FILTER_ACCEPT
+    return isStyle(node) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP
+  })
+  const nodes: Text[] = []
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) nodes.push(node as Text)
+  return nodes
+}
+
+const isStyle = (node: Node) => node.nodeName.toLowerCase() === "style"
+
+export const plainTextIn = (element: Node): string =>
+  textNodesIn(element)
+    .map(node => node.data)
+    .join("")
+
+export function rangeForOffsets(element: Node, start: number, end: number): Range
+export function rangeForOffsets(element: Node | null | undefined, start: number, end: number): Range | null
+export function rangeForOffsets(element: Node | null | undefined, start: number, end: number): Range | null {
+  if (!element) return null
+  const range = document.createRange()
+  range.selectNodeContents(element)
+  let before = 0
+  let started = false
+  for (const node of textNodesIn(element)) {
+    const after = before + node.length
+    // A bare caret stays behind the character it follows; a selection begins at the one it takes in.
+    if (!started && (start < after || (start === end && start === after))) {
+      range.setStart(node, start - before)
+      started = true
+    }
+    if (started && end <= after) {
+      range.setEnd(node, end - before)
+      return range
+    }
+    before = after
+  }
+  if (!started) range.collapse(false)
+  return range
+}
+
+/** The text of a node up to a boundary, and whether the boundary lies in the node. */
+export function textBeforeContainer(
+  node: Node,
+  container: Node,
+  offset: number,
+): { text: string; containsBeforeContainer: boolean } {
+  const isContainer = node === container
+  if (node.nodeType === Node.TEXT_NODE) {
+    const { data } = node as Text
+    return { text: isContainer ? data.slice(0, offset) : data, containsBeforeContainer: isContainer }
+  }
+  let text = ""
+  const children = [...node.childNodes].slice(0, isContainer ? offset : undefined)
+  for (const child of children) {
+    if (isStyle(child)) continue
+    const before = textBeforeContainer(child, container, offset)
+    text += before.text
+    if (before.containsBeforeContainer) return { text, containsBeforeContainer: true }
+  }
+  return { text, containsBeforeContainer: isContainer }
+}
+
+/** The page's selection inside an element. One that lies elsewhere counts as at the text's end. */
+export function getCaretInContent(element: Node): CaretOffsets {
+  const selection = window.getSelection()
+  if (!selection?.rangeCount) return { start: 0, end: 0, reversed: false }
+  const range = selection.getRangeAt(0)
+  const offsetOf = (container: Node, offset: number) => textBeforeContainer(element, container, offset).text.length
+  const start = offsetOf(range.startContainer, range.startOffset)
+  const end = range.collapsed ? start : offsetOf(range.endContainer, range.endOffset)
+  return { start, end, reversed: isReversed(selection) }
+}
+
+function isReversed({ anchorNode, anchorOffset, focusNode, focusOffset, isCollapsed }: Selection): boolean {
+  if (isCollapsed || !anchorNode || !focusNode) return false
+  const range = document.createRange()
+  range.setStart(anchorNode, anchorOffset)
+  // Setting an end that lies before the start takes the start along.
+  range.setEnd(focusNode, focusOffset)
+  return range.collapsed
+}
+
+/** Where a node begins in its parent's text, as an empty range. */
+export function offsetWithinParentText(node: Node): { start: number; end: number } {
+  let offset = 0
+  for (let sibling = node.previousSibling; sibling; sibling = sibling.previousSibling)
+    offset += sibling.textContent?.length ?? 0
+  return { start: offset, end: offset }
+}
+
+export function nodeListsEqual(a: ArrayLike<Node>, b: ArrayLike<Node>): boolean {
+  return a.length === b.length && Array.from(a).every((node, index) => node.isEqualNode(b[index] ?? null))
+}

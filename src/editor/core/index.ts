@@ -1,0 +1,5 @@
+export * from "./caret"
+export * from "./editor"
+export * from "./editor-hooks"
+export * from "./editor-input-event"
+export * from "./geometry"

@@ -1,0 +1,39 @@
+import type { ContentElement } from "../../doc/commands/rows"
+import { addGlobalKeyboardShortcut } from "../../doc/commands/shortcuts"
+import { AttributeType } from "../../doc/text/attribute-registry"
+import type { Provider } from "../../metal/app"
+import { platformFlags } from "../../org/platform/flags"
+import { toggleContentAttribute } from "./toggle-in-content"
+import { toggleAttributeOnSelectedItems } from "./toggle-on-items"
+
+const formats = [
+  ["b", "Bold"],
+  ["i", "Italic"],
+  ["u", "Underline"],
+] as const
+
+/** Bold, italic and underline by their usual keys. */
+const formatShortcutsProvider: Provider = {
+  name: "editor/formatting/format-shortcuts",
+
+  register() {
+    const modifier = platformFlags.macOS ? "meta" : "ctrl"
+    for (const [key, name] of formats) {
+      addGlobalKeyboardShortcut(
+        event => {
+          event.preventDefault()
+          toggleFormat(event.target, AttributeType[name]!)
+        },
+        [`${modifier}+${key}`],
+      )
+    }
+  },
+}
+
+export default formatShortcutsProvider
+
+export function toggleFormat(target: EventTarget | null, attribute: number): void {
+  const content = target instanceof Element ? target.closest<ContentElement>(".project .content") : null
+  if (content) toggleContentAttribute(content, attribute)
+  toggleAttributeOnSelectedItems(attribute)
+}

@@ -1,0 +1,2 @@
+export * from "./toggle-in-content"
+export * from "./toggle-on-items"

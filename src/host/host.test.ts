@@ -1,0 +1,272 @@
+import { copyFileSync, mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterEach, expect, test, vi } from "vitest"
+import { menuTemplate } from "./app-menu"
+import { setupAutoUpdater } from "./auto-updater"
+import { linkIn } from "./deep-links"
+import { startHost } from "./main"
+import { SettingsFile } from "./settings-file"
+import type { MenuEntry, Rect, Shell, UpdateEvents, WindowOptions } from "./shell"
+import { constrainToScreen, restoreWindowBounds } from "./window-bounds"
+
+vi.spyOn(console, "error").mockImplementation(() => {})
+
+const folders: string[] = []
+const newFolder = () => {
+  folders.push(mkdtempSync(join(tmpdir(), "plorin-host-")))
+  return folders.at(-1)!
+}
+afterEach(() => {
+  vi.useRealTimers()
+  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true })
+})
+
+const display: Rect = { x: 0, y: 0, width: 1920, height: 1040 }
+
+/** A shell that shows nothing and writes down, in order, what the host does with it. */
+function stubShell(given: Partial<Shell> = {}) {
+  const log: string[] = []
+  const note =
+    (name: string) =>
+    (...data: unknown[]) =>
+      void log.push([name, ...data.map(value => (typeof value === "string" ? value : JSON.stringify(value)))].join(" "))
+  let onMessage = (_channel: string, _data: unknown[]) => {}
+  let onClosed = (_last: Rect) => {}
+  let takeUrl = (_url: string) => false
+  let menu: MenuEntry[] = []
+  let options: WindowOptions | undefined
+  const shell: Shell = {
+    platform: "linux",
+    version: "1.2.3",
+    dataFolder: newFolder(),
+    args: [],
+    claimScheme: (_scheme, onUrl) => void (takeUrl = onUrl),
+    ready: async () => {},
+    workAreaNear: async () => display,
+    async open(opened) {
+      options = opened
+      return {
+        load: async () => {},
+        reload: note("reload"),
+        toggleDevTools: note("toggleDevTools"),
+        focus: note("focus"),
+        alwaysOnTop: note("alwaysOnTop"),
+        openDevTools: note("openDevTools"),
+        post: note("post"),
+        call: async (path, ...data) => note("call")(path, ...data),
+        onMessage: listener => void (onMessage = listener),
+        onClosed: listener => void (onClosed = listener),
+      }
+    },
+    setMenu: entries => void (menu = entries),
+    saveAs: async (...data) => note("saveAs")(...data),
+    openExternal: note("openExternal"),
+    tell: async text => note("tell")(text),
+    ask: async question => {
+      note("ask")(question)
+      return true
+    },
+    onUpdate: () => {},
+    checkForUpdates: async () => {},
+    quitAndInstall: note("quitAndInstall"),
+    relaunch: note("relaunch"),
+    quit: note("quit"),
+    ...given,
+  }
+  return {
+    shell,
+    log,
+    start: () => startHost(shell, { folder: "", service: "http://localhost:1", publicAddress: "", ports: [0] }),
+    say: (channel: string, ...data: unknown[]) => onMessage(channel, data),
+    close: (last: Rect) => onClosed(last),
+    openUrl: (url: string) => takeUrl(url),
+    choose: (label: string) =>
+      menu
+        .flatMap(entry => entry.submenu ?? [])
+        .find(entry => entry.label === label)
+        ?.click?.(),
+    opened: () => options,
+  }
+}
+
+test.each([
+  { name: "moves it in from the right", stored: [1800, 100, 800, 600], area: display, fitted: [1120, 100, 800, 600] },
+  { name: "shrinks a larger one", stored: [-100, -50, 4000, 3000], area: display, fitted: [0, 0, 1920, 1040] },
+  {
+    name: "keeps to a second display",
+    stored: [1900, 900, 800, 600],
+    area: { x: 1920, y: 24, width: 1280, height: 1000 },
+    fitted: [1920, 424, 800, 600],
+  },
+])("a window's stored bounds: $name", ({ stored, area, fitted }) => {
+  const [x = 0, y = 0, width = 0, height = 0] = stored
+  expect(Object.values(constrainToScreen({ x, y, width, height }, area))).toEqual(fitted)
+})
+
+test("the display under the window's centre is asked for, and bad bounds give the first size", async () => {
+  const settings = new SettingsFile(join(newFolder(), "settings.json"))
+  const workAreaNear = vi.fn(async () => display)
+  const logError = vi.fn()
+  settings.set("winBounds", { x: 5, y: 0, width: 100, height: 51 })
+  await restoreWindowBounds({ workAreaNear }, settings, logError)
+  expect(workAreaNear).toHaveBeenCalledWith(55, 26)
+  expect(logError).not.toHaveBeenCalled()
+
+  settings.set("winBounds", { x: 5 } as Rect)
+  expect(await restoreWindowBounds({ workAreaNear }, settings, logError)).toEqual({ width: 740, height: 800 })
+  expect(logError).toHaveBeenCalledOnce()
+})
+
+test("the window comes back where it was closed", async () => {
+  const first = stubShell()
+  await first.start()
+  expect(first.opened()?.bounds).toEqual({ width: 740, height: 800 })
+  first.close({ x: 10, y: 20, width: 900, height: 700 })
+  expect(first.log).toContain("quit")
+
+  const second = stubShell()
+  copyFileSync(join(first.shell.dataFolder, "settings.json"), join(second.shell.dataFolder, "settings.json"))
+  await second.start()
+  expect(second.opened()?.bounds).toEqual({ x: 10, y: 20, width: 900, height: 700 })
+})
+
+test("a second launch hands its link to the running window and opens none", async () => {
+  const first = stubShell()
+  await first.start()
+  first.say("app-started")
+  const link = `plorin://plorin.test/#/a"b\\c(d)`
+  const second = stubShell({ dataFolder: first.shell.dataFolder, args: ["--flag", link] })
+  expect(await second.start()).toBeUndefined()
+  expect(second.log).toEqual(["quit"])
+  expect(second.opened()).toBeUndefined()
+  expect(first.log).toContain("focus")
+  expect(first.log.at(-1)).toBe(`call apphooks.navigateToInternalLink https://plorin.test/#/a"b\\c(d)`)
+})
+
+test.each([
+  { platform: "win32", args: ["--x", "plorin://a"], link: "https://a" },
+  { platform: "win32", args: ["other", "more"], link: "other" },
+  { platform: "linux", args: ["other"], link: undefined },
+  { platform: "linux", args: ["plorin://a"], link: "https://a" },
+] as const)("the link among $args on $platform", ({ platform, args, link }) => {
+  expect(linkIn([...args], platform)).toBe(link)
+})
+
+test("of the links that come before the page has started it follows the last", async () => {
+  const { openUrl, start, say, log } = stubShell({ platform: "darwin" })
+  await start()
+  expect(openUrl("plorin://a")).toBe(true)
+  expect(openUrl("plorin://b")).toBe(true)
+  expect(openUrl("https://c")).toBe(false)
+  expect(log.filter(line => line.startsWith("call"))).toEqual([])
+  say("app-started")
+  say("app-started")
+  expect(log.filter(line => line.startsWith("call"))).toEqual(["call apphooks.navigateToInternalLink https://b"])
+})
+
+test("once started the page gets the lines logged before it, then the version", async () => {
+  const { start, say, log } = stubShell()
+  await start()
+  say("app-started")
+  expect(log).toEqual(["post log [autoupdate] No window bounds are stored yet", "post app-version 1.2.3"])
+})
+
+test.each([
+  { says: ["asynchronous-message", { type: "reload" }], does: ["reload"] },
+  { says: ["asynchronous-message", { type: "other" }], does: [] },
+  { says: ["always-on-top--true"], does: ["alwaysOnTop true"] },
+  { says: ["download-string-as-file", "text", "a.txt"], does: ["saveAs a.txt text"] },
+  { says: ["constructor"], does: [] },
+  { says: ["open-external", "https://a.test/"], does: ["openExternal https://a.test/"] },
+  { says: ["open-external", "file:///etc/passwd"], does: [] },
+  { says: ["open-external", "javascript:alert(1)"], does: [] },
+  { says: ["open-external", "\\\\server\\share"], does: [] },
+  {
+    says: ["open-external", "chat:123"],
+    does: [`ask Open this "chat:" link in another program?`, "openExternal chat:123"],
+  },
+  {
+    says: ["quit-and-install"],
+    does: ["call apphooks.finishAllBusiness", "call apphooks.haveUnsavedChanges", "quitAndInstall"],
+  },
+])("the page says $says", async ({ says: [channel, ...data], does }) => {
+  const { start, say, log } = stubShell()
+  await start()
+  say(String(channel), ...data)
+  await new Promise(resolve => setTimeout(resolve, 5))
+  expect(log).toEqual(does)
+})
+
+test("the user hears of a file that isn't saved", async () => {
+  const { start, say, log } = stubShell({ saveAs: () => Promise.reject(new Error("The disk is full.")) })
+  await start()
+  say("download-string-as-file", "codes", "codes.txt")
+  await vi.waitFor(() => expect(log.at(-1)).toBe(`tell "codes.txt" could not be saved. The disk is full.`))
+})
+
+test("stopping waits for unsaved changes, but not for a page that hangs", async () => {
+  const { start, shell, log } = stubShell()
+  const open = shell.open
+  shell.open = async options => ({ ...(await open(options)), call: () => new Promise(() => {}) })
+  const host = await start()
+  vi.useFakeTimers()
+  const stopped = host?.stop()
+  await vi.advanceTimersByTimeAsync(1_900)
+  expect(log).not.toContain("quit")
+  await vi.advanceTimersByTimeAsync(200)
+  await stopped
+  expect(log).toContain("quit")
+})
+
+test("the spellcheck entry turns it off for the next start", async () => {
+  const { start, choose, shell, log, opened } = stubShell()
+  await start()
+  expect(opened()?.spellcheck).toBe(true)
+  choose("Turn spellcheck off")
+  await vi.waitFor(() => expect(log.at(-1)).toBe("relaunch"))
+  expect(log).toContain("call apphooks.finishAllBusiness")
+  expect(JSON.parse(readFileSync(join(shell.dataFolder, "settings.json"), "utf8")).spellcheck).toBe(false)
+})
+
+test.each([
+  { platform: "darwin", menus: ["Plorin", "Edit", "View", "window", "help"] },
+  { platform: "linux", menus: ["Edit", "View", "window", "help"] },
+] as const)("the menus on $platform", ({ platform, menus }) => {
+  const nothing = () => {}
+  const actions = { toggleSpellcheck: nothing, reload: nothing, openHelpCentre: nothing }
+  const menu = menuTemplate({ platform, spellcheck: false, ...actions })
+  expect(menu.map(entry => entry.label ?? entry.role)).toEqual(menus)
+  expect(menu.find(entry => entry.label === "Edit")?.submenu?.some(entry => entry.label === "Speech")).toBe(
+    platform === "darwin",
+  )
+})
+
+test("the updater checks every half hour and keeps quiet about a missing network", async () => {
+  vi.useFakeTimers()
+  const lines: string[] = []
+  let events: UpdateEvents | undefined
+  const checkForUpdates = vi.fn(async () => {})
+  checkForUpdates.mockRejectedValueOnce(new Error("net::ERR_CONNECTION_RESET"))
+  const timer = setupAutoUpdater(
+    { checkForUpdates, onUpdate: given => void (events = given) },
+    { log: line => void lines.push(line), logError: error => void lines.push(`reported ${error}`) },
+    () => void lines.push("announced"),
+  )
+  await vi.advanceTimersByTimeAsync(1_800_000)
+  clearInterval(timer)
+  expect(checkForUpdates).toHaveBeenCalledTimes(2)
+  events?.progress(41.5)
+  events?.failed(new Error("net::ERR_CONNECTION_RESET"))
+  events?.failed(new Error("bad signature"))
+  events?.downloaded("2.0")
+  expect(lines).toEqual([
+    "Checking for update...",
+    "reported Error: net::ERR_CONNECTION_RESET",
+    "Checking for update...",
+    "Downloading update: 42%",
+    "Update error: Error: bad signature",
+    "Version 2.0 downloaded, showing message",
+    "announced",
+  ])
+})

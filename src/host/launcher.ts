@@ -1,0 +1,49 @@
+import { join } from "node:path"
+import { type HostOptions, startHost } from "./main"
+import type { Shell } from "./shell"
+
+/** What the environment says about the host, also when no command started it. @param folder where the programs lie */
+export function hostOptions(folder: string, env = process.env): HostOptions {
+  const service = env.PLORIN_SERVICE || `http://localhost:${env.PLORIN_PORT || 7420}`
+  return {
+    folder: join(folder, "..", "page"),
+    service,
+    publicAddress: env.PLORIN_ADDRESS || service,
+    developmentPage: env.IS_LIVE ? env.PLORIN_DEVELOPMENT_PAGE || "http://localhost:5173/" : undefined,
+    platformTag: env.APP,
+    helpCentre: env.PLORIN_HELP_CENTRE,
+    supportPage: env.PLORIN_SUPPORT_PAGE,
+  }
+}
+
+/** Runs the host and obeys the command that started it, if one did: it passes on other launches and Ctrl+C. */
+export async function runHost(shell: Shell, folder: string) {
+  // One failure must not take the window, and what is being typed in it, along.
+  let report: (error: unknown) => void = console.error
+  process.on("uncaughtException", error => report(error))
+  try {
+    const host = await startHost(shell, hostOptions(folder))
+    if (!host) return
+    report = host.logError
+    obeyCommand({ launch: host.secondLaunch, stop: host.stop })
+  } catch (error) {
+    fail(error)
+  }
+}
+
+export function obeyCommand(host: { launch(args: string[]): void; stop(): void }) {
+  if (!process.send) return
+  process.on("message", (message: { type: "launch"; args: string[] } | { type: "stop" }) => {
+    if (message.type === "launch") host.launch(message.args)
+    else host.stop()
+  })
+  // The command was killed: what it started ends in good order.
+  process.on("disconnect", host.stop)
+  if (process.connected) process.send("ready")
+  else host.stop()
+}
+
+export function fail(error: unknown): never {
+  console.error(error instanceof Error ? error.message : error)
+  process.exit(1)
+}

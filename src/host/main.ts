@@ -1,0 +1,216 @@
+import { join } from "node:path"
+import { claim } from "../../scripts/instance.mjs"
+import { judgeLinkAddress } from "../org/util/link-address"
+import { menuTemplate } from "./app-menu"
+import { setupAutoUpdater } from "./auto-updater"
+import { OPEN_EXTERNAL, type PageMessages } from "./channels"
+import { isDeepLink, linkIn, pageForm } from "./deep-links"
+import { errorFile, HostLog } from "./host-log"
+import { createPageServer, PAGE_PORTS, type PageServerOptions, runOnFirstAvailablePort } from "./page-server"
+import { SettingsFile } from "./settings-file"
+import type { Shell, ShellWindow, WindowPage } from "./shell"
+import { restoreWindowBounds } from "./window-bounds"
+
+const UPDATER_DELAY_MS = 10_000
+const SAVE_LIMIT_MS = 2_000
+
+export interface HostOptions extends PageServerOptions {
+  ports?: number[]
+  /** The page of a development server, loaded in place of the built one. */
+  developmentPage?: string
+  /** Names this build in error reports. */
+  platformTag?: string
+  helpCentre?: string
+  supportPage?: string
+}
+
+export interface Host {
+  /** Another launch: brings the window to the front and follows the link among its arguments. */
+  secondLaunch(args: string[]): void
+  /** Lets the page save, then closes the window. */
+  stop(): Promise<void>
+  logError(error: unknown): void
+}
+
+/**
+ * The desktop host: one window, its page server and all that the page asks of this machine. It holds no outline data.
+ * Gives undefined when another instance took this launch over.
+ */
+export async function startHost(shell: Shell, options: HostOptions): Promise<Host | undefined> {
+  const settings = new SettingsFile(join(shell.dataFolder, "settings.json"))
+  const log = new HostLog(errorFile(join(shell.dataFolder, "errors.log"), { platform: options.platformTag ?? "" }))
+
+  let mainWindow: ShellWindow | undefined
+  let pageStarted = false
+  /** A link that came before the page could follow it; a later one replaces it. */
+  let pendingLink: string | undefined
+
+  const navigate = (link: string) => {
+    if (mainWindow && pageStarted) mainWindow.call("apphooks.navigateToInternalLink", link).catch(log.logError)
+    else pendingLink = link
+  }
+
+  const secondLaunch = (args: string[]) => {
+    mainWindow?.focus()
+    const link = linkIn(args, shell.platform)
+    if (link && mainWindow) navigate(link)
+  }
+
+  let ending = false
+  const { answer } = await claim(`window of ${shell.dataFolder}`, shell.args, args => {
+    // Without an answer the other launch waits for this one to end, then opens a window of its own.
+    if (ending) return undefined
+    secondLaunch(args)
+    return true
+  })
+  if (answer) {
+    shell.quit()
+    return undefined
+  }
+  shell.claimScheme("plorin", url => {
+    if (!isDeepLink(url)) return false
+    navigate(pageForm(url))
+    return true
+  })
+
+  await shell.ready()
+  console.error("[on app ready]")
+
+  if (!options.developmentPage) {
+    const announce = () => mainWindow?.post("show-new-version-message")
+    setTimeout(() => setupAutoUpdater(shell, log, announce), UPDATER_DELAY_MS).unref()
+  }
+
+  const spellcheck = settings.get("spellcheck") !== false
+  const { helpCentre, supportPage } = options
+  shell.setMenu(
+    menuTemplate({
+      platform: shell.platform,
+      spellcheck,
+      async toggleSpellcheck() {
+        settings.set("spellcheck", !spellcheck)
+        await savePage(mainWindow)
+        shell.relaunch()
+      },
+      async reload(page) {
+        await savePage(page)
+        page.reload()
+      },
+      openHelpCentre: helpCentre ? () => shell.openExternal(helpCentre) : undefined,
+      askForHelp: supportPage ? () => shell.openExternal(supportPage) : undefined,
+    }),
+  )
+
+  const address = options.developmentPage ?? (await servePage(options, settings))
+
+  const window = await shell.open({
+    title: "Plorin",
+    bounds: await restoreWindowBounds(shell, settings, log.logError),
+    spellcheck,
+    beforeClose: () => savePage(mainWindow),
+  })
+  mainWindow = window
+  log.window = window
+  window.onClosed(last => {
+    ending = true
+    mainWindow = undefined
+    log.window = undefined
+    try {
+      settings.set("winBounds", last)
+    } catch (error) {
+      log.logError(error)
+    }
+    shell.quit()
+  })
+
+  const requests: { [Channel in keyof PageMessages]: (...data: PageMessages[Channel]) => void } = {
+    "app-started"() {
+      log.flush()
+      window.post("app-version", shell.version)
+      pageStarted = true
+      if (pendingLink) navigate(pendingLink)
+      pendingLink = undefined
+    },
+    // The page saves before it asks for this, and may just have emptied its storage: saving now would fill it again.
+    "asynchronous-message"(action) {
+      if (action?.type === "reload") window.reload()
+    },
+    async "quit-and-install"() {
+      await savePage(window)
+      shell.quitAndInstall()
+    },
+    "open-developer-tools": () => window.openDevTools(),
+    "always-on-top--true": () => window.alwaysOnTop(true),
+    "always-on-top--false": () => window.alwaysOnTop(false),
+    "download-string-as-file": (text, name) => saveText(shell, log, String(text), String(name)),
+  }
+  window.onMessage((channel, data) => {
+    if (channel === OPEN_EXTERNAL) openExternal(shell, String(data[0])).catch(log.logError)
+    else if (Object.hasOwn(requests, channel))
+      (requests as Record<string, (...data: unknown[]) => void>)[channel]!(...data)
+  })
+
+  // macOS hands links over by itself.
+  if (shell.platform !== "darwin") pendingLink = linkIn(shell.args, shell.platform) ?? pendingLink
+  await window.load(address)
+
+  return {
+    secondLaunch,
+    async stop() {
+      ending = true
+      await savePage(mainWindow)
+      shell.quit()
+    },
+    logError: log.logError,
+  }
+}
+
+/** The page's storage belongs to its port, so the one that served it last comes first. */
+async function servePage(options: HostOptions, settings: SettingsFile): Promise<string> {
+  const last = settings.get("port")
+  const ports = options.ports ?? PAGE_PORTS
+  const port = await runOnFirstAvailablePort(
+    createPageServer(options),
+    last && ports.includes(last) ? [last, ...ports.filter(other => other !== last)] : ports,
+  )
+  settings.set("port", port)
+  console.error(`Listening on port ${port}`)
+  return `http://localhost:${port}/index.html`
+}
+
+/** Takes over the text being typed and gives the page a moment to send what is unsent. */
+async function savePage(page: WindowPage | undefined): Promise<void> {
+  if (!page) return
+  let late = false
+  const save = async () => {
+    await page.call("apphooks.finishAllBusiness")
+    while (!late && (await page.call("apphooks.haveUnsavedChanges"))) await delay(50)
+  }
+  // A page that hangs or is gone must not keep the window open.
+  await Promise.race([save().catch(() => {}), delay(SAVE_LIMIT_MS)])
+  late = true
+}
+
+const delay = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
+
+async function saveText(shell: Shell, log: HostLog, text: string, name: string) {
+  try {
+    await shell.saveAs(name, text)
+  } catch (error) {
+    log.logError(error)
+    // Recovery codes and exports go this way: the user must not believe that they are saved.
+    await shell.tell(`"${name}" could not be saved. ${error instanceof Error ? error.message : error}`)
+  }
+}
+
+/** Files here or on a network share: opening one may run it. */
+const fileSchemes = new Set(["file:", "smb:", "nfs:", "afp:", "dav:"])
+
+async function openExternal(shell: Shell, address: string) {
+  if (!URL.canParse(address)) return
+  const { protocol } = new URL(address)
+  const verdict = judgeLinkAddress(address)
+  if (verdict === "refuse" || fileSchemes.has(protocol)) return
+  const allowed = verdict === "open" || (await shell.ask(`Open this "${protocol}" link in another program?`, "Open"))
+  if (allowed) shell.openExternal(address)
+}

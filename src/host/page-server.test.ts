@@ -1,0 +1,133 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { createServer, type IncomingHttpHeaders, request, type Server } from "node:http"
+import type { AddressInfo } from "node:net"
+import { networkInterfaces, tmpdir } from "node:os"
+import { join } from "node:path"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { WebSocket, WebSocketServer } from "ws"
+import { createPageServer, runOnFirstAvailablePort } from "./page-server"
+
+const PUBLIC = "https://plorin.test"
+const folder = mkdtempSync(join(tmpdir(), "plorin-page-"))
+let service: Server
+let server: Server
+let port: number
+
+beforeAll(async () => {
+  mkdirSync(join(folder, "page", "assets"), { recursive: true })
+  writeFileSync(join(folder, "page", "index.html"), "<title>Page</title>")
+  writeFileSync(join(folder, "page", "assets", "a.js"), "1")
+  writeFileSync(join(folder, "secret.txt"), "secret")
+  service = createServer((incoming, response) => {
+    let body = ""
+    incoming.on("data", part => {
+      body += part
+    })
+    incoming.on("end", () => {
+      const { origin, cookie, host } = incoming.headers
+      response.setHeader("set-cookie", ["a=1", "b=2"])
+      if (incoming.url === "/moved") response.setHeader("location", `${PUBLIC}/login/`)
+      response.end(JSON.stringify({ path: incoming.url, origin, cookie, host, body }))
+    })
+  })
+  const sockets = new WebSocketServer({ server: service })
+  sockets.on("connection", (socket, { headers }) => {
+    socket.on("message", text => socket.send(`${headers.origin} ${text}`))
+  })
+  await new Promise<void>(resolve => service.listen(0, "localhost", resolve))
+  const address = `http://localhost:${(service.address() as AddressInfo).port}`
+  server = createPageServer({ folder: join(folder, "page"), service: address, publicAddress: PUBLIC })
+  port = await runOnFirstAvailablePort(server, [0])
+})
+
+afterAll(() => {
+  for (const each of [server, service]) {
+    each.close()
+    each.closeAllConnections()
+  }
+  rmSync(folder, { recursive: true })
+})
+
+function ask(path: string, { method = "GET", headers = {}, body = "", host = "127.0.0.1" } = {}) {
+  return new Promise<{ status?: number; headers: IncomingHttpHeaders; text: string }>((resolve, reject) => {
+    const asked = request({ host, port, path, method, headers: { host: `localhost:${port}`, ...headers } }, answer => {
+      let text = ""
+      answer.on("data", part => {
+        text += part
+      })
+      answer.on("end", () => resolve({ status: answer.statusCode, headers: answer.headers, text }))
+    })
+    asked.on("error", reject)
+    asked.end(body)
+  })
+}
+
+test("the page's own files come from its folder and from nowhere else", async () => {
+  expect((await ask("/?x=1")).text).toContain("Page")
+  expect((await ask("/assets/a.js")).headers["cache-control"]).toContain("immutable")
+  expect((await ask("/global-settings.js")).text).toContain(`"PUBLIC_URL": "${PUBLIC}"`)
+  for (const path of ["/assets/../../secret.txt", "/assets/%2e%2e/%2e%2e/secret.txt", "/media/none.png", "/assets/%"]) {
+    expect((await ask(path)).status).toBe(404)
+  }
+})
+
+test("all else goes to the service, which sees its own address as the origin", async () => {
+  const origin = `http://localhost:${port}`
+  const { headers, text } = await ask("/push?a=1", {
+    method: "POST",
+    headers: { origin, cookie: "sid=1" },
+    body: "x=1",
+  })
+  const { port: servicePort } = service.address() as AddressInfo
+  expect(JSON.parse(text)).toEqual({
+    path: "/push?a=1",
+    origin: PUBLIC,
+    cookie: "sid=1",
+    host: `localhost:${servicePort}`,
+    body: "x=1",
+  })
+  expect(headers["set-cookie"]).toEqual(["a=1", "b=2"])
+  expect((await ask("/moved")).headers.location).toBe("/login/")
+  // Such a path would lead to another host if it were resolved as an address.
+  expect(JSON.parse((await ask("//elsewhere.test/x")).text).path).toBe("//elsewhere.test/x")
+})
+
+test.each([
+  { name: "another local page", headers: { origin: "http://localhost:3000" } },
+  { name: "a sandboxed page", headers: { origin: "null" } },
+  { name: "a name that was pointed at this machine", headers: { host: "evil.test" } },
+  { name: "a picture on another page", headers: { "sec-fetch-site": "cross-site", "sec-fetch-mode": "no-cors" } },
+])("nothing is forwarded for $name", async ({ headers }) => {
+  expect((await ask("/get_settings", { headers })).status).toBe(403)
+})
+
+test("sockets reach the service, those of other pages don't", async () => {
+  const open = (origin: string) => new WebSocket(`ws://localhost:${port}/signals`, { origin })
+  const socket = open(`http://localhost:${port}`)
+  const answer = new Promise(resolve => socket.on("message", data => resolve(String(data))))
+  socket.on("open", () => socket.send("hello"))
+  expect(await answer).toBe(`${PUBLIC} hello`)
+  socket.close()
+
+  const foreign = open("http://evil.test")
+  await expect(new Promise((resolve, reject) => foreign.on("open", resolve).on("error", reject))).rejects.toThrow()
+})
+
+test("without the service the page sees a dead network, not an answer", async () => {
+  const alone = createPageServer({ folder, service: "http://localhost:1", publicAddress: PUBLIC })
+  const at = await runOnFirstAvailablePort(alone, [0])
+  await expect(fetch(`http://localhost:${at}/ping`)).rejects.toThrow()
+  alone.close()
+})
+
+test("it takes the next port when one is busy, and answers to this machine only", async () => {
+  const next = createServer()
+  expect(await runOnFirstAvailablePort(next, [port, 0])).not.toBe(port)
+  next.close()
+  await expect(runOnFirstAvailablePort(createServer(), [port])).rejects.toThrow("All tried ports are already in use")
+
+  const outside = Object.values(networkInterfaces())
+    .flat()
+    .find(address => address && !address.internal && address.family === "IPv4")
+  if (outside) await expect(ask("/", { host: outside.address })).rejects.toThrow("ECONNREFUSED")
+})

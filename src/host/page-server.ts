@@ -1,0 +1,200 @@
+import { createReadStream } from "node:fs"
+import { stat } from "node:fs/promises"
+import * as http from "node:http"
+import * as https from "node:https"
+import { type AddressInfo, createServer as createTwin, type Server as NetServer, type Socket } from "node:net"
+import { extname, join, normalize } from "node:path"
+import type { Duplex } from "node:stream"
+import { globalSettingsScript } from "../org/util/global-settings"
+
+export const PAGE_PORTS = [60000, 61000, 62000]
+
+export interface PageServerOptions {
+  /** The built page. */
+  folder: string
+  /** Where the service answers. */
+  service: string
+  /** The address under which others know the service, and the only `Origin` it takes. */
+  publicAddress: string
+}
+
+const mediaTypes: Record<string, string> = {
+  ".html": "text/html; charset=utf-8",
+  ".js": "text/javascript; charset=utf-8",
+  ".css": "text/css; charset=utf-8",
+  ".json": "application/json",
+  ".map": "application/json",
+  ".svg": "image/svg+xml",
+  ".png": "image/png",
+  ".ico": "image/x-icon",
+  ".gif": "image/gif",
+  ".jpg": "image/jpeg",
+  ".webp": "image/webp",
+  ".woff2": "font/woff2",
+  ".wasm": "application/wasm",
+}
+
+/**
+ * Serves the page to this machine and forwards every other request, sockets included, to the service. So the page
+ * talks to its own origin only, with the service's cookies.
+ */
+export function createPageServer(options: PageServerOptions): http.Server {
+  const server = http.createServer(async (request, response) => {
+    if (!isOwnPage(request)) return refuse(response, 403)
+    const path = (request.url ?? "/").replace(/[?#].*$/, "")
+    if (path === "/global-settings.js") {
+      response.writeHead(200, { "content-type": mediaTypes[".js"], "cache-control": "no-cache" })
+      return response.end(globalSettingsScript({ publicUrl: options.publicAddress }))
+    }
+    if (path === "/" || path === "/index.html" || /^\/(assets|media)\//.test(path)) {
+      return sendFile(options.folder, path === "/" ? "/index.html" : path, request, response)
+    }
+    forward(options, request, response)
+  })
+  server.on("upgrade", (request: http.IncomingMessage, socket: Duplex, head: Buffer) => {
+    if (isOwnPage(request)) forwardSocket(options, request, socket, head)
+    else socket.destroy()
+  })
+  return server
+}
+
+/**
+ * Whether a request comes from the page that this server serves. Cookies don't separate ports, so a page of any other
+ * local server, or one that gave its own name this machine's address, could otherwise act for the user.
+ */
+function isOwnPage({ headers, socket }: http.IncomingMessage): boolean {
+  const own = `localhost:${socket.localPort}`
+  if (headers.host !== own) return false
+  if (headers.origin !== undefined && headers.origin !== `http://${own}`) return false
+  const site = headers["sec-fetch-site"]
+  return site === undefined || site === "same-origin" || site === "none" || headers["sec-fetch-mode"] === "navigate"
+}
+
+function refuse(response: http.ServerResponse, status: number) {
+  response.writeHead(status, { "content-type": "text/plain" })
+  response.end(http.STATUS_CODES[status])
+}
+
+async function sendFile(
+  folder: string,
+  path: string,
+  request: http.IncomingMessage,
+  response: http.ServerResponse,
+): Promise<void> {
+  if (request.method !== "GET" && request.method !== "HEAD") return refuse(response, 405)
+  let file: string
+  try {
+    // A path that climbs ends at "/" before it is joined, so it can't leave the folder.
+    file = join(folder, normalize(decodeURIComponent(path)))
+    const found = await stat(file)
+    if (!found.isFile()) return refuse(response, 404)
+    response.setHeader("content-length", found.size)
+  } catch {
+    return refuse(response, 404)
+  }
+  response.writeHead(200, {
+    "content-type": mediaTypes[extname(file).toLowerCase()] ?? "application/octet-stream",
+    "x-content-type-options": "nosniff",
+    "content-security-policy": "frame-ancestors 'none'",
+    // Names under /assets/ change with their content.
+    "cache-control": path.startsWith("/assets/") ? "public, max-age=31536000, immutable" : "no-cache",
+  })
+  if (request.method === "HEAD") {
+    response.end()
+    return
+  }
+  createReadStream(file)
+    .on("error", () => response.destroy())
+    .pipe(response)
+}
+
+function ask({ service, publicAddress }: PageServerOptions, { url, method, headers }: http.IncomingMessage) {
+  const target = new URL(service)
+  const { referer: _, ...sent } = headers
+  return (target.protocol === "https:" ? https : http).request(target, {
+    // As it stands: a path that begins with "//" would name another host if it were resolved.
+    path: url,
+    method,
+    headers: { ...sent, host: target.host, ...(headers.origin && { origin: new URL(publicAddress).origin }) },
+  })
+}
+
+function forward(options: PageServerOptions, request: http.IncomingMessage, response: http.ServerResponse) {
+  const asked = ask(options, request)
+  asked.on("response", answer => {
+    const headers = { ...answer.headers }
+    for (const address of [options.service, options.publicAddress]) {
+      const { origin } = new URL(address)
+      if (headers.location?.startsWith(`${origin}/`)) headers.location = headers.location.slice(origin.length)
+    }
+    response.writeHead(answer.statusCode ?? 502, headers)
+    answer.on("error", () => response.destroy())
+    answer.pipe(response)
+  })
+  // Without the service the page must see what it would see without a network, not an answer.
+  asked.on("error", () => response.destroy())
+  response.on("close", () => asked.destroy())
+  request.pipe(asked)
+}
+
+function forwardSocket(options: PageServerOptions, request: http.IncomingMessage, socket: Duplex, head: Buffer) {
+  const asked = ask(options, request)
+  socket.on("error", () => asked.destroy())
+  asked.on("error", () => socket.destroy())
+  asked.on("response", answer => {
+    socket.end(`HTTP/1.1 ${answer.statusCode} ${answer.statusMessage}\r\nconnection: close\r\n\r\n`)
+    answer.resume()
+  })
+  asked.on("upgrade", (answer, far: Socket, farHead) => {
+    const lines: string[] = []
+    for (let at = 0; at < answer.rawHeaders.length; at += 2) {
+      lines.push(`${answer.rawHeaders[at]}: ${answer.rawHeaders[at + 1]}`)
+    }
+    socket.write(`HTTP/1.1 101 Switching Protocols\r\n${lines.join("\r\n")}\r\n\r\n`)
+    if (farHead.length) socket.write(farHead)
+    if (head.length) far.write(head)
+    far.on("error", () => socket.destroy()).on("close", () => socket.destroy())
+    socket.on("close", () => far.destroy())
+    far.pipe(socket).pipe(far)
+  })
+  asked.end()
+}
+
+/** Listens on the first port that is free, for this machine only, and gives that port. */
+export async function runOnFirstAvailablePort(server: NetServer, ports: number[]): Promise<number> {
+  for (const port of ports) {
+    try {
+      await listen(server, port, "127.0.0.1")
+    } catch (error) {
+      if (isBusy(error)) continue
+      throw error
+    }
+    // To the page "localhost" may mean either address. Another program must not answer on the second one.
+    const twin = createTwin(socket => server.emit("connection", socket))
+    const { port: found } = server.address() as AddressInfo
+    try {
+      await listen(twin, found, "::1")
+      server.once("close", () => twin.close())
+    } catch (error) {
+      if (isBusy(error)) {
+        await new Promise(resolve => server.close(resolve))
+        continue
+      }
+      // A machine without IPv6.
+    }
+    return found
+  }
+  throw new Error("All tried ports are already in use")
+}
+
+const isBusy = (error: unknown) => (error as NodeJS.ErrnoException).code === "EADDRINUSE"
+
+function listen(server: NetServer, port: number, address: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    server.once("error", reject)
+    server.listen(port, address, () => {
+      server.off("error", reject)
+      resolve()
+    })
+  })
+}

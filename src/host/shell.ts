@@ -1,0 +1,93 @@
+import type { HostMessages } from "./channels"
+
+export interface Rect {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** Without x and y the platform places the window. */
+export interface Bounds {
+  width: number
+  height: number
+  x?: number
+  y?: number
+}
+
+export interface MenuEntry {
+  type?: "separator"
+  role?: string
+  label?: string
+  accelerator?: string
+  /** Gets the page of the window that has the focus. */
+  click?: (focused?: WindowPage) => void
+  submenu?: MenuEntry[]
+}
+
+export interface WindowPage {
+  reload(): void
+  toggleDevTools(): void
+  /**
+   * Calls a function of the page by its path from the global scope and gives its result. Waits until the page has
+   * loaded; undefined when the page has no such function. The arguments travel as data, never as script text.
+   */
+  call(path: string, ...data: unknown[]): Promise<unknown>
+}
+
+export interface ShellWindow extends WindowPage {
+  /** Loads a page. Only this page, in the window's top frame, can send messages. */
+  load(url: string): Promise<void>
+  /** Brings the window to the front, also a minimised one. */
+  focus(): void
+  alwaysOnTop(on: boolean): void
+  openDevTools(): void
+  post<Channel extends keyof HostMessages>(channel: Channel, ...data: HostMessages[Channel]): void
+  onMessage(listener: (channel: string, data: unknown[]) => void): void
+  /** Runs once, with the bounds the window had when neither minimised nor maximised. */
+  onClosed(listener: (last: Rect) => void): void
+}
+
+export interface WindowOptions {
+  title: string
+  bounds: Bounds
+  spellcheck: boolean
+  /** Runs before a window that the user closes is gone, where the platform lets it wait. */
+  beforeClose(): Promise<void>
+}
+
+export interface UpdateEvents {
+  progress(percent: number): void
+  downloaded(version: string): void
+  failed(error: Error): void
+}
+
+/** What the desktop host needs of the program that shows its window. Adapters hold no logic of their own. */
+export interface Shell {
+  readonly platform: NodeJS.Platform
+  readonly version: string
+  /** Where the window keeps its settings and the page's storage. */
+  readonly dataFolder: string
+  /** Arguments of this launch, without the program's own. */
+  readonly args: string[]
+  /** Registers the app for a URL scheme. `onUrl` gets what the system hands over and tells whether it took it. */
+  claimScheme(scheme: string, onUrl: (url: string) => boolean): void
+  ready(): Promise<void>
+  /** The part of the nearest display that no task bar covers. */
+  workAreaNear(x: number, y: number): Promise<Rect>
+  open(options: WindowOptions): Promise<ShellWindow>
+  setMenu(menu: MenuEntry[]): void
+  /** Asks where to save the text and writes it as UTF-8. A cancelled dialog writes nothing. */
+  saveAs(name: string, text: string): Promise<void>
+  openExternal(url: string): void
+  tell(text: string): Promise<void>
+  ask(question: string, yes: string): Promise<boolean>
+  onUpdate(events: UpdateEvents): void
+  /** Looks for an update and downloads what it finds. */
+  checkForUpdates(): Promise<void>
+  quitAndInstall(): void
+  /** Ends at once and starts again; closes no window first. */
+  relaunch(): void
+  /** Closes the window and ends the program. */
+  quit(): void
+}

@@ -1,0 +1,24 @@
+import { ajax } from "../envoy"
+import { reportLog } from "../errors/report"
+
+export interface EventRecord {
+  /** Milliseconds since 1970. */
+  time: number
+  name: string
+  data: Record<string, unknown>
+  device?: { id: string }
+  user?: { id: string }
+}
+
+/** Posts events to the service's event bus. A lost event is no trouble. */
+export class EventBusApi {
+  async send(record: EventRecord): Promise<void> {
+    const body = new FormData()
+    body.append("events", JSON.stringify([record]))
+    try {
+      await ajax("/event-bus/track-event/", { method: "POST", body })
+    } catch (error) {
+      reportLog(error)
+    }
+  }
+}

@@ -1,0 +1,3 @@
+export { Bookkeeper, trackAppEvent } from "./bookkeeper"
+export { Fact } from "./fact"
+export { Trackable } from "./trackable"

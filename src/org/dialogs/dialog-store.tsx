@@ -1,0 +1,44 @@
+import { actionBound, makeObservable, observableRef } from "mobx"
+import type { ReactNode } from "react"
+import { cssClass } from "../kit/style/css-class"
+import type { DialogOptions, Dialogs } from "../ports/dialogs"
+import { DialogParagraph, DialogTitle } from "./dialog-text"
+
+/** What a dialog shows, with its options. A text names a UI slot. A change means a new record. */
+export interface DialogRecord extends DialogOptions {
+  content: ReactNode
+}
+
+/** The service "dialogs": one dialog at a time, drawn by `DialogContainer`. */
+export class DialogStore implements Dialogs {
+  _current: DialogRecord | null = null
+
+  readonly Title = DialogTitle
+  readonly Paragraph = DialogParagraph
+
+  constructor() {
+    makeObservable(this, { _current: observableRef, show: actionBound, hide: actionBound })
+  }
+
+  get current(): DialogRecord | null {
+    return this._current
+  }
+
+  /** Replaces the dialog that is showing, which isn't told. */
+  show(content: ReactNode, { roadblock, boxStyles, hideCloseButton }: DialogOptions = {}): void {
+    this._current = { content, roadblock, boxStyles, hideCloseButton }
+  }
+
+  showAlert(body: ReactNode, title: ReactNode = ""): void {
+    this.show(
+      <>
+        {title !== "" && <DialogTitle>{title}</DialogTitle>}
+        <div className={cssClass({ fontSize: 15, lineHeight: "24px" })}>{body}</div>
+      </>,
+    )
+  }
+
+  hide(): void {
+    this._current = null
+  }
+}

@@ -1,0 +1,25 @@
+import type { PropsWithChildren } from "react"
+import { cssClass } from "../kit/style/css-class"
+import type { Style, StyleRecord } from "../kit/style/style-record"
+
+/** The heading of a dialog. It leaves room for the close button. */
+export function DialogTitle({ children, style }: PropsWithChildren<{ style?: Style }>) {
+  const look: StyleRecord = {
+    position: "relative",
+    top: -4,
+    margin: "0 40px 0 0",
+    overflow: "hidden",
+    textOverflow: "ellipsis",
+    whiteSpace: "nowrap",
+    fontSize: 26,
+    fontWeight: "bold",
+    lineHeight: "normal",
+    ...(style as StyleRecord),
+  }
+  return <h1 className={`title ${cssClass(look)}`}>{children}</h1>
+}
+
+export function DialogParagraph({ children, style }: PropsWithChildren<{ style?: Style }>) {
+  const look: StyleRecord = { margin: "12px 0", fontSize: 14, lineHeight: "20px", ...(style as StyleRecord) }
+  return <div className={`paragraph ${cssClass(look)}`}>{children}</div>
+}

@@ -1,0 +1,100 @@
+import { BUILD_DATE } from "../platform/build"
+import { platformFlags } from "../platform/flags"
+import { ServerUrl } from "../util/server-url"
+import { EnvoyRequest } from "./envoy-request"
+import { HTTPError, NetworkError } from "./errors"
+import { requestPipeline } from "./request-pipeline"
+import { getCrosscheckUserId, getSessionToken } from "./session"
+
+export interface AjaxOptions {
+  method?: string
+  body?: URLSearchParams | FormData
+  signal?: AbortSignal
+  /** Names the screen that asks. */
+  beacon?: string
+  /** Milliseconds until the reply's head must have come. */
+  timeout?: number
+  /** Gives back the platform's response, whatever its status. */
+  rawResponse?: boolean
+}
+
+type OnHeaders = (headers: Record<string, string>) => void
+
+/**
+ * Every request of the page. Paths of the service start with "/". The answer is the parsed reply; failures are
+ * `NetworkError` (no reply) and `HTTPError` (a reply that refuses). Nothing is asked twice: that is up to the caller.
+ */
+export function ajax(
+  url: string,
+  options: AjaxOptions & { rawResponse: true },
+  onHeaders?: OnHeaders,
+): Promise<Response>
+export function ajax<T = any>(url: string, options?: AjaxOptions, onHeaders?: OnHeaders): Promise<T>
+export async function ajax(url: string, options: AjaxOptions = {}, onHeaders?: OnHeaders): Promise<unknown> {
+  const request = await requestPipeline.pipe.run({
+    url,
+    method: options.method ?? "GET",
+    body: options.body,
+    headers: { ...(options.beacon && { PL_BEACON: options.beacon }), PL_BUILD_DATE: BUILD_DATE },
+    signal: options.signal,
+  })
+
+  const isServicePath = request.url.startsWith("/")
+  const userId = getCrosscheckUserId()
+  if (userId !== undefined && isServicePath && request.method !== "GET" && !(request.body instanceof FormData)) {
+    request.body = new URLSearchParams(request.body)
+    request.body.append("crosscheck_user_id", String(userId))
+  }
+  const address = isServicePath ? ServerUrl.expand(request.url) : request.url
+  if (platformFlags.nativeIOS || platformFlags.nativeAndroid) request.headers.PLSessionToken = getSessionToken() ?? ""
+
+  let timer: ReturnType<typeof setTimeout> | undefined
+  if (options.timeout) {
+    const controller = new AbortController()
+    request.signal = controller.signal
+    timer = setTimeout(() => controller.abort(), options.timeout)
+  }
+
+  let response: Response
+  try {
+    response = await EnvoyRequest.send(
+      address,
+      {
+        method: request.method,
+        body: request.body,
+        headers: { Accept: "application/json", "X-Requested-With": "XMLHttpRequest", ...request.headers },
+        signal: request.signal,
+      },
+      // The time-out covers the wait for the head. A large body may take as long as it needs.
+      () => clearTimeout(timer),
+    )
+  } catch (error) {
+    // By name: the error may come from another realm than this code.
+    const { name } = error as Error
+    if (name === "TypeError") throw new NetworkError(error)
+    if (name === "AbortError") throw new NetworkError(error, "The request took too long")
+    throw error
+  } finally {
+    clearTimeout(timer)
+  }
+
+  onHeaders?.(Object.fromEntries(response.headers.entries()))
+  return options.rawResponse ? response : parse(response, address, url)
+}
+
+async function parse(response: Response, address: string, url: string): Promise<unknown> {
+  const { ok, status } = response
+  let text: string
+  try {
+    text = await EnvoyRequest.textOf(response)
+  } catch {
+    if (ok) throw new Error(`[ajax] error reading response body from ${address}`)
+    throw new HTTPError(address, status, `[ajax] error ${status} on ${address} (no body)`)
+  }
+  if (!ok) throw new HTTPError(address, status, `[ajax] error ${status} on ${address}: ${text}`, text)
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    throw new Error(`[ajax] ${error} parsing JSON response from ${url}: ${text}`)
+  }
+}

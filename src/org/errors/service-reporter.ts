@@ -1,0 +1,56 @@
+import { pageGlobals } from "../platform/page-globals"
+import { ConsoleReporter, type Reporter } from "./console-reporter"
+import { type ErrorReport, type ReportClient, silentClient } from "./report-client"
+import { ReportLimit } from "./report-limit"
+
+const LONGEST_BREADCRUMB = 1000
+
+/** Writes to the console and tells the error-reporting service. Lost connections and plain texts are only context. */
+export class ServiceReporter implements Reporter {
+  private readonly console = new ConsoleReporter()
+  private readonly limit = new ReportLimit()
+
+  constructor(public client: ReportClient = silentClient) {}
+
+  log<T>(value: T): T {
+    this.console.log(value)
+    if (!isError(value)) this.addBreadcrumb(String(value), "debug")
+    else if (value.name === "NetworkError") this.addBreadcrumb(`Connection error: ${value.message}`, "network")
+    else this.send({ exception: value })
+    return value
+  }
+
+  warn<T>(value: T): T {
+    if (pageGlobals.LOG_DEBUG_MESSAGES) this.console.warn(value)
+    this.send(isError(value) ? { exception: value } : { message: String(value) })
+    return value
+  }
+
+  flush(): Promise<void> {
+    return this.client.flush()
+  }
+
+  private addBreadcrumb(message: string, category: "debug" | "network") {
+    const level = category === "network" ? "info" : "debug"
+    this.client.addBreadcrumb({ message: message.slice(0, LONGEST_BREADCRUMB), level, category })
+  }
+
+  private send(report: ErrorReport) {
+    if (!this.limit.take()) {
+      globalThis.console?.warn("Error reporting rate limited", report.exception)
+      return
+    }
+    const { exception } = report
+    // Failures of one address and status belong together, whatever the reply's text said.
+    if (isError(exception) && exception.name === "HTTPError") {
+      const { url, status } = exception as Error & { url: string; status: number }
+      report.fingerprint = ["{{ default }}", String(url), String(status)]
+    }
+    this.client.send(report)
+  }
+}
+
+/** Not `instanceof`: an error may come from another realm, such as a worker's or a test's. */
+function isError(value: unknown): value is Error {
+  return value instanceof Error || Object.prototype.toString.call(value) === "[object Error]"
+}

@@ -1,0 +1,16 @@
+import { useEffect, useRef } from "react"
+import { rateLimit } from "../../util/rate-limit"
+
+/** Calls back when the window is resized, at most every 100 ms and once at the end. */
+export function useWindowResize(callback: () => void): void {
+  const latest = useRef(callback)
+  latest.current = callback
+  useEffect(() => {
+    const resized = rateLimit(() => latest.current(), 100)
+    window.addEventListener("resize", resized)
+    return () => {
+      window.removeEventListener("resize", resized)
+      resized.cancel()
+    }
+  }, [])
+}

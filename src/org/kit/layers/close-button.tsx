@@ -1,0 +1,90 @@
+import { useEffect, useRef } from "react"
+import { cssClass } from "../style/css-class"
+import type { Style } from "../style/style-record"
+import { useTheme } from "../style/theme-context"
+
+interface Props {
+  onClose: () => void
+  /** Shown under the cross, such as "esc". */
+  shortcutHint?: string
+  style?: Style
+  /** Escape anywhere in the page closes too. */
+  handleEsc?: boolean
+}
+
+/** The cross of dialogs and panels. */
+export function CloseButton({ onClose, shortcutHint, style, handleEsc = false }: Props) {
+  const theme = useTheme()
+  useEscape(handleEsc ? onClose : undefined)
+  return (
+    <button
+      type="button"
+      aria-label="Close"
+      onClick={onClose}
+      className={cssClass({
+        position: "relative",
+        display: "flex",
+        flexDirection: "column",
+        alignItems: "center",
+        width: 20,
+        height: 20,
+        padding: 0,
+        border: "none",
+        borderRadius: 10,
+        outline: "none",
+        background: "none",
+        color: theme.dialogLightTextColor,
+        fontFamily: "inherit",
+        fontSize: 12,
+        cursor: "default",
+        "&::before": { content: '""', position: "absolute", inset: -8, borderRadius: 18 },
+        "&:hover::before": { background: theme.dialogCloseButtonHover },
+        "&:active::before": { background: theme.dialogCloseButtonActive },
+        "&:focus-visible::before": { outline: "2px solid #2b8fc4" },
+        "&:hover > span, &:active > span": { visibility: "hidden" },
+        ...(style as object),
+      })}
+    >
+      <svg
+        aria-hidden
+        viewBox="0 0 20 20"
+        className={cssClass({
+          position: "relative",
+          flexShrink: 0,
+          width: 20,
+          height: 20,
+          fill: "none",
+          stroke: theme.dialogCloseButton,
+          strokeWidth: 2,
+          strokeLinecap: "round",
+        })}
+      >
+        <path d="M3 3 L17 17 M17 3 L3 17" />
+      </svg>
+      {shortcutHint && (
+        <span aria-hidden className={cssClass({ position: "absolute", top: "100%", lineHeight: "20px" })}>
+          {shortcutHint}
+        </span>
+      )}
+    </button>
+  )
+}
+
+/** While there is an action: Escape runs it and goes no further. */
+export function useEscape(action: (() => void) | undefined): void {
+  const latest = useRef(action)
+  latest.current = action
+  const on = action !== undefined
+  useEffect(() => {
+    if (!on) return
+    const press = (event: KeyboardEvent) => {
+      // An input method closes its own list with Escape.
+      if (event.key !== "Escape" || event.isComposing) return
+      event.stopPropagation()
+      event.preventDefault()
+      latest.current?.()
+    }
+    document.body.addEventListener("keydown", press)
+    return () => document.body.removeEventListener("keydown", press)
+  }, [on])
+}

@@ -1,0 +1,55 @@
+import { type KeyboardEvent, type Ref, useEffect, useLayoutEffect, useRef } from "react"
+
+const focusable = 'a[href], button, input, select, textarea, [tabindex]:not([tabindex="-1"]), [contenteditable="true"]'
+
+/**
+ * Keeps the keyboard in an open dialog: the focus goes in when it opens, Tab goes round inside, and the place that had
+ * the focus gets it back, unless something else took it meanwhile.
+ */
+export function useDialogFocus(open: boolean, ref?: Ref<HTMLDivElement>) {
+  const box = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    if (!open) return
+    const before = document.activeElement as HTMLElement | null
+    return () => {
+      const active = document.activeElement
+      const isFree = !active || active === document.body || box.current?.contains(active) || !active.isConnected
+      if (isFree && before?.isConnected && before !== document.body) before.focus({ preventScroll: true })
+    }
+  }, [open])
+
+  useEffect(() => {
+    if (!open) return
+    // A turn later, so that a field which asks for the focus itself comes first.
+    const timer = setTimeout(() => {
+      const element = box.current
+      if (!element || element.contains(document.activeElement)) return
+      const first = element.querySelector<HTMLElement>("[data-autofocus]") ?? element
+      first.focus({ preventScroll: true })
+    }, 10)
+    return () => clearTimeout(timer)
+  }, [open])
+
+  return {
+    ref(element: HTMLDivElement | null) {
+      box.current = element
+      if (typeof ref === "function") return ref(element)
+      if (ref) ref.current = element
+    },
+    onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
+      if (event.key !== "Tab" || event.defaultPrevented) return
+      const controls = [...event.currentTarget.querySelectorAll<HTMLElement>(focusable)].filter(
+        control => control.tabIndex >= 0 && !control.matches(":disabled") && control.getClientRects().length > 0,
+      )
+      const first = controls[0]
+      const last = controls.at(-1)
+      const active = document.activeElement
+      if (!first || !last) return event.preventDefault()
+      if (event.shiftKey ? active === first || active === event.currentTarget : active === last) {
+        event.preventDefault()
+        ;(event.shiftKey ? last : first).focus()
+      }
+    },
+  }
+}

@@ -1,0 +1,183 @@
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type PropsWithChildren,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react"
+import { InsideControl } from "../controls/inside-control"
+import { FlyoutAlign, type FlyoutPlacement } from "../layers/flyout"
+import { FloatingBox, type Placement } from "../primitives/floating-box"
+import { ShowHideTransition } from "../primitives/show-hide-transition"
+import { cssClass, important } from "../style/css-class"
+import { focusRing } from "../style/focus-ring"
+import { MenuList } from "./menu-list"
+
+export interface MenuButtonProps
+  extends Pick<FlyoutPlacement, "offset" | "minWidth" | "maxWidth" | "maxHeight" | "reverse"> {
+  /** What stands on the page and opens the menu. */
+  button?: ReactNode
+  className?: string
+  placement?: Placement
+  /** Opens when the pointer enters, too. */
+  actOnHover?: boolean
+  onShow?: () => void
+  onHide?: () => void
+  /** Presses on content that isn't an entry leave the menu open: for questions with buttons of their own. */
+  blockCloseOnInternalClick?: boolean
+  /** With `setExpanded`: the owner keeps whether it is open. */
+  expanded?: boolean
+  setExpanded?: (expanded: boolean) => void
+  /** What a screen reader says, where the button's content doesn't say it. */
+  label?: string
+  ref?: Ref<MenuButtonHandle>
+}
+
+export interface MenuButtonHandle {
+  /** Focuses the button and opens its menu. */
+  focus(): void
+}
+
+/**
+ * A button that opens a menu of its children. It closes when an entry is chosen, when the focus or a press goes
+ * elsewhere, on Escape and on a second click.
+ */
+export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
+  const { button, children, className, placement = "bottom", actOnHover, blockCloseOnInternalClick, label, ref } = props
+  const [ownOpen, setOwnOpen] = useState(false)
+  const open = props.expanded ?? ownOpen
+  const root = useRef<HTMLDivElement>(null)
+  const box = useRef<HTMLDivElement>(null)
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  const wasOpenAtPress = useRef(false)
+  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
+
+  const turn = (on: boolean) => {
+    clearTimeout(leaving.current)
+    if (on === open) return
+    setOwnOpen(on)
+    props.setExpanded?.(on)
+  }
+  useOnChange(open, () => (open ? props.onShow : props.onHide)?.())
+  useEffect(() => () => clearTimeout(leaving.current), [])
+  useImperativeHandle(ref, () => ({
+    focus() {
+      root.current?.focus()
+      turn(true)
+    },
+  }))
+
+  const isInBox = (target: EventTarget | null) => box.current?.contains(target as Node) ?? false
+
+  const press = (event: MouseEvent) => {
+    if (!isInBox(event.target)) wasOpenAtPress.current = open
+    // A press on bare ground in the menu must not take the focus from the button, which would close the menu.
+    else if (!(event.target as Element).closest("input, textarea, select, button, [contenteditable]")) {
+      event.preventDefault()
+    }
+  }
+
+  const click = (event: MouseEvent) => {
+    if (isInBox(event.target)) {
+      const control = (event.target as Element).closest("a, button, [role=button]")
+      if (control && !control.matches(".menuItem") && !blockCloseOnInternalClick) turn(false)
+    } else if (wasOpenAtPress.current) {
+      turn(false)
+      root.current?.blur()
+    } else turn(true)
+    wasOpenAtPress.current = false
+  }
+
+  const keyDown = (event: KeyboardEvent) => {
+    if (open && event.key === "Escape") {
+      // The dialog below stays open.
+      event.stopPropagation()
+      turn(false)
+      root.current?.focus()
+    } else if (!open && event.target === root.current && ["Enter", " ", "ArrowDown"].includes(event.key)) {
+      event.preventDefault()
+      event.stopPropagation()
+      turn(true)
+    }
+  }
+
+  const blur = (event: FocusEvent) => {
+    const next = event.relatedTarget as Node | null
+    if (isInBox(next) || root.current?.contains(next)) return
+    // The whole window lost the focus; it comes back to the same place.
+    if (!next && !document.hasFocus()) return
+    turn(false)
+  }
+
+  return (
+    <div
+      ref={root}
+      role="button"
+      tabIndex={0}
+      aria-label={label}
+      aria-haspopup="menu"
+      aria-expanded={open}
+      className={`menu ${className ? `${className} ` : ""}${cssClass({ position: "relative", outline: "none", ...focusRing })}`}
+      onMouseDown={press}
+      onClick={click}
+      onKeyDown={keyDown}
+      onBlur={blur}
+      onMouseEnter={actOnHover ? () => turn(true) : undefined}
+      onMouseLeave={
+        actOnHover
+          ? () => {
+              clearTimeout(leaving.current)
+              leaving.current = setTimeout(() => turn(false), 300)
+            }
+          : undefined
+      }
+    >
+      <div ref={setAnchor}>
+        <InsideControl value={true}>{button}</InsideControl>
+      </div>
+      <ShowHideTransition visible={open}>
+        {shown => (
+          <FloatingBox
+            ref={box}
+            anchor={anchor}
+            placement={placement}
+            style={{ zIndex: 1001 }}
+            onClickOutside={event => {
+              if (!root.current?.contains(event.target as Node)) turn(false)
+            }}
+          >
+            <InsideControl value={false}>
+              <MenuList
+                expanded={shown}
+                align={FlyoutAlign.None}
+                className={cssClass({ position: important("static") })}
+                offset={props.offset}
+                minWidth={props.minWidth}
+                maxWidth={props.maxWidth}
+                maxHeight={props.maxHeight}
+                reverse={props.reverse}
+                exit={() => turn(false)}
+              >
+                {children}
+              </MenuList>
+            </InsideControl>
+          </FloatingBox>
+        )}
+      </ShowHideTransition>
+    </div>
+  )
+}
+
+function useOnChange(value: unknown, action: () => void): void {
+  const last = useRef(value)
+  useEffect(() => {
+    if (last.current === value) return
+    last.current = value
+    action()
+  })
+}

@@ -1,0 +1,36 @@
+import { type PropsWithChildren, useEffect, useRef } from "react"
+import { platformFlags } from "../../platform/flags"
+import { cssClass } from "../style/css-class"
+import type { Style } from "../style/style-record"
+
+/** A box along the bottom edge of the window, above everything else and above the on-screen keyboard. */
+export function BottomFixedContainer({ styles, children }: PropsWithChildren<{ styles?: Style }>) {
+  const box = useRef<HTMLDivElement>(null)
+  useRestOnKeyboard(box)
+  const inset = (side: string) => (platformFlags.nativeIOS ? `env(safe-area-inset-${side})` : 0)
+  const style = { position: "fixed", left: inset("left"), right: inset("right"), bottom: inset("bottom"), zIndex: 9999 }
+  return (
+    <div ref={box} className={cssClass({ ...style, ...styles })}>
+      {children}
+    </div>
+  )
+}
+
+/** Safari lays the page out behind its keyboard: only the visual viewport tells where the visible part ends. */
+function useRestOnKeyboard(box: React.RefObject<HTMLDivElement | null>) {
+  const last = useRef({ height: 0, offsetTop: 0 })
+  useEffect(() => {
+    const viewport = window.visualViewport
+    if (!platformFlags.safari || !viewport) return
+    const { height, offsetTop } = viewport
+    if (height === last.current.height && offsetTop === last.current.offsetTop) return
+    last.current = { height, offsetTop }
+    setTimeout(
+      () => {
+        if (!box.current) return
+        box.current.style.bottom = `${Math.max(0, window.innerHeight - viewport.height - viewport.offsetTop)}px`
+      },
+      offsetTop === 0 ? 1000 : 0,
+    )
+  })
+}

@@ -1,0 +1,80 @@
+import {
+  autoUpdate,
+  flip,
+  offset as offsetBy,
+  type Placement,
+  shift,
+  useFloating,
+  type VirtualElement,
+} from "@floating-ui/react"
+import { type HTMLAttributes, type PropsWithChildren, type RefObject, useEffect, useLayoutEffect, useRef } from "react"
+import { createPortal } from "react-dom"
+
+export type { Placement } from "@floating-ui/react"
+
+/** What a floating box stands beside: an element of the page, or anything that can tell its rectangle. */
+export type Anchor = Element | VirtualElement
+
+interface Props extends HTMLAttributes<HTMLDivElement> {
+  anchor: Anchor | null
+  placement?: Placement
+  /** [along the anchor's edge, away from it] */
+  offset?: [along: number, away: number]
+  /** Called for a press on neither the box nor its anchor. */
+  onClickOutside?: (event: Event) => void
+  ref?: RefObject<HTMLDivElement | null>
+}
+
+/** A box at the end of the page's body that stays beside its anchor, inside the window. */
+export function FloatingBox({
+  anchor,
+  placement = "bottom",
+  offset = [0, 0],
+  onClickOutside,
+  style,
+  children,
+  ref,
+  ...rest
+}: PropsWithChildren<Props>) {
+  const { refs, floatingStyles, isPositioned } = useFloating({
+    open: true,
+    placement,
+    strategy: "fixed",
+    // A transform on the box would blur text and clash with the content's own transitions.
+    transform: false,
+    middleware: [offsetBy({ crossAxis: offset[0], mainAxis: offset[1] }), flip({ padding: 5 }), shift({ padding: 5 })],
+    whileElementsMounted: autoUpdate,
+  })
+  useLayoutEffect(() => refs.setPositionReference(anchor), [anchor, refs])
+
+  const outside = useRef(onClickOutside)
+  outside.current = onClickOutside
+  useEffect(() => {
+    const press = (event: Event) => {
+      const target = event.target as Node
+      if (refs.floating.current?.contains(target)) return
+      if (anchor instanceof Element && anchor.contains(target)) return
+      outside.current?.(event)
+    }
+    document.addEventListener("mousedown", press, true)
+    document.addEventListener("touchstart", press, true)
+    return () => {
+      document.removeEventListener("mousedown", press, true)
+      document.removeEventListener("touchstart", press, true)
+    }
+  }, [anchor, refs])
+
+  return createPortal(
+    <div
+      {...rest}
+      ref={element => {
+        refs.setFloating(element)
+        if (ref) ref.current = element
+      }}
+      style={{ ...floatingStyles, visibility: isPositioned ? undefined : "hidden", ...style }}
+    >
+      {children}
+    </div>,
+    document.body,
+  )
+}

@@ -1,0 +1,208 @@
+import {
+  cloneElement,
+  isValidElement,
+  type PropsWithChildren,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react"
+import { shell } from "../../ports/shell"
+import { useAppStateSelector } from "../../state/react-bindings"
+import { useScrollLock } from "../hooks/use-scroll-lock"
+import { safeInsets } from "../layers/modal"
+import { flatChildren, isMenuEntry, showTheSame } from "../menus/menu-entries"
+import { MenuSectionHeader, MenuSeparator } from "../menus/menu-fillers"
+import { BottomFixedContainer } from "../primitives/bottom-fixed-container"
+import { ShowHideTransition } from "../primitives/show-hide-transition"
+import { cssClass } from "../style/css-class"
+import { SYSTEM_FONT } from "../style/font-metrics"
+import type { Theme } from "../style/theme"
+import { useTheme } from "../style/theme-context"
+import { units } from "../style/units"
+import { useOrientation } from "./orientation"
+import { Spring } from "./spring"
+
+interface Props {
+  /** Called when the sheet has closed. */
+  exit?: () => void
+  /** The point that must stay visible above the sheet: where the menu would stand on a larger screen. */
+  position?: [x: number, y: number] | null
+  /** Covers the screen: with a backdrop and a handle, most of the window high. */
+  overScreen?: boolean
+}
+
+/** Room for one row: a small sheet on a screen that is held sideways. */
+const ONE_ROW = 44
+
+/** A menu or picker that comes up from the bottom edge. Its owner mounts it to open it, and removes it after `exit`. */
+export function BottomSheet({ exit, position, overScreen = true, children }: PropsWithChildren<Props>) {
+  const theme = useTheme()
+  const orientation = useOrientation()
+  const maxHeight = overScreen ? window.innerHeight * 0.8 : orientation === "portrait" ? 182 : ONE_ROW
+  const sheet = useRef<HTMLDivElement>(null)
+  const point = useRef<HTMLDivElement>(null)
+  const moveTo = useSheetSpring(sheet)
+  const openSheet = useRef(useAppStateSelector(state => state?.sheet ?? null))
+  useScrollLock(overScreen)
+
+  const all = flatChildren(children)
+  const entries = all.filter(isMenuEntry)
+  const [selected, setSelected] = useSelectedIndex(all)
+
+  useLayoutEffect(() => {
+    moveTo(0)
+    point.current?.style.setProperty("scroll-margin-bottom", `${maxHeight}px`)
+    point.current?.scrollIntoView({ block: "nearest", inline: "nearest", behavior: "smooth" })
+  }, [maxHeight, moveTo])
+
+  const close = () => {
+    moveTo(-screen.height)
+    setTimeout(() => {
+      // What was chosen may have opened another sheet meanwhile: that one stays.
+      if (overScreen) shell.openSheet(open => (open === openSheet.current ? null : open))
+      exit?.()
+    }, 150)
+  }
+
+  const choose = (entry: (typeof entries)[number]) => {
+    entry.props.onSelect?.()
+    close()
+  }
+
+  useEnter(() => {
+    const entry = entries[selected]
+    if (!entry) return false
+    if (!entry.props.disabled) choose(entry)
+    return true
+  })
+
+  const hasRoom = maxHeight > ONE_ROW
+  const drawn = all
+    .filter(child => hasRoom || !isFiller(child))
+    .map(child => {
+      if (!isMenuEntry(child)) return child
+      const index = entries.findIndex(entry => entry.props.label === child.props.label)
+      return cloneElement(child, { isSelected: index === selected, onSelect: () => choose(child) })
+    })
+
+  return (
+    <>
+      {position && (
+        <div
+          ref={point}
+          style={{ position: "absolute", left: position[0], top: position[1], height: 1, scrollMarginTop: 50 }}
+        />
+      )}
+      <ShowHideTransition visible={overScreen}>
+        {shown => (
+          <div
+            className={cssClass({ ...backdrop(), opacity: shown ? 1 : 0, pointerEvents: shown ? "auto" : "none" })}
+            onClick={close}
+          />
+        )}
+      </ShowHideTransition>
+      <BottomFixedContainer styles={{ WebkitOverflowScrolling: "touch" }}>
+        <div
+          ref={sheet}
+          role="menu"
+          style={{ bottom: -screen.height, maxHeight }}
+          className={cssClass(sheetLook(theme))}
+          onClick={event => event.stopPropagation()}
+          onTouchMove={() => setSelected(-1)}
+        >
+          {overScreen && <Handle onClick={close} />}
+          {drawn}
+        </div>
+      </BottomFixedContainer>
+    </>
+  )
+}
+
+function Handle({ onClick }: { onClick: () => void }) {
+  const theme = useTheme()
+  return (
+    <div
+      role="button"
+      aria-label="Close"
+      onClick={onClick}
+      className={cssClass({
+        position: "sticky",
+        top: 0,
+        zIndex: 1,
+        display: "flex",
+        alignItems: "center",
+        justifyContent: "center",
+        height: units(3),
+        background: theme.menuBackground,
+      })}
+    >
+      <div className={cssClass({ width: 32, height: 6, borderRadius: 3, background: theme.menuBorder })} />
+    </div>
+  )
+}
+
+/** Drives the sheet's bottom edge, which starts below the screen. */
+function useSheetSpring(sheet: React.RefObject<HTMLDivElement | null>): (bottom: number) => void {
+  const [spring] = useState(
+    () =>
+      new Spring(
+        -screen.height,
+        { tension: 450, friction: 45, displacementThreshold: 0.5, speedThreshold: 100 },
+        bottom => sheet.current?.style.setProperty("bottom", `${bottom}px`),
+      ),
+  )
+  useEffect(() => () => spring.stop(), [spring])
+  const [moveTo] = useState(() => (bottom: number) => spring.setEndValue(bottom))
+  return moveTo
+}
+
+/** The highlighted entry, the first one whenever the sheet shows something else. -1: none. */
+function useSelectedIndex(children: ReactNode[]): [number, (index: number) => void] {
+  const [selected, setSelected] = useState(0)
+  const shown = useRef(children)
+  useLayoutEffect(() => {
+    if (!showTheSame(shown.current, children)) setSelected(0)
+    shown.current = children
+  })
+  return [selected, setSelected]
+}
+
+function useEnter(press: () => boolean): void {
+  const latest = useRef(press)
+  latest.current = press
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => {
+      if (event.key !== "Enter" || event.isComposing || !latest.current()) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    window.addEventListener("keydown", listener, true)
+    return () => window.removeEventListener("keydown", listener, true)
+  }, [])
+}
+
+function isFiller(child: ReactNode): boolean {
+  return isValidElement(child) && (child.type === MenuSectionHeader || child.type === MenuSeparator)
+}
+
+const backdrop = () => ({
+  position: "fixed",
+  ...safeInsets(),
+  zIndex: 9999,
+  background: "rgba(0, 0, 0, 0.25)",
+  transition: "opacity 0.2s",
+})
+
+const sheetLook = (theme: Theme) => ({
+  position: "relative",
+  boxSizing: "border-box",
+  overflowY: "auto",
+  borderTop: `1px solid ${theme.gray6}`,
+  borderRadius: "3px 3px 0 0",
+  background: theme.menuBackground,
+  color: theme.menuTextColor,
+  boxShadow: `-3px 0 12px ${theme.gray5}`,
+  fontFamily: SYSTEM_FONT.fontFamily,
+})

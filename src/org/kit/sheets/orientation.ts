@@ -1,0 +1,26 @@
+import { useSyncExternalStore } from "react"
+
+export type Orientation = "portrait" | "landscape"
+
+/** How the screen is held, kept up to date. */
+export const useOrientation = (): Orientation => useSyncExternalStore(subscribe, readOrientation)
+
+function readOrientation(): Orientation {
+  const isPortrait =
+    screen.orientation?.type?.startsWith("portrait") ?? isUpright(window.orientation) ?? screen.height > screen.width
+  return isPortrait ? "portrait" : "landscape"
+}
+
+const isUpright = (angle: unknown) => (typeof angle === "number" ? [0, 180].includes(Math.abs(angle)) : undefined)
+
+function subscribe(changed: () => void) {
+  const source = screen.orientation
+  source?.addEventListener?.("change", changed)
+  window.addEventListener("orientationchange", changed)
+  window.addEventListener("resize", changed)
+  return () => {
+    source?.removeEventListener?.("change", changed)
+    window.removeEventListener("orientationchange", changed)
+    window.removeEventListener("resize", changed)
+  }
+}

@@ -1,0 +1,68 @@
+/** What the page runs in. */
+export interface PlatformFlags {
+  /** Inside the desktop host's window. */
+  desktopApp: boolean
+  /** Inside any app package rather than a web browser. */
+  packagedApp: boolean
+  /** Touch screens: larger targets, sheets in place of drop-down menus, fewer themes. */
+  mobileLayout: boolean
+  nativeIOS: boolean
+  nativeAndroid: boolean
+  iOS: boolean
+  android: boolean
+  macOS: boolean
+  windows: boolean
+  linux: boolean
+  safari: boolean
+  firefox: boolean
+  chrome: boolean
+  /** The page only shows a part of itself inside another page. */
+  embedMode: boolean
+
+  // Named by what depends on them
+  /** Ctrl takes Alt's place in the keys that move items and in the click that selects one: Alt belongs to the window. */
+  ctrlItemModifier: boolean
+  ctrlSelectAll: boolean
+  zeroWidthGuard: boolean
+  viewKeys: boolean
+  trailingBreak: boolean
+  blockLineBreak: boolean
+  rangeReuse: boolean
+}
+
+/** Computed once, when the page program loads. Without a page (workers, tests in Node) it describes a plain browser. */
+export const platformFlags: PlatformFlags = readPlatform()
+
+function readPlatform(): PlatformFlags {
+  const agent = globalThis.document ? globalThis.navigator.userAgent : ""
+  const desktopApp = "hostMessenger" in globalThis
+  const iOS = /iPhone|iPad|iPod/.test(agent)
+  const android = /Android/.test(agent)
+  const macOS = !iOS && /Macintosh/.test(agent)
+  const windows = /Windows/.test(agent)
+  const linux = !android && /Linux|CrOS/.test(agent)
+  const chrome = /Chrome\//.test(agent)
+  return {
+    desktopApp,
+    packagedApp: desktopApp,
+    mobileLayout: !desktopApp && (iOS || android),
+    nativeIOS: false,
+    nativeAndroid: false,
+    iOS,
+    android,
+    macOS,
+    windows,
+    linux,
+    safari: !chrome && /Safari\//.test(agent),
+    firefox: /Firefox\//.test(agent),
+    chrome,
+    embedMode: false,
+    ctrlItemModifier: linux,
+    ctrlSelectAll: linux,
+    zeroWidthGuard: false,
+    viewKeys: false,
+    trailingBreak: false,
+    blockLineBreak: false,
+    rangeReuse: false,
+  }
+}

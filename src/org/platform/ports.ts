@@ -1,0 +1,33 @@
+export interface BrowserPort {
+  /** Shows an address outside the page. `onClose` runs when the user has closed it, where the platform can tell. */
+  open(address: string, options?: { onClose?: () => void }): void
+}
+
+export interface FilesPort {
+  openUrl(address: string): void
+  downloadUrl(address: string, name: string): void
+  saveText(text: string, name: string): void
+  download(address: string, name: string, options?: Record<string, unknown>): void
+  downloadAttachment(address: string, name: string): void
+}
+
+const notThere = () => {
+  throw new Error("No platform provider has set this port")
+}
+
+/** What differs between the shells that the page runs in. The platform providers fill it in. */
+export const Platform = {
+  scroll: { enable: () => {}, disable: () => {} },
+  push: {
+    isPermissionGranted: async () => false,
+    getToken: async () => "",
+  },
+  browser: { open: notThere } as BrowserPort,
+  files: {
+    openUrl: notThere,
+    downloadUrl: notThere,
+    saveText: notThere,
+    download: notThere,
+    downloadAttachment: notThere,
+  } as FilesPort,
+}

@@ -1,0 +1,48 @@
+import type { ProjectTreeInfo } from "../../doc/model/item-record"
+import { definePort } from "../../metal/port"
+import type { AppState } from "../state/app-state"
+
+/** What the start asks of the screens and of search, in the order in which it does. */
+export interface PageStartPort {
+  /** The platform blocks the storage that the page needs, and the user has been told. */
+  isStartAborted(): boolean
+  /** One tuple for each item, for the search index and the tagging worker alike. */
+  buildSearchIndexItems(main: ProjectTreeInfo, shared: ProjectTreeInfo[]): unknown[]
+  initSearchIndex(items: unknown[], main: ProjectTreeInfo, shared: ProjectTreeInfo[]): unknown
+  initTagging(state: AppState, items: unknown[]): void
+  /** Draws the page for the first time. */
+  renderApp(state: AppState): void
+  initStarredLocations(): void
+  initSearchState(userId: number): void
+}
+
+export const pageStart = definePort<PageStartPort>("pageStart", {
+  isStartAborted: () => false,
+  buildSearchIndexItems: () => [],
+  initSearchIndex: () => {},
+  initTagging: () => {},
+  renderApp: () => {},
+  initStarredLocations: () => {},
+  initSearchState: () => {},
+})
+
+/** What the page-wide handlers of clicks and keys ask of features that stand beside the outline. */
+export interface PageActionsPort {
+  /** Takes the tag out of the search query, or adds it. */
+  toggleTagInSearch(tag: string, element: HTMLElement): void
+  /** Whether the next paste moves what was cut, or copies. */
+  setClipboardIsCut(isCut: boolean): void
+  /** Puts the rows' items on the clipboard of the running copy or cut event. */
+  copyItemsToClipboard(rows: HTMLElement[], event: ClipboardEvent, whenCopied?: () => void): void
+  /** Touch layout: a press on a selected row begins to drag it. */
+  setupMobileDragging(selector: string): void
+  installExpandedNoteCloser(): void
+}
+
+export const pageActions = definePort<PageActionsPort>("pageActions", {
+  toggleTagInSearch: () => {},
+  setClipboardIsCut: () => {},
+  copyItemsToClipboard: () => {},
+  setupMobileDragging: () => {},
+  installExpandedNoteCloser: () => {},
+})

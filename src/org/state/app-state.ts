@@ -1,0 +1,110 @@
+import type { ReactNode } from "react"
+import type { Item } from "../../doc/classes/item"
+import type { Reference } from "../../doc/classes/reference"
+import type { MessageType } from "../ports/messages"
+import type { Sheet } from "../ports/shell"
+
+/** The signed-in user. `id` -1 means that nobody is logged in. */
+export interface UserRecord {
+  id: number
+  email: string
+  firstName: string
+  lastName: string
+  fullName?: string
+  hasPassword: boolean
+  emailVerified?: boolean
+  inviteLink?: string
+  /** ISO text, UTC. */
+  dateJoined?: string
+  team?: Record<string, unknown>
+  /** Given anew by each start; the service leaves this client out when it signals a change. */
+  clientId?: string
+}
+
+/** A feature that the user may switch. `label` "DEV" or "LABS" marks the kind. */
+export interface FeatureDescription {
+  codename: string
+  name: string
+  description: string
+  label: string
+}
+
+/** Codename → on. A feature that was switched off has no value. */
+export type FeatureSwitches = Record<string, boolean | undefined>
+
+/** The user's settings. The settings store owns the keys. */
+export interface UserSettings {
+  features: FeatureSwitches
+  [key: string]: any
+}
+
+export const SyncState = { Synced: 0, Syncing: 1, NotSynced: 2 } as const
+export type SyncState = (typeof SyncState)[keyof typeof SyncState]
+
+export const LeftBarMode = {
+  DrawerClosed: "drawerClosed",
+  /** Open over the page. */
+  DrawerOpen: "drawerOpen",
+  /** Docked: the page is narrowed by `leftBarWidth`. */
+  AlwaysOpen: "alwaysOpen",
+} as const
+export type LeftBarMode = (typeof LeftBarMode)[keyof typeof LeftBarMode]
+
+export const SearchIndexInitializationState = { NotStarted: 0, InProgress: 1, Complete: 2 } as const
+export type SearchIndexInitializationState =
+  (typeof SearchIndexInitializationState)[keyof typeof SearchIndexInitializationState]
+
+export interface TagAutocomplete {
+  tags: { tag: string }[]
+  position: [left: number, top: number]
+  /** The part of the tag that was typed so far. */
+  tagString: string
+}
+
+/** The page's view state. A change replaces the record, so fields may be compared by identity. */
+export interface AppState {
+  user: UserRecord
+  features: FeatureDescription[]
+  settings: UserSettings
+  /** The zoomed item. */
+  currentItem: Item | null
+  mostRecentlyFocusedItem: Item | null
+  searchQuery: string
+  searchQueryId: number
+  searchFocused: boolean
+  undoRedo: [canUndo: boolean, canRedo: boolean]
+  syncState: SyncState
+  showCompleted: boolean
+  messageType: MessageType | null
+  /** Draws the top banner's message, or its way out of the page when it is no longer shown. */
+  messageComponent: ((shown: boolean) => ReactNode) | null
+  noticeMessageType: unknown
+  noticeMessageComponent: ((shown: boolean) => ReactNode) | null
+  /** The open list of tags, or of search operators in the search box. */
+  tagAutocomplete: TagAutocomplete | any[] | null
+  dateHelperPopover: { projectId: string } | null
+  dateAutocompleteValue: { result: any; offset: { left: number; top: number }; element: HTMLElement } | null
+  /** Location → when it was last visited, in milliseconds. Orders the starred list. */
+  lastViewedTimestamps: Record<string, number>
+  isOffline: boolean
+  mobileKeyboardShowingFor: Reference | null
+  print: boolean
+  pasting: boolean
+  showGrids: boolean
+  desktopUpdateAvailable: boolean
+  /** Raised by one to make the left bar read its sections again. */
+  leftBarVersion: number
+  leftBarWidth: number
+  leftBarMode: LeftBarMode
+  leftBarSectionExpansions: Record<string, boolean>
+  sheet: Sheet
+  canNavigateBackward: boolean
+  canNavigateForward: boolean
+  desktopAppAlwaysOnTop: boolean
+  searchIndexInitializationState: SearchIndexInitializationState
+
+  // Absent until their first change
+  popup?: { key: string; for: { target: any }; [detail: string]: any } | null
+  itemTypePicker?: { item: Item; position: { top: number; left: number } } | null
+  mobileItemMenuItem?: Item | null
+}

@@ -1,0 +1,79 @@
+import { type IDBPDatabase, openDB } from "idb"
+import type { KeyValueStore, StoreOperation } from "./key-value-store"
+
+const databaseName = "plorin"
+const storeNames = ["initializationData", "localStorage", "otherData"] as const
+export type StoreName = (typeof storeNames)[number]
+
+/** Opens the page's database with its three stores. */
+export async function openDatabaseStores(): Promise<Record<StoreName, KeyValueStore>> {
+  let database: Promise<IDBPDatabase> | undefined
+  // The browser may close the connection on its own, after which every use of it fails: then open it anew.
+  const connect = () => {
+    database ??= openDB(databaseName, 1, {
+      upgrade(created) {
+        for (const name of storeNames) created.createObjectStore(name)
+      },
+      terminated() {
+        database = undefined
+      },
+    })
+    return database
+  }
+  await connect()
+  return Object.fromEntries(storeNames.map(name => [name, new DatabaseStore(connect, name)])) as any
+}
+
+class DatabaseStore implements KeyValueStore {
+  constructor(
+    private readonly connect: () => Promise<IDBPDatabase>,
+    private readonly name: StoreName,
+  ) {}
+
+  async getItem(key: string): Promise<any> {
+    return (await (await this.connect()).get(this.name, key)) ?? null
+  }
+
+  async setItem<T>(key: string, value: T): Promise<T> {
+    await this.runInTransaction([["set", key, value]])
+    return value
+  }
+
+  removeItem(key: string): Promise<void> {
+    return this.runInTransaction([["remove", key]])
+  }
+
+  async clear(): Promise<void> {
+    await (await this.connect()).clear(this.name)
+  }
+
+  async keys(): Promise<string[]> {
+    return (await (await this.connect()).getAllKeys(this.name)) as string[]
+  }
+
+  async iterate(visit: (value: any, key: string, count: number) => unknown): Promise<void> {
+    const { store } = (await this.connect()).transaction(this.name)
+    const [keys, values] = await Promise.all([store.getAllKeys(), store.getAll()])
+    for (const [place, key] of keys.entries()) {
+      if (visit(values[place], key as string, place + 1) !== undefined) return
+    }
+  }
+
+  async runInTransaction(operations: StoreOperation[]): Promise<void> {
+    // Strict: a power failure must not take back edits that the page holds as saved.
+    const transaction = (await this.connect()).transaction(this.name, "readwrite", { durability: "strict" })
+    const { store, done } = transaction
+    const requests: Promise<unknown>[] = []
+    try {
+      for (const [kind, key, value] of operations) {
+        requests.push(kind === "set" ? store.put(value, key) : store.delete(key))
+      }
+    } catch (error) {
+      // A value that can't be copied fails at once, and the requests before it would still be carried out.
+      transaction.abort()
+      await Promise.allSettled([...requests, done])
+      throw error
+    }
+    await Promise.all([...requests, done])
+  }
+}

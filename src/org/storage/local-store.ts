@@ -1,0 +1,144 @@
+import { decompressFromUTF16 } from "lz-string"
+import { pageGlobals } from "../platform/page-globals"
+import { isLocalStorageAvailable } from "./browser-storage-probe"
+import { LocalStorageAdapter } from "./local-storage-adapter"
+import { localStorageStore } from "./persistent-stores"
+import { handleStorageProblem } from "./storage-problems"
+
+type Backend = Pick<Storage, "getItem" | "setItem" | "removeItem" | "key" | "length">
+
+const windowId = `${Date.now()}-${Math.random()}`
+const MOST_RECENTLY_OPENED_WINDOW_ID_KEY = "mostRecentlyOpenedWindowId"
+
+let isSupported: boolean | undefined
+let backend: Backend | undefined
+const windowFocusListeners: (() => void)[] = []
+const otherWindowListeners: ((key: string) => void)[] = []
+
+/**
+ * The page's synchronous store of texts: the browser's own, or with full offline a copy in memory of the persistent
+ * store "localStorage". Reads after `init` never fail and writes never throw; storage problems are told to the user.
+ */
+export const localStore = {
+  windowId,
+  MOST_RECENTLY_OPENED_WINDOW_ID_KEY,
+  LocalStorageAdapter,
+
+  /** Called once by the start, after the persistent stores are open. */
+  async init(): Promise<void> {
+    if (pageGlobals.FULL_OFFLINE_ENABLED) {
+      backend = await LocalStorageAdapter.load(localStorageStore, error => handleStorageProblem(error, true))
+      isSupported = true
+      return
+    }
+    isSupported = isLocalStorageAvailable()
+    if (!isSupported) return
+    backend = globalThis.localStorage
+    globalThis.addEventListener?.("storage", ({ key }: StorageEvent) => {
+      if (key === MOST_RECENTLY_OPENED_WINDOW_ID_KEY) localStore.checkIfMostRecentlyOpenedWindowIdChanged()
+      else if (key !== null) for (const listener of otherWindowListeners) listener(key)
+    })
+  },
+
+  /** Undefined before `init`. */
+  localStorageSupported(): boolean | undefined {
+    return isSupported
+  },
+
+  read(key: string): string | null {
+    const storage = opened()
+    return guarded(() => storage.getItem(key)) ?? null
+  },
+
+  write(key: string, value: string): void {
+    const storage = opened()
+    guarded(() => storage.setItem(key, value), true)
+  },
+
+  remove(key: string): void {
+    const storage = opened()
+    guarded(() => storage.removeItem(key))
+  },
+
+  bulkRemove(keys: string[], done?: () => void): void {
+    const storage = opened()
+    if (storage instanceof LocalStorageAdapter) {
+      storage.bulkRemove(keys, done)
+      return
+    }
+    for (const key of keys) localStore.remove(key)
+    done?.()
+  },
+
+  keys(): string[] {
+    const storage = opened()
+    return guarded(() => Array.from({ length: storage.length }, (_, place) => storage.key(place)!)) ?? []
+  },
+
+  dumpAll(): Record<string, string | null> {
+    return Object.fromEntries(localStore.keys().map(key => [key, localStore.read(key)]))
+  },
+
+  /** For reports: everything stored, the packed parts of queues in readable form. */
+  hackyDumpAllWithDecompressedChunks(): Record<string, string | null> {
+    const isChunk = /\.chunk\.\d+$/
+    return Object.fromEntries(
+      Object.entries(localStore.dumpAll()).map(([key, value]) => [
+        key,
+        isChunk.test(key) && value?.startsWith("*") ? decompressFromUTF16(value.slice(1)) : value,
+      ]),
+    )
+  },
+
+  /** Groups the action's writes: they reach the disk together or not at all. Nothing in it may wait. */
+  runInTransaction<T>(action: () => T): T {
+    return backend instanceof LocalStorageAdapter ? backend.runInTransaction(action) : action()
+  },
+
+  /** Resolves when everything written so far is on disk, or could not be written now. */
+  async settled(): Promise<void> {
+    if (backend instanceof LocalStorageAdapter) await backend.settled()
+  },
+
+  /** Another window may have changed what is stored: whoever keeps a copy reads it again. */
+  notifyWindowFocus(): void {
+    for (const listener of windowFocusListeners) listener()
+  },
+
+  onWindowFocus(listener: () => void): void {
+    windowFocusListeners.push(listener)
+  },
+
+  /** Hears of each key that another window has written. */
+  onOtherWindowChange(listener: (key: string) => void): void {
+    otherWindowListeners.push(listener)
+  },
+
+  /** Leaves the page when a newer window has taken over its application cache. */
+  checkIfMostRecentlyOpenedWindowIdChanged(): void {
+    if (!isSupported || !pageGlobals.FULL_OFFLINE_ENABLED || !pageGlobals.APPCACHE_ENABLED) return
+    if (localStore.read(MOST_RECENTLY_OPENED_WINDOW_ID_KEY) === windowId) return
+    globalThis.onbeforeunload = null
+    globalThis.location.href = "/window_preempted"
+  },
+}
+
+declare module "../../metal/keys" {
+  interface Services {
+    storage: typeof localStore
+  }
+}
+
+function opened(): Backend {
+  if (!backend) throw new Error("No local storage backend")
+  return backend
+}
+
+function guarded<T>(action: () => T, isWrite = false): T | undefined {
+  try {
+    return action()
+  } catch (error) {
+    handleStorageProblem(error, isWrite)
+    return undefined
+  }
+}

@@ -1,0 +1,37 @@
+import { ioc } from "../../metal/registries"
+import { reportLog } from "../errors/report"
+import { pageGlobals } from "../platform/page-globals"
+
+const supportEmail = "support@plorin.app"
+const clearStorageHelp = "https://support.google.com/accounts/answer/32050"
+
+let wasTold = false
+
+/** Reports a failure of the browser's storage. The user hears of it once: their work may not outlive the page. */
+export function handleStorageProblem(error: unknown, isWrite = false): void {
+  reportLog(error)
+  const isCorrupted = (error as Error | undefined)?.name === "NS_ERROR_FILE_CORRUPTED"
+  if (wasTold || !(isCorrupted || (isWrite && pageGlobals.FULL_OFFLINE_ENABLED))) return
+  const dialogs = ioc.maybe("dialogs")
+  if (!dialogs) return
+  wasTold = true
+  dialogs.showAlert(isCorrupted ? <CorruptedStorage /> : <FullStorage />)
+}
+
+function CorruptedStorage() {
+  return (
+    <>
+      Your browser is having a problem. Please clear your storage by following{" "}
+      <a href={clearStorageHelp}>these instructions</a>.
+    </>
+  )
+}
+
+function FullStorage() {
+  return (
+    <>
+      The storage available to Plorin on your device is full. If you are working offline, syncing your data should free
+      up space. If problems persist, please email <strong>{supportEmail}</strong> and tell us what is happening.
+    </>
+  )
+}

@@ -1,0 +1,127 @@
+import "fake-indexeddb/auto"
+import { IDBFactory } from "fake-indexeddb"
+import { beforeEach, describe, expect, test, vi } from "vitest"
+import { MemoryStore } from "../../testing/memory-store"
+import { openDatabaseStores } from "./database-store"
+import type { KeyValueStore } from "./key-value-store"
+import { LocalStorageAdapter } from "./local-storage-adapter"
+
+describe.each<{ name: string; open: () => Promise<KeyValueStore> }>([
+  { name: "in the browser's database", open: async () => (await openDatabaseStores()).localStorage },
+  { name: "in memory", open: async () => new MemoryStore() },
+])("a store $name", ({ open }) => {
+  let store: KeyValueStore
+  beforeEach(async () => {
+    globalThis.indexedDB = new IDBFactory()
+    store = await open()
+  })
+
+  test("keeps copies of values, also under an existing key, and reads null for a missing one", async () => {
+    const record = { list: [1, 2] }
+    await store.setItem("a", { old: true })
+    await store.setItem("a", record)
+    record.list.push(3)
+    expect(await store.getItem("a")).toEqual({ list: [1, 2] })
+    expect(await store.getItem("b")).toBeNull()
+    await store.removeItem("a")
+    expect(await store.keys()).toEqual([])
+  })
+
+  test("applies a transaction in its order, or nothing of it", async () => {
+    await store.runInTransaction([
+      ["set", "a", 1],
+      ["remove", "a"],
+      ["set", "b", 1],
+      ["set", "b", 2],
+    ])
+    await expect(
+      store.runInTransaction([
+        ["set", "b", 3],
+        ["set", "c", () => {}],
+      ]),
+    ).rejects.toThrow()
+    const entries: unknown[] = []
+    await store.iterate((value, key, count) => {
+      entries.push([key, value, count])
+    })
+    expect(entries).toEqual([["b", 2, 1]])
+  })
+
+  test("stops visiting at the first answer, and is empty after clear", async () => {
+    await store.setItem("a", 1)
+    await store.setItem("b", 2)
+    const visit = vi.fn(() => "enough")
+    await store.iterate(visit)
+    expect(visit).toHaveBeenCalledTimes(1)
+    await store.clear()
+    expect(await store.keys()).toEqual([])
+  })
+})
+
+describe("the synchronous store over it", () => {
+  const open = async (store = new MemoryStore()) => {
+    const transactions = vi.spyOn(store, "runInTransaction")
+    const problems: unknown[] = []
+    const adapter = await LocalStorageAdapter.load(store, error => problems.push(error))
+    return { store, adapter, transactions, problems }
+  }
+
+  test("answers from memory at once and writes one turn's changes as one", async () => {
+    const { store, adapter, transactions } = await open()
+    adapter.setItem("a", "1")
+    adapter.setItem("a", "2")
+    adapter.setItem("b", "1")
+    adapter.removeItem("missing")
+    expect([adapter.getItem("a"), adapter.length, adapter.key(0), adapter.key(1), adapter.key(2)]).toEqual([
+      "2",
+      2,
+      "a",
+      "b",
+      null,
+    ])
+    await adapter.settled()
+    expect(transactions).toHaveBeenCalledTimes(1)
+    expect((await open(store)).adapter.getItem("a")).toBe("2")
+  })
+
+  test("closes a transaction whose action throws, and nested ones join", async () => {
+    const { store, adapter, transactions } = await open()
+    const failing = () =>
+      adapter.runInTransaction(() => {
+        adapter.setItem("a", "1")
+        adapter.runInTransaction(() => adapter.setItem("b", "1"))
+        throw new Error("broken")
+      })
+    expect(failing).toThrow("broken")
+    await adapter.settled()
+    expect(transactions).toHaveBeenCalledExactlyOnceWith([
+      ["set", "a", "1"],
+      ["set", "b", "1"],
+    ])
+    adapter.setItem("c", "1")
+    await adapter.settled()
+    expect(await store.keys()).toEqual(["a", "b", "c"])
+  })
+
+  test("tells of a failed write, and the next one brings it along", async () => {
+    const { store, adapter, transactions, problems } = await open()
+    transactions.mockRejectedValueOnce(new Error("full"))
+    adapter.setItem("a", "1")
+    adapter.setItem("b", "1")
+    await adapter.settled()
+    expect(problems).toEqual([new Error("full")])
+    expect(await store.keys()).toEqual([])
+
+    adapter.setItem("b", "2")
+    await adapter.settled()
+    expect([await store.getItem("a"), await store.getItem("b")]).toEqual(["1", "2"])
+  })
+
+  test("tells when removed keys are off the disk", async () => {
+    const { store, adapter } = await open()
+    adapter.setItem("a", "1")
+    await adapter.settled()
+    await new Promise<void>(done => adapter.bulkRemove(["a", "b"], done))
+    expect([await store.keys(), adapter.length]).toEqual([[], 0])
+  })
+})

@@ -1,0 +1,77 @@
+import type { FoundText } from "./found-text"
+import { topLevelDomains } from "./top-level-domains"
+
+export type FoundUrl = FoundText<{ href: string }>
+
+// Letters and digits outside the Basic Multilingual Plane are two units long and belong to no address.
+const letterDigit = String.raw`(?![\u{10000}-\u{10ffff}])[\p{L}\p{Nd}]`
+const candidate = new RegExp(
+  String.raw`://|\.([A-Za-z]{2,})(?=$|\.$|\.(?!${letterDigit})|(?!${letterDigit})[^.\-])`,
+  "gu",
+)
+const schemeCharacter = /[A-Za-z0-9+.-]/
+const hostCharacter = /[\p{L}\p{Nd}._-]/u
+const emptyLabel = /^[._-]|[._-]\.|\.[._-]|[._-]$/
+
+// Signs and emoji may stand in an address, but blanks and quotation marks end it.
+const symbol = String.raw`(?![\s\p{Pi}\p{Pf}])[©®\u2000-\u3300\u{1f000}-\u{1fbff}]`
+const body = new RegExp(String.raw`(?:${letterDigit}|[\/:#?&%=~;$@\-_+!*'(){}.,\[\]]|${symbol})+`, "uy")
+
+/** The web addresses of a text, with or without a scheme. */
+export function findUrls(text: string): FoundUrl[] {
+  const found: FoundUrl[] = []
+  let from = 0
+  candidate.lastIndex = 0
+  for (let match = candidate.exec(text); match; match = candidate.exec(text)) {
+    const domain = match[1]
+    const url = domain
+      ? urlByDomain(text, from, match.index, match.index + match[0].length, domain)
+      : urlByScheme(text, from, match.index)
+    if (!url) continue
+    from = url.end
+    candidate.lastIndex = from
+    if (text.slice(url.start, url.end) !== "m.sc") found.push(url)
+  }
+  return found
+}
+
+/** The whole text is one address. */
+export function isUrl(text: string): boolean {
+  const [url, ...others] = findUrls(text)
+  return others.length === 0 && url?.start === 0 && url.end === text.length
+}
+
+function urlByScheme(text: string, from: number, colon: number): FoundUrl | undefined {
+  let start = colon
+  while (start > from && schemeCharacter.test(text[start - 1]!)) start--
+  while (start < colon && !/[A-Za-z]/.test(text[start]!)) start++
+  const scheme = text.slice(start, colon)
+  if (!scheme || scheme.toLowerCase() === "javascript") return undefined
+  const end = endOfBody(text, colon + 3)
+  return end > colon + 3 ? { start, end, data: { href: text.slice(start, end) } } : undefined
+}
+
+function urlByDomain(text: string, from: number, dot: number, after: number, domain: string): FoundUrl | undefined {
+  if (!topLevelDomains.has(domain.toUpperCase())) return undefined
+  let start = dot
+  while (start > from && hostCharacter.test(text[start - 1]!)) start--
+  if (start === dot || emptyLabel.test(text.slice(start, dot))) return undefined
+  const end = text[after] === "/" ? endOfBody(text, after) : after
+  return { start, end, data: { href: `http://${text.slice(start, end)}` } }
+}
+
+/** Where an address that goes on at the offset ends: without the stops and brackets of the sentence around it. */
+function endOfBody(text: string, start: number): number {
+  body.lastIndex = start
+  const run = body.exec(text)?.[0].replace(/[.,[\]]+$/, "") ?? ""
+  return start + (run.endsWith(")") && isBalanced(run.slice(0, -1)) ? run.length - 1 : run.length)
+}
+
+function isBalanced(text: string): boolean {
+  let open = 0
+  for (const [bracket] of text.matchAll(/[()]/g)) {
+    if (bracket === "(") open++
+    else if (open > 0) open--
+  }
+  return open === 0
+}

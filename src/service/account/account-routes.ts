@@ -1,0 +1,73 @@
+import { z } from "zod"
+import { isValidEmail } from "../../org/util/is-valid-email"
+import { type Routes, read } from "../web/routes"
+import { shortestPassword } from "./passwords"
+
+/** The user's name, address and password, and the end of the account. */
+export function addAccountRoutes(routes: Routes): void {
+  const { context } = routes
+  const { users, documents, secrets, mailer, passwords, sessions, signals, failures } = context
+  const refused = (message: string) => ({ success: false, errors: { __all__: [message] } })
+
+  routes.user("post", "/change_name", ({ form, user, client }) => {
+    const name = read(form, { name: z.string() }).name.trim().replace(/\s+/g, " ")
+    if (name.length > 200) return refused("Please choose a shorter name.")
+    const [firstName = "", ...others] = name.split(" ")
+    const lastName = others.join(" ")
+    documents.change(client, effects => {
+      users.update(user.id, { firstName, lastName })
+      effects.accounts.add(user.id)
+    })
+    return { success: true, firstName, lastName }
+  })
+
+  routes.user("post", "/api/change_email", ({ form, user, client }) => {
+    const email = read(form, { email: z.string().max(320) }).email.trim()
+    if (!isValidEmail(email)) return refused("Please include a valid email address")
+    const owner = users.byEmail(email)
+    if (owner && owner.id !== user.id) return refused("This email belongs to another account.")
+    const isSame = email.toLowerCase() === user.email.toLowerCase()
+    documents.change(client, effects => {
+      users.update(user.id, { newEmail: isSame ? null : email })
+      effects.accounts.add(user.id)
+    })
+    if (!isSame) {
+      const link = `${context.address}/accounts/confirm_email/${secrets.makeLink("address", String(user.id))}/`
+      const text = `Open this page to use this address for your Plorin account:\n\n${link}\n\nIt works for one day.`
+      mailer.send({ kind: "address", to: email, subject: "Please confirm your email", text })
+    }
+    return { success: true }
+  })
+
+  routes.user("post", "/change_password", async ({ form, user, session, client }) => {
+    const { new_password1 = "", new_password2 = "", old_password = "" } = form
+    const refuse = (field: string, message: string) => ({ success: false, errors: { [field]: [message] } })
+    if (failures.isReached(user.email)) return refuse("__all__", "Too many attempts. Please wait 15 minutes.")
+    if (new_password1.length < shortestPassword) {
+      return refuse("new_password1", `Please choose a password with at least ${shortestPassword} characters.`)
+    }
+    if (new_password1 !== new_password2) return refuse("new_password2", "The two passwords differ.")
+    if (user.password === null && !sessions.isConfirmed(session)) {
+      return refuse("__all__", "Please log in again before you set a password.")
+    }
+    if (user.password !== null && !(await passwords.isRight(old_password, user.password))) {
+      failures.count(user.email)
+      return refuse("old_password", "This password is wrong.")
+    }
+    const password = await passwords.hash(new_password1)
+    documents.change(client, effects => {
+      users.update(user.id, { password })
+      sessions.endOthers(user.id, session)
+      effects.accounts.add(user.id)
+    })
+    signals.endOtherSessions(user.id, session.tokenHash)
+    return { success: true }
+  })
+
+  routes.user("post", "/api/delete_account", ({ user }) => {
+    const link = `${context.address}/accounts/delete/${secrets.makeLink("deletion", String(user.id))}/`
+    const text = `On this page you can delete your Plorin account and everything in it:\n\n${link}\n\nIt works for one day. If you didn't ask for this, change your password.`
+    mailer.send({ kind: "deletion", to: user.email, subject: "Deleting your Plorin account", text })
+    return { success: true }
+  })
+}

@@ -1,0 +1,68 @@
+export interface Feature {
+  codename: string
+  name: string
+  description: string
+  label: string
+}
+
+interface Switch extends Feature {
+  /** Whether the feature exists. Until then nobody is offered its switch, and it is off. */
+  isBuilt: boolean
+  isOnAtFirst: boolean
+}
+
+const feature = (codename: string, name: string, description: string, more: Partial<Switch> = {}): Switch => ({
+  codename,
+  name,
+  description,
+  label: "",
+  isBuilt: false,
+  isOnAtFirst: true,
+  ...more,
+})
+
+/** The page merges this list by position: its order never changes, and new switches go to the end. */
+const switches = [
+  feature("dates", "Dates", "Write dates that Plorin understands, such as “tomorrow”."),
+  feature("dynamic_dates", "Relative dates", "Show dates as seen from today."),
+  feature("date_helper_popup", "Date helper", "Suggest a date while you type one."),
+  feature("daily_notes", "Daily notes", "An item for every day."),
+  feature("calendar", "Calendar", "Your days in a calendar."),
+  feature("templates", "Templates", "Turn items into templates and use them again."),
+  feature("bdl", "Backlinks", "See which items mention an item."),
+  feature("dashboards", "Dashboards", "Show items side by side."),
+  feature("paragraphs_and_headers", "Paragraphs and headings", "More ways to show an item."),
+  feature("check", "To-do items", "Items with a checkbox."),
+  feature("slash-command", "Slash menu", "Type “/” to choose a command."),
+  feature("operators_autocomplete", "Search suggestions", "Suggest search operators while you type."),
+  feature("mirror_breadcrumbs", "Places of mirrors", "Show where else a mirrored item lives."),
+  feature("rich_tags", "Coloured tags", "Give tags a colour."),
+  feature("ultra_labs", "Experiments", "Try what is still being worked on."),
+  feature("keep_checkmarks_for_complex_item", "Keep checkmarks", "Keep checkmarks on items with content."),
+  feature("update_notifications", "Updates", "See what others changed in shared lists."),
+  feature("team_spaces", "Team spaces", "Shared lists for a team."),
+  feature("embedding_shared_nodes", "Shared lists in your outline", "Add lists that others share with you."),
+  feature("embedding_third_party", "Embedded pages", "Show videos and posts inside items.", { isOnAtFirst: false }),
+  feature("mentions_updates_only", "Only mentions", "Notify only when somebody mentions you.", { isOnAtFirst: false }),
+  feature("keep_keyboard_on_scroll", "Keep the keyboard", "Keep the keyboard open while scrolling.", {
+    isOnAtFirst: false,
+  }),
+]
+
+const offered = switches.filter(({ isBuilt }) => isBuilt)
+
+export const offeredFeatures: Feature[] = offered.map(({ codename, name, description, label }) => ({
+  codename,
+  name,
+  description,
+  label,
+}))
+
+export const isOffered = (codename: string) => offered.some(feature => feature.codename === codename)
+
+/** The switches that are on: what the user chose, else what is on at first. */
+export function featuresOn(chosen: Record<string, boolean>): Record<string, true> {
+  const on: Record<string, true> = {}
+  for (const { codename, isOnAtFirst } of offered) if (chosen[codename] ?? isOnAtFirst) on[codename] = true
+  return on
+}

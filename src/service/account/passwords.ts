@@ -1,0 +1,35 @@
+import { randomBytes, scrypt, timingSafeEqual } from "node:crypto"
+
+export const shortestPassword = 10
+
+/**
+ * Hashes and checks passwords. `cost` is the power of two that makes guessing slow; a stored hash keeps its own, so it
+ * can be raised later.
+ */
+export class Passwords {
+  readonly #unknown: Promise<string>
+
+  constructor(readonly cost = 17) {
+    this.#unknown = this.hash(randomBytes(16).toString("hex"))
+  }
+
+  async hash(password: string): Promise<string> {
+    const salt = randomBytes(16)
+    const key = await derive(password, salt, this.cost)
+    return [this.cost, salt.toString("base64url"), key.toString("base64url")].join("$")
+  }
+
+  /** Takes as long without a stored hash, so that timing doesn't tell which addresses have accounts. */
+  async isRight(password: string, stored: string | null | undefined): Promise<boolean> {
+    const [cost, salt, key] = (stored ?? (await this.#unknown)).split("$") as [string, string, string]
+    const derived = await derive(password, Buffer.from(salt, "base64url"), Number(cost))
+    return timingSafeEqual(derived, Buffer.from(key, "base64url")) && !!stored
+  }
+}
+
+function derive(password: string, salt: Buffer, cost: number): Promise<Buffer> {
+  const options = { N: 2 ** cost, r: 8, p: 1, maxmem: 2 ** (cost + 11) }
+  return new Promise((resolve, reject) => {
+    scrypt(password.normalize("NFKC"), salt, 32, options, (error, key) => (error ? reject(error) : resolve(key)))
+  })
+}

@@ -1,0 +1,85 @@
+import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto"
+import { readFileSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { Secret, TOTP } from "otpauth"
+import { generateRandomId } from "../../org/util/random-id"
+import type { User } from "./users"
+
+const codeCount = 10
+const period = 30
+
+interface Factor {
+  isOn: boolean
+  secret: string
+  recoveryCodes: string[]
+  /** The time step of the last code, which doesn't work twice. */
+  lastStep: number
+}
+
+/** What an account's second factor needs is shown to its user again, so it is encrypted, not hashed. */
+export class SecondFactors {
+  #key: Buffer | undefined
+
+  /** The key lies outside the database: a copy of the database alone doesn't tell the secrets. */
+  constructor(
+    readonly dataFolder: string,
+    readonly now: () => number,
+  ) {}
+
+  read(user: User): Factor | undefined {
+    return user.secondFactor === null ? undefined : JSON.parse(this.#decrypt(JSON.parse(user.secondFactor).sealed))
+  }
+
+  seal(factor: Factor): string {
+    return JSON.stringify({ isOn: factor.isOn, sealed: this.#encrypt(JSON.stringify(factor)) })
+  }
+
+  create(): Factor {
+    return { isOn: false, secret: new Secret({ size: 20 }).base32, recoveryCodes: newRecoveryCodes(), lastStep: 0 }
+  }
+
+  address({ secret }: Factor, email: string): string {
+    return new TOTP({ issuer: "Plorin", label: email, secret, period }).toString()
+  }
+
+  /** Uses a code from the user's device. The step before and after count too: clocks differ. */
+  take(factor: Factor, code: string): boolean {
+    const timestamp = this.now()
+    const token = code.replace(/\s/g, "")
+    const delta = new TOTP({ secret: factor.secret, period }).validate({ token, window: 1, timestamp })
+    if (delta === null) return false
+    const step = Math.floor(timestamp / 1000 / period) + delta
+    if (step <= factor.lastStep) return false
+    factor.lastStep = step
+    return true
+  }
+
+  #encrypt(text: string): string {
+    const nonce = randomBytes(12)
+    const cipher = createCipheriv("aes-256-gcm", this.#keyFile(), nonce)
+    const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()])
+    return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString("base64")
+  }
+
+  #decrypt(text: string): string {
+    const bytes = Buffer.from(text, "base64")
+    const decipher = createDecipheriv("aes-256-gcm", this.#keyFile(), bytes.subarray(0, 12))
+    decipher.setAuthTag(bytes.subarray(12, 28))
+    return decipher.update(bytes.subarray(28), undefined, "utf8") + decipher.final("utf8")
+  }
+
+  #keyFile(): Buffer {
+    if (this.#key) return this.#key
+    const path = join(this.dataFolder, "key")
+    try {
+      writeFileSync(path, randomBytes(32), { mode: 0o600, flag: "wx", flush: true })
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error
+    }
+    this.#key = readFileSync(path)
+    return this.#key
+  }
+}
+
+export const newRecoveryCodes = () =>
+  Array.from({ length: codeCount }, () => generateRandomId(10).toLowerCase().replace(/^.{5}/, "$&-"))

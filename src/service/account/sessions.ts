@@ -1,0 +1,84 @@
+import { createHash, randomBytes } from "node:crypto"
+import type { UserId } from "../../doc/model/item-record"
+import type { Db } from "../storage/data-folder"
+import { statements } from "../storage/statements"
+
+const day = 86_400_000
+const lifetime = 90 * day
+const pendingLifetime = 600_000
+const confirmedFor = 600_000
+
+export interface Session {
+  tokenHash: string
+  user: UserId
+  used: number
+  /** The second factor is still missing. */
+  isPending: boolean
+  /** When the user last proved who they are. */
+  confirmed: number
+}
+
+/** Log-ins. Only hashes of their tokens are stored: the database alone opens nothing. */
+export class Sessions {
+  readonly #sql: ReturnType<typeof statementsOf>
+
+  constructor(
+    db: Db,
+    readonly now: () => number,
+  ) {
+    this.#sql = statementsOf(db)
+  }
+
+  /** Returns the token, which only the browser's cookie keeps. */
+  start(user: UserId, isPending = false): string {
+    const token = randomBytes(32).toString("base64url")
+    this.#sql.removeOld.run(this.now() - lifetime, this.now() - pendingLifetime)
+    this.#sql.add.run(hashOf(token), user, this.now(), Number(isPending), isPending ? 0 : this.now())
+    return token
+  }
+
+  find(token: string | undefined): Session | undefined {
+    if (!token) return undefined
+    const row = this.#sql.find.get(hashOf(token)) as any
+    if (!row) return undefined
+    const session: Session = { ...row, isPending: row.isPending === 1 }
+    const age = this.now() - session.used
+    return age < (session.isPending ? pendingLifetime : lifetime) ? session : undefined
+  }
+
+  /** A session in use doesn't end. True when its cookie needs to be sent again. */
+  prolong({ tokenHash, used, isPending }: Session): boolean {
+    if (isPending || this.now() - used < day) return false
+    this.#sql.use.run(this.now(), tokenHash)
+    return true
+  }
+
+  confirm({ tokenHash }: Session): void {
+    this.#sql.confirm.run(this.now(), tokenHash)
+  }
+
+  isConfirmed({ confirmed }: Session): boolean {
+    return this.now() - confirmed < confirmedFor
+  }
+
+  end({ tokenHash }: Session): void {
+    this.#sql.end.run(tokenHash)
+  }
+
+  endOthers(user: UserId, kept?: Session): void {
+    this.#sql.endOthers.run(user, kept?.tokenHash ?? "")
+  }
+}
+
+export const hashOf = (secret: string) => createHash("sha256").update(secret).digest("base64url")
+
+const statementsOf = statements(db => ({
+  add: db.prepare("INSERT INTO sessions (token_hash, user, used, pending, confirmed) VALUES (?, ?, ?, ?, ?)"),
+  removeOld: db.prepare("DELETE FROM sessions WHERE used < ? OR (pending = 1 AND used < ?)"),
+  find: db.prepare(`
+    SELECT token_hash AS tokenHash, user, used, pending AS isPending, confirmed FROM sessions WHERE token_hash = ?`),
+  use: db.prepare("UPDATE sessions SET used = ? WHERE token_hash = ?"),
+  confirm: db.prepare("UPDATE sessions SET confirmed = ? WHERE token_hash = ?"),
+  end: db.prepare("DELETE FROM sessions WHERE token_hash = ?"),
+  endOthers: db.prepare("DELETE FROM sessions WHERE user = ? AND token_hash <> ?"),
+}))

@@ -1,0 +1,80 @@
+import { z } from "zod"
+import { parseJson, Refusal, type Routes, read, type UserRequest } from "../web/routes"
+import { isOffered } from "./features"
+import { defaultSettings, settingsRecord } from "./user-data"
+
+const flags = [
+  "show_keyboard_shortcuts",
+  "unsubscribe_from_summary_emails",
+  "display_image_previews_as_thumbnails",
+  "same_color_for_links",
+  "backup_to_dropbox",
+  "ignore_youtube",
+  "ignore_twitter",
+  "show_completed",
+]
+
+const location = z.looseObject({
+  zoomedProject: z.looseObject({ projectid: z.string().nullish(), auxiliaryRootProjectId: z.string().nullish() }),
+  searchQuery: z.string().nullish(),
+})
+const starred = z.array(location)
+const starredChange = z.object({ added: starred.optional(), removed: starred.optional() })
+type Location = z.infer<typeof location>
+
+/** The user's settings and feature switches. */
+export function addSettingsRoutes(routes: Routes): void {
+  const { users, documents } = routes.context
+
+  routes.user("get", "/get_settings", ({ user }) => settingsRecord(user))
+
+  routes.user("post", "/change_settings", ({ form, user, client }) => {
+    const settings = { ...user.settings }
+    const { theme, font, saved_views_json_delta } = read(form, {
+      theme: z.string().max(100).optional(),
+      font: z.string().max(100).optional(),
+      saved_views_json_delta: z.string().optional(),
+    })
+    if (theme !== undefined) settings.theme = theme
+    if (font !== undefined) settings.font = font
+    for (const flag of flags) if (flag in form) settings[flag] = form[flag] === "yes"
+    if (saved_views_json_delta) {
+      const stored = String(settings.saved_views_json ?? defaultSettings.saved_views_json)
+      settings.saved_views_json = changedLocations(stored, saved_views_json_delta)
+    }
+    save(user.id, client, { settings })
+    return {}
+  })
+
+  const setFeature = (isOn: boolean) => (request: UserRequest) => {
+    const codename = request.c.req.param("codename")!
+    if (!isOffered(codename)) throw new Refusal(404)
+    save(request.user.id, request.client, { features: { ...request.user.features, [codename]: isOn } })
+    return {}
+  }
+  routes.user("post", "/features/enable/:codename", setFeature(true))
+  routes.user("post", "/features/disable/:codename", setFeature(false))
+
+  function save(user: number, client: string | undefined, values: Parameters<typeof users.update>[1]) {
+    documents.change(client, effects => {
+      users.update(user, values)
+      effects.accounts.add(user)
+    })
+  }
+}
+
+function changedLocations(stored: string, deltaText: string): string {
+  const { added = [], removed = [] } = starredChange.parse(parseJson(deltaText))
+  const gone = new Set(removed.map(keyOf))
+  const locations = starred.parse(JSON.parse(stored)).filter(entry => !gone.has(keyOf(entry)))
+  const present = new Set(locations.map(keyOf))
+  for (const entry of added) {
+    if (present.has(keyOf(entry))) continue
+    present.add(keyOf(entry))
+    locations.push(entry)
+  }
+  return JSON.stringify(locations)
+}
+
+const keyOf = ({ zoomedProject, searchQuery }: Location) =>
+  JSON.stringify([zoomedProject.auxiliaryRootProjectId ?? "None", zoomedProject.projectid ?? "None", searchQuery ?? ""])

@@ -1,0 +1,101 @@
+import type { UserId } from "../../doc/model/item-record"
+import { generateGuid } from "../../org/util/guid"
+import type { Db } from "../storage/data-folder"
+import { statements } from "../storage/statements"
+
+export interface User {
+  id: UserId
+  email: string
+  /** An address that still waits for its confirmation. Both log in meanwhile. */
+  newEmail: string | null
+  password: string | null
+  firstName: string
+  lastName: string
+  joined: number
+  timezone: string | null
+  settings: Record<string, unknown>
+  features: Record<string, boolean>
+  firstLoads: number
+  lastReport: string | null
+  secondFactor: string | null
+}
+
+type Column = keyof typeof columns
+const columns = {
+  email: "email",
+  newEmail: "new_email",
+  password: "password",
+  firstName: "first_name",
+  lastName: "last_name",
+  timezone: "timezone",
+  settings: "settings",
+  features: "features",
+  firstLoads: "first_loads",
+  lastReport: "last_report",
+  secondFactor: "second_factor",
+}
+
+export class Users {
+  readonly #sql: ReturnType<typeof statementsOf>
+
+  constructor(
+    readonly db: Db,
+    readonly now: () => number,
+  ) {
+    this.#sql = statementsOf(db)
+  }
+
+  byId(id: UserId): User | undefined {
+    return read(this.#sql.byId.get(id))
+  }
+
+  byEmail(email: string): User | undefined {
+    return read(this.#sql.byEmail.get(email, email, email))
+  }
+
+  /** A new account with its outline: one empty item, in which the user can begin. */
+  create(email: string, password: string | null): User {
+    const joined = this.now()
+    return this.db
+      .transaction(() => {
+        const id = Number(this.#sql.create.run(email, password, joined).lastInsertRowid)
+        this.#sql.createDocument.run(id)
+        const item = generateGuid()
+        this.#sql.firstItem.run(id, item, JSON.stringify({ id: item, nm: "", ct: 0, cb: id }))
+        return this.byId(id)!
+      })
+      .immediate()
+  }
+
+  update(id: UserId, values: Partial<Pick<User, Column>>): void {
+    const names = Object.keys(values) as Column[]
+    const fields = names.map(name => `${columns[name]} = ?`).join(", ")
+    const stored = names.map(name => {
+      const value = values[name]
+      return typeof value === "object" && value !== null ? JSON.stringify(value) : value
+    })
+    this.db.prepare(`UPDATE users SET ${fields} WHERE id = ?`).run(...stored, id)
+  }
+
+  readStates(id: UserId): Record<string, number> {
+    return Object.fromEntries(this.#sql.readStates.all(id) as [string, number][])
+  }
+}
+
+function read(row: any): User | undefined {
+  return row && { ...row, settings: JSON.parse(row.settings), features: JSON.parse(row.features) }
+}
+
+const select = `SELECT id, joined, ${Object.entries(columns)
+  .map(([name, column]) => `${column} AS ${name}`)
+  .join(", ")} FROM users`
+
+const statementsOf = statements(db => ({
+  byId: db.prepare(`${select} WHERE id = ?`),
+  // The address that is in force comes before one that somebody else has only typed.
+  byEmail: db.prepare(`${select} WHERE email = ? OR new_email = ? ORDER BY email = ? DESC LIMIT 1`),
+  create: db.prepare("INSERT INTO users (email, password, joined) VALUES (?, ?, ?)"),
+  createDocument: db.prepare("INSERT INTO documents (owner) VALUES (?)"),
+  firstItem: db.prepare("INSERT INTO items (document, id, parent, place, record, lm) VALUES (?, ?, 'None', 0, ?, 0)"),
+  readStates: db.prepare("SELECT key, time FROM read_states WHERE user = ?").raw(),
+}))

@@ -1,0 +1,107 @@
+import type { UserId } from "../../doc/model/item-record"
+import type { Db } from "../storage/data-folder"
+import { statements } from "../storage/statements"
+import type { Effects } from "./effects"
+import { emptyEffects } from "./effects"
+import type { Share } from "./share-table"
+import { followersOf, levelIn } from "./share-table"
+import { StoredOutline } from "./stored-outline"
+
+export interface Access {
+  document: UserId
+  share: Share
+  level: 1 | 2 | 3
+}
+
+const keptOutlines = 100
+
+/** All users' outlines, and the only way to change them. */
+export class Documents {
+  readonly #outlines = new Map<UserId, StoredOutline>()
+  readonly #sql: ReturnType<typeof statementsOf>
+
+  /** `publish` hears of every change once it is safely stored. */
+  constructor(
+    readonly db: Db,
+    readonly now: () => number,
+    readonly publish: (effects: Effects, client: string | undefined) => void,
+  ) {
+    this.#sql = statementsOf(db)
+  }
+
+  outline(document: UserId): StoredOutline {
+    let outline = this.#outlines.get(document)
+    if (!outline) {
+      if (this.#outlines.size >= keptOutlines) this.#outlines.clear()
+      outline = new StoredOutline(this.db, document)
+      this.#outlines.set(document, outline)
+    }
+    return outline
+  }
+
+  /** Everything that `action` changes is stored together or not at all, before this returns. */
+  change<T>(client: string | undefined, action: (effects: Effects) => T): T {
+    const effects = emptyEffects()
+    let result: T
+    try {
+      result = this.db.transaction(() => action(effects)).immediate()
+    } catch (error) {
+      this.#outlines.clear()
+      throw error
+    }
+    this.publish(effects, client)
+    return result
+  }
+
+  /** What a user may do in another user's shared list; nothing when it isn't open to them. */
+  access(user: UserId, shareId: string): Access | undefined {
+    const document = this.#sql.documentOfShare.get(shareId) as UserId | undefined
+    if (document === undefined || document === user) return undefined
+    const outline = this.outline(document)
+    const share = outline.shares.byId(shareId)
+    const level = share && outline.isLive(share.item) ? levelIn(share, user) : 0
+    return level ? { document, share: share!, level } : undefined
+  }
+
+  shareById(shareId: string): { document: UserId; share: Share } | undefined {
+    const document = this.#sql.documentOfShare.get(shareId) as UserId | undefined
+    const share = document === undefined ? undefined : this.outline(document).shares.byId(shareId)
+    return share && { document: document!, share }
+  }
+
+  newest(document: UserId): number {
+    return this.#sql.newest.get(document) as number
+  }
+
+  /** The second that all times of a document count from. */
+  epoch(document: UserId): number {
+    return Math.floor((this.#sql.joined.get(document) as number) / 1000)
+  }
+
+  timeIn(document: UserId): number {
+    return Math.floor(this.now() / 1000) - this.epoch(document)
+  }
+
+  /** Removes an account with its outline. Whoever followed its lists loses them. */
+  deleteUser(user: UserId): void {
+    this.change(undefined, effects => {
+      const outline = this.outline(user)
+      for (const share of outline.shares.all) {
+        for (const follower of followersOf(share)) effects.lostShares.push({ user: follower, share: share.id })
+      }
+      this.#sql.freeInvitations.run({ user })
+      this.#sql.deleteUser.run(user)
+    })
+    this.#outlines.clear()
+  }
+}
+
+const statementsOf = statements(db => ({
+  documentOfShare: db.prepare("SELECT document FROM shares WHERE id = ?").pluck(),
+  newest: db.prepare("SELECT newest FROM documents WHERE owner = ?").pluck(),
+  freeInvitations: db.prepare(`
+    UPDATE invitations SET user = nullif(user, @user), former_user = nullif(former_user, @user)
+    WHERE user = @user OR former_user = @user`),
+  deleteUser: db.prepare("DELETE FROM users WHERE id = ?"),
+  joined: db.prepare("SELECT joined FROM users WHERE id = ?").pluck(),
+}))

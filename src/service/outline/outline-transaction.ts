@@ -1,0 +1,321 @@
+import type { ItemRecord, UserId } from "../../doc/model/item-record"
+import type { Operation } from "../../doc/operations/types"
+import { patched } from "../../doc/rules/patched"
+import { refusal } from "../../doc/rules/refusal"
+import { statements } from "../storage/statements"
+import type { Documents } from "./documents"
+import type { Effects } from "./effects"
+import { applyShareOperation, isShareOperation } from "./share-operations"
+import { followersOf, levelIn, type Share } from "./share-table"
+import { ShareViews } from "./share-views"
+import { type NewItem, rootId, type Stamp, type StoredOutline } from "./stored-outline"
+
+export interface Author {
+  user: UserId
+  /** The service makes the transaction itself, for this user. Some operations it takes from nobody else. */
+  isService?: boolean
+  client?: string | undefined
+  push?: string | undefined
+}
+
+export interface StoredTransaction {
+  id: number
+  clientTimestamp: number
+  operations: Operation[]
+  ex: UserId | null
+  refused: boolean
+}
+
+/** One transaction of a document's log while it is being made: each operation runs, or is kept as refused. */
+export class OutlineTransaction {
+  readonly id: number
+  readonly outline: StoredOutline
+  readonly stamp: Stamp
+  readonly operations: Operation[] = []
+  refused = false
+  #undeletes = false
+  readonly #views: ShareViews
+  readonly #consequences: Pick<Operation, "type" | "data">[] = []
+  readonly #levelsBefore = new Map<Share, Map<UserId, number>>()
+
+  constructor(
+    readonly documents: Documents,
+    readonly effects: Effects,
+    readonly document: UserId,
+    readonly author: Author,
+    time = documents.timeIn(document),
+  ) {
+    this.id = documents.newest(document) + 1
+    this.outline = documents.outline(document)
+    this.stamp = { user: author.user, isOwner: author.user === document, time, now: documents.now() }
+    this.#views = new ShareViews(documents.db, this.outline)
+  }
+
+  /** Runs one operation. A refused one stays in the log without effect, and every page skips it. */
+  run({ type, data }: Pick<Operation, "type" | "data">, isAllowed = true): boolean {
+    const operation: Operation = { type, data, client_timestamp: this.stamp.time }
+    const hasRun = isAllowed && !refusal(operation, this.outline) && this.#apply(operation)
+    if (!hasRun) {
+      operation.server_data = { was_noop: true }
+      this.refused = true
+    }
+    this.operations.push(operation)
+    for (const consequence of this.#consequences.splice(0)) this.run(consequence)
+    return hasRun
+  }
+
+  /** Adds what follows from the operation that is running. */
+  later(type: string, data: object): void {
+    this.#consequences.push({ type, data })
+  }
+
+  /** Notes who may do what in a share before that changes. */
+  watch(share: Share): void {
+    if (this.#levelsBefore.has(share)) return
+    this.#levelsBefore.set(share, new Map([...followersOf(share)].map(user => [user, this.#level(share, user)])))
+  }
+
+  finish(): StoredTransaction {
+    const { id, document, effects, documents, operations, refused } = this
+    const clientTimestamp = this.stamp.time
+    const ex = this.stamp.isOwner ? null : this.stamp.user
+    const sql = statementsOf(documents.db)
+    const text = transactionText(id, clientTimestamp, ex, JSON.stringify(operations))
+    const { user, client = null, push = null } = this.author
+    sql.add.run(document, id, text, Number(this.#undeletes), Number(refused), user, client, push, this.stamp.now)
+    sql.setNewest.run(id, document)
+    effects.documents.add(document)
+    for (const share of this.#views.write({ id, clientTimestamp, ex })) effects.shares.add(share)
+    this.#settleLevels()
+    return { id, clientTimestamp, operations, ex, refused }
+  }
+
+  #apply(operation: Operation): boolean {
+    const { outline, stamp } = this
+    const { type, data } = operation
+    const id: string = data.projectid
+    switch (type) {
+      case "edit":
+        if (id === rootId) {
+          if (data.metadataPatches) outline.rootMetadata = patched(outline.rootMetadata, data.metadataPatches)
+          return true
+        }
+        outline.edit(id, stamp, record => editRecord(record, data))
+        break
+      case "complete":
+      case "uncomplete":
+        if (id === rootId) return false
+        outline.edit(id, stamp, record => {
+          if (type === "complete") record.cp = stamp.time
+          else delete record.cp
+        })
+        break
+      case "create":
+        outline.insert([{ id, nm: "" }], data.parentid, data.priority, stamp)
+        this.#views.pass(operation, data.parentid)
+        return true
+      case "bulk_create": {
+        const items = this.#newItems(JSON.parse(data.project_trees))
+        operation.data = { ...data, project_trees: nestedText(items) }
+        outline.insert(items, data.parentid, data.starting_priority, stamp)
+        this.#views.pass(operation, data.parentid)
+        return true
+      }
+      case "delete": {
+        const seenBy = this.#views.look([id]).get(id) ?? []
+        for (const share of outline.shares.all) if (share.isOpen && outline.isInside(share.item, id)) this.watch(share)
+        outline.delete(
+          id,
+          [...seenBy].map(share => share.id),
+          stamp,
+        )
+        this.#views.passTo(seenBy, operation)
+        return true
+      }
+      case "undelete":
+        this.#undelete(operation)
+        return true
+      case "move":
+      case "bulk_move": {
+        const ids: string[] = type === "move" ? [id] : JSON.parse(data.projectids_json)
+        const before = this.#views.look(ids)
+        outline.move(ids, data.parentid, data.priority, stamp)
+        this.#views.moved(operation, ids, before)
+        return true
+      }
+      case "make_shared_subtree_placeholder": {
+        const shareId: string = data.added_shared_project_share_id
+        if (!this.documents.access(this.document, shareId)) return false
+        outline.show(id, shareId)
+        this.attach(this.document, shareId, this.id)
+        return true
+      }
+      case "set_read_state":
+        this.#setReadStates(data.read_state_changes)
+        return true
+      default: {
+        if (!isShareOperation(type)) return true
+        if (id === rootId) return false
+        const share = outline.shares.at(id)
+        if (share) this.watch(share)
+        if (!applyShareOperation(this, operation)) return false
+        outline.edit(id, stamp)
+        this.#views.pass(operation, id, !type.endsWith("team_space"))
+        return true
+      }
+    }
+    this.#views.pass(operation, id)
+    return true
+  }
+
+  #undelete(operation: Operation) {
+    const { outline } = this
+    const id: string = operation.data.projectid
+    const parentid: string = operation.data.parentid ?? outline.parentOf(id)
+    const priority = Math.min(operation.data.priority, outline.childrenOf(parentid).length)
+    operation.data = { ...operation.data, parentid, priority }
+
+    const witnesses = outline.deletedFrom(id)
+    const shown = outline.sharesShownIn(id)
+    const reopened = outline.shares.all.filter(share => share.isOpen && outline.deletedWith(share.item) === id)
+    for (const share of reopened) this.watch(share)
+    outline.undelete(id, parentid, priority, this.stamp)
+    this.#undeletes = true
+    for (const share of reopened) {
+      share.logFrom = this.id
+      outline.shares.save(share)
+    }
+    for (const shareId of shown) {
+      if (this.documents.access(this.document, shareId)) this.attach(this.document, shareId, this.id)
+    }
+    this.#views.undeleted(operation, id, witnesses)
+  }
+
+  /** Whoever sends them, new items are this author's, made at this time. */
+  #newItems(records: ItemRecord[]): NewItem[] {
+    const copy = ({ id, nm, no, cp, gid, metadata, ch }: ItemRecord): NewItem => ({
+      id,
+      nm: nm ?? "",
+      ...(no && { no }),
+      ...(typeof cp === "number" && { cp: this.stamp.time }),
+      ct: this.stamp.time,
+      cb: this.stamp.user,
+      ...(gid && { gid }),
+      ...(metadata && Object.keys(metadata).length && { metadata }),
+      ...(ch?.length && { ch }),
+    })
+    const items = records.map(copy)
+    const waiting = [...items]
+    for (let item = waiting.pop(); item; item = waiting.pop()) {
+      if (!item.ch) continue
+      item.ch = item.ch.map(copy)
+      waiting.push(...item.ch)
+    }
+    return items
+  }
+
+  #setReadStates(changes: Record<string, number | null>) {
+    const { setReadState, removeReadState } = statementsOf(this.documents.db)
+    for (const [key, time] of Object.entries(changes)) {
+      if (time === null) removeReadState.run(this.document, key)
+      else setReadState.run(this.document, key, time)
+    }
+    this.effects.readStates.push({ user: this.document, changes })
+  }
+
+  #level(share: Share, user: UserId) {
+    return this.outline.isLive(share.item) ? levelIn(share, user) : 0
+  }
+
+  #settleLevels() {
+    const { documents, effects } = this
+    const { addLevel } = statementsOf(documents.db)
+    for (const [share, before] of this.#levelsBefore) {
+      for (const user of new Set([...before.keys(), ...followersOf(share)])) {
+        const old = before.get(user) ?? 0
+        const level = this.#level(share, user)
+        if (old === level) continue
+        if (!level) effects.lostShares.push({ user, share: share.id })
+        else if (!old) showAgain(documents, effects, user, share.id)
+        else {
+          addLevel.run(share.id, user, this.id, old, level)
+          effects.shares.add(share.id)
+        }
+      }
+    }
+  }
+
+  attach(user: UserId, shareId: string, id: number): void {
+    const push = user === this.document ? (this.author.push ?? null) : null
+    statementsOf(this.documents.db).attach.run(user, shareId, id, push)
+  }
+}
+
+/**
+ * A list that a user may open again shows where it stood before. An empty transaction of the user's own makes their
+ * pages ask for it.
+ */
+export function showAgain(documents: Documents, effects: Effects, user: UserId, shareId: string): void {
+  if (!documents.outline(user).placeholderOf(shareId)) return
+  const transaction = new OutlineTransaction(documents, effects, user, { user, isService: true })
+  transaction.finish()
+  transaction.attach(user, shareId, transaction.id)
+}
+
+/** An `OperationTransaction` as text, from the text of its operations. */
+export function transactionText(id: number, clientTimestamp: number, ex: UserId | null, operations: string): string {
+  const executor = ex === null ? "" : `,"ex":${ex}`
+  return `{"id":${id},"client_timestamp":${clientTimestamp}${executor},"ops":${operations}}`
+}
+
+function editRecord(record: ItemRecord, { name, description, metadataPatches }: any) {
+  if (name !== undefined) record.nm = name
+  if (description) record.no = description
+  else if (description !== undefined) delete record.no
+  if (!metadataPatches?.length) return
+  const metadata = patched(record.metadata ?? {}, metadataPatches)
+  if (Object.keys(metadata).length) record.metadata = metadata
+  else delete record.metadata
+}
+
+/** JSON.stringify ends at some thousand levels. */
+function nestedText(items: readonly NewItem[]): string {
+  const parts: string[] = ["["]
+  const lists: { items: readonly NewItem[]; at: number }[] = [{ items, at: 0 }]
+  while (lists.length) {
+    const list = lists.at(-1)!
+    const item = list.items[list.at]
+    if (!item) {
+      parts.push("]")
+      lists.pop()
+      if (lists.length) parts.push("}")
+      continue
+    }
+    if (list.at++) parts.push(",")
+    const { ch, ...own } = item
+    const text = JSON.stringify(own)
+    if (!ch) {
+      parts.push(text)
+      continue
+    }
+    parts.push(text.slice(0, -1), ',"ch":')
+    parts.push("[")
+    lists.push({ items: ch, at: 0 })
+  }
+  return parts.join("")
+}
+
+const statementsOf = statements(db => ({
+  add: db.prepare(`
+    INSERT INTO transactions (document, id, text, undeletes, refused, user, client, push, made)
+    VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`),
+  setNewest: db.prepare("UPDATE documents SET newest = ? WHERE owner = ?"),
+  setReadState: db.prepare(
+    "INSERT INTO read_states (user, key, time) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET time = excluded.time",
+  ),
+  removeReadState: db.prepare("DELETE FROM read_states WHERE user = ? AND key = ?"),
+  addLevel: db.prepare("INSERT INTO level_log (share, user, id, old_level, new_level) VALUES (?, ?, ?, ?, ?)"),
+  attach: db.prepare(`
+    INSERT INTO attached (user, share, id, push) VALUES (?, ?, ?, ?)
+    ON CONFLICT DO UPDATE SET id = excluded.id, push = excluded.push`),
+}))

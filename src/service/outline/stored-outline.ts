@@ -1,0 +1,370 @@
+import type { ItemRecord, UserId } from "../../doc/model/item-record"
+import type { OutlineView } from "../../doc/rules/outline-view"
+import { placed } from "../../doc/rules/placed"
+import type { Db } from "../storage/data-folder"
+import { statements } from "../storage/statements"
+import { type Share, ShareTable } from "./share-table"
+
+export const rootId = "None"
+
+/** Who changes items, and when: in the document's own seconds, and as this machine counts time. */
+export interface Stamp {
+  user: UserId
+  isOwner: boolean
+  time: number
+  now: number
+}
+
+interface Node {
+  parent: string
+  /** The item whose deletion took this one along, or its own id. */
+  deletedRoot: string | null
+  /** The share that a placeholder shows. */
+  shows: string | null
+}
+
+/** An item to add, its children in `ch`. */
+export type NewItem = Omit<ItemRecord, "lm" | "lmb" | "shared" | "as">
+
+/** Places leave room between siblings, so that an item usually moves without its siblings. */
+const room = 2 ** 32
+const step = 2 ** 16
+const cachedNodes = 200_000
+
+/**
+ * One user's outline in the database.
+ *
+ * It remembers the structure that it has read: with thousands of siblings an order is too dear to read for every
+ * operation. That holds because only this object changes the items. After a transaction that failed, drop it.
+ */
+export class StoredOutline implements OutlineView {
+  readonly isFollowed = false
+  readonly shares: ShareTable
+  readonly #sql: ReturnType<typeof statementsOf>
+  readonly #nodes = new Map<string, Node | null>()
+  readonly #children = new Map<string, string[]>()
+
+  constructor(
+    db: Db,
+    readonly document: UserId,
+  ) {
+    this.#sql = statementsOf(db)
+    this.shares = new ShareTable(db, document)
+  }
+
+  // What the rules ask.
+
+  isLive(id: string): boolean {
+    return id === rootId || this.node(id)?.deletedRoot === null
+  }
+
+  parentOf(id: string): string | null {
+    return id === rootId ? null : (this.node(id)?.parent ?? null)
+  }
+
+  childrenOf(id: string): readonly string[] {
+    let children = this.#children.get(id)
+    if (!children) {
+      children = this.#sql.children.all(this.document, id) as string[]
+      this.#children.set(id, children)
+    }
+    return children
+  }
+
+  shareOf(id: string) {
+    const share = this.shares.at(id)
+    if (!share?.isOpen) return null
+    return { byLink: share.linkOn, emails: share.invitations.filter(entry => entry.isOn).map(entry => entry.email) }
+  }
+
+  standsFor(shareId: string): string | null {
+    const share = this.shares.byId(shareId)
+    if (share) return share.isOpen && this.isLive(share.item) ? share.item : null
+    return this.placeholderOf(shareId)
+  }
+
+  deletedWith(id: string): string | null {
+    return this.node(id)?.deletedRoot ?? null
+  }
+
+  isPlaceholder(id: string): boolean {
+    return typeof this.node(id)?.shows === "string"
+  }
+
+  // What else the service asks.
+
+  node(id: string): Node | null {
+    let node = this.#nodes.get(id)
+    if (node === undefined) {
+      node = (this.#sql.node.get(this.document, id) as Node | undefined) ?? null
+      if (this.#nodes.size > cachedNodes) this.#nodes.clear()
+      this.#nodes.set(id, node)
+    }
+    return node
+  }
+
+  placeholderOf(shareId: string): string | null {
+    return (this.#sql.placeholder.get(this.document, shareId) as string | undefined) ?? null
+  }
+
+  /** The shares whose live placeholders stand in the outline, in the order in which they were added. */
+  shownShares(): string[] {
+    return this.#sql.shownShares.all(this.document) as string[]
+  }
+
+  record(id: string): ItemRecord | undefined {
+    const row = this.#sql.record.get(this.document, id) as
+      | { record: string; lm: number; lmb: number | null }
+      | undefined
+    if (!row) return undefined
+    const record: ItemRecord = JSON.parse(row.record)
+    record.lm = row.lm
+    if (row.lmb !== null) record.lmb = row.lmb
+    return record
+  }
+
+  isInside(id: string, top: string): boolean {
+    for (let above: string | null = id; above !== null; above = this.parentOf(above)) if (above === top) return true
+    return false
+  }
+
+  /** The open shares that show this item, from the innermost outwards. */
+  sharesOver(id: string): Share[] {
+    const over: Share[] = []
+    if (!this.shares.anyOpen) return over
+    for (let above: string | null = id; above !== null; above = this.parentOf(above)) {
+      const share = this.shares.at(above)
+      if (share?.isOpen) over.push(share)
+    }
+    return over
+  }
+
+  /** The placeholders that were deleted together with this item, as the shares they show. */
+  sharesShownIn(deletedRoot: string): string[] {
+    return this.#sql.shownInDeletion.all(this.document, deletedRoot) as string[]
+  }
+
+  /** The shares whose followers saw this item being deleted. */
+  deletedFrom(id: string): string[] {
+    return JSON.parse((this.#sql.deletedFrom.get(this.document, id) as string | null | undefined) ?? "[]")
+  }
+
+  formerPriority(id: string): number {
+    return (this.#sql.formerPriority.get(this.document, id) as number | null | undefined) ?? 0
+  }
+
+  // Changes.
+
+  /** Changes a record and marks the item as changed. A guide's mark goes with the first change by a person. */
+  edit(id: string, stamp: Stamp, change?: (record: ItemRecord) => void): void {
+    const row = this.#sql.record.get(this.document, id) as { record: string }
+    let text = row.record
+    if (change || text.includes('"gid":')) {
+      const record: ItemRecord = JSON.parse(text)
+      delete record.gid
+      change?.(record)
+      text = JSON.stringify(record)
+    }
+    this.#sql.edit.run(text, stamp.time, lmb(stamp), this.document, id)
+  }
+
+  insert(items: readonly NewItem[], parent: string, priority: number, stamp: Stamp): void {
+    this.#place(
+      items.map(item => item.id),
+      parent,
+      priority,
+      (_id, place, index) => this.#add(items[index]!, parent, place, stamp),
+    )
+    const waiting = [...items]
+    for (let above = waiting.pop(); above; above = waiting.pop()) {
+      above.ch?.forEach((item, index) => {
+        this.#add(item, above!.id, index * room, stamp)
+        waiting.push(item)
+      })
+    }
+  }
+
+  /** Deletes an item with all that lies in it. `seenBy`: the shares whose followers are told. */
+  delete(id: string, seenBy: readonly string[], stamp: Stamp): void {
+    const { parent } = this.node(id)!
+    const siblings = this.childrenOf(parent)
+    const priority = siblings.indexOf(id)
+    this.#sql.delete.run({ document: this.document, id, lm: stamp.time, lmb: lmb(stamp) })
+    const witnesses = seenBy.length ? JSON.stringify(seenBy) : null
+    this.#sql.rememberDeletion.run(stamp.now, witnesses, priority, this.document, id)
+    this.#nodes.clear()
+    this.#children.set(parent, siblings.toSpliced(priority, 1))
+  }
+
+  undelete(id: string, parent: string, priority: number, stamp: Stamp): void {
+    this.#sql.undelete.run(stamp.time, lmb(stamp), this.document, id)
+    this.#nodes.clear()
+    this.#place([id], parent, priority, (_id, place) => this.#sql.move.run(parent, place, this.document, id))
+    this.#nodes.clear()
+  }
+
+  move(ids: readonly string[], parent: string, priority: number, stamp: Stamp): void {
+    const moved = new Set(ids)
+    for (const former of new Set(ids.map(id => this.node(id)!.parent))) {
+      if (former !== parent)
+        this.#children.set(
+          former,
+          this.childrenOf(former).filter(id => !moved.has(id)),
+        )
+    }
+    this.#place(ids, parent, priority, (id, place) => {
+      this.#sql.move.run(parent, place, this.document, id)
+      this.#nodes.delete(id)
+    })
+    for (const id of ids) this.edit(id, stamp)
+  }
+
+  show(id: string, shareId: string): void {
+    const record = this.record(id)!
+    delete record.lm
+    delete record.lmb
+    record.as = shareId
+    this.#sql.show.run(JSON.stringify(record), shareId, this.document, id)
+    this.#nodes.delete(id)
+  }
+
+  /** Removes a deleted item and what was deleted with it, for good. */
+  purge(deletedRoot: string): void {
+    this.#sql.purge.run(this.document, deletedRoot)
+    this.#forget()
+  }
+
+  get rootMetadata(): Record<string, unknown> {
+    return JSON.parse(this.#sql.rootMetadata.get(this.document) as string)
+  }
+
+  set rootMetadata(metadata: object) {
+    this.#sql.setRootMetadata.run(JSON.stringify(metadata), this.document)
+  }
+
+  #add(item: NewItem, parent: string, place: number, stamp: Stamp) {
+    const former = this.node(item.id)
+    if (former) this.#makeWay(item.id, former)
+    const { ch: _children, ...record } = item
+    this.#sql.add.run(this.document, item.id, parent, place, JSON.stringify(record), stamp.time, lmb(stamp))
+    this.#nodes.set(item.id, { parent, deletedRoot: null, shows: null })
+    this.#children.delete(item.id)
+  }
+
+  /** A deleted item gives its id away. What was deleted with it can then still be restored, part by part. */
+  #makeWay(id: string, { deletedRoot }: Node) {
+    const parts = this.#sql.deletedChildren.all(this.document, id, deletedRoot) as string[]
+    for (const part of parts) {
+      this.#sql.splitDeletion.run({ document: this.document, id: part, from: deletedRoot })
+    }
+    this.#sql.purgeOne.run(this.document, id)
+    this.#forget()
+  }
+
+  #forget() {
+    this.#nodes.clear()
+    this.#children.clear()
+  }
+
+  /** Puts items among the children of `parent` and tells each one's place. */
+  #place(
+    ids: readonly string[],
+    parent: string,
+    priority: number,
+    put: (id: string, place: number, index: number) => void,
+  ) {
+    const others = this.childrenOf(parent)
+    const children = placed(others, ids, priority)
+    this.#children.set(parent, children)
+    if (!ids.length) return
+
+    const first = children.indexOf(ids[0]!)
+    const before = this.#placeOf(children[first - 1])
+    const after = this.#placeOf(children[first + ids.length])
+    let start = 0
+    let distance = room
+    if (before !== undefined && after !== undefined) {
+      distance = Math.min(step, Math.floor((after - before) / (ids.length + 1)))
+      start = before + distance
+    } else if (before !== undefined) start = before + room
+    else if (after !== undefined) start = after - room * ids.length
+
+    if (distance < 1 || !Number.isSafeInteger(start) || !Number.isSafeInteger(start + distance * ids.length)) {
+      const isNew = new Set(ids)
+      children.forEach((id, index) => {
+        if (!isNew.has(id)) this.#sql.move.run(parent, index * room, this.document, id)
+      })
+      start = first * room
+      distance = room
+    }
+    ids.forEach((id, index) => {
+      put(id, start + index * distance, index)
+    })
+  }
+
+  #placeOf(id: string | undefined): number | undefined {
+    return id === undefined ? undefined : (this.#sql.place.get(this.document, id) as number)
+  }
+}
+
+const lmb = (stamp: Stamp) => (stamp.isOwner ? null : stamp.user)
+
+const statementsOf = statements(db => ({
+  node: db.prepare("SELECT parent, deleted_root AS deletedRoot, shows FROM items WHERE document = ? AND id = ?"),
+  record: db.prepare("SELECT record, lm, lmb FROM items WHERE document = ? AND id = ?"),
+  place: db.prepare("SELECT place FROM items WHERE document = ? AND id = ?").pluck(),
+  children: db
+    .prepare("SELECT id FROM items WHERE document = ? AND parent = ? AND deleted_root IS NULL ORDER BY place")
+    .pluck(),
+  placeholder: db
+    .prepare("SELECT id FROM items WHERE document = ? AND shows = ? AND deleted_root IS NULL ORDER BY rowid")
+    .pluck(),
+  shownShares: db
+    .prepare(
+      `SELECT shows FROM items WHERE document = ? AND shows IS NOT NULL AND deleted_root IS NULL
+       GROUP BY shows ORDER BY min(rowid)`,
+    )
+    .pluck(),
+  shownInDeletion: db
+    .prepare("SELECT shows FROM items WHERE document = ? AND deleted_root = ? AND shows IS NOT NULL")
+    .pluck(),
+  deletedFrom: db.prepare("SELECT deleted_from FROM items WHERE document = ? AND id = ?").pluck(),
+  formerPriority: db.prepare("SELECT former_priority FROM items WHERE document = ? AND id = ?").pluck(),
+  edit: db.prepare("UPDATE items SET record = ?, lm = ?, lmb = ? WHERE document = ? AND id = ?"),
+  add: db.prepare("INSERT INTO items (document, id, parent, place, record, lm, lmb) VALUES (?, ?, ?, ?, ?, ?, ?)"),
+  move: db.prepare("UPDATE items SET parent = ?, place = ? WHERE document = ? AND id = ?"),
+  show: db.prepare("UPDATE items SET record = ?, shows = ? WHERE document = ? AND id = ?"),
+  delete: db.prepare(`
+    WITH RECURSIVE inside (id) AS (
+      VALUES (@id)
+      UNION ALL
+      SELECT child.id FROM inside JOIN items child
+      ON child.document = @document AND child.parent = inside.id AND child.deleted_root IS NULL
+    )
+    UPDATE items SET deleted_root = @id, lm = @lm, lmb = @lmb
+    WHERE document = @document AND id IN inside`),
+  rememberDeletion: db.prepare(
+    "UPDATE items SET deleted_at = ?, deleted_from = ?, former_priority = ? WHERE document = ? AND id = ?",
+  ),
+  undelete: db.prepare(`
+    UPDATE items SET deleted_root = NULL, deleted_at = NULL, deleted_from = NULL, former_priority = NULL, lm = ?, lmb = ?
+    WHERE document = ? AND deleted_root = ?`),
+  purge: db.prepare("DELETE FROM items WHERE document = ? AND deleted_root = ?"),
+  purgeOne: db.prepare("DELETE FROM items WHERE document = ? AND id = ?"),
+  deletedChildren: db
+    .prepare("SELECT id FROM items WHERE document = ? AND parent = ? AND deleted_root = ? ORDER BY place")
+    .pluck(),
+  splitDeletion: db.prepare(`
+    WITH RECURSIVE inside (id) AS (
+      VALUES (@id)
+      UNION ALL
+      SELECT child.id FROM inside JOIN items child
+      ON child.document = @document AND child.parent = inside.id AND child.deleted_root = @from
+    )
+    UPDATE items SET deleted_root = @id, deleted_at = CASE id WHEN @id THEN (
+      SELECT deleted_at FROM items WHERE document = @document AND id = @from
+    ) END
+    WHERE document = @document AND id IN inside`),
+  rootMetadata: db.prepare("SELECT root_metadata FROM documents WHERE owner = ?").pluck(),
+  setRootMetadata: db.prepare("UPDATE documents SET root_metadata = ? WHERE owner = ?"),
+}))

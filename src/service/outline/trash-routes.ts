@@ -1,0 +1,82 @@
+import type { ItemRecord } from "../../doc/model/item-record"
+import { statements } from "../storage/statements"
+import { Refusal, type Routes } from "../web/routes"
+import { OutlineTransaction } from "./outline-transaction"
+import { rootId, type StoredOutline } from "./stored-outline"
+
+const shownChildren = 5
+
+/** What was deleted from the user's own outline, by whomever: listed, restored, or removed for good. */
+export function addTrashRoutes(routes: Routes): void {
+  const { documents } = routes.context
+  const sql = statementsOf(documents.db)
+
+  routes.user("get", "/trash/contents/:later/:earlier", ({ c, user }) => {
+    const [later, earlier] = [Number(c.req.param("later")), Number(c.req.param("earlier"))]
+    if (!Number.isFinite(later) || !Number.isFinite(earlier)) throw new Refusal(400)
+    const outline = documents.outline(user.id)
+    const rows = sql.deletions.all(user.id, earlier, later) as { id: string; record: string }[]
+    return {
+      deleted_nodes: rows.map(({ id, record }) => {
+        const { nm, metadata } = JSON.parse(record) as ItemRecord
+        const children = sql.children.all(user.id, id, id, shownChildren + 1) as string[]
+        return {
+          projectid: id,
+          name: nm ?? "",
+          ancestors: ancestorNames(outline, id),
+          children: children.slice(0, shownChildren).map(child => (JSON.parse(child) as ItemRecord).nm ?? ""),
+          has_more_children: children.length > shownChildren,
+          ...(metadata && { metadata }),
+        }
+      }),
+    }
+  })
+
+  routes.user("post", "/trash/restore/:id", ({ c, user }) => {
+    const projectid = c.req.param("id")!
+    const outline = documents.outline(user.id)
+    if (outline.isLive(projectid)) return { succeeded: true }
+    if (outline.deletedWith(projectid) !== projectid) return { succeeded: false }
+
+    let parentid = outline.parentOf(projectid)
+    const isFormerPlace = parentid !== null && outline.isLive(parentid)
+    while (parentid !== null && (!outline.isLive(parentid) || outline.isPlaceholder(parentid))) {
+      parentid = outline.parentOf(parentid)
+    }
+    parentid ??= rootId
+    const priority = isFormerPlace ? outline.formerPriority(projectid) : outline.childrenOf(parentid).length
+    const succeeded = documents.change(undefined, effects => {
+      const transaction = new OutlineTransaction(documents, effects, user.id, { user: user.id, isService: true })
+      const hasRun = transaction.run({ type: "undelete", data: { projectid, parentid, priority } })
+      transaction.finish()
+      return hasRun
+    })
+    return { succeeded }
+  })
+
+  routes.user("post", "/trash/delete_permanently/:id", ({ c, user }) => {
+    const id = c.req.param("id")!
+    const outline = documents.outline(user.id)
+    const deletedWith = outline.deletedWith(id)
+    if (outline.isLive(id) || (deletedWith !== null && deletedWith !== id)) return { succeeded: false }
+    if (deletedWith) documents.change(undefined, () => outline.purge(id))
+    return { succeeded: true }
+  })
+}
+
+function ancestorNames(outline: StoredOutline, id: string): string[] {
+  const names: string[] = []
+  for (let above = outline.parentOf(id); above !== null && above !== rootId; above = outline.parentOf(above)) {
+    names.push(outline.record(above)?.nm ?? "")
+  }
+  return names.reverse()
+}
+
+const statementsOf = statements(db => ({
+  deletions: db.prepare(`
+    SELECT id, record FROM items WHERE document = ? AND deleted_at >= ? AND deleted_at < ?
+    ORDER BY deleted_at DESC, rowid DESC`),
+  children: db
+    .prepare("SELECT record FROM items WHERE document = ? AND parent = ? AND deleted_root = ? ORDER BY place LIMIT ?")
+    .pluck(),
+}))

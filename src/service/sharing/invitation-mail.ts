@@ -1,0 +1,31 @@
+import { slugify } from "../../org/util/slugify"
+import type { Effects } from "../outline/effects"
+import { plainText } from "../outline/plain-text"
+import type { ServiceContext } from "../service-context"
+
+/** Invites people once the share that they are invited to is stored. */
+export function mailInvitations({ documents, users, mailer, address }: ServiceContext, { invitations }: Effects): void {
+  for (const { document, item, from, email, token } of invitations) {
+    const inviter = users.byId(from)
+    const name = readable(plainText(documents.outline(document).record(item)?.nm ?? "")) || "a list"
+    const slug = slugify(name).slice(0, 20) || item.slice(-12)
+    const sender = inviter
+      ? [inviter.firstName, inviter.lastName].filter(Boolean).join(" ") || inviter.email
+      : "Somebody"
+    mailer.send({
+      kind: "invitation",
+      to: email,
+      subject: `${sender} shared “${name.slice(0, 80)}” with you`,
+      text: `${sender} invites you to “${name}” in Plorin:\n\n${address}/s/${encodeURIComponent(slug)}/${token}`,
+    })
+  }
+}
+
+const entities: Record<string, string> = { "&lt;": "<", "&gt;": ">", "&quot;": '"', "&#39;": "'", "&nbsp;": " " }
+
+/** Mails are plain text: what markup escapes is written out, and a name stays on its line. */
+const readable = (text: string) =>
+  text
+    .replace(/&(lt|gt|quot|#39|nbsp);/g, entity => entities[entity]!)
+    .replaceAll("&amp;", "&")
+    .replace(/\s+/g, " ")

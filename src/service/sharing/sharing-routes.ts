@@ -1,0 +1,94 @@
+import { z } from "zod"
+import type { UserId } from "../../doc/model/item-record"
+import { generateGuid } from "../../org/util/guid"
+import { OutlineTransaction } from "../outline/outline-transaction"
+import { levelIn } from "../outline/share-table"
+import { rootId } from "../outline/stored-outline"
+import { treeInfo } from "../sync/initial-data"
+import { Refusal, type Routes, read, type UserRequest } from "../web/routes"
+import { join } from "./join"
+
+const text = z.string().max(200)
+
+/** Opening other people's lists, adding them to the own outline, and team spaces. */
+export function addSharingRoutes(routes: Routes): void {
+  const { documents, failures } = routes.context
+
+  routes.user("post", "/get-share-id", ({ form, user, client }) => {
+    const { access_token } = read(form, { access_token: text })
+    const subject = `token ${user.id}`
+    if (failures.isReached(subject)) throw new Refusal(429)
+    const joined = join(documents, user.id, access_token, client)
+    if (!joined) {
+      failures.count(subject)
+      return { error: "no_shared_project" }
+    }
+    if ("ownItem" in joined) return { error: "own_shared_project", own_project_id: joined.ownItem }
+    return { share_id: joined.shareId }
+  })
+
+  routes.user("post", "/get-auxiliary-tree-info", ({ c, form, user, client }) => {
+    const { share_id, access_token } = read(form, { share_id: text, access_token: text.optional() })
+    if (access_token && !documents.access(user.id, share_id)) join(documents, user.id, access_token, client)
+    const access = documents.access(user.id, share_id)
+    if (!access) throw new Refusal(404)
+    return c.body(treeInfo(documents, user.id, access), 200, { "content-type": "application/json" })
+  })
+
+  routes.user("post", "/add_shared_subtree", ({ form, user }) => {
+    const { share_id } = read(form, { share_id: text })
+    const outline = documents.outline(user.id)
+    if (outline.shares.byId(share_id)?.isOpen) return { error: "adding_own_shared_project" }
+    if (!documents.access(user.id, share_id)) return { error: "no_shared_project" }
+    const shown = outline.placeholderOf(share_id)
+    if (shown) return { error: "already_added_shared_project", placeholder_projectid: shown }
+
+    const projectid = generateGuid()
+    documents.change(undefined, effects => {
+      const author = { user: user.id, isService: true }
+      const transaction = new OutlineTransaction(documents, effects, user.id, author)
+      transaction.run({ type: "create", data: { projectid, parentid: rootId, priority: 0 } })
+      const data = { projectid, added_shared_project_share_id: share_id }
+      transaction.run({ type: "make_shared_subtree_placeholder", data })
+      transaction.finish()
+    })
+    return { success: true, placeholder_projectid: projectid }
+  })
+
+  routes.user("post", "/api/team-spaces/enable", request => {
+    const { owner, share } = teamSpaceFor(request)
+    documents.change(undefined, effects => {
+      const transaction = new OutlineTransaction(documents, effects, owner, { user: request.user.id, isService: true })
+      const projectid = share.item
+      transaction.run({ type: "enable_team_space", data: { projectid } })
+      const members = share.invitations.filter(entry => entry.isOn && entry.user !== null).map(entry => entry.user!)
+      for (const user_id of new Set([owner, ...members])) {
+        transaction.run({ type: "add_user_to_team_space", data: { projectid, user_id } })
+      }
+      transaction.finish()
+    })
+    return {}
+  })
+
+  routes.user("post", "/api/team-spaces/disable", request => {
+    const { owner, share } = teamSpaceFor(request)
+    documents.change(undefined, effects => {
+      const transaction = new OutlineTransaction(documents, effects, owner, { user: request.user.id, isService: true })
+      transaction.run({ type: "disable_team_space", data: { projectid: share.item } })
+      transaction.finish()
+    })
+    return {}
+  })
+
+  /** The share that becomes a team space, if this user may decide that. */
+  function teamSpaceFor({ form, user }: UserRequest) {
+    const { project_id, owner_id } = read(form, { project_id: text, owner_id: z.coerce.number().int() })
+    const owner: UserId = owner_id
+    const outline = documents.outline(owner)
+    const share = outline.shares.at(project_id)
+    if (!share?.isOpen || !outline.isLive(share.item)) throw new Refusal(403)
+    const mayShare = owner === user.id || outline.sharesOver(share.item).some(over => levelIn(over, user.id) === 3)
+    if (!mayShare) throw new Refusal(403)
+    return { owner, share }
+  }
+}

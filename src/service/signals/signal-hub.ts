@@ -1,0 +1,102 @@
+import type { UserId } from "../../doc/model/item-record"
+import type { Documents } from "../outline/documents"
+import type { Effects } from "../outline/effects"
+
+export interface SignalConnection {
+  user: UserId
+  client: string
+  sessionHash: string
+  send(text: string): void
+  close(): void
+}
+
+interface Channel {
+  type: string
+  shared_id?: string
+}
+
+/** Tells open pages that something changed. Signals carry no text of any outline: the page then asks for it. */
+export class SignalHub {
+  readonly #channels = new Map<SignalConnection, Set<string>>()
+
+  constructor(readonly access: Documents["access"]) {}
+
+  connect(connection: SignalConnection): void {
+    this.#channels.set(connection, new Set())
+  }
+
+  disconnect(connection: SignalConnection): void {
+    this.#channels.delete(connection)
+  }
+
+  receive(connection: SignalConnection, text: string): void {
+    let message: any
+    try {
+      message = JSON.parse(text)
+    } catch {
+      return
+    }
+    if (message?.type !== "do.subscribe" || !Array.isArray(message.channels)) return
+    for (const channel of message.channels.slice(0, 10_000)) {
+      if (typeof channel?.type !== "string") continue
+      const { type, shared_id } = channel
+      if (type === "EMBED_DOCUMENT_UPDATE") {
+        if (typeof shared_id !== "string" || !this.access(connection.user, shared_id)) continue
+      } else if (!ownChannels.has(type)) continue
+      this.#channels.get(connection)?.add(name(channel))
+    }
+  }
+
+  /** `author` is the page that made the change and knows of it. */
+  publish(effects: Effects, author: string | undefined): void {
+    if (!this.#channels.size) return
+    for (const user of effects.documents) this.#tell({ type: "OWNER_DOCUMENT_UPDATE" }, author, user)
+    for (const user of effects.accounts) this.#tell({ type: "ACCOUNT_UPDATE" }, author, user)
+    for (const { user, changes } of effects.readStates) {
+      this.#tell({ type: "READ_STATE_UPDATED" }, author, user, { data: changes })
+    }
+    for (const { user, share } of effects.lostShares) {
+      this.#tell({ type: "DOCUMENT_UNSHARED" }, undefined, user, {}, { shared_id: share })
+    }
+    for (const share of effects.shares) {
+      const known = effects.alsoForAuthor.has(share) ? undefined : author
+      this.#tell({ type: "EMBED_DOCUMENT_UPDATE", shared_id: share }, known)
+    }
+  }
+
+  endSession(sessionHash: string): void {
+    this.#closeWhere(connection => connection.sessionHash === sessionHash)
+  }
+
+  endOtherSessions(user: UserId, keptHash?: string): void {
+    this.#closeWhere(connection => connection.user === user && connection.sessionHash !== keptHash)
+  }
+
+  close(): void {
+    this.#closeWhere(() => true)
+  }
+
+  #closeWhere(test: (connection: SignalConnection) => boolean) {
+    for (const connection of [...this.#channels.keys()]) {
+      if (!test(connection)) continue
+      this.#channels.delete(connection)
+      connection.close()
+    }
+  }
+
+  #tell(channel: Channel, author: string | undefined, user?: UserId, more: object = {}, beside: object = {}) {
+    const text = JSON.stringify({ type: "signal.entity.updated", ...beside, channel: { ...channel, ...more } })
+    const wanted = name(channel)
+    for (const [connection, channels] of this.#channels) {
+      if (!channels.has(wanted) || connection.client === author) continue
+      if (user !== undefined && connection.user !== user) continue
+      // Who has lost a share since subscribing hears no more of it.
+      if (channel.shared_id && !this.access(connection.user, channel.shared_id)) continue
+      connection.send(text)
+    }
+  }
+}
+
+const ownChannels = new Set(["OWNER_DOCUMENT_UPDATE", "ACCOUNT_UPDATE", "READ_STATE_UPDATED", "DOCUMENT_UNSHARED"])
+
+const name = ({ type, shared_id }: Channel) => (shared_id ? `${type} ${shared_id}` : type)

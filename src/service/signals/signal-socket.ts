@@ -1,0 +1,79 @@
+import type { IncomingMessage, Server } from "node:http"
+import type { Duplex } from "node:stream"
+import { type WebSocket, WebSocketServer } from "ws"
+import type { ServiceContext } from "../service-context"
+import { sessionToken } from "../web/routes"
+import type { SignalConnection } from "./signal-hub"
+
+const pingInterval = 30_000
+
+export interface SocketRequest {
+  /** The path, with or without what stands before it. */
+  url: string
+  cookie?: string | undefined
+  origin?: string | undefined
+}
+
+/** Opens a line for signals, or tells with which status the request is refused. */
+export function openSignals(
+  context: ServiceContext,
+  { url, cookie, origin }: SocketRequest,
+  line: Pick<SignalConnection, "send" | "close">,
+): SignalConnection | number {
+  const client = /^\/ws\/signal\/([A-Za-z0-9]+)\/?$/.exec(new URL(url, context.address).pathname)?.[1]
+  if (!client) return 404
+  if (origin && origin !== context.address) return 403
+  const session = context.sessions.find(sessionToken(cookie))
+  if (!session || session.isPending) return 401
+  const owner = /^(\d+)x/.exec(client)?.[1]
+  if (owner && owner !== String(session.user)) return 403
+  const connection = { user: session.user, client, sessionHash: session.tokenHash, ...line }
+  context.signals.connect(connection)
+  return connection
+}
+
+/** Serves signals over the web sockets of an HTTP server. */
+export function serveSignals(context: ServiceContext, server: Server): () => void {
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: 2 ** 20 })
+  const answered = new WeakMap<WebSocket, number>()
+
+  server.on("upgrade", (request: IncomingMessage, stream: Duplex, head: Buffer) => {
+    let socket: WebSocket | undefined
+    const line = {
+      send: (text: string) => socket?.send(text),
+      close: () => socket?.close(),
+    }
+    const { cookie, origin } = request.headers
+    const connection = openSignals(context, { url: request.url ?? "", cookie, origin }, line)
+    if (typeof connection === "number") {
+      stream.end(`HTTP/1.1 ${connection} Refused\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`)
+      return
+    }
+    // A line that ends before the socket is open must not stay in the list.
+    stream.once("close", () => context.signals.disconnect(connection))
+    sockets.handleUpgrade(request, stream, head, opened => {
+      socket = opened
+      answered.set(opened, 0)
+      opened.on("pong", () => answered.set(opened, 0))
+      opened.on("message", data => context.signals.receive(connection, data.toString()))
+      opened.on("error", () => opened.terminate())
+    })
+  })
+
+  const pings = setInterval(() => {
+    for (const socket of sockets.clients) {
+      const missed = answered.get(socket) ?? 0
+      if (missed >= 2) socket.terminate()
+      else {
+        answered.set(socket, missed + 1)
+        socket.ping()
+      }
+    }
+  }, pingInterval).unref()
+
+  return () => {
+    clearInterval(pings)
+    for (const socket of sockets.clients) socket.terminate()
+    sockets.close()
+  }
+}

@@ -1,0 +1,168 @@
+/**
+ * The steps that make the database what it is today. A new version appends a step and never edits an older one: every
+ * database has run the steps it knew.
+ */
+export const schemaSteps = [
+  `
+  CREATE TABLE users (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    email TEXT NOT NULL COLLATE NOCASE UNIQUE,
+    new_email TEXT COLLATE NOCASE,
+    password TEXT,
+    first_name TEXT NOT NULL DEFAULT '',
+    last_name TEXT NOT NULL DEFAULT '',
+    joined INTEGER NOT NULL,
+    timezone TEXT,
+    settings TEXT NOT NULL DEFAULT '{}',
+    features TEXT NOT NULL DEFAULT '{}',
+    first_loads INTEGER NOT NULL DEFAULT 0,
+    last_report TEXT,
+    second_factor TEXT
+  ) STRICT;
+
+  CREATE TABLE sessions (
+    token_hash TEXT PRIMARY KEY,
+    user INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    used INTEGER NOT NULL,
+    pending INTEGER NOT NULL,
+    confirmed INTEGER NOT NULL DEFAULT 0
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX sessions_of_user ON sessions (user);
+
+  -- One-time secrets: log-in codes, permissions to sign up, links in mails.
+  CREATE TABLE codes (
+    kind TEXT NOT NULL,
+    subject TEXT NOT NULL COLLATE NOCASE,
+    secret_hash TEXT NOT NULL,
+    expires INTEGER NOT NULL,
+    tries INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (kind, subject)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE read_states (
+    user INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    key TEXT NOT NULL,
+    time INTEGER NOT NULL,
+    PRIMARY KEY (user, key)
+  ) STRICT, WITHOUT ROWID;
+
+  -- What a user sees expanded, by tree: '' is the own outline, else a share.
+  CREATE TABLE expansions (
+    user INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    tree TEXT NOT NULL,
+    key TEXT NOT NULL,
+    PRIMARY KEY (user, tree, key)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE documents (
+    owner INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
+    newest INTEGER NOT NULL DEFAULT 0,
+    root_metadata TEXT NOT NULL DEFAULT '{}'
+  ) STRICT;
+
+  -- A record is the item as it is sent, without its children, its last change and its share settings.
+  CREATE TABLE items (
+    document INTEGER NOT NULL REFERENCES documents ON DELETE CASCADE,
+    id TEXT NOT NULL,
+    parent TEXT NOT NULL,
+    place INTEGER NOT NULL,
+    record TEXT NOT NULL,
+    lm INTEGER NOT NULL,
+    lmb INTEGER,
+    shows TEXT,
+    deleted_root TEXT,
+    deleted_at INTEGER,
+    deleted_from TEXT,
+    former_priority INTEGER
+  ) STRICT;
+  CREATE UNIQUE INDEX items_by_id ON items (document, id);
+  CREATE INDEX live_children ON items (document, parent, place) WHERE deleted_root IS NULL;
+  CREATE INDEX deletions ON items (document, deleted_root) WHERE deleted_root IS NOT NULL;
+  CREATE INDEX deletion_times ON items (document, deleted_at) WHERE deleted_at IS NOT NULL;
+  CREATE INDEX placeholders ON items (document, shows) WHERE shows IS NOT NULL;
+
+  CREATE TABLE transactions (
+    document INTEGER NOT NULL REFERENCES documents ON DELETE CASCADE,
+    id INTEGER NOT NULL,
+    text TEXT NOT NULL,
+    undeletes INTEGER NOT NULL,
+    refused INTEGER NOT NULL,
+    user INTEGER,
+    client TEXT,
+    push TEXT,
+    made INTEGER NOT NULL
+  ) STRICT;
+  CREATE UNIQUE INDEX transactions_by_id ON transactions (document, id);
+  CREATE INDEX pushes ON transactions (document, push) WHERE push IS NOT NULL;
+
+  CREATE TABLE shares (
+    id TEXT PRIMARY KEY,
+    document INTEGER NOT NULL REFERENCES documents ON DELETE CASCADE,
+    item TEXT NOT NULL,
+    is_open INTEGER NOT NULL DEFAULT 0,
+    link_on INTEGER NOT NULL DEFAULT 0,
+    link_level INTEGER,
+    link_token TEXT UNIQUE,
+    by_email INTEGER NOT NULL DEFAULT 0,
+    log_from INTEGER NOT NULL DEFAULT 0,
+    is_team_space INTEGER NOT NULL DEFAULT 0,
+    UNIQUE (document, item)
+  ) STRICT;
+
+  -- Removed invitations stay, so that undoing the removal gives them back to the same person.
+  CREATE TABLE invitations (
+    share TEXT NOT NULL REFERENCES shares ON DELETE CASCADE,
+    email TEXT NOT NULL,
+    token TEXT NOT NULL UNIQUE,
+    level INTEGER NOT NULL,
+    is_on INTEGER NOT NULL DEFAULT 1,
+    user INTEGER,
+    former_user INTEGER,
+    number INTEGER NOT NULL,
+    PRIMARY KEY (share, email)
+  ) STRICT;
+
+  CREATE TABLE link_followers (
+    share TEXT NOT NULL REFERENCES shares ON DELETE CASCADE,
+    user INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    PRIMARY KEY (share, user)
+  ) STRICT, WITHOUT ROWID;
+
+  -- What followers get of a transaction, and what those get who may share themselves, when that is more.
+  CREATE TABLE share_log (
+    share TEXT NOT NULL REFERENCES shares ON DELETE CASCADE,
+    id INTEGER NOT NULL,
+    operations TEXT NOT NULL,
+    admin_operations TEXT,
+    client_timestamp INTEGER NOT NULL,
+    ex INTEGER,
+    refresh INTEGER NOT NULL,
+    undeletes INTEGER NOT NULL,
+    PRIMARY KEY (share, id)
+  ) STRICT;
+
+  CREATE TABLE level_log (
+    share TEXT NOT NULL REFERENCES shares ON DELETE CASCADE,
+    user INTEGER NOT NULL,
+    id INTEGER NOT NULL,
+    old_level INTEGER NOT NULL,
+    new_level INTEGER NOT NULL,
+    PRIMARY KEY (share, user, id)
+  ) STRICT, WITHOUT ROWID;
+
+  -- Since which transaction of the own document a user sees another's list in it.
+  CREATE TABLE attached (
+    user INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    share TEXT NOT NULL REFERENCES shares ON DELETE CASCADE,
+    id INTEGER NOT NULL,
+    push TEXT,
+    PRIMARY KEY (user, share)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE read_messages (
+    user INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    message TEXT NOT NULL,
+    PRIMARY KEY (user, message)
+  ) STRICT, WITHOUT ROWID;
+  `,
+]

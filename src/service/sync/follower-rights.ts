@@ -1,0 +1,53 @@
+import type { Access } from "../outline/documents"
+import { isShareOperation } from "../outline/share-operations"
+import type { StoredOutline } from "../outline/stored-outline"
+import { rootId } from "../outline/stored-outline"
+
+/** The operation with the shared item's own id wherever the follower's page names the root of its tree. */
+export function named(data: any, root: string): any {
+  const result = { ...data }
+  if (result.projectid === rootId) result.projectid = root
+  if (result.parentid === rootId) result.parentid = root
+  return result
+}
+
+/** Whether a follower may run this operation, as the outline stands now. */
+export function isAllowed(type: string, data: any, { share, level }: Access, outline: StoredOutline): boolean {
+  const isInside = (id: unknown) => typeof id === "string" && outline.isInside(id, share.item)
+  const isBelow = (id: unknown) => id !== share.item && isInside(id)
+  if (isShareOperation(type)) return level === 3 && isInside(data.projectid)
+  if (level < 2) return false
+
+  switch (type) {
+    case "edit":
+    case "complete":
+    case "uncomplete":
+      return isInside(data.projectid)
+    case "create":
+    case "bulk_create":
+      return isInside(data.parentid)
+    case "delete":
+      return isBelow(data.projectid)
+    case "undelete":
+      // Where it was deleted from counts: its former parent may have moved since.
+      return (
+        outline.deletedFrom(data.projectid).includes(share.id) &&
+        isInside(data.parentid ?? outline.parentOf(data.projectid))
+      )
+    case "move":
+      return isBelow(data.projectid) && isInside(data.parentid)
+    case "bulk_move":
+      return isInside(data.parentid) && idsIn(data.projectids_json).every(isBelow)
+    default:
+      return false
+  }
+}
+
+function idsIn(json: string): unknown[] {
+  try {
+    const ids = JSON.parse(json)
+    return Array.isArray(ids) ? ids : [null]
+  } catch {
+    return [null]
+  }
+}

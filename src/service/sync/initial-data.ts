@@ -1,0 +1,85 @@
+import type { ProjectTreeInfo, UserId } from "../../doc/model/item-record"
+import { userData } from "../account/user-data"
+import type { User } from "../account/users"
+import type { Access, Documents } from "../outline/documents"
+import { itemsBelow } from "../outline/outline-text"
+import { sharedRecord } from "../outline/share-table"
+import { rootId } from "../outline/stored-outline"
+import type { ServiceContext } from "../service-context"
+import { statements } from "../storage/statements"
+
+const pollingInterval = 3_600_000
+
+/** Everything that a page starts from, as JSON text: the outlines are too large to be built as objects first. */
+export function initialData(context: ServiceContext, user: User, withoutChildren: boolean): string {
+  const { documents } = context
+  const outline = documents.outline(user.id)
+  const main = treeInfo(documents, user.id, undefined, withoutChildren)
+  const others: string[] = []
+  for (const shareId of outline.shownShares()) {
+    const access = documents.access(user.id, shareId)
+    if (access) others.push(treeInfo(documents, user.id, access, withoutChildren))
+  }
+  const rest = JSON.stringify({ rootProjectMetadata: outline.rootMetadata, ...userData(context, user) })
+  const trees = `{"mainProjectTreeInfo":${main},"auxiliaryProjectTreeInfos":[${others.join(",")}]}`
+  return `{"projectTreeData":${trees},${rest.slice(1)}`
+}
+
+/** One tree: the user's own outline, or a shared item with all that lies in it. */
+export function treeInfo(
+  documents: Documents,
+  user: UserId,
+  access: Access | undefined,
+  withoutChildren = false,
+): string {
+  const document = access?.document ?? user
+  const outline = documents.outline(document)
+  const newest = documents.newest(document)
+  const info: Omit<ProjectTreeInfo, "rootProjectChildren"> = {
+    rootProject: access ? rootRecord(documents, access) : null,
+    initialMostRecentOperationTransactionId: newest ? String(newest) : "None",
+    initialPollingIntervalInMs: pollingInterval,
+    serverExpandedProjectsList: statementsOf(documents.db).expansions.all(user, access?.share.id ?? "") as string[],
+    isReadOnly: access?.level === 1,
+    ownerId: document,
+    dateJoinedTimestampInSeconds: documents.epoch(document),
+    ...(access && { shareId: access.share.id }),
+    shareType: access ? shareType(access, user) : null,
+    sharedData: teamSpaces(documents, document, user, access),
+  }
+  const withShares = !access || access.level === 3
+  const children = withoutChildren ? "[]" : itemsBelow(documents.db, outline, access?.share.item ?? rootId, withShares)
+  return `${JSON.stringify(info).slice(0, -1)},"rootProjectChildren":${children}}`
+}
+
+function rootRecord(documents: Documents, { document, share, level }: Access) {
+  const record = documents.outline(document).record(share.item)!
+  if (level === 3) record.shared = sharedRecord(share)
+  return record
+}
+
+function shareType({ share, level }: Access, user: UserId) {
+  const invitation = share.invitations.find(entry => entry.isOn && entry.user === user)
+  return invitation && invitation.level >= level ? "email" : "url"
+}
+
+function teamSpaces(documents: Documents, document: UserId, user: UserId, access: Access | undefined) {
+  const outline = documents.outline(document)
+  const data: NonNullable<ProjectTreeInfo["sharedData"]> = {}
+  for (const share of outline.shares.all) {
+    if (!share.isOpen || !outline.isLive(share.item)) continue
+    if (access && !outline.isInside(share.item, access.share.item)) continue
+    const isInvited = share.invitations.some(entry => entry.isOn && entry.user === user)
+    data[share.item] = {
+      team_space: {
+        is_team_space: share.isTeamSpace,
+        is_member: share.isTeamSpace && (user === document || isInvited),
+      },
+    }
+  }
+  return data
+}
+
+const statementsOf = statements(db => ({
+  expansions: db.prepare("SELECT key FROM expansions WHERE user = ? AND tree = ?").pluck(),
+}))

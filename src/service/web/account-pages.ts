@@ -1,0 +1,142 @@
+import { createHash } from "node:crypto"
+import type { Context } from "hono"
+import { html, raw } from "hono/html"
+import { isValidEmail } from "../../org/util/is-valid-email"
+import { shortestPassword } from "../account/passwords"
+import type { Routes } from "./routes"
+
+type Content = ReturnType<typeof html>
+
+/** Pages that mails lead to. They open in any browser, so their links are their only proof. */
+export function addAccountPages(routes: Routes): void {
+  const { context } = routes
+  const { users, secrets, mailer, passwords, sessions, signals, documents, failures } = context
+
+  routes.open("get", "/accounts/password_reset", ({ c }) =>
+    page(
+      c,
+      "Set a new password",
+      html`<p>We send you a link with which you can choose a new password.</p>
+        <form method="post"><input name="email" type="email" placeholder="Email" required autofocus>
+        <button>Send the link</button></form>`,
+    ),
+  )
+
+  routes.open("post", "/accounts/password_reset", ({ c, form }) => {
+    const email = (form.email ?? "").trim()
+    const user = isValidEmail(email) && !failures.isReached(`reset ${email}`) ? users.byEmail(email) : undefined
+    if (user) {
+      failures.count(`reset ${email}`)
+      const link = `${context.address}/accounts/password_reset/${secrets.makeLink("password", String(user.id))}/`
+      const text = `On this page you can choose a new password for Plorin:\n\n${link}\n\nIt works once, for one day. If you didn't ask for it, you can ignore this mail.`
+      mailer.send({ kind: "password", to: user.email, subject: "Choose a new password", text })
+    }
+    const where = mailer.reachesPeople
+      ? ""
+      : " This service has no mail server: whoever runs it finds the mail in the folder “outbox” of its data."
+    return page(c, "Look into your mail", html`<p>If ${email} has an account, the link is on its way.${where}</p>`)
+  })
+
+  routes.open("get", "/accounts/password_reset/:token", ({ c }) =>
+    userOf(c, "password") ? passwordForm(c) : expired(c),
+  )
+
+  routes.open("post", "/accounts/password_reset/:token", async ({ c, form }) => {
+    const user = userOf(c, "password")
+    if (!user) return expired(c)
+    const { password = "", repeated = "" } = form
+    if (password.length < shortestPassword) {
+      return passwordForm(c, `Please choose a password with at least ${shortestPassword} characters.`)
+    }
+    if (password !== repeated) return passwordForm(c, "The two passwords differ.")
+    const hash = await passwords.hash(password)
+    // Another request with the same link may have come first.
+    if (!userOf(c, "password")) return expired(c)
+    documents.change(undefined, effects => {
+      users.update(user.id, { password: hash })
+      secrets.remove("password", String(user.id))
+      sessions.endOthers(user.id)
+      effects.accounts.add(user.id)
+    })
+    signals.endOtherSessions(user.id)
+    failures.clear(user.email)
+    return page(c, "Your new password is set", html`<p>Log in with it wherever you use Plorin.</p>`)
+  })
+
+  routes.open("get", "/accounts/confirm_email/:token", ({ c }) => {
+    const user = userOf(c, "address")
+    if (!user?.newEmail) return expired(c)
+    const text = html`<p>Use ${user.newEmail} for your Plorin account?</p>`
+    return page(c, "Confirm your email", html`${text}<form method="post"><button>Confirm</button></form>`)
+  })
+
+  routes.open("post", "/accounts/confirm_email/:token", ({ c }) => {
+    const user = userOf(c, "address")
+    if (!user?.newEmail) return expired(c)
+    const { newEmail } = user
+    const owner = users.byEmail(newEmail)
+    if (owner && owner.id !== user.id && owner.email.toLowerCase() === newEmail.toLowerCase()) {
+      return page(c, "This email is taken", html`<p>${newEmail} belongs to another account by now.</p>`)
+    }
+    documents.change(undefined, effects => {
+      users.update(user.id, { email: newEmail, newEmail: null })
+      secrets.remove("address", String(user.id))
+      effects.accounts.add(user.id)
+    })
+    return page(c, "Your email is confirmed", html`<p>Your account now uses ${newEmail}.</p>`)
+  })
+
+  routes.open("get", "/accounts/delete/:token", ({ c }) => {
+    const user = userOf(c, "deletion")
+    if (!user) return expired(c)
+    const text = html`<p>This deletes the account of ${user.email} with its whole outline. Nothing can bring it back.</p>`
+    return page(c, "Delete your account?", html`${text}<form method="post"><button>Delete everything</button></form>`)
+  })
+
+  routes.open("post", "/accounts/delete/:token", ({ c }) => {
+    const user = userOf(c, "deletion")
+    if (!user) return expired(c)
+    documents.deleteUser(user.id)
+    signals.endOtherSessions(user.id)
+    return page(c, "Your account is deleted", html`<p>Thank you for having used Plorin.</p>`)
+  })
+
+  function userOf(c: Context, kind: "password" | "address" | "deletion") {
+    const id = secrets.subjectOfLink(kind, c.req.param("token")!)
+    return id === undefined ? undefined : users.byId(Number(id))
+  }
+}
+
+const passwordForm = (c: Context, problem = "") =>
+  page(
+    c,
+    "Choose a new password",
+    html`${problem && html`<p role="alert">${problem}</p>`}
+      <form method="post">
+        <input name="password" type="password" placeholder="New password" autocomplete="new-password" required autofocus>
+        <input name="repeated" type="password" placeholder="Once more" autocomplete="new-password" required>
+        <button>Save</button>
+      </form>`,
+  )
+
+const expired = (c: Context) =>
+  page(c, "This link no longer works", html`<p>It was used already, or it is older than a day.</p>`, 404)
+
+const style = `body { font: 16px/1.5 system-ui, sans-serif; color: #2a3135; background: #fff; max-width: 24em; margin: 15vh auto; padding: 0 1em }
+h1 { font-size: 22px } form { display: grid; gap: 12px }
+input, button { font: inherit; padding: 8px 12px; border: 1px solid #b7bcbf; border-radius: 6px }
+button { background: #2a3135; color: #fff; cursor: pointer } [role=alert] { color: #b3261e }
+@media (prefers-color-scheme: dark) { body { color: #e8eaeb; background: #2a3135 } button { background: #e8eaeb; color: #2a3135 } }`
+const styleHash = createHash("sha256").update(style).digest("base64")
+const policy = `default-src 'none'; style-src 'sha256-${styleHash}'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'`
+
+async function page(c: Context, title: string, content: Content, status: 200 | 404 = 200): Promise<Response> {
+  c.header("content-security-policy", policy)
+  c.header("referrer-policy", "no-referrer")
+  c.header("cache-control", "no-store")
+  return c.html(
+    html`<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
+      <title>${title} · Plorin</title><style>${raw(style)}</style><h1>${title}</h1>${content}</html>`,
+    status,
+  )
+}

@@ -1,0 +1,126 @@
+import type { Context, Hono } from "hono"
+import { z } from "zod"
+import type { Session } from "../account/sessions"
+import type { User } from "../account/users"
+import type { ServiceContext } from "../service-context"
+
+const statuses = {
+  400: "bad_request",
+  401: "not_logged_in",
+  403: "forbidden",
+  404: "not_found",
+  413: "too_large",
+  429: "slow_down",
+} as const
+
+/** Ends a request with one of the answers that every page knows. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: keyof typeof statuses,
+    readonly body: object = { error: statuses[status] },
+  ) {
+    super(statuses[status])
+  }
+}
+
+export type Form = Record<string, string>
+
+interface OpenRequest {
+  c: Context
+  form: Form
+  /** Who is logged in, if anybody. */
+  session: Session | undefined
+}
+
+export interface UserRequest extends OpenRequest {
+  session: Session
+  user: User
+  /** The page that asks. It hears nothing of the change that it makes itself. */
+  client: string | undefined
+}
+
+type Answer = object | Response | Promise<object | Response>
+type Method = "get" | "post" | "delete"
+
+/** Registers paths with the checks that go before every answer. */
+export class Routes {
+  constructor(
+    readonly app: Hono,
+    readonly context: ServiceContext,
+  ) {}
+
+  /** For everybody. */
+  open(method: Method, path: string, answer: (request: OpenRequest) => Answer): void {
+    this.#on(method, path, answer)
+  }
+
+  /** For users who are logged in. */
+  user(method: Method, path: string, answer: (request: UserRequest) => Answer): void {
+    this.#on(method, path, ({ c, form, session }) => {
+      if (!session || session.isPending) throw new Refusal(401)
+      // No foreign page can send this header without asking first.
+      if (c.req.header("x-requested-with") !== "XMLHttpRequest") throw new Refusal(403)
+      const crosscheck = form.crosscheck_user_id
+      if (crosscheck && crosscheck !== String(session.user)) throw new Refusal(403)
+      const user = this.context.users.byId(session.user)
+      if (!user) throw new Refusal(401)
+      return answer({ c, form, session, user, client: form.clientId || undefined })
+    })
+  }
+
+  #on(method: Method, path: string, answer: (request: OpenRequest) => Answer) {
+    this.app.on(method.toUpperCase(), path, async c => {
+      if (method !== "get") {
+        const origin = c.req.header("origin")
+        if (origin && origin !== this.context.address) throw new Refusal(403)
+      }
+      const form = method === "get" ? {} : await readForm(c)
+      const session = this.context.sessions.find(sessionToken(c.req.header("cookie")))
+      if (session && this.context.sessions.prolong(session)) {
+        setSessionCookie(c, this.context, sessionToken(c.req.header("cookie"))!)
+      }
+      const result = await answer({ c, form, session })
+      return result instanceof Response ? result : c.json(result)
+    })
+  }
+}
+
+async function readForm(c: Context): Promise<Form> {
+  const form: Form = Object.create(null)
+  const type = c.req.header("content-type") ?? ""
+  if (type.startsWith("multipart/form-data")) {
+    for (const [name, value] of await c.req.formData()) if (typeof value === "string") form[name] = value
+  } else if (!type.startsWith("application/json")) {
+    for (const [name, value] of new URLSearchParams(await c.req.text())) form[name] = value
+  }
+  return form
+}
+
+/** The fields of a form, checked. A form that doesn't fit ends the request with 400. */
+export function read<S extends z.ZodRawShape>(form: Form, shape: S): z.infer<z.ZodObject<S>> {
+  return z.object(shape).parse({ ...form })
+}
+
+/** A field that holds JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new Refusal(400)
+  }
+}
+
+const cookieName = "plorin_session"
+const cookiePattern = new RegExp(`(?:^|;\\s*)${cookieName}=([\\w-]+)`)
+
+export const sessionToken = (cookies: string | undefined | null) => cookies?.match(cookiePattern)?.[1]
+
+export function setSessionCookie(c: Context, context: ServiceContext, token: string): void {
+  const secure = context.address.startsWith("https:") ? "; Secure" : ""
+  const days90 = 90 * 86_400
+  c.header("set-cookie", `${cookieName}=${token}; HttpOnly; SameSite=Lax; Path=/; Max-Age=${days90}${secure}`)
+}
+
+export function removeSessionCookie(c: Context): void {
+  c.header("set-cookie", `${cookieName}=; HttpOnly; SameSite=Lax; Path=/; Max-Age=0`)
+}

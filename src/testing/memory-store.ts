@@ -1,0 +1,41 @@
+import type { KeyValueStore, StoreOperation } from "../org/storage/key-value-store"
+
+/** A persistent store for tests. What was written before a page ended is there when the next one opens it. */
+export class MemoryStore implements KeyValueStore {
+  readonly values = new Map<string, unknown>()
+
+  async getItem(key: string): Promise<any> {
+    return structuredClone(this.values.get(key) ?? null)
+  }
+
+  async setItem<T>(key: string, value: T): Promise<T> {
+    await this.runInTransaction([["set", key, value]])
+    return value
+  }
+
+  removeItem(key: string): Promise<void> {
+    return this.runInTransaction([["remove", key]])
+  }
+
+  async clear(): Promise<void> {
+    this.values.clear()
+  }
+
+  async keys(): Promise<string[]> {
+    return [...this.values.keys()].sort()
+  }
+
+  async iterate(visit: (value: any, key: string, count: number) => unknown): Promise<void> {
+    for (const [place, key] of (await this.keys()).entries()) {
+      if (visit(structuredClone(this.values.get(key)), key, place + 1) !== undefined) return
+    }
+  }
+
+  async runInTransaction(operations: StoreOperation[]): Promise<void> {
+    const copies = operations.map(([kind, key, value]) => [kind, key, structuredClone(value)] as const)
+    for (const [kind, key, value] of copies) {
+      if (kind === "set") this.values.set(key, value)
+      else this.values.delete(key)
+    }
+  }
+}

@@ -1,0 +1,174 @@
+import { type ChildProcess, spawn } from "node:child_process"
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { createServer } from "node:net"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { chromium } from "playwright"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+
+const root = join(import.meta.dirname, "..")
+let data: string
+let running: Start[] = []
+
+beforeEach(() => {
+  data = mkdtempSync(join(tmpdir(), "plorin-command-"))
+})
+afterEach(async () => {
+  for (const { child } of running) if (child.exitCode === null) child.kill("SIGINT")
+  await Promise.all(running.map(({ code }) => code))
+  running = []
+  rmSync(data, { recursive: true, force: true, maxRetries: 20 })
+})
+
+interface Start {
+  child: ChildProcess
+  out: string
+  errors: string
+  code: Promise<number | null>
+}
+
+/** Runs the command that "npm start" runs, with a window that needs no screen. */
+function start(env: Record<string, string> = {}, ...args: string[]): Start {
+  const child = spawn(process.execPath, ["scripts/start.mjs", ...args], {
+    cwd: root,
+    env: {
+      ...process.env,
+      PLORIN_DATA: data,
+      PLORIN_PORT: "0",
+      PLORIN_SHELL: "chromium",
+      PLORIN_CHROMIUM_FLAGS: "--headless=new --remote-debugging-port=0",
+      ...env,
+    },
+  })
+  const started: Start = {
+    child,
+    out: "",
+    errors: "",
+    code: new Promise(resolve => child.once("exit", resolve)),
+  }
+  child.stdout.on("data", part => {
+    started.out += part
+  })
+  child.stderr.on("data", part => {
+    started.errors += part
+  })
+  running.push(started)
+  return started
+}
+
+const ready = /^Plorin is running at (http:\/\/localhost:\d+)\/\n$/
+
+/** Waits for the ready line and gives the service's address. */
+async function addressOf(started: Start): Promise<string> {
+  await vi.waitFor(() => expect(started.out, started.errors).toMatch(ready), 20_000)
+  return ready.exec(started.out)?.[1] ?? ""
+}
+
+async function openPage() {
+  const [port] = readFileSync(join(data, "window", "profile", "DevToolsActivePort"), "utf8").split("\n")
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const page = browser.contexts()[0]?.pages()[0]
+  if (!page) throw new Error("There is no window")
+  return { browser, page }
+}
+
+const answers = (address: string) =>
+  fetch(address).then(
+    () => true,
+    () => false,
+  )
+
+test("closing the window ends the service and the command", async () => {
+  const started = start()
+  const address = await addressOf(started)
+  expect(await answers(address)).toBe(true)
+  const { page } = await openPage()
+  await vi.waitFor(async () => expect(await page.title()).toBe("Plorin"))
+  expect(page.url()).toMatch(/^http:\/\/localhost:6[012]000\//)
+  await page.close()
+  expect(await started.code).toBe(0)
+  expect(await answers(address)).toBe(false)
+  expect(started.out).toMatch(ready)
+})
+
+test("a second start on the same data hands its link to the window and ends", async () => {
+  const first = start()
+  await addressOf(first)
+  const { page } = await openPage()
+  await page.evaluate(() => {
+    const scope = globalThis as any
+    scope.apphooks = { ...scope.apphooks, navigateToInternalLink: (link: string) => scope.links.push(link) }
+    scope.links = []
+    // The host hands links over once the page has started, which takes a log-in.
+    scope.hostMessenger.send("app-started")
+  })
+  const second = start({}, "plorin://plorin.test/#/a")
+  expect(await second.code).toBe(0)
+  expect(second.out).toBe("")
+  await vi.waitFor(async () =>
+    expect(await page.evaluate(() => (globalThis as any).links)).toEqual(["https://plorin.test/#/a"]),
+  )
+  expect(first.child.exitCode).toBe(null)
+})
+
+test("Ctrl+C lets the page save before the window goes, and the service last", async () => {
+  const started = start()
+  const address = await addressOf(started)
+  const { page } = await openPage()
+  await page.evaluate(() => {
+    const scope = globalThis as any
+    // Saved only when the service still answers.
+    const finishAllBusiness = () => fetch("/ping").then(() => localStorage.setItem("saved", "yes"))
+    scope.apphooks = { finishAllBusiness, haveUnsavedChanges: () => false }
+  })
+  started.child.kill("SIGINT")
+  expect(await started.code).toBe(0)
+  expect(await answers(address)).toBe(false)
+
+  const again = start()
+  await addressOf(again)
+  const next = await openPage()
+  await vi.waitFor(async () => expect(await next.page.evaluate(() => localStorage.getItem("saved"))).toBe("yes"))
+})
+
+test("a killed command leaves nothing behind that stops the next one", async () => {
+  const first = start()
+  const address = await addressOf(first)
+  first.child.kill("SIGKILL")
+  await first.code
+  const second = start({ PLORIN_PORT: new URL(address).port })
+  expect(await addressOf(second)).toBe(address)
+})
+
+test("without a window it only serves, and holds the data folder", async () => {
+  const first = start({ PLORIN_SHELL: "none" })
+  const address = await addressOf(first)
+  expect(await (await fetch(address)).text()).toContain("<title>Plorin</title>")
+  const second = start()
+  expect(await second.code).toBe(1)
+  expect(second.errors).toContain("holds the data folder")
+})
+
+test.each([
+  { name: "a busy port", says: /Port \d+ is in use/ },
+  { name: "a data folder that can't be made", says: /can't write to its data folder/ },
+  { name: "a missing browser", says: /There is no Chromium or Chrome/ },
+  { name: "a misspelt shell", says: /PLORIN_SHELL must be/ },
+])("$name: one sentence and an exit code", async ({ name, says }) => {
+  const other = createServer()
+  await new Promise<void>(resolve => other.listen(0, "localhost", resolve))
+  const { port } = other.address() as { port: number }
+  writeFileSync(join(data, "file"), "")
+  const env: Record<string, Record<string, string>> = {
+    "a busy port": { PLORIN_PORT: String(port) },
+    "a data folder that can't be made": { PLORIN_DATA: join(data, "file", "folder") },
+    "a missing browser": { CHROMIUM_PATH: join(data, "none") },
+    "a misspelt shell": { PLORIN_SHELL: "chrome" },
+  }
+  const started = start(env[name])
+  expect(await started.code).toBe(1)
+  expect(started.out).toBe("")
+  expect(started.errors).toMatch(says)
+  expect(started.errors.trim().split("\n")).toHaveLength(1)
+  other.close()
+})
