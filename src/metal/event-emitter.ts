@@ -21,10 +21,10 @@ export class EventEmitter {
 
   unsubscribe(event: string, listener: Listener): void {
     const listeners = this.listeners.get(event)
-    if (!listeners) return console.debug("unsubscribe was called for event that hasn't been registered")
-    const index = listeners.indexOf(listener)
-    if (index < 0) return console.debug("event listener hasn't been found")
-    listeners.splice(index, 1)
+    const index = listeners?.indexOf(listener) ?? -1
+    if (!listeners) console.debug("unsubscribe was called for event that hasn't been registered")
+    else if (index < 0) console.debug("event listener hasn't been found")
+    else listeners.splice(index, 1)
   }
 
   hasListeners(event: string): boolean {

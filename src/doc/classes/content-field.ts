@@ -55,4 +55,3 @@ export class ContentField {
     return this.contentText.getContentFragment()
   }
 }
-

@@ -4,7 +4,11 @@ import type { Item, ItemDecorator } from "./item"
 import { ItemForwarder } from "./item-forwarder"
 
 /** One feature's fault must not keep the others from doing their part: the caller gets nothing, the log the failure. */
-export function callGuarded(target: Item | ItemDecorator, operation: BehaviourOperation, args: readonly unknown[]): any {
+export function callGuarded(
+  target: Item | ItemDecorator,
+  operation: BehaviourOperation,
+  args: readonly unknown[],
+): any {
   try {
     return (target as any)[operation](...args)
   } catch (error) {
@@ -69,12 +73,21 @@ export class DecoratorChainLink extends ItemForwarder {
   ) {
     super(chain.item)
   }
+
+  operate(operation: BehaviourOperation, args: readonly unknown[]): any {
+    return this.chain.call(this.instanceIndex, operation, args)
+  }
 }
 
-for (const operation of behaviourOperations) {
-  Object.defineProperty(DecoratorChainLink.prototype, operation, {
-    value(this: any, ...args: unknown[]) {
-      return this.chain.call(this.instanceIndex, operation, args)
-    },
-  })
+/** Sends a class's behaviour operations through its `operate`. */
+export function passThroughOperate(prototype: { operate(operation: BehaviourOperation, args: unknown[]): any }): void {
+  for (const operation of behaviourOperations) {
+    Object.defineProperty(prototype, operation, {
+      value(this: typeof prototype, ...args: unknown[]) {
+        return this.operate(operation, args)
+      },
+    })
+  }
 }
+
+passThroughOperate(DecoratorChainLink.prototype)

@@ -1,5 +1,5 @@
-import { type BehaviourOperation, behaviourOperations, type DecoratorKind, decoratorKindsFor } from "./core-decorators"
-import { callGuarded, DecoratorChain } from "./decorator-chain"
+import { type BehaviourOperation, type DecoratorKind, decoratorKindsFor } from "./core-decorators"
+import { callGuarded, DecoratorChain, passThroughOperate } from "./decorator-chain"
 import type { Item } from "./item"
 import { ItemForwarder } from "./item-forwarder"
 import { isMirror } from "./mirrors/is-mirror"
@@ -50,19 +50,16 @@ export class ItemWrapper extends ItemForwarder {
     return decorator
   }
 
-  /** Most questions are asked of every item of the outline, and no decorator answers them. */
-  private isDecorated(operation: BehaviourOperation): boolean {
-    for (const kind of this.kinds) if (!kind.operations || kind.operations.has(operation)) return true
-    return false
+  operate(operation: BehaviourOperation, args: readonly unknown[]): any {
+    const { kinds, item } = this
+    if (!kinds.length) return (item as any)[operation](...args)
+    for (const kind of kinds) {
+      if (kind.operations && !kind.operations.has(operation)) continue
+      return this.decorators.call(kinds.length - 1, operation, args)
+    }
+    // Most questions are asked of every item of the outline, and no decorator answers them.
+    return callGuarded(item, operation, args)
   }
 }
 
-for (const operation of behaviourOperations) {
-  Object.defineProperty(ItemWrapper.prototype, operation, {
-    value(this: any, ...args: unknown[]) {
-      if (!this.kinds.length) return this.item[operation](...args)
-      if (this.isDecorated(operation)) return this.decorators.call(this.kinds.length - 1, operation, args)
-      return callGuarded(this.item, operation, args)
-    },
-  })
-}
+passThroughOperate(ItemWrapper.prototype)

@@ -1,10 +1,10 @@
 import { EventEmitter } from "../../metal/event-emitter"
 import { hooks } from "../../metal/registries"
+import { pageGlobals } from "../../org/platform/page-globals"
 import { search } from "../../org/ports/search"
 import { shell } from "../../org/ports/shell"
 import { tagging } from "../../org/ports/tagging"
 import { view } from "../../org/ports/view"
-import { pageGlobals } from "../../org/platform/page-globals"
 import { ServerUrl } from "../../org/util/server-url"
 import * as copy from "../editing/copy"
 import * as create from "../editing/create"
@@ -93,8 +93,8 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   declare pa?: Item
   declare pt?: TreeApi
   declare version: number
-  protected declare storedMetadata: ItemMetadata
-  private declare lastPriority: number
+  declare protected storedMetadata: ItemMetadata
+  declare private lastPriority: number
 
   // Few items have one of these.
   declare gid?: string
@@ -118,12 +118,12 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   declare cachedVisibleState?: unknown
   declare cachedShowCompleted?: unknown
   declare priorityBeforeDeleted?: number
-  private declare inLeftBar?: boolean
-  private declare events?: EventEmitter
-  private declare expansion?: ExpansionSwitch
-  private declare tags?: unknown
-  protected declare nameContent?: ContentField
-  private declare noteContent?: ContentField
+  declare private inLeftBar?: boolean
+  declare private events?: EventEmitter
+  declare private expansion?: ExpansionSwitch
+  declare private tags?: unknown
+  declare protected nameContent?: ContentField
+  declare private noteContent?: ContentField
 
   constructor(record: any, getProjectReference?: ReferenceGetter, getProjectTree?: TreeGetter) {
     super(getProjectReference, getProjectTree)

@@ -44,7 +44,8 @@ export function swap(item: ProjectItem, other: Item): void {
   const { parentOrThrow: otherParent, priority: otherPriority } = other
 
   // The tree counts a later place in the same list with the moving item taken out.
-  const place = (moving: Item, to: Item, at: number) => (moving.parent?.id === to.id && at > moving.priority ? at + 1 : at)
+  const place = (moving: Item, to: Item, at: number) =>
+    moving.parent?.id === to.id && at > moving.priority ? at + 1 : at
   tree.applyLocalMove(otherSource, parent, place(otherSource, parent, priority))
   tree.applyLocalMove(source, otherParent, place(source, otherParent, otherPriority))
 }

@@ -33,7 +33,11 @@ export class ItemMetadata implements MetadataObject {
     Object.assign(this, data)
     if (this.backlink) this.backlink = { ...this.backlink }
     if (this.s3File) this.s3File = { ...this.s3File }
-    if (this.mirror) this.setMirrorMetadata(this.mirror)
+    if (!this.mirror) return
+    const { virtualRootIds } = this
+    this.setMirrorMetadata(this.mirror)
+    // An older program may have written mirrors here that the newer record doesn't name.
+    if (virtualRootIds) this.virtualRootIds = { ...this.virtualRootIds, ...virtualRootIds }
   }
 
   /** The mirror fields, completed from the keys at the top where older records keep them. */

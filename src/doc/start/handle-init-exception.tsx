@@ -8,7 +8,7 @@ import { claimAutomaticReset } from "./automatic-reset"
 import { StartupErrorScreen } from "./startup-error-screen"
 import { readUnsavedData } from "./unsaved-data"
 
-let isScreenShown = false
+const SCREEN_ID = "startupError"
 
 /** Ends a failed start: the app package resets itself once when nothing can be lost, all others show what happened. */
 export async function handleInitException(error: unknown): Promise<void> {
@@ -31,9 +31,9 @@ export async function handleInitException(error: unknown): Promise<void> {
     await reloadPageFromServer()
     return
   }
-  if (isScreenShown) return
-  isScreenShown = true
+  if (document.getElementById(SCREEN_ID)) return
   const container = document.createElement("div")
+  container.id = SCREEN_ID
   document.body.append(container)
   const text = unsavedData && JSON.stringify(unsavedData, null, 2)
   createRoot(container).render(<StartupErrorScreen errorMessage={String(error)} unsavedData={text} />)

@@ -1,3 +1,4 @@
+import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import type { Item } from "../classes/item"
 import type { InitializationData } from "../model/initialization-data"
@@ -22,7 +23,7 @@ export function initializeProjectTrees(
   data: InitializationData,
 ): Item {
   const main = new ProjectTree(userId, mainInfo, MAIN_PROJECT_TREE_ID, data.rootProjectMetadata)
-  const trees = [main, ...auxiliaryInfos.map(info => addAuxiliaryProjectTree(userId, info))]
+  const trees = [main, ...auxiliaryInfos.map(info => openAuxiliaryTree(userId, info))]
 
   const snapshots = isResaveDue(trees) ? new Map<ProjectTree, ProjectTreeSnapshot>() : null
   for (const tree of trees) {
@@ -38,8 +39,18 @@ export function initializeProjectTrees(
   return main.rootProject
 }
 
-/** Opens a list that another user shares. */
+/** Opens a list that another user shares. Changes that waited when it was last shared are done again and sent. */
 export function addAuxiliaryProjectTree(userId: UserId, info: ProjectTreeInfo): ProjectTree {
+  const tree = openAuxiliaryTree(userId, info)
+  try {
+    tree.postInit()
+  } catch (error) {
+    reportLog(error)
+  }
+  return tree
+}
+
+function openAuxiliaryTree(userId: UserId, info: ProjectTreeInfo): ProjectTree {
   const treeId = String(nextTreeId)
   nextTreeId += 1
   const tree = new ProjectTree(userId, info, treeId)

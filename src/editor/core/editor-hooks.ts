@@ -1,3 +1,4 @@
+import type { ContentKeyEvent } from "../../doc/commands/keys/content/content-key"
 import type { StyleRecord } from "../../org/kit/style/style-record"
 import type { Theme } from "../../org/kit/style/theme"
 import type { DomNode } from "../nodes"
@@ -28,7 +29,8 @@ declare module "../../metal/keys" {
     /** Every selection change of the page; without a caret when it lies outside names and notes. */
     "caret:move": { caret: Caret | undefined }
     "monolith:inject": { node: DomNode }
-    "editor:keyboard-shortcut:del": KeyboardEvent | React.KeyboardEvent
+    /** Delete was pressed in a name or note. */
+    "editor:keyboard-shortcut:del": ContentKeyEvent
   }
   interface Services {
     caret: typeof Caret

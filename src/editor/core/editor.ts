@@ -57,7 +57,7 @@ export class Editor {
 
   /** Inside a component: the caret of the text being edited, as it moves. */
   static useFocusedCaret(): Caret | undefined {
-    const [caret, setCaret] = useState(() => Editor.focusedInstance?.caret)
+    const [caret, setCaret] = useState<Caret | undefined>(() => Editor.focusedInstance?.caret)
     Responders.use(() => ({ respondToCaretMove: ({ editor }) => setCaret(editor.caret) }))
     return caret
   }

@@ -1,4 +1,4 @@
 export * from "./key-takers"
+export * from "./open-suggestion"
 export * from "./popup-controller"
 export * from "./responders"
-export * from "./open-suggestion"

@@ -22,11 +22,11 @@ export abstract class PopupController<T extends PopupTarget = PopupTarget> {
   /** Inside the popup's component: it draws again when the popup's state changes. */
   static use<P extends PopupController>(this: PopupClass<P>): P {
     useAppState()
-    return PopupController.instanceOf(this)
+    return instanceOf(this)
   }
 
   static instance<P extends PopupController>(this: PopupClass<P>): P {
-    return PopupController.instanceOf(this)
+    return instanceOf(this)
   }
 
   static opened(): boolean {
@@ -35,12 +35,6 @@ export abstract class PopupController<T extends PopupTarget = PopupTarget> {
 
   static closed(): boolean {
     return !PopupController.opened()
-  }
-
-  private static instanceOf<P extends PopupController>(type: PopupClass<P>): P {
-    let instance = instances.get(type) as P | undefined
-    if (!instance) instances.set(type, (instance = new type()))
-    return instance
   }
 
   /** Runs before the popup shows. */
@@ -115,6 +109,13 @@ export abstract class PopupController<T extends PopupTarget = PopupTarget> {
   get position(): [x: number, y: number] {
     return this.target.position.absolute.tuple
   }
+}
+
+/** Each popup exists once, made at its first use. */
+function instanceOf<P extends PopupController>(type: PopupClass<P>): P {
+  let instance = instances.get(type) as P | undefined
+  if (!instance) instances.set(type, (instance = new type()))
+  return instance
 }
 
 /** While armed, a requested close does nothing. */

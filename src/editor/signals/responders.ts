@@ -4,10 +4,14 @@ import type { Editor } from "../core/editor"
 
 /** What happens in an edited name or note, told to popups and other features. */
 export type Signal =
-  | { signal: "Edit" | "CaretMove" | "SelectionEnd"; editor: Editor }
+  | { signal: "Edit"; editor: Editor }
+  | { signal: "CaretMove"; editor: Editor }
+  | { signal: "SelectionEnd"; editor: Editor }
   | { signal: "Hover"; editor: Editor; spans: SpanSet; target: Node }
   | { signal: "KeyDown"; editor: Editor; shortcut: string | null }
-  | { signal: "Blur" | "MouseLeave" | "Click" }
+  | { signal: "Blur" }
+  | { signal: "MouseLeave" }
+  | { signal: "Click" }
 
 type SignalOf<K extends Signal["signal"]> = Extract<Signal, { signal: K }>
 
@@ -38,7 +42,7 @@ export const Responders = {
 
   /** Inside a component: while it is shown. */
   use(responder: Responder | (() => Responder)): void {
-    // biome-ignore lint/correctness/useExhaustiveDependencies: a responder is chosen once, when the component mounts
+    // A responder is chosen once, when the component mounts
     useEffect(() => Responders.register(typeof responder === "function" ? responder() : responder), [])
   },
 

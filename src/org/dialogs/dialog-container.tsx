@@ -2,8 +2,8 @@ import { observer } from "mobx-react-lite"
 import { useEffect } from "react"
 import type { SlotName } from "../../metal/keys"
 import { ioc, uiDecorators } from "../../metal/registries"
-import { ErrorBoundary } from "../errors/error-boundary"
 import { Modal } from "../kit/layers/modal"
+import { RecordBoundary } from "../kit/primitives/record-boundary"
 import type { DialogRecord, DialogStore } from "./dialog-store"
 
 /** Draws the dialog that the service "dialogs" shows. */
@@ -18,12 +18,11 @@ export const DialogContainer = observer(function DialogContainerView() {
       hideCloseButton={Boolean(record?.hideCloseButton)}
     >
       {record && (
-        // A boundary of its own for each dialog: one that fails must not keep the next from showing.
-        <ErrorBoundary key={keyOf(record)} fallback={() => <Withdraw record={record} dialogs={dialogs} />}>
+        <RecordBoundary record={record} fallback={() => <Withdraw record={record} dialogs={dialogs} />}>
           {typeof record.content === "string"
             ? uiDecorators.render(record.content as SlotName, () => null, {} as never)
             : record.content}
-        </ErrorBoundary>
+        </RecordBoundary>
       )}
     </Modal>
   )
@@ -35,12 +34,4 @@ function Withdraw({ record, dialogs }: { record: DialogRecord; dialogs: DialogSt
     if (dialogs.current === record) dialogs.hide()
   }, [dialogs, record])
   return null
-}
-
-const keys = new WeakMap<DialogRecord, number>()
-let lastKey = 0
-
-function keyOf(record: DialogRecord): number {
-  if (!keys.has(record)) keys.set(record, ++lastKey)
-  return keys.get(record)!
 }

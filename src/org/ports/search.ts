@@ -31,14 +31,16 @@ export interface SearchPort {
   /** A search still has items to visit or matches to report. Versions don't rise meanwhile. */
   isTreeSearchInProgress(): boolean
   getActiveSearchQuery(): ActiveSearchQuery | undefined
-  /** The active query asks for completed items, so its matches show even while completed items are hidden. */
-  revealsCompletedMatches(): boolean
   getSearchDisplayString(): string
   /** How many searches were started so far. */
   getSearchGeneration(): number
   isSearchableInCurrentSearch(item: Item): boolean
   markSearchCreation(record: ItemRecord | Item): void
+  /** The classes that mark a row, its name and its note as matches. */
+  getAdditionalClasses(item: Item): { project: string; name: string; note: string }
   rerunSearch(under: Reference): void
+  /** How many matches fill the page down to where it is scrolled. */
+  getBatchSizeForScroll(): number | null
   startTreeSearch(query: string, under: Reference, batchSize?: number | null): void
   resetTreeSearch(): void
   emptySearchResult(): SearchResultMark
@@ -50,12 +52,13 @@ export const search = definePort<SearchPort>("search", {
   isSearchActive: () => false,
   isTreeSearchInProgress: () => false,
   getActiveSearchQuery: () => undefined,
-  revealsCompletedMatches: () => false,
   getSearchDisplayString: () => "",
   getSearchGeneration: () => 0,
   isSearchableInCurrentSearch: item => item.isSearchable(),
   markSearchCreation: () => {},
+  getAdditionalClasses: () => ({ project: "", name: "", note: "" }),
   rerunSearch: () => {},
+  getBatchSizeForScroll: () => null,
   startTreeSearch: () => {},
   resetTreeSearch: () => {},
   emptySearchResult: () => noMatch,

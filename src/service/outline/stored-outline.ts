@@ -338,10 +338,10 @@ const statementsOf = statements(db => ({
     WITH RECURSIVE inside (id) AS (
       VALUES (@id)
       UNION ALL
-      SELECT child.id FROM inside JOIN items child
+      SELECT child.id FROM inside CROSS JOIN items child INDEXED BY live_children
       ON child.document = @document AND child.parent = inside.id AND child.deleted_root IS NULL
     )
-    UPDATE items SET deleted_root = @id, lm = @lm, lmb = @lmb
+    UPDATE items INDEXED BY items_by_id SET deleted_root = @id, lm = @lm, lmb = @lmb
     WHERE document = @document AND id IN inside`),
   rememberDeletion: db.prepare(
     "UPDATE items SET deleted_at = ?, deleted_from = ?, former_priority = ? WHERE document = ? AND id = ?",
@@ -358,10 +358,10 @@ const statementsOf = statements(db => ({
     WITH RECURSIVE inside (id) AS (
       VALUES (@id)
       UNION ALL
-      SELECT child.id FROM inside JOIN items child
+      SELECT child.id FROM inside CROSS JOIN items child INDEXED BY deletions
       ON child.document = @document AND child.parent = inside.id AND child.deleted_root = @from
     )
-    UPDATE items SET deleted_root = @id, deleted_at = CASE id WHEN @id THEN (
+    UPDATE items INDEXED BY items_by_id SET deleted_root = @id, deleted_at = CASE id WHEN @id THEN (
       SELECT deleted_at FROM items WHERE document = @document AND id = @from
     ) END
     WHERE document = @document AND id IN inside`),

@@ -60,7 +60,7 @@ const statementsOf = statements(db => ({
     WITH RECURSIVE inside (id) AS (
       VALUES (@item)
       UNION ALL
-      SELECT child.id FROM inside JOIN items child
+      SELECT child.id FROM inside CROSS JOIN items child INDEXED BY live_children
       ON child.document = @owner AND child.parent = inside.id AND child.deleted_root IS NULL
     )
     INSERT OR IGNORE INTO expansions (user, tree, key)

@@ -77,7 +77,7 @@ export const schemaSteps = [
   ) STRICT;
   CREATE UNIQUE INDEX items_by_id ON items (document, id);
   CREATE INDEX live_children ON items (document, parent, place) WHERE deleted_root IS NULL;
-  CREATE INDEX deletions ON items (document, deleted_root) WHERE deleted_root IS NOT NULL;
+  CREATE INDEX deletions ON items (document, deleted_root, parent, place) WHERE deleted_root IS NOT NULL;
   CREATE INDEX deletion_times ON items (document, deleted_at) WHERE deleted_at IS NOT NULL;
   CREATE INDEX placeholders ON items (document, shows) WHERE shows IS NOT NULL;
 

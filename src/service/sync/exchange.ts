@@ -169,7 +169,7 @@ class Exchange {
       transaction.run(operation, !isForService && !isTooLarge)
       return
     }
-    const { outline, document } = transaction
+    const { outline } = transaction
     // Asked anew each time: an operation before this one may have changed the level.
     const current = this.documents.access(this.request.user, access.share.id)
     const data = named(operation.data, access.share.item)
@@ -205,7 +205,8 @@ function joined(transactions: { id: number; client_timestamp: number; ops: unkno
 
 const statementsOf = statements(db => ({
   earlier: db.prepare(`
-    SELECT id, text, refused, client, made FROM transactions WHERE document = ? AND push = ? AND user = ? ORDER BY id`),
+    SELECT id, text, refused, client, made FROM transactions INDEXED BY pushes
+    WHERE document = ? AND push = ? AND user = ? ORDER BY id`),
   attached: db
     .prepare("SELECT share FROM attached WHERE user = ? AND id > ? AND (push IS NULL OR push <> ? || '/') ORDER BY id")
     .pluck(),

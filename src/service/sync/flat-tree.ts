@@ -52,7 +52,7 @@ const statementsOf = statements(db => ({
       `WITH RECURSIVE inside (id) AS (
          VALUES (@top)
          UNION ALL
-         SELECT child.id FROM inside JOIN items child
+         SELECT child.id FROM inside CROSS JOIN items child INDEXED BY live_children
          ON child.document = @document AND child.parent = inside.id AND child.deleted_root IS NULL
        )
        SELECT id, parent, place, record, lm, lmb FROM items

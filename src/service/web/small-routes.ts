@@ -49,7 +49,7 @@ export function addSmallRoutes(routes: Routes): void {
   })
 
   routes.open("post", "/api/v2/requests.json", async ({ c }) => {
-    const { requester, subject, comment } = report.parse(await c.req.json())
+    const { requester, subject, comment } = report.parse(await c.req.json()).request
     const from = [requester?.name, requester?.email].filter(Boolean).join(", ")
     const text = `From: ${from}\n\n${comment.body}`
     mailer.keep({ kind: "report", to: "the operator", subject: oneLine(subject ?? "A problem"), text })

@@ -19,10 +19,10 @@ import type { ReferenceGetter, TreeGetter } from "../project-tree-object"
  * original's, and changes of them go there.
  */
 export class MirrorItem extends ProjectItem {
-  private declare mirroring: MirrorMetadata
-  private declare originalItem?: Item
-  private declare lastOriginalItemVersion: number
-  private declare stopWatching?: () => void
+  declare private mirroring: MirrorMetadata
+  declare private originalItem?: Item
+  declare private lastOriginalItemVersion: number
+  declare private stopWatching?: () => void
 
   constructor(record: any, getProjectReference?: ReferenceGetter, getProjectTree?: TreeGetter) {
     super(record, getProjectReference, getProjectTree)

@@ -1,5 +1,5 @@
-import { search } from "../../../org/ports/search"
 import { ioc } from "../../../metal/registries"
+import { search } from "../../../org/ports/search"
 import { canDetachMirrorSubtrees } from "../../editing/size-limits"
 import { suffixFromVirtualId } from "../../model/virtual-ids"
 import type { Item } from "../item"
@@ -10,8 +10,8 @@ import { MirrorItem } from "./mirror-item"
 
 /** An item inside a mirror. It stands for one in the original's subtree, which may itself be a mirror. */
 export class MirrorSubItem extends MirrorItem {
-  private declare shownItem?: Item
-  private declare circular?: boolean
+  declare private shownItem?: Item
+  declare private circular?: boolean
 
   /** The item in the original's subtree: a plain one, or a mirror root in the place where it is stored. */
   findMirrorRootOrOriginal(): Item {

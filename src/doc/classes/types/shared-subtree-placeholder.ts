@@ -1,5 +1,7 @@
 import type { ItemRecord } from "../../model/item-record"
 import type { MetadataPatch } from "../../model/metadata-patch"
+import { notifyContentsAreVisibleMayHaveChanged } from "../../trees/exchange/visible-contents"
+import type { ProjectTree } from "../../trees/project-tree"
 import type { TreeApi } from "../../trees/tree-api"
 import type { Item, NewItem } from "../item"
 import { setAddedSubtree } from "../item-data"
@@ -77,7 +79,7 @@ export class SharedSubtreePlaceholder extends ProjectItem {
   override set inDom(inDom: boolean) {
     this.in_dom = inDom || undefined
     // A list that wasn't looked at may be out of date.
-    this.addedSubtree?.notifyContentsAreVisibleMayHaveChanged()
+    if (this.addedSubtree) notifyContentsAreVisibleMayHaveChanged(this.addedSubtree as ProjectTree)
     this.publish("inDom")
   }
 

@@ -12,9 +12,7 @@ import { getPreviousProject, getProject, isNavigable, type Row } from "../rows"
 
 const MOST_ROWS = 10
 
-export function shouldShowCompletedProjects(): boolean {
-  return getAppState().showCompleted || search.revealsCompletedMatches()
-}
+export { shouldShowCompletedProjects } from "../../classes/item-visibility"
 
 export function setShowCompleted(show: boolean): void {
   updateState({ showCompleted: show })

@@ -1,3 +1,4 @@
+import { hostMessenger } from "../../../org/host/host-bridge"
 import { platformFlags } from "../../../org/platform/flags"
 import { initializationDataStore } from "../../../org/storage/persistent-stores"
 
@@ -10,6 +11,7 @@ export async function reloadPageFromServer(): Promise<void> {
 /** Forgets the stored outline, not what is still unsent, and lets the host reload its window. */
 export async function reloadPackagedApp(): Promise<void> {
   await initializationDataStore.clear()
-  if (globalThis.hostMessenger) globalThis.hostMessenger.send("asynchronous-message", { type: "reload" })
+  const host = hostMessenger()
+  if (host) host.send("asynchronous-message", { type: "reload" })
   else window.location.reload()
 }

@@ -1,5 +1,5 @@
-import { shell } from "../../../org/ports/shell"
 import type { Editor } from "../../../editor/core/editor"
+import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
 
 /**

@@ -37,8 +37,8 @@ export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"
     : rowToFocus(target, focus === "last_selected" ? current : remembered?.row, focus)
   if (!next) return
   const name = nameContent(next)
-  const wasFocused = remembered && remembered.row.equals(getProjectReferenceFromElement(next))
-  if (name) setCaretInContent(name, wasFocused ? remembered.offset : 0)
+  const wasFocused = remembered?.row.equals(getProjectReferenceFromElement(next))
+  if (name) setCaretInContent(name, wasFocused ? remembered!.offset : 0)
   if (focus !== "last_selected") window.scrollTo(0, 0)
 }
 

@@ -6,6 +6,7 @@ import type { Application, Apply } from "./apply"
 import { applyUndelete } from "./delete"
 import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded, runHook } from "./notify"
+import { childrenChanged } from "./stamp"
 
 export const applyCreate: Apply = ({ projectid, parentid, priority, isForSearch }, by) => {
   create([{ id: projectid }], parentid, priority, isForSearch, by)
@@ -38,7 +39,7 @@ function createItems(parentId: string, priority: number, records: ItemRecord[], 
   for (const record of made) siblings.push(record as unknown as Item)
   for (const sibling of after) siblings.push(sibling)
   const created = tree.initializeChildren(parent, place, place + made.length)
-  parent.children = siblings
+  childrenChanged(parent)
 
   for (const item of created) {
     runHook("operation:subtree:create", { subtree: item, executedBy })

@@ -3,7 +3,7 @@ import { setAddedSubtree } from "../../classes/item-data"
 import { type Application, type Apply, previousStamp } from "./apply"
 import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded } from "./notify"
-import { stampSubtree } from "./stamp"
+import { childrenChanged, setParent, stampSubtree } from "./stamp"
 
 export const applyDelete: Apply = (data, by) => {
   const { tree, executedBy, quiet } = by
@@ -16,7 +16,7 @@ export const applyDelete: Apply = (data, by) => {
   const undoData = { ...previousStamp(item), parentid: parent.id, priority: place }
   // The item keeps its link to the parent: there it comes back.
   parent.ch.splice(place, 1)
-  parent.children = parent.ch
+  childrenChanged(parent)
 
   for (const each of stampSubtree(item, by)) {
     tree.idToItemMap.remove(each.id)
@@ -41,6 +41,7 @@ export const applyUndelete: Apply = (data, by) => {
   }
 
   const parent = getItemByIdOrThrow(tree, data.parentid ?? item.pa!.id)
+  dropReplaced(item, by)
   for (const each of stampSubtree(item, by)) {
     tree.deletedIdToItemMap.remove(each.id)
     tree.idToItemMap.set(each.id, each)
@@ -53,15 +54,22 @@ export const applyUndelete: Apply = (data, by) => {
   return undoData
 }
 
-export function insertItem(item: Item, parent: Item, priority: number): void {
-  parent.ch.splice(priority, 0, item)
-  item.parent = parent
-  parent.children = parent.ch
+/** An item below may have been created anew elsewhere since: the deleted one would show it twice. */
+function dropReplaced(top: Item, { tree }: Application) {
+  for (const item of tree.subtreeOf(top)) {
+    if (item === top || !tree.idToItemMap.contains(item.id)) continue
+    const siblings = item.pa!.ch
+    siblings.splice(siblings.indexOf(item), 1)
+  }
 }
 
-/** Where an item stands among its siblings. Looks at the hint first: bulk changes go from neighbour to neighbour. */
-export function placeAmong(siblings: readonly Item[], item: Item, hint = 0): number {
-  if (siblings[hint] === item) return hint
+function insertItem(item: Item, parent: Item, priority: number): void {
+  parent.ch.splice(priority, 0, item)
+  setParent(item, parent)
+  childrenChanged(parent)
+}
+
+export function placeAmong(siblings: readonly Item[], item: Item): number {
   const place = siblings.indexOf(item)
   if (place < 0) throw new Error(`Not among its parent's children: ${item.id}`)
   return place

@@ -1,9 +1,12 @@
-import { applyMetadataPatches, setLastModified } from "../../classes/item-data"
+import type { Item } from "../../classes/item"
+import { applyMetadataPatches } from "../../classes/item-data"
 import { type Apply, previousStamp } from "./apply"
 import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded } from "./notify"
+import { stamp } from "./stamp"
 
-export const applyEdit: Apply = (data, { tree, clientTimestamp, executedBy, quiet }) => {
+export const applyEdit: Apply = (data, by) => {
+  const { tree, executedBy, quiet } = by
   const item = getItemByIdOrThrow(tree, data.projectid)
   const undoData: Record<string, unknown> = {
     ...previousStamp(item),
@@ -11,14 +14,18 @@ export const applyEdit: Apply = (data, { tree, clientTimestamp, executedBy, quie
   }
   if (data.name != null) {
     undoData.previous_name = item.name
-    item.name = data.name
+    guarded(() => {
+      item.name = data.name
+    })
   }
   if (data.description != null) {
     undoData.previous_description = item.note
-    item.note = data.description
+    guarded(() => {
+      item.note = data.description
+    })
   }
   guarded(() => applyMetadataPatches(item, data.metadataPatches ?? [], executedBy))
-  setLastModified(item, clientTimestamp ?? undefined, executedBy)
+  stamp(item, by)
 
   // The main root is the document itself: its metadata are settings, and its name is never shown.
   if (!quiet && item.isMainDocumentRoot) return undoData
@@ -28,20 +35,27 @@ export const applyEdit: Apply = (data, { tree, clientTimestamp, executedBy, quie
   return undoData
 }
 
-export const applyComplete: Apply = (data, { tree, clientTimestamp, executedBy }) => {
+export const applyComplete: Apply = (data, by) => {
+  const { tree, clientTimestamp, executedBy } = by
   const item = getItemByIdOrThrow(tree, data.projectid)
   const undoData = { ...previousStamp(item), previous_completed: item.completed }
-  item.completed = clientTimestamp ?? tree.getCurrentClientTimestamp()
-  setLastModified(item, clientTimestamp ?? undefined, executedBy)
+  setCompleted(item, clientTimestamp ?? tree.getCurrentClientTimestamp())
+  stamp(item, by)
   fire("completed", { item, value: true, executedBy })
   return undoData
 }
 
-export const applyUncomplete: Apply = (data, { tree, clientTimestamp, executedBy }) => {
-  const item = getItemByIdOrThrow(tree, data.projectid)
+export const applyUncomplete: Apply = (data, by) => {
+  const item = getItemByIdOrThrow(by.tree, data.projectid)
   const undoData = { ...previousStamp(item), previous_completed: item.completed }
-  item.completed = false
+  setCompleted(item, false)
   fire("completed", { item, value: false })
-  setLastModified(item, clientTimestamp ?? undefined, executedBy)
+  stamp(item, by)
   return undoData
+}
+
+function setCompleted(item: Item, completed: number | false) {
+  guarded(() => {
+    item.completed = completed
+  })
 }

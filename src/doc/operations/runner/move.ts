@@ -1,10 +1,10 @@
 import type { Item } from "../../classes/item"
-import { setLastModified } from "../../classes/item-data"
 import type { UserId } from "../../model/item-record"
 import { type Application, type Apply, previousStamp } from "./apply"
 import { placeAmong } from "./delete"
 import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded } from "./notify"
+import { childrenChanged, setParent, stamp } from "./stamp"
 
 export const applyMove: Apply = (data, by) => {
   const [undoData] = moveItems([data.projectid], data.parentid, data.priority, by)
@@ -32,45 +32,55 @@ interface MoveUndoData {
   priority_used_for_move?: number
 }
 
+/** Where a moved item stands among its siblings. */
+interface Place {
+  index: number
+  /** How many siblings before it stay. */
+  staying: number
+}
+
 /**
  * The moved items end up together, in the given order, after `priority` children of the new parent that aren't moved.
  *
- * The undo records tell the places one move after the other: undone from the last to the first, each item returns to
- * where it was, also when several came from one parent.
+ * The lists are made anew once, but the undo records tell the places as if one item moved after the other: undone from
+ * the last to the first, each returns to where it was, also when several came from one parent.
  */
 function moveItems(ids: string[], parentId: string | null, priority: number, by: Application): MoveUndoData[] {
-  const { tree, clientTimestamp, executedBy, quiet } = by
+  const { tree, executedBy, quiet } = by
   const parent = parentId === null ? null : getItemByIdOrThrow(tree, parentId)
   const items = ids.map(id => getItemByIdOrThrow(tree, id, true))
-  const before = parent ? movedFromBefore(parent, items, priority) : new Set<Item>()
+  const moved = new Set(items)
   const formerParents = items.map(item => item.pa!)
-  const changedParents = new Set(parent ? [...formerParents, parent] : formerParents)
+  const places = new Map([...new Set(formerParents)].map(former => [former, placesOf(moved, former.ch)]))
+  const departures = new Map([...places.keys()].map(former => [former, new Departures()]))
 
-  let lastPlace = 0
-  const undoDatas = items.map((item, index): MoveUndoData => {
-    const formerParent = formerParents[index]!
-    lastPlace = placeAmong(formerParent.ch, item, lastPlace)
-    formerParent.ch.splice(lastPlace, 1)
+  const standsBefore = (place: Place) => place.staying < priority
+  let stillBefore = [...((parent && places.get(parent)?.values()) ?? [])].filter(standsBefore).length
+  const undoDatas = items.map((item, count): MoveUndoData => {
+    const former = formerParents[count]!
+    const place = places.get(former)!.get(item)!
     const undoData: MoveUndoData = {
-      previous_parentid: formerParent.id,
-      previous_priority: lastPlace,
+      previous_parentid: former.id,
+      previous_priority: place.index - departures.get(former)!.add(place.index),
       ...previousStamp(item),
     }
     if (!parent) return undoData
-    before.delete(item)
-    const place = priority + before.size + index
-    parent.ch.splice(place, 0, item)
-    // Behind the place of insertion, the next sibling has moved up by one.
-    if (formerParent === parent && place <= lastPlace) lastPlace += 1
-    undoData.priority_used_for_move = place
+    if (former === parent) {
+      if (standsBefore(place)) stillBefore -= 1
+      // Those moved already stand before it.
+      else undoData.previous_priority += count
+    }
+    undoData.priority_used_for_move = priority + stillBefore + count
     return undoData
   })
 
-  for (const changed of changedParents) changed.children = changed.ch
+  for (const [former, placesThere] of places) takeOut(former, placesThere)
+  if (parent) putIn(parent, items, priority)
+  for (const changed of new Set(parent ? [...places.keys(), parent] : places.keys())) childrenChanged(changed)
   for (const item of items) {
     if (parent) {
-      item.parent = parent
-      setLastModified(item, clientTimestamp ?? undefined, executedBy)
+      setParent(item, parent)
+      stamp(item, by)
     } else {
       for (const each of tree.subtreeOf(item)) forget(each, tree)
     }
@@ -84,22 +94,45 @@ function moveItems(ids: string[], parentId: string | null, priority: number, by:
   return undoDatas
 }
 
-/** The moved items that stand in the new parent before the place where all of them go. */
-function movedFromBefore(parent: Item, items: Item[], priority: number): Set<Item> {
-  const moved = new Set(items.filter(item => item.pa === parent))
-  const before = new Set<Item>()
-  if (!moved.size) return before
+/** One pass for all moved children; a single one is found faster without. */
+function placesOf(moved: ReadonlySet<Item>, siblings: readonly Item[]): Map<Item, Place> {
   if (moved.size === 1) {
     const [only] = moved
-    return placeAmong(parent.ch, only!) < priority ? moved : before
+    const index = placeAmong(siblings, only!)
+    return new Map([[only!, { index, staying: index }]])
   }
-  let others = 0
-  for (const child of parent.ch) {
-    if (others === priority) break
-    if (moved.has(child)) before.add(child)
-    else others += 1
+  const places = new Map<Item, Place>()
+  for (const [index, child] of siblings.entries()) {
+    if (moved.has(child)) places.set(child, { index, staying: index - places.size })
   }
-  return before
+  return places
+}
+
+// Thousands of single moves follow each other when a large one is undone: they change the lists in place.
+
+function takeOut(parent: Item, places: ReadonlyMap<Item, Place>) {
+  if (places.size > 1) parent.ch = parent.ch.filter(child => !places.has(child))
+  else for (const { index } of places.values()) parent.ch.splice(index, 1)
+}
+
+function putIn(parent: Item, items: Item[], priority: number) {
+  if (items.length > 1) parent.ch = parent.ch.slice(0, priority).concat(items, parent.ch.slice(priority))
+  else parent.ch.splice(priority, 0, ...items)
+}
+
+/** The children that have left one parent, one after the other. */
+class Departures {
+  private readonly indexes: number[] = []
+  private areInOrder = true
+
+  /** Notes that a child leaves and tells how many of those before it have left already. */
+  add(index: number): number {
+    // Nearly always items leave in the order in which they stand.
+    this.areInOrder &&= index > (this.indexes.at(-1) ?? -1)
+    const before = this.areInOrder ? this.indexes.length : this.indexes.filter(each => each < index).length
+    this.indexes.push(index)
+    return before
+  }
 }
 
 function forget(item: Item, tree: Application["tree"]) {

@@ -1,11 +1,11 @@
 import { collaboration } from "../../../org/ports/collaboration"
 import type { Item } from "../../classes/item"
-import { setLastModified } from "../../classes/item-data"
 import { AccessLevel } from "../../model/access-level"
 import { ItemSharedInfo } from "../../model/item-shared-info"
 import { type Application, type Apply, previousStamp } from "./apply"
 import { getItemByIdOrThrow } from "./find-item"
 import { guarded, runHook } from "./notify"
+import { stamp } from "./stamp"
 
 export const applyShare: Apply = (data, by) => {
   const item = getItemByIdOrThrow(by.tree, data.projectid)
@@ -90,7 +90,7 @@ function sharedItem(data: any, { tree }: Application): { item: Item; info: ItemS
   return { item, info: item.sharedInfo }
 }
 
-function finish(item: Item, { clientTimestamp, executedBy, quiet }: Application) {
-  setLastModified(item, clientTimestamp ?? undefined, executedBy)
-  if (!quiet) guarded(() => collaboration.refreshShareDialogFor(item.projectReference))
+function finish(item: Item, by: Application) {
+  stamp(item, by)
+  if (!by.quiet) guarded(() => collaboration.refreshShareDialogFor(item.projectReference))
 }

@@ -83,7 +83,6 @@ export function TextInput(props: TextInputProps) {
   }))
 
   // The browser may have filled the field in before the page program ran: the owner's state learns of it here.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when first shown
   useEffect(() => {
     const element = field.current
     if (element?.value && element.value !== props.value) {
@@ -123,7 +122,13 @@ export function InputError({ error, id }: { error: string; id?: string }) {
     <div
       id={id}
       role="alert"
-      className={cssClass({ padding: 8, color: COLOR_RED_DARK, whiteSpace: "pre-wrap", overflowWrap: "anywhere" })}
+      className={cssClass({
+        padding: 8,
+        fontSize: 12,
+        color: COLOR_RED_DARK,
+        whiteSpace: "pre-wrap",
+        overflowWrap: "anywhere",
+      })}
     >
       {error}
     </div>

@@ -45,7 +45,6 @@ export function Icon({ icon, pack, size = "1x", fixedWidth, rotation, className 
         transform: rotation ? `rotate(${rotation}deg)` : undefined,
         ...style,
       }}
-      // biome-ignore lint/security/noDangerouslySetInnerHtml: our own drawings
       dangerouslySetInnerHTML={{ __html: insideOf(shape) }}
     />
   )

@@ -56,7 +56,6 @@ function Panel({ ref, children, className, ...props }: PropsWithChildren<FlyoutP
   const look = useLook(props)
 
   // On the mobile layout the page makes room below itself while the body has this class, to scroll above a flyout.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only when it comes into the page
   useLayoutEffect(() => {
     document.body.classList.add("fly")
     if (scrollIntoView) panel.current?.scrollIntoView({ block: "nearest", inline: "nearest" })

@@ -196,6 +196,8 @@ function rowLook(theme: Theme, { href, disabled, isSelected, isInKeyboardMode, c
     }),
     "--menu-light-text": theme.menuLightTextColor,
     color: disabled ? theme.menuLightTextColor : theme.menuTextColor,
+    // Themes with dark menus have no lighter text colour.
+    opacity: disabled && theme.menuLightTextColor === theme.menuTextColor ? 0.5 : null,
     ...(isSelected && highlighted),
     ...(!disabled && !isInKeyboardMode && !mobileLayout && { "&:hover": { ...highlighted, textDecoration: "none" } }),
   }

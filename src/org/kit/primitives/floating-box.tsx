@@ -1,6 +1,7 @@
 import {
   autoUpdate,
   flip,
+  hide,
   offset as offsetBy,
   type Placement,
   shift,
@@ -36,16 +37,24 @@ export function FloatingBox({
   ref,
   ...rest
 }: PropsWithChildren<Props>) {
-  const { refs, floatingStyles, isPositioned } = useFloating({
+  const { refs, floatingStyles, isPositioned, middlewareData } = useFloating({
     open: true,
     placement,
     strategy: "fixed",
     // A transform on the box would blur text and clash with the content's own transitions.
     transform: false,
-    middleware: [offsetBy({ crossAxis: offset[0], mainAxis: offset[1] }), flip({ padding: 5 }), shift({ padding: 5 })],
+    middleware: [
+      offsetBy({ crossAxis: offset[0], mainAxis: offset[1] }),
+      flip({ padding: 5 }),
+      shift({ padding: 5 }),
+      hide(),
+    ],
     whileElementsMounted: autoUpdate,
   })
   useLayoutEffect(() => refs.setPositionReference(anchor), [anchor, refs])
+
+  // It goes out of sight with its anchor instead of staying behind at the window's edge.
+  const isVisible = isPositioned && !middlewareData.hide?.referenceHidden
 
   const outside = useRef(onClickOutside)
   outside.current = onClickOutside
@@ -71,7 +80,7 @@ export function FloatingBox({
         refs.setFloating(element)
         if (ref) ref.current = element
       }}
-      style={{ ...floatingStyles, visibility: isPositioned ? undefined : "hidden", ...style }}
+      style={{ ...floatingStyles, visibility: isVisible ? undefined : "hidden", ...style }}
     >
       {children}
     </div>,

@@ -53,14 +53,14 @@ export function HoverTooltip(props: Props) {
     const enter = (event: Event) => (event as PointerEvent).pointerType !== "touch" && turn(true, showDelay)
     const focus = () => child.matches(":focus-visible, :has(:focus-visible)") && turn(true, showDelay)
     const dismiss = () => turn(false, 0)
-    const escape = (event: Event) => (event as KeyboardEvent).key === "Escape" && dismiss()
+    const pressKey = (event: Event) => (event as KeyboardEvent).key === "Escape" && dismiss()
     const listeners: [string, (event: Event) => unknown][] = [
       ["pointerenter", enter],
       ["pointerleave", hide],
       ["pointerdown", dismiss],
       ["focusin", focus],
       ["focusout", dismiss],
-      ["keydown", escape],
+      ["keydown", pressKey],
     ]
     for (const [type, listener] of listeners) child.addEventListener(type, listener)
     return () => {

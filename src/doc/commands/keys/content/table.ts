@@ -25,7 +25,15 @@ import { itemSelectAll, startItemSelectionWithProject } from "../../selection"
 import { buildKeyBindings } from "../../shortcuts"
 import { zoomTo } from "../../zoom"
 import { pressDown, pressLeft, pressRight, pressUp } from "./arrows"
-import { type ContentKey, inContent, notDeletable, readOnlyItem, readOnlyTree, unless } from "./content-key"
+import {
+  type ContentKey,
+  type ContentKeyEvent,
+  inContent,
+  notDeletable,
+  readOnlyItem,
+  readOnlyTree,
+  unless,
+} from "./content-key"
 import { pressEnter } from "./enter"
 import { foldOneLevel, toggleFolding, unfoldOneLevel } from "./fold"
 import { pressBackspace } from "./merge"
@@ -37,7 +45,7 @@ declare module "../../../../metal/keys" {
 }
 
 const { macOS, windows, ctrlItemModifier, ctrlSelectAll, zeroWidthGuard } = platformFlags
-const mac = <T>(onMac: T, elsewhere: T): T => (macOS ? onMac : elsewhere)
+const mac = <A, B>(onMac: A, elsewhere: B): A | B => (macOS ? onMac : elsewhere)
 /** The modifier of the keys that move items. */
 const moving = mac("ctrl", ctrlItemModifier ? "ctrl" : "alt")
 
@@ -56,7 +64,7 @@ export const contentKeyBindings = buildKeyBindings([
     unless(readOnlyItem, ({ content, event }) => pressBackspace(content, event)),
     zeroWidthGuard ? [] : ["backspace", "shift+backspace"],
   ],
-  [event => hooks("editor:keyboard-shortcut:del", event, undefined), ["del", mac("ctrl+d", false)]],
+  [(event: ContentKeyEvent) => hooks("editor:keyboard-shortcut:del", event, undefined), ["del", mac("ctrl+d", false)]],
   [unless(readOnlyTree, pressTab), ["tab"]],
   [unless(readOnlyTree, key => indentName(key, "outdent", true)), ["shift+tab"]],
   [inContent(zoomIn), zoomKeys("right", ".")],

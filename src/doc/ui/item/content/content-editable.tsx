@@ -79,7 +79,7 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
     }
   }, [item, editor, caret, getContentText])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the version and the search stand for what the item shows
+  // The version and the search stand for what the item shows
   useLayoutEffect(() => {
     // What the user is typing is never replaced by the stored text.
     if (tools.composing || tools.dropping || item.unsaved) return
@@ -102,7 +102,6 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
           <div className="contentEditablePlaceholder">{placeholder}</div>
         </div>
       )}
-      {/* biome-ignore lint/a11y/useSemanticElements: rich text has no element of its own */}
       <div
         ref={element}
         className={`content ${contentClass(theme)} ${className}${item.gid ? "" : " data-hj-suppress"}`}

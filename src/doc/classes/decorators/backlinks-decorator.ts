@@ -1,0 +1,86 @@
+import { isFeatureOn } from "../../features/feature"
+import type { MetadataPatch } from "../../model/metadata-patch"
+import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import type { Item, ItemDecorator, NewItem } from "../item"
+import { findLinkedItems } from "./linked-items"
+
+/** Lists an item under each item that it links to, as a backlink there, and keeps those lists up to date. */
+export class BacklinksDecorator implements ItemDecorator {
+  static readonly lazy = true
+  readonly featureId = "bdl"
+  private deletedBacklinks?: Item[]
+
+  constructor(public item: Item) {}
+
+  static matches(item: Item): boolean {
+    return !item.metadata.isReferencesRoot
+  }
+
+  afterCreate(): boolean {
+    this.syncReferences()
+    return this.item.afterCreate()
+  }
+
+  applyLocalEdit(
+    name: string | null = null,
+    note: string | null = null,
+    metadataPatches: MetadataPatch[] = [],
+    metadataInversePatches: MetadataPatch[] = [],
+  ): unknown {
+    if (name !== null || note !== null) this.syncReferences(name, note)
+    return this.item.applyLocalEdit(name, note, metadataPatches, metadataInversePatches)
+  }
+
+  beforeDelete(): boolean {
+    this.deletedBacklinks = this.backlinks
+    for (const backlink of this.deletedBacklinks) backlink.applyLocalDelete()
+    return this.item.beforeDelete()
+  }
+
+  afterUndelete(restore = false): boolean {
+    if (restore) {
+      for (const backlink of this.deletedBacklinks ?? []) backlink.undelete()
+      this.deletedBacklinks = undefined
+    }
+    return this.item.afterUndelete(restore)
+  }
+
+  /** Lists the source under this item. */
+  createBacklinkItem(source: Item): Item | undefined {
+    const mirror = source.mirrorProjectTree()
+    mirror.metadata.backlink = { sourceID: source.id, targetID: this.item.id }
+    return this.getOrCreateBacklinkRoot()?.createUnder([mirror], 0)?.[0]
+  }
+
+  getOrCreateBacklinkRoot(): Item | undefined {
+    const { children } = this.item
+    const root: NewItem & { expanded: boolean } = { metadata: { isReferencesRoot: true }, expanded: false }
+    return children.find(child => child.isBacklinkRoot) ?? this.item.createUnder([root], children.length)?.[0]
+  }
+
+  private get backlinks(): Item[] {
+    const ids = this.source.metadata.mirrorMetadata?.backlinkMirrorRootIds
+    return Object.keys(ids ?? {}).flatMap(id => findItemByProjectIdGlobally(id) ?? [])
+  }
+
+  private get source(): Item {
+    return this.item.identity.asHeld.toSource()
+  }
+
+  private syncReferences(name: string | null = null, note: string | null = null): void {
+    if (!isFeatureOn("bdl")) return
+    const { source } = this
+    const missing = new Map(
+      findLinkedItems(`${name ?? source.name} ${note ?? source.note}`).map(target => [target.id, target]),
+    )
+    for (const entry of this.backlinks) {
+      const backlink = entry.identity.ownMetadata.backlink
+      if (backlink?.sourceID !== source.id) continue
+      if (!missing.delete(backlink.targetID)) entry.applyLocalDelete()
+    }
+    for (const target of missing.values()) {
+      // Somebody else's list that the user may only read can't take the entry.
+      if (!target.childrenAreInReadOnlyTree) new BacklinksDecorator(target).createBacklinkItem(source)
+    }
+  }
+}

@@ -1,0 +1,27 @@
+import { AttributeType } from "../../text/attribute-registry"
+import { parseContentText } from "../../text/content-text"
+import type { LinkValue } from "../../text/kinds/link"
+import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../trees/lookups"
+import type { Item } from "../item"
+
+/** The items that a text links to, each once. A link to an item inside a mirror means the item that is shown. */
+export function findLinkedItems(markup: string): Item[] {
+  // Every item is asked when it is created or edited, and hardly any has such a link.
+  if (!markup.includes("#/")) return []
+  const items = new Map<string, Item>()
+  const links = parseContentText(markup).locateAttribute(AttributeType.Link).spans.allOf(AttributeType.Link)
+  for (const { value } of links) {
+    const id = findProjectIdByTruncatedProjectIdGlobally(shortIdOf((value as LinkValue).href))
+    const item = id && findItemByProjectIdGlobally(id)?.toDestination()
+    if (item) items.set(item.id, item)
+  }
+  return [...items.values()]
+}
+
+function shortIdOf(address: string): string {
+  try {
+    return new URL(address).hash.slice("#/".length)
+  } catch {
+    return ""
+  }
+}

@@ -1,0 +1,77 @@
+import { reportLog } from "../../../org/errors/report"
+import { ItemMetadata } from "../../model/item-metadata"
+import { isVirtualProjectId } from "../../model/virtual-ids"
+import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { getMainProjectTreeIfReady } from "../../trees/registry"
+import type { TreeApi } from "../../trees/tree-api"
+import type { Item } from "../item"
+import { itemFactory } from "../item-factory"
+import type { ItemClass } from "../project-tree-object"
+import { DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "../sentinels"
+import { BacklinkMirrorItem, BacklinkSubItem, BacklinksRootItem } from "./backlink-items"
+import { EmbeddedRootItem } from "./embedded-root-item"
+import { MirrorItem } from "./mirror-item"
+import { MirrorSubItem } from "./mirror-sub-item"
+import { NestedSharedSubtreePlaceholder, SharedSubtreePlaceholder } from "./shared-subtree-placeholder"
+
+/**
+ * Makes an item of the type that its record asks for. An item comes back as it is, unless it is to be registered: then a
+ * new one takes its place in its parent and in its tree.
+ */
+export function assignType(value: any, register = false): Item {
+  const former: Item | undefined = "identity" in value ? value : undefined
+  if (former && !register) return former
+
+  const record = former?.identity ?? value
+  const metadata = ItemMetadata.from(record.ownMetadata ?? record.metadata)
+  if (!former) record.metadata = metadata
+  const item = create(record, metadata)
+  if (former && !item.isOriginalNotFound) replace(former, item)
+  if (item.identity instanceof SharedSubtreePlaceholder) {
+    item.projectTree?.registerAddedSharedSubtreePlaceholder(item)
+  }
+  return item
+}
+
+function create(record: any, metadata: ItemMetadata): Item {
+  try {
+    return itemFactory.create(typeFor(record, metadata), record)
+  } catch (error) {
+    reportLog(`couldn't resolve type for item with id ${record.id}, ${error}`)
+    console.error(`couldn't resolve type for item with id ${record.id}`)
+    console.error(error)
+  }
+  try {
+    // The next snapshot is written from the items: a plain one keeps what the record holds.
+    return itemFactory.create(itemFactory.defaultClass, record)
+  } catch {
+    return DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT
+  }
+}
+
+function typeFor(record: any, metadata: ItemMetadata): ItemClass {
+  if (record.as) return showsSharedTrees(record.pt) ? SharedSubtreePlaceholder : NestedSharedSubtreePlaceholder
+  if (record.isSharedRoot) return EmbeddedRootItem
+  if (metadata.isReferencesRoot) return BacklinksRootItem
+  if (metadata.backlink && Object.keys(metadata.backlink).length === 2) return BacklinkMirrorItem
+
+  const { originalId, isMirrorRoot, isMirrorSubRoot } = metadata.mirror ?? metadata
+  const isVirtual = isVirtualProjectId(record.id)
+  if (originalId && findItemByProjectIdGlobally(originalId)?.metadata.isReferencesRoot) return BacklinkSubItem
+  if ((isMirrorRoot && !isMirrorSubRoot) || (originalId && !isVirtual)) return MirrorItem
+  if (isVirtual && originalId) return MirrorSubItem
+  return itemFactory.defaultClass
+}
+
+/** Lists that others share into a list that is shared itself can't be followed. */
+function showsSharedTrees(tree: TreeApi | undefined = getMainProjectTreeIfReady()): boolean {
+  return !!tree?.isMainProjectTree && !tree.isShared()
+}
+
+function replace(former: Item, item: Item): void {
+  const siblings = former.parent?.ch
+  const place = former.priority
+  if (siblings?.[place]?.id === former.id) siblings[place] = item
+  for (const child of item.ch) child.pa = item
+  item.projectTree?.setItemById(item.id, item)
+}

@@ -1,0 +1,49 @@
+import type { Provider } from "../../../metal/app"
+import type { ItemRecord } from "../../model/item-record"
+import { getMainProjectTreeIfReady } from "../../trees/registry"
+import "../decorators/register"
+import { SourceMirrorDecorator } from "../decorators/source-mirror-decorator"
+import type { Item, MetadataObject, MirrorMetadata } from "../item"
+import { registerDependencies } from "../item-factory"
+import { isMirror } from "../mirrors/is-mirror"
+import { ProjectItem } from "../project-item"
+import { ProjectReference } from "../project-reference"
+import { VirtualProjectReference } from "../virtual-project-reference"
+import { assignType } from "./assign-type"
+
+declare module "../../../metal/keys" {
+  interface Services {
+    /** Makes an item from a record, or with `register` puts an item of another type in the place of one. */
+    "item:assign-type": (value: Item | (ItemRecord & { pa?: Item; pt?: unknown }), register?: boolean) => Item
+    /** The item, or the record of one to be made, shows another item. */
+    "is-mirror": (value: Item | { metadata?: any }) => boolean
+    /** What a mirror shows; empty for other items. */
+    "mirror-metadata": (item: Item) => MirrorMetadata
+    /** The metadata of a mirror's own record; empty for other items. */
+    "mirror-item-metadata": (item: Item) => Partial<MetadataObject>
+    /** The mirrors that show the item, or that show what it shows. */
+    "mirrors-of": (item: Item) => Item[]
+    /** Puts an independent copy in a mirror's place. Answers the copy, or the item when that would be too large. */
+    "detach-mirror": (item: Item) => Item
+  }
+}
+
+/** Item types, and what other features ask about mirrors. No item can be made before it is registered. */
+const itemTypesProvider: Provider = {
+  name: "doc/item-types",
+
+  register(app) {
+    registerDependencies({ getMainProjectTreeIfReady }, ProjectReference, VirtualProjectReference, ProjectItem)
+    app.resolver("item:assign-type", () => assignType)
+    app.resolver("is-mirror", () => isMirror)
+    app.resolver("mirror-metadata", () => item => item.identity.mirroringMetadata ?? {})
+    app.resolver("mirror-item-metadata", () => item => item.identity.itemMetadata ?? {})
+    app.resolver("mirrors-of", () => item => item.featured("sourceMirror")?.mirrorRootItems ?? [])
+    app.resolver(
+      "detach-mirror",
+      () => item => item.identity.unmirror?.() ?? new SourceMirrorDecorator(item).unmirror(),
+    )
+  },
+}
+
+export default itemTypesProvider

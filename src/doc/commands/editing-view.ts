@@ -1,0 +1,125 @@
+import {
+  getCaretInContent,
+  getFormatFlags,
+  reverseSelection,
+  setCaretInContent,
+  setFormatFlags,
+} from "../../editor/caret"
+import { ioc } from "../../metal/registries"
+import { search } from "../../org/ports/search"
+import {
+  type CaptureOptions,
+  type ClientViewState,
+  type EditingContentInfo,
+  type RestoreOptions,
+  view,
+} from "../../org/ports/view"
+import { getAppState, isAppStateInitialized } from "../../org/state/store"
+import { contentTextFromElement } from "../text/content-text"
+import { getMainProjectTree } from "../trees/lookups"
+import {
+  blurFocusedContent,
+  blurFocusedContentOrInput,
+  editsName,
+  focusFirstChildOfSelected,
+  getCurrentlyFocusedContent,
+  saveEditingContent,
+  setContentText,
+  storedText,
+} from "./content"
+import { addChild } from "./items"
+import { navigate } from "./location"
+import { isWindowFocused, logoutUser, reloadPageFromServer, windowBlurHandler, windowFocusHandler } from "./page"
+import { getProjectReferenceFromElement, nameContent, noteContent } from "./rows"
+import { restoreSelectionState, saveSelectionState } from "./selection"
+
+/** Notes where the user is editing. */
+function saveClientViewState(options: CaptureOptions = {}): ClientViewState {
+  const { editingContentInfo = true, selectedProject = true, scrollPosition = false } = options
+  const state: ClientViewState = {
+    itemSelectionState: saveSelectionState(),
+    searchBatchSize: search.isSearchActive() ? search.getBatchSizeForScroll() : null,
+  }
+  if (editingContentInfo) state.editingContentInfo = captureContent(options)
+  const zoomed = isAppStateInitialized() ? getAppState().currentItem : null
+  if (selectedProject && zoomed) state.selectedProjectReference = zoomed.projectReference
+  if (scrollPosition) state.scrollPosition = window.scrollY
+  return state
+}
+
+function captureContent({ editingContentText = true }: CaptureOptions): EditingContentInfo | null {
+  const content = getCurrentlyFocusedContent()
+  if (!content) return null
+  const projectReference = getProjectReferenceFromElement(content)
+  const info: EditingContentInfo = {
+    formatFlags: getFormatFlags(),
+    projectReference,
+    contentType: editsName(content) ? "name" : "note",
+    caret: getCaretInContent(content),
+  }
+  if (editingContentText && !content.classList.contains("readOnly") && projectReference.getItem()?.unsaved) {
+    const text = contentTextFromElement([content]).getText()
+    if (text !== storedText(projectReference, content)) info.changedContentText = text
+  }
+  return info
+}
+
+/** Brings the user back to where he was editing. */
+function restoreClientViewState(state: ClientViewState, options: RestoreOptions = {}): void {
+  if (state.selectedProjectReference) {
+    const isThere = state.selectedProjectReference.isValid()
+    if (!isThere && search.isSearchActive()) search.resetTreeSearch()
+    const target = isThere ? state.selectedProjectReference : getMainProjectTree().getRootProject().projectReference
+    navigate(target, getAppState().searchQuery || null, false)
+  }
+  if (state.editingContentInfo) restoreContent(state.editingContentInfo, options)
+  restoreSelectionState(state.itemSelectionState)
+  const { scrollPosition } = state
+  if (scrollPosition !== undefined) {
+    window.scrollTo(0, scrollPosition)
+    // A browser puts the page where its history had it, once this task is over.
+    if (options.doSetScrollAfterTimeoutHack) setTimeout(() => window.scrollTo(0, scrollPosition))
+  }
+  if (ioc.maybe("moving")?.happening) ioc("moving").notifyDomProjectTreeMayHaveChanged()
+}
+
+function restoreContent(info: EditingContentInfo, options: RestoreOptions): void {
+  const { scrollToFocusBehavior = "doNotScrollIfOnScreen", focusAfterRestore = true } = options
+  const rows = info.projectReference.getMatchingDomProject()
+  const [row] = rows
+  if (!row || rows.length > 1) return
+  if (info.contentType === "note") row.classList.add("noted")
+  const content = info.contentType === "note" ? noteContent(row) : nameContent(row)
+  if (!content) return
+  if (info.changedContentText !== undefined) {
+    setContentText(content, info.changedContentText)
+    const item = info.projectReference.getItem()
+    if (item) item.unsaved = true
+  }
+  if (focusAfterRestore) {
+    setCaretInContent(content, info.caret.start, info.caret.end, scrollToFocusBehavior)
+    if (info.caret.reversed) reverseSelection()
+  }
+  setFormatFlags(info.formatFlags as ReturnType<typeof getFormatFlags>)
+}
+
+/** Gives undo, sync and the start their hands on the page. */
+export function bindEditingView(): void {
+  view.bind({
+    saveClientViewState,
+    restoreClientViewState,
+    restoreSelectionState,
+    saveEditingContent,
+    blurFocusedContent,
+    blurFocusedContentOrInput,
+    focusFirstChildOfSelected,
+    addChild: (parent, priority) => addChild(parent, priority) ?? undefined,
+    navigate,
+    isWindowFocused,
+    windowFocusHandler,
+    windowBlurHandler,
+    logoutUser,
+    reloadPageFromServer,
+    notifyRowsMayHaveChanged: () => ioc.maybe("moving")?.notifyDomProjectTreeMayHaveChanged(),
+  })
+}

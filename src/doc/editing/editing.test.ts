@@ -1,0 +1,158 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import type { ConfigStore } from "../../metal/config-store"
+import { appConfig, ioc } from "../../metal/registries"
+import { errorReporting } from "../../org/errors/report"
+import { clipboard } from "../../org/ports/clipboard"
+import { MessageType } from "../../org/ports/messages"
+import { outline, sharedOutline, show, treeOf } from "../../testing/outline"
+import type { Item } from "../classes/item"
+import type { ProjectTree } from "../trees/project-tree"
+
+errorReporting.config.reporter = { log: value => value, warn: value => value, flush: async () => {} }
+
+const dialogs = { showAlert: vi.fn() }
+const messages = { showMessage: vi.fn(), isCurrentMessage: vi.fn(() => true), hideMessage: vi.fn() }
+ioc.resolver("dialogs", () => dialogs as any)
+ioc.resolver("messages", () => messages as any)
+
+beforeEach(() => {
+  vi.clearAllMocks()
+})
+afterEach(() => {
+  clipboard.bind({ isCut: () => false, setIsCut: () => {} })
+})
+
+const itemsOf = (tree: ProjectTree, ids: string) => ids.split(" ").map(id => tree.getItemById(id)!)
+
+/** New items have random ids; their names say what they are. */
+const named = (items: Item[]): string =>
+  items.map(item => item.name + (item.children.length ? `(${named(item.children)})` : "")).join(" ")
+
+test.each([
+  { name: "first and last", items: "a c", after: "c b a" },
+  { name: "neighbours", items: "a b", after: "b a c" },
+  { name: "neighbours, the other way", items: "b a", after: "b a c" },
+])("swapping $name leaves each where the other stood", ({ items, after }) => {
+  const tree = outline("a b c")
+  const [one, other] = itemsOf(tree, items) as [Item, Item]
+  one.swap(other)
+  expect(show(tree)).toBe(after)
+})
+
+test.each([
+  { name: "into another place", items: "b d", to: "e", after: "a(c) e(b d f)" },
+  { name: "into itself", items: "a", to: "a", after: "a(b c) d e(f)" },
+  { name: "below itself", items: "d a", to: "b", after: "a(b c) d e(f)" },
+])("items move $name", ({ items, to, after }) => {
+  const tree = outline("a(b c) d e(f)")
+  const moved = tree.getItemById(to)!.moveUnder(itemsOf(tree, items), 0)
+  expect(show(tree)).toBe(after)
+  expect(moved.map(item => item.id).join(" ")).toBe(after === "a(b c) d e(f)" ? "" : items)
+})
+
+test("another user's list can't go into a list that is shared", () => {
+  const tree = outline("a(b) c(d)")
+  tree.applyLocalMakeSharedSubtreePlaceholder("b", "share")
+  const [a, c, d] = itemsOf(tree, "a c d") as [Item, Item, Item]
+  expect(d.canMoveUnder(a, false)).toBe(true)
+  c.applyLocalShare()
+  expect(d.canMoveUnder(a, false)).toBe(false)
+  expect(c.canMoveUnder(itemsOf(outline("x"), "x")[0]!, false)).toBe(false)
+})
+
+test("a duplicate has new ids and no mirrors, and the copy of a completed item is completed", () => {
+  const tree = outline("plan(step(detail)) mirr>plan")
+  const plan = tree.getItemById("plan")!
+  tree.getItemById("step")!.applyLocalComplete()
+  const [copy] = tree.rootProject.duplicateUnder([plan], 1, true)
+  expect(named(tree.rootProject.children.slice(0, 2))).toBe("plan(step(detail)) plan #copy(step(detail))")
+  expect(copy!.metadata.toJSON()).toEqual({})
+  expect(copy!.children[0]!.isCompleted).toBe(true)
+  expect(tree.getItemById(copy!.id)).toBe(copy)
+})
+
+test.each([
+  { count: 2000, made: 1 },
+  { count: 2001, made: 0 },
+])("of $count items $made are duplicated", ({ count, made }) => {
+  const ch = Array.from({ length: count - 1 }, (_, index) => ({ id: `child ${index}` }))
+  const { rootProject } = treeOf([{ id: "a", ch }])
+  expect(rootProject.duplicateUnder(rootProject.children)).toHaveLength(made)
+  expect(dialogs.showAlert.mock.calls).toEqual(
+    made ? [] : [["Duplicating subtrees containing more than 2000 items is not supported.", "Error"]],
+  )
+})
+
+test("cut items come back where they are pasted, each once", () => {
+  const tree = outline("a(b c) d")
+  const b = tree.getItemById("b")!
+  const reference = b.projectReference
+  b.applyLocalDelete()
+  const setIsCut = vi.fn()
+  clipboard.bind({ isCut: () => true, setIsCut })
+
+  tree.getItemById("d")!.pasteUnder([reference, reference], 0)
+  expect(named(tree.rootProject.children)).toBe("a(c) d(b b)")
+  expect(tree.getItemById("d")!.children[0]).toBe(b)
+  expect(setIsCut).toHaveBeenCalledWith(false)
+  expect(messages.showMessage.mock.calls[0]!.slice(1)).toEqual([false, MessageType.CopyUndeletedItems])
+})
+
+test("cut items are copied into another user's list, since moves stay within one", () => {
+  const tree = outline("a b")
+  tree.applyLocalMakeSharedSubtreePlaceholder("b", "share")
+  const shared = sharedOutline("root(x)", "share")
+  const { projectReference } = tree.getItemById("a")!
+  tree.getItemById("a")!.applyLocalDelete()
+  tree.getItemById("b")!.pasteUnder([projectReference], 1)
+  expect(named(shared.rootProject.children)).toBe("x a")
+  expect(messages.showMessage).toHaveBeenCalledOnce()
+})
+
+test("a deleted item comes back to its place", () => {
+  const tree = outline("a b(x) c")
+  const b = tree.getItemById("b")!
+  b.applyLocalDelete()
+  expect(show(tree)).toBe("a c")
+  b.undelete()
+  expect(show(tree)).toBe("a b(x) c")
+})
+
+test("metadata change by edits of what the item shows", () => {
+  const tree = outline("plan mirr>plan")
+  const [plan, mirror] = itemsOf(tree, "plan mirr") as [Item, Item]
+  mirror.setMetadata(draft => void (draft.layoutMode = "board"))
+  expect([plan.layoutMode, mirror.layoutMode, mirror.identity.ownMetadata.layoutMode]).toEqual([
+    "board",
+    "board",
+    undefined,
+  ])
+  expect(tree.getPendingOperationList().at(-1)).toMatchObject({ type: "edit", data: { projectid: "plan" } })
+  mirror.setItemMetadata(draft => void (draft.fmt = "own"))
+  expect([plan.metadata.fmt, mirror.identity.ownMetadata.fmt]).toEqual([undefined, "own"])
+
+  const [other] = tree.rootProject.createUnder([{ metadata: { color: { a: 1, b: 1 } } }], 0) as [Item]
+  plan.setMetadata(draft => void (draft.color = { b: 2 }))
+  plan.mergeMetadataWith(other)
+  expect(other.metadata.color).toEqual({ a: 1, b: 2 })
+  expect(other.layoutMode).toBe("board")
+})
+
+test.each([
+  { from: { layoutMode: "check" }, to: "todo" },
+  { from: { fmt: "h1" }, to: "p" },
+  { from: {}, to: null },
+])("after $from comes $to", ({ from, to }) => {
+  ;(appConfig as unknown as ConfigStore).init({
+    item: {
+      shape: [
+        [{ fmt: "h1" }, { layoutMode: "p" }],
+        [{ layoutMode: "check" }, { layoutMode: "todo" }],
+      ],
+    },
+  })
+  const { rootProject } = treeOf([{ id: "a", metadata: from }, { id: "b" }])
+  const [a, b] = rootProject.children as [Item, Item]
+  a.shape(b)
+  expect(b.layoutMode).toBe(to)
+})

@@ -1,0 +1,164 @@
+import { expect, test, vi } from "vitest"
+import { hooks } from "../../metal/registries"
+import { outline, sharedOutline, show } from "../../testing/outline"
+import type { ProjectTree } from "../trees/project-tree"
+import type { OperationTransaction } from "./types"
+
+const remote = (...operations: [type: string, data: object, server?: object][]): OperationTransaction => ({
+  id: 7,
+  client_timestamp: 900,
+  ex: 3,
+  ops: operations.map(([type, data, server_data]) => ({
+    type,
+    data,
+    client_timestamp: 1,
+    ...(server_data && { server_data }),
+  })),
+})
+const merge = (tree: ProjectTree, transaction: OperationTransaction, isRedoWithoutRun = false) =>
+  tree.operationRunner.applyConcurrentRemoteOperationTransactionsOrRefreshProjectTree(
+    [transaction],
+    null,
+    false,
+    isRedoWithoutRun,
+  )
+const pendingTypes = (tree: ProjectTree) => tree.getPendingOperationList().map(({ type }) => type)
+
+test("others' changes come under one's own", () => {
+  const tree = outline("a b c")
+  const a = tree.getItemById("a")!
+  tree.applyLocalEdit(a, "mine", null, [], [])
+  tree.applyLocalMove(tree.getItemById("c")!, a, 0)
+  tree.pendingOperationQueue.copyTo(tree.inFlightOperationQueue)
+  tree.pendingOperationQueue.clear()
+  const [{ id = "" } = {}] = tree.applyLocalBulkCreateChildren(a, 0, [{ nm: "new" }]).map(each => each.getItem()!)
+  const created = tree.getItemById(id)
+
+  const transaction = remote(
+    ["edit", { projectid: "a", name: "theirs", description: "their note" }],
+    ["move", { projectid: "b", parentid: "a", priority: 0 }],
+  )
+  expect(merge(tree, transaction)).toEqual({ errorEncountered: false, loadedRefreshedProjectTree: false })
+  expect(show(tree)).toBe(`a(${id} c b)`)
+  expect([a.name, a.note, tree.getItemById("b")!.lmb]).toEqual(["mine", "their note", 3])
+  expect(tree.getItemById(id)).toBe(created)
+  // The queue goes on from the new state: undone, it leads to theirs.
+  tree.operationRunner.undoLocalOperations(tree.getPendingOperationList())
+  tree.operationRunner.undoLocalOperations(tree.getInFlightOperationList())
+  expect([show(tree), a.name]).toEqual(["a(b) c", "theirs"])
+})
+
+test("what no longer applies leaves the queue", () => {
+  const tree = outline("a b(c)")
+  tree.applyLocalMove(tree.getItemById("a")!, tree.getItemById("c")!, 0)
+  tree.applyLocalComplete(tree.getItemById("b")!)
+  expect(merge(tree, remote(["move", { projectid: "b", parentid: "a", priority: 0 }])).errorEncountered).toBe(false)
+  expect(show(tree)).toBe("a(b(c))")
+  expect(pendingTypes(tree)).toEqual(["complete"])
+
+  tree.applyLocalBulkCreateChildren(tree.getItemById("c")!, 0, [{ nm: "x" }])
+  merge(tree, remote(["delete", { projectid: "c" }]))
+  expect([show(tree), pendingTypes(tree)]).toEqual(["a(b)", ["complete"]])
+})
+
+test("a merge that fails midway keeps the user's words", () => {
+  const tree = outline("a b")
+  tree.applyLocalEdit(tree.getItemById("a")!, "mine", null, [], [])
+  const queued = [...tree.getPendingOperationList()]
+  const transaction = remote(["complete", { projectid: "b" }], ["edit", { projectid: "gone", name: "x" }])
+  expect(merge(tree, transaction).errorEncountered).toBe(true)
+  expect(tree.getItemById("a")!.name).toBe("mine")
+  expect(tree.getPendingOperationList()).toEqual(queued)
+})
+
+test("operations that the service ran before aren't done twice", () => {
+  const tree = outline("a b c")
+  tree.inFlightOperationQueue.setList(
+    tree.operationRunner.applyOperations([
+      { type: "move", data: { projectid: "a", parentid: "None", priority: 2 }, client_timestamp: 5 },
+    ]),
+  )
+  const ran = remote(["move", { projectid: "a", parentid: "None", priority: 2 }], ["delete", { projectid: "a" }])
+  expect(merge(tree, ran, true).errorEncountered).toBe(false)
+  expect(show(tree)).toBe("b c")
+})
+
+test("operations without effect are skipped, and a feature that fails stops nothing", () => {
+  const tree = outline("a")
+  const step = vi.fn(() => {
+    throw new Error("feature")
+  })
+  hooks.middleware("operation:subtree:create", step)
+  merge(
+    tree,
+    remote(
+      ["delete", { projectid: "a" }, { was_noop: true }],
+      ["create", { projectid: "x", parentid: "a", priority: 0 }],
+      ["their_plugin", {}],
+    ),
+  )
+  expect(step).toHaveBeenCalled()
+  expect(show(tree)).toBe("a(x)")
+})
+
+test("an unsent placeholder survives a merge", () => {
+  const tree = outline("a b")
+  tree.applyLocalMakeSharedSubtreePlaceholder("a", "S")
+  merge(tree, remote(["move", { projectid: "b", parentid: "None", priority: 0 }]))
+  expect([show(tree), pendingTypes(tree)]).toEqual(["b a", ["make_shared_subtree_placeholder"]])
+  expect(tree.getSharedSubtreePlaceholder("S")).toBe(tree.getItemById("a"))
+})
+
+test.each([
+  ["undelete", false, [["undelete", { projectid: "a", parentid: "None" }]]],
+  ["undelete", true, [["undelete", { projectid: "far", parentid: "None" }]]],
+  [
+    "undelete",
+    false,
+    [
+      ["bulk_create", { project_trees: '[{"id":"x","ch":[{"id":"far"}]}]' }],
+      ["undelete", { projectid: "far" }],
+    ],
+  ],
+  ["unreadable", false, [["bulk_create", { project_trees: "[" }]]],
+] as const)("%s of something unknown: %s", (_name, expected, operations) => {
+  const transaction = remote(...(operations as unknown as [string, object][]))
+  expect(outline("a").operationRunner.operationTransactionsContainUndeleteOfUnknownProject([transaction])).toBe(
+    expected,
+  )
+})
+
+test("a fresh copy takes the tree's place, with the unsent operations on top", () => {
+  const tree = outline("a b")
+  tree.rootProject.setMetadata(metadata => {
+    metadata.css = "x"
+  })
+  tree.applyLocalDelete(tree.getItemById("b")!)
+  tree.pendingOperationQueue.clear()
+  tree.applyLocalEdit(tree.getItemById("a")!, "mine", null, [], [])
+  const refreshed = {
+    refreshedRootProject: { id: "None", nm: "Home" },
+    refreshedRootProjectChildren: [{ id: "c", ch: [{ id: "a", nm: "theirs" }] }],
+  }
+  const result = tree.operationRunner.applyConcurrentRemoteOperationTransactionsOrRefreshProjectTree(
+    [],
+    refreshed,
+    true,
+  )
+  expect(result).toEqual({ errorEncountered: false, loadedRefreshedProjectTree: true })
+  expect([show(tree), tree.getItemById("a")!.name]).toEqual(["c(a)", "mine"])
+  expect(tree.rootProject.metadata.css).toBe("x")
+  expect(tree.getDeletedItemById("b")).toBeUndefined()
+})
+
+test("a fresh copy goes on showing the lists that others share", () => {
+  const tree = outline("a b")
+  tree.applyLocalMakeSharedSubtreePlaceholder("b", "S")
+  tree.pendingOperationQueue.clear()
+  const shared = sharedOutline("r(x)", "S")
+  tree.operationRunner.loadRefreshedProjectTree({
+    refreshedRootProject: { id: "None", nm: "Home" },
+    refreshedRootProjectChildren: [{ id: "a", ch: [{ id: "b", as: "S" }] }],
+  })
+  expect(tree.getItemById("b")!.children).toEqual(shared.rootProject.ch)
+})

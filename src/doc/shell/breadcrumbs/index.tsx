@@ -1,0 +1,222 @@
+import { type CSSProperties, useLayoutEffect, useRef, useState } from "react"
+import { Icon } from "../../../org/kit/icons/icon"
+import { MenuButton } from "../../../org/kit/menus/menu-button"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { guides } from "../../../org/ports/guides"
+import { search } from "../../../org/ports/search"
+import { measureTextWidth } from "../../../org/util/measure-text-width"
+import type { Item } from "../../classes/item"
+import { zoomTo } from "../../commands/zoom"
+import { type Crumb, type CrumbSizes, defaultSizes, groupCrumbs, layOutCrumbs, type ThreeDotPosition } from "./layout"
+
+export interface BreadcrumbsProps {
+  currentItem: Item
+  /** A changed item has another version, which draws the row again. */
+  version?: number
+  showHome?: boolean
+  /** Ends the row with the item's parent. */
+  hideCurrent?: boolean
+  sizes?: Partial<CrumbSizes>
+  threeDotPosition?: ThreeDotPosition
+  /** In place of the home icon. */
+  homeText?: string
+  itemsDisabled?: boolean
+  maxWidth?: number
+  showLastSeparator?: boolean
+  onBreadcrumbClick?(event: React.MouseEvent): void
+  style?: CSSProperties
+}
+
+const FONT = `${SYSTEM_FONT.uiFontSize} ${SYSTEM_FONT.fontFamily}`
+
+const rowClass = cssClass({
+  display: "flex",
+  flexShrink: 1,
+  flexGrow: 1,
+  minWidth: 0,
+  overflow: "hidden",
+  alignItems: "center",
+  fontFamily: SYSTEM_FONT.fontFamily,
+  fontSize: SYSTEM_FONT.uiFontSize,
+})
+
+/** The path from the top of the outline to an item. A click on a crumb zooms there. */
+export function Breadcrumbs(props: BreadcrumbsProps) {
+  const { currentItem, showHome = true, hideCurrent = false, threeDotPosition = "middle", maxWidth, style } = props
+  const sizes = { ...defaultSizes, ...props.sizes }
+  const row = useRef<HTMLElement>(null)
+  const [measured, setMeasured] = useState(window.innerWidth)
+  const trail = useZoomTrail(currentItem)
+
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(([entry]) => setMeasured(Math.round(entry!.contentRect.width)))
+    observer.observe(row.current!)
+    return () => observer.disconnect()
+  }, [])
+
+  const ancestors = currentItem.getAncestors().reverse()
+  const isHomeOnly = ancestors.length === 0 && showHome
+  const path = ancestors.slice(showHome ? 0 : 1)
+  if (!hideCurrent) path.push(currentItem)
+  const named = path.map(item => ({ item, width: measureTextWidth(crumbText(item, props.homeText), FONT) || 16 }))
+  const runs = groupCrumbs(layOutCrumbs(named, maxWidth ?? measured, trail, threeDotPosition, sizes), sizes)
+
+  const draw = (crumb: Crumb, isLast: boolean, inMenu = false) => {
+    const isCurrent = crumb.item.id === currentItem.id
+    const isDisabled = props.itemsDisabled || (isHomeOnly && crumb.item.isMainDocumentRoot)
+    return (
+      <CrumbLink
+        key={crumb.item.id}
+        item={crumb.item}
+        text={crumbText(crumb.item, props.homeText)}
+        isHome={crumb.item.isMainDocumentRoot && !crumbText(crumb.item, props.homeText)}
+        isCurrent={isCurrent}
+        isInert={Boolean(isDisabled) && !(crumb.item.isMainDocumentRoot && search.isSearchActive())}
+        truncatedWidth={crumb.truncatedWidth}
+        inMenu={inMenu}
+        hasSeparator={!inMenu && !isCurrent && !(hideCurrent && isLast && !props.showLastSeparator)}
+        onClick={props.onBreadcrumbClick}
+      />
+    )
+  }
+  return (
+    <nav ref={row} className={`breadcrumbs ${rowClass}`} style={style} aria-label="Path">
+      {runs.map(({ leftOffset, crumbs }) =>
+        crumbs[0]!.group === "collapsed" ? (
+          <span key={leftOffset} className={cssClass({ display: "flex", alignItems: "center", flexShrink: 0 })}>
+            <MenuButton actOnHover button={<FoldedButton />} label="More of the path">
+              {crumbs.map(crumb => draw(crumb, false, true))}
+            </MenuButton>
+            <Separator />
+          </span>
+        ) : (
+          crumbs.map((crumb, index) => draw(crumb, index === crumbs.length - 1))
+        ),
+      )}
+    </nav>
+  )
+}
+
+/** The items that the user zoomed through on the way to where he is. They fold away last. */
+function useZoomTrail(currentItem: Item): Item[] {
+  const trail = useRef<Item[]>([])
+  if (trail.current.at(-1)?.id !== currentItem.id) {
+    const above = new Set(currentItem.getAncestors().map(item => item.id))
+    trail.current = [...trail.current.filter(item => above.has(item.id)), currentItem]
+  }
+  return trail.current
+}
+
+/** Empty for the home icon. */
+function crumbText(item: Item, homeText?: string): string {
+  if (!item.isMainDocumentRoot) return item.nameInPlainText || "Untitled"
+  return item.projectTree?.isShared() ? item.nameInPlainText : (homeText ?? "")
+}
+
+function FoldedButton() {
+  const theme = useTheme()
+  return (
+    <span
+      className={cssClass({
+        display: "flex",
+        alignItems: "center",
+        justifyContent: "center",
+        width: 24,
+        height: 24,
+        borderRadius: "50%",
+        cursor: "pointer",
+        color: theme.headerTextColor,
+        "&:hover": { backgroundColor: theme.headerButtonBackgroundHover },
+      })}
+    >
+      …
+    </span>
+  )
+}
+
+function Separator() {
+  const theme = useTheme()
+  return (
+    <svg
+      viewBox="0 0 5 8"
+      width="5"
+      height="8"
+      aria-hidden
+      className={cssClass({ flexShrink: 0, color: theme.headerLightTextColor })}
+    >
+      <path d="m1 1 3 3-3 3" fill="none" stroke="currentColor" strokeLinecap="round" strokeLinejoin="round" />
+    </svg>
+  )
+}
+
+interface CrumbLinkProps {
+  item: Item
+  text: string
+  isHome: boolean
+  isCurrent: boolean
+  isInert: boolean
+  inMenu: boolean
+  hasSeparator: boolean
+  truncatedWidth: number | undefined
+  onClick: ((event: React.MouseEvent) => void) | undefined
+}
+
+function CrumbLink(props: CrumbLinkProps) {
+  const { item, text, isHome, isCurrent, isInert, inMenu, truncatedWidth } = props
+  const theme = useTheme()
+  const className = cssClass({
+    display: inMenu ? "block" : "inline-block",
+    flexShrink: 0,
+    overflow: "hidden",
+    textOverflow: "ellipsis",
+    whiteSpace: "nowrap",
+    padding: "0 12px",
+    lineHeight: inMenu ? "24px" : "48px",
+    boxSizing: "content-box",
+    color: isCurrent ? theme.headerBreadcrumbCurrentColor : theme.headerTextColor,
+    fontWeight: isCurrent && item.displayType === "board" ? "bold" : "normal",
+    textDecoration: "none",
+    cursor: isInert ? "default" : "pointer",
+    "&:hover": { color: isInert ? undefined : theme.headerBreadcrumbHoverColor, textDecoration: "none" },
+    "&:focus-visible": { outline: `2px solid ${theme.accent}`, outlineOffset: -4, borderRadius: 6 },
+  })
+  const content = isHome ? <Icon icon="home-alt" size="lg" title="Home" /> : text
+  const style = truncatedWidth === undefined ? undefined : { maxWidth: truncatedWidth }
+  return (
+    <>
+      {isInert ? (
+        <span className={`${className} data-hj-suppress`} style={style} aria-current={isCurrent ? "page" : undefined}>
+          {content}
+        </span>
+      ) : (
+        <a
+          className={`${className} data-hj-suppress`}
+          style={style}
+          href={item.url}
+          aria-current={isCurrent ? "page" : undefined}
+          onMouseDown={event => event.preventDefault()}
+          onClick={event => {
+            zoom(event, item)
+            props.onClick?.(event)
+          }}
+        >
+          {content}
+        </a>
+      )}
+      {props.hasSeparator && <Separator />}
+    </>
+  )
+}
+
+function zoom(event: React.MouseEvent, item: Item) {
+  // With these keys a browser opens the link elsewhere.
+  if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey || event.button === 1) return
+  event.preventDefault()
+  if (!item.projectTree?.isInTree(item)) return
+  window.focus()
+  search.resetTreeSearch()
+  void zoomTo(item.projectReference).then(() => guides.fireTrackerEvent("zoomedOut"))
+  window.scrollTo(0, 0)
+}

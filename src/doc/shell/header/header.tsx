@@ -1,0 +1,129 @@
+import type { ReactNode } from "react"
+import { uiDecorators } from "../../../metal/registries"
+import { IconButton } from "../../../org/kit/controls/icon-button"
+import { useIsWiderThan } from "../../../org/kit/hooks/use-is-wider-than"
+import { Icon } from "../../../org/kit/icons/icon"
+import { MenuButton } from "../../../org/kit/menus/menu-button"
+import { ToggleSwitch } from "../../../org/kit/primitives/toggle-switch"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { pageGlobals } from "../../../org/platform/page-globals"
+import { useAppState } from "../../../org/state/react-bindings"
+import type { Item } from "../../classes/item"
+import { shouldShowCompletedProjects, toggleCompletedVisibility } from "../../commands/completion"
+import { navigateBackward, navigateForward } from "../../commands/location"
+import { Breadcrumbs } from "../breadcrumbs"
+
+export const HEADER_HEIGHT = 48
+
+declare module "../../../metal/keys" {
+  interface SlotProps {
+    "header:left-bar-toggle": Record<never, never>
+    "header:search": { currentItem: Item }
+    "header:controls": { currentItem: Item; pieces: (() => ReactNode)[] }
+    "header:star": Record<never, never>
+    "header:cta": Record<never, never>
+  }
+}
+
+/** The bar at the top: back, forward, the path to the zoomed item, and what features add. */
+export function Header() {
+  const theme = useTheme()
+  const { currentItem, searchQuery, showCompleted } = useAppState()
+  const isWide = useIsWiderThan(530)
+  if (!currentItem) return null
+  const revealsCompleted = searchQuery !== "" && !showCompleted && shouldShowCompletedProjects()
+  const className = cssClass({
+    position: "fixed",
+    top: 0,
+    left: 0,
+    right: 0,
+    zIndex: 3,
+    display: "flex",
+    alignItems: "center",
+    boxSizing: "border-box",
+    height: HEADER_HEIGHT,
+    minWidth: 320,
+    padding: "0 8px",
+    fontFamily: SYSTEM_FONT.fontFamily,
+    fontSize: SYSTEM_FONT.uiFontSize,
+    backgroundColor: theme.headerBackground,
+    borderBottom: pageGlobals.IS_GUIDE_MODE ? "none" : theme.headerBorder,
+    userSelect: "none",
+    transition: "left .25s",
+    "@media print": { display: "none" },
+  })
+  return (
+    <header className={`header ${className}`}>
+      {uiDecorators("header:left-bar-toggle")}
+      <BackForwardButtons />
+      <Breadcrumbs currentItem={currentItem} version={currentItem.version} />
+      <span className={cssClass({ flexGrow: 1 })} />
+      {uiDecorators("header:search", null, { currentItem })}
+      {uiDecorators("header:controls", ({ pieces }) => pieces.map(piece => piece()), { currentItem, pieces: [] })}
+      {!currentItem.isMainDocumentRoot && uiDecorators("header:star")}
+      {isWide && !revealsCompleted && <ShowCompletedButton />}
+      {uiDecorators("header:cta")}
+    </header>
+  )
+}
+
+function BackForwardButtons() {
+  const theme = useTheme()
+  const { canNavigateBackward, canNavigateForward } = useAppState()
+  const color = (isOn: boolean) => ({ color: isOn ? theme.headerButtonColor : theme.headerButtonColorDisabled })
+  return (
+    <>
+      <IconButton
+        label="Back"
+        disabled={!canNavigateBackward}
+        style={color(canNavigateBackward)}
+        onClick={navigateBackward}
+      >
+        <Icon icon="chevron-left" size="lg" />
+      </IconButton>
+      <IconButton
+        label="Forward"
+        disabled={!canNavigateForward}
+        style={color(canNavigateForward)}
+        onClick={navigateForward}
+      >
+        <Icon icon="chevron-right" size="lg" />
+      </IconButton>
+    </>
+  )
+}
+
+function ShowCompletedButton() {
+  const theme = useTheme()
+  const { showCompleted } = useAppState()
+  const toggle = () => void toggleCompletedVisibility()
+  return (
+    <MenuButton
+      actOnHover
+      label="Show completed"
+      button={
+        <IconButton style={{ color: showCompleted ? theme.accent : theme.headerButtonColor }} onClick={toggle}>
+          <Icon icon="check" size="lg" />
+        </IconButton>
+      }
+    >
+      <div
+        className={cssClass({
+          display: "flex",
+          alignItems: "center",
+          gap: 12,
+          padding: "8px 16px",
+          whiteSpace: "nowrap",
+          cursor: "pointer",
+        })}
+        onMouseDown={event => event.preventDefault()}
+        onClick={toggle}
+      >
+        Show completed
+        <ToggleSwitch on={showCompleted} />
+      </div>
+    </MenuButton>
+  )
+}

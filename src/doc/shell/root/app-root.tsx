@@ -1,0 +1,92 @@
+import { type FunctionComponent, type ReactNode, useLayoutEffect } from "react"
+import { uiDecorators } from "../../../metal/registries"
+import { ErrorBoundary } from "../../../org/errors/error-boundary"
+import { FontProvider } from "../../../org/kit/style/font-context"
+import { getFont } from "../../../org/kit/style/font-metrics"
+import { ThemeProvider } from "../../../org/kit/style/theme-context"
+import { getTheme } from "../../../org/kit/style/themes"
+import { MessageBanner, NoticeToast } from "../../../org/messages"
+import type { AppState } from "../../../org/state/app-state"
+import { AppStateProvider } from "../../../org/state/react-bindings"
+import { renderWatchers } from "../../../org/state/render-watchers"
+import { CopyBin, PasteBin } from "../../text/clipboard"
+import { OutlinePage } from "../../ui/page/outline-page"
+import { Header } from "../header/header"
+import { applyGlobalStyles } from "./global-styles"
+import { OfflineNotice } from "./offline-notice"
+
+type Piece = () => ReactNode
+
+declare module "../../../metal/keys" {
+  interface SlotProps {
+    "app:left-bar": Record<never, never>
+    "app:right-bar": { pieces: Piece[] }
+    "app:pieces": { pieces: Piece[] }
+  }
+}
+
+const globalComponents: FunctionComponent[] = []
+
+/** Adds a component that the root draws after everything else. */
+export function registerGlobalComponent(component: FunctionComponent): void {
+  globalComponents.push(component)
+}
+
+/** Everything that the user sees. Each section stands in a boundary of its own: a failing one takes no other with it. */
+export function AppRoot({ appState }: { appState: AppState }) {
+  const theme = getTheme(appState.settings.theme)
+  const font = getFont(appState.settings.font)
+  for (const watch of renderWatchers) watch(appState, theme, font)
+
+  useLayoutEffect(() => {
+    applyGlobalStyles(theme, font)
+    try {
+      // The next start's loading screen takes these before the page program runs.
+      window.localStorage.setItem("loadingBackground", theme.loadingBackground)
+      window.localStorage.setItem("loadingForeground", theme.loadingForeground)
+    } catch (error) {
+      console.warn(error)
+    }
+  }, [theme, font])
+
+  if (!appState.currentItem) return null
+  return (
+    <AppStateProvider state={appState}>
+      <ThemeProvider value={theme}>
+        <FontProvider value={font}>
+          <PasteBin />
+          <CopyBin />
+          <Section>
+            <OutlinePage />
+          </Section>
+          <Section>{uiDecorators("app:left-bar")}</Section>
+          <Section>
+            <Header />
+          </Section>
+          <Section>
+            <div className="right-bar" style={{ position: "fixed", top: 48, right: 0 }}>
+              {uiDecorators("app:right-bar", ({ pieces }) => pieces.map(drawPiece), { pieces: [] })}
+            </div>
+          </Section>
+          <Section>
+            <MessageBanner />
+            <NoticeToast />
+          </Section>
+          <Section>
+            <OfflineNotice />
+          </Section>
+          <Section>{uiDecorators("app:pieces", ({ pieces }) => pieces.map(drawPiece), { pieces: [] })}</Section>
+          {globalComponents.map(Component => (
+            <Section key={Component.displayName ?? Component.name}>
+              <Component />
+            </Section>
+          ))}
+        </FontProvider>
+      </ThemeProvider>
+    </AppStateProvider>
+  )
+}
+
+const Section = ErrorBoundary
+
+const drawPiece = (piece: Piece, index: number) => <Section key={piece.name || index}>{piece()}</Section>

@@ -1,0 +1,54 @@
+import { COLOR_GREEN_DARK, COLOR_RED } from "../../../org/kit/style/colors"
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
+import { putGlobalStyle } from "../../../org/kit/style/global-style"
+import type { Theme } from "../../../org/kit/style/theme"
+import { DEFAULT_THEME } from "../../../org/kit/style/themes"
+import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
+import { putRowStyles } from "../../ui/item/row-styles"
+
+/** The rules of the whole page in a theme and a font. */
+export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
+  putGlobalStyle(":root", {
+    "--sat": "env(safe-area-inset-top)",
+    "--sar": "env(safe-area-inset-right)",
+    "--sab": "env(safe-area-inset-bottom)",
+    "--sal": "env(safe-area-inset-left)",
+    "--name-left-overhang": `${NAME_LEFT_OVERHANG}px`,
+  })
+  putGlobalStyle("a", {
+    color: "inherit",
+    textDecoration: "none",
+    cursor: "pointer",
+    "&:hover": { textDecoration: "underline" },
+  })
+  putGlobalStyle("body", {
+    minHeight: "100%",
+    margin: 0,
+    textSizeAdjust: "100%",
+    background: theme.background,
+    color: theme.defaultFontColor,
+    fontFamily: font.fontFamily,
+    fontSize: font.defaultFontSize,
+    fontWeight: font.fontWeight,
+    userSelect: "none",
+    WebkitUserSelect: "none",
+    "@media print": { background: DEFAULT_THEME.background, color: DEFAULT_THEME.defaultFontColor },
+  })
+  putGlobalStyle("#app", { overflow: "hidden" })
+  putGlobalStyle(".project.animatingShowChildren .noted > .notes > .content", { WebkitLineClamp: "inherit" })
+  putGlobalStyle("#cutAndCopyDetectionContainer", {
+    position: "absolute",
+    left: -9999,
+    height: 10,
+    opacity: 0,
+    display: "none",
+    userSelect: "text",
+  })
+  putGlobalStyle(".tooltip--success", { background: COLOR_GREEN_DARK })
+  putGlobalStyle(".tooltip--error", { background: COLOR_RED })
+  putGlobalStyle("::-webkit-scrollbar", theme.webkitScrollbar)
+  putGlobalStyle("::-webkit-scrollbar-track", theme.webkitScrollbarTrack ?? {})
+  putGlobalStyle("::-webkit-scrollbar-thumb", theme.webkitScrollbarThumb)
+  putGlobalStyle("::-webkit-scrollbar-thumb:hover", theme.webkitScrollbarThumbHover ?? {})
+  putRowStyles(theme)
+}

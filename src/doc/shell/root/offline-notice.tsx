@@ -1,0 +1,42 @@
+import { ShowHideTransition } from "../../../org/kit/primitives/show-hide-transition"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { getTimeSinceLastSave } from "../../trees/lookups"
+
+/** Says that the service can't be reached, and since when nothing was sent. */
+export function OfflineNotice() {
+  const theme = useTheme()
+  const isShown = useAppStateSelector(
+    state => Boolean(state?.isOffline) && !state?.mobileKeyboardShowingFor && !state?.searchFocused,
+  )
+  return (
+    <ShowHideTransition visible={isShown} exitDuration={200}>
+      {(shown: boolean) => (
+        <div
+          role="status"
+          className={`offlineNotice ${cssClass({
+            position: "fixed",
+            left: 0,
+            right: 0,
+            bottom: 0,
+            zIndex: 2,
+            padding: "8px 16px",
+            textAlign: "center",
+            fontFamily: SYSTEM_FONT.fontFamily,
+            fontSize: SYSTEM_FONT.uiFontSize,
+            backgroundColor: theme.gray7,
+            borderTop: `1px solid ${theme.gray6}`,
+            color: theme.gray2,
+            transition: "transform 200ms",
+            "@media print": { display: "none" },
+          })}`}
+          style={{ transform: shown ? "none" : "translateY(100%)" }}
+        >
+          <b>Offline</b>. Last saved: {isShown && getTimeSinceLastSave()}
+        </div>
+      )}
+    </ShowHideTransition>
+  )
+}

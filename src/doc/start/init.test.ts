@@ -1,0 +1,108 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { platformFlags } from "../../org/platform/flags"
+import { pageGlobals } from "../../org/platform/page-globals"
+import { shell } from "../../org/ports/shell"
+import type { StoreName } from "../../org/storage/database-store"
+import * as stores from "../../org/storage/persistent-stores"
+import { MemoryStore } from "../../testing/memory-store"
+import { handleInitException } from "./handle-init-exception"
+import { init } from "./init"
+import { receiveInitializationData } from "./receive-initialization-data"
+
+vi.mock("./handle-init-exception", () => ({ handleInitException: vi.fn() }))
+vi.mock("./receive-initialization-data", () => ({ receiveInitializationData: vi.fn(async () => {}) }))
+
+const data = { projectTreeData: { mainProjectTreeInfo: {}, auxiliaryProjectTreeInfos: [] } }
+let disk: Record<StoreName, MemoryStore>
+let service: "up" | "down" | "logged out"
+let steps: string[]
+
+beforeEach(() => {
+  vi.spyOn(console, "debug").mockImplementation(() => {})
+  vi.mocked(receiveInitializationData).mockClear()
+  vi.mocked(handleInitException).mockClear()
+  disk = { initializationData: new MemoryStore(), localStorage: new MemoryStore(), otherData: new MemoryStore() }
+  const { initPersistentStores } = stores
+  vi.spyOn(stores, "initPersistentStores").mockImplementation(() => initPersistentStores(async () => disk))
+  steps = []
+  vi.stubGlobal("fetch", async (address: string) => {
+    const path = address.split("?")[0]!
+    steps.push(path)
+    if (service === "down") throw new TypeError("Failed to fetch")
+    if (service === "logged out") return new Response("{}", { status: path === "/get_user_data/" ? 404 : 401 })
+    return new Response(JSON.stringify(path === "/get_user_data/" ? {} : data))
+  })
+  shell.bind({
+    async showSignupLoginScreen() {
+      steps.push("log-in screen")
+      service = "up"
+    },
+    showOfflineLogoutDialog: () => void steps.push("offline dialog"),
+  })
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+const asks = ["/get_user_data/", "/get_initialization_data"]
+const desktop = { packagedApp: true, port: "60000" }
+const browser = { packagedApp: false, port: "" }
+
+test.each([
+  { name: "a browser", shell: browser, at: "up", steps: asks },
+  { name: "a browser without a session", shell: browser, at: "logged out", steps: [...asks, "log-in screen", ...asks] },
+  { name: "a browser without network", shell: browser, at: "down", steps: ["/get_user_data/", "offline dialog"] },
+  { name: "a new desktop app", shell: desktop, at: "up", steps: ["log-in screen", ...asks] },
+  { name: "a desktop app on another port", shell: { ...desktop, port: "61000" }, at: "up", steps: asks },
+  { name: "a desktop app that has logged in", shell: desktop, loggedIn: true, at: "up", steps: asks },
+  {
+    name: "a desktop app whose session has ended",
+    shell: desktop,
+    loggedIn: true,
+    at: "logged out",
+    steps: [...asks, "log-in screen", ...asks],
+  },
+  { name: "any page with a snapshot", shell: desktop, stored: true, at: "down", steps: [] },
+  { name: "a second tab", shell: browser, offline: false, at: "up", steps: asks },
+  {
+    name: "a second tab without a session",
+    shell: browser,
+    offline: false,
+    at: "logged out",
+    steps: [...asks, "log-in screen", ...asks],
+  },
+] as const)("$name finds its data", async ({ shell, at, steps: expected, ...more }) => {
+  const { offline, loggedIn, stored } = { offline: true, loggedIn: false, stored: false, ...more }
+  vi.stubGlobal("location", { origin: "", port: shell.port, search: "" })
+  vi.stubGlobal("localStorage", globalThis.localStorage ?? fakeLocalStorage())
+  vi.stubGlobal("FULL_OFFLINE_ENABLED", offline)
+  platformFlags.packagedApp = shell.packagedApp
+  service = at
+  if (loggedIn) disk.otherData.values.set("logged_in", true)
+  if (stored) disk.initializationData.values.set("initializationData", data)
+
+  await init()
+  const isStarted = expected.at(-1) !== "offline dialog"
+  await vi.waitFor(() => expect(receiveInitializationData).toHaveBeenCalledTimes(isStarted ? 1 : 0))
+  expect(steps).toEqual(expected)
+  expect(handleInitException).not.toHaveBeenCalled()
+})
+
+test("a second tab without network fails, for its caller to handle", async () => {
+  vi.stubGlobal("location", { origin: "", port: "", search: "" })
+  vi.stubGlobal("localStorage", fakeLocalStorage())
+  vi.stubGlobal("FULL_OFFLINE_ENABLED", false)
+  service = "down"
+  await expect(init()).rejects.toThrow("Failed to fetch")
+  expect(pageGlobals.FULL_OFFLINE_ENABLED).toBe(false)
+})
+
+function fakeLocalStorage() {
+  const values = new Map<string, string>()
+  return {
+    getItem: (key: string) => values.get(key) ?? null,
+    setItem: (key: string, value: string) => void values.set(key, value),
+    removeItem: (key: string) => void values.delete(key),
+  }
+}

@@ -1,0 +1,162 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { App } from "../../metal/app"
+import { hooks, ioc, reactor } from "../../metal/registries"
+import { getCrosscheckUserId } from "../../org/envoy/session"
+import { pageGlobals } from "../../org/platform/page-globals"
+import { pageStart } from "../../org/ports/page"
+import { getAppState } from "../../org/state/store"
+import { getMainProjectTree } from "../trees/registry"
+import { cnf } from "./config-defaults"
+import { keepTypedText, restoreTypedText } from "./global-handlers/typed-text"
+import { features, use } from "./provider-list"
+
+const tree = {
+  rootProject: null,
+  rootProjectChildren: [
+    {
+      id: "00000000-0000-0000-0000-00000000000a",
+      nm: "a",
+      ch: [{ id: "00000000-0000-0000-0000-00000000000b", nm: "b" }],
+    },
+    { id: "00000000-0000-0000-0000-00000000000c", nm: "c" },
+  ],
+  initialMostRecentOperationTransactionId: "1",
+  initialPollingIntervalInMs: 3_600_000,
+  serverExpandedProjectsList: [],
+  isReadOnly: false,
+  ownerId: 7,
+  dateJoinedTimestampInSeconds: 0,
+  shareType: null,
+}
+const replies: Record<string, object> = {
+  "/get_user_data/": { user: { id: 7, email: "ann@mail.org" }, settings: { features: {} }, features: [] },
+  "/get_initialization_data": {
+    projectTreeData: { mainProjectTreeInfo: tree, auxiliaryProjectTreeInfos: [] },
+    globals: [["PLORIN_ENV", "test"]],
+  },
+  "/push_and_poll": {
+    results: [{ new_most_recent_operation_transaction_id: "1", concurrent_remote_operation_transactions: [] }],
+  },
+}
+
+const steps: string[] = []
+const note = (name: string) => void steps.push(name)
+
+beforeAll(async () => {
+  for (const method of ["log", "debug"] as const) vi.spyOn(console, method).mockImplementation(() => {})
+  vi.spyOn(window, "fetch").mockImplementation(async input => {
+    const path = new URL(String(input)).pathname
+    note(`ask ${path}`)
+    return new Response(JSON.stringify(replies[path] ?? {}), { headers: { plclientid: "client1" } })
+  })
+  pageStart.bind({
+    buildSearchIndexItems: () => [1, 2, 3],
+    initSearchIndex: () => note("search index"),
+    initTagging: () => note("tagging"),
+    renderApp: state => note(`first render of ${state.currentItem}`),
+    initStarredLocations: () => note("stars"),
+    initSearchState: () => note("search state"),
+  })
+  hooks.plug({
+    "item:post-init": (visit, next) => {
+      note(`enter ${visit.item.nm ?? ""} ${visit.level}`)
+      return next()
+    },
+    "item:post-init:backtrack": (visit, next) => {
+      note(`leave ${visit.item.nm ?? ""}`)
+      return next()
+    },
+    "app:trees-created": (_, next) => {
+      note(`trees, pushes go as ${getCrosscheckUserId()}`)
+      return next()
+    },
+    "app:init": (_, next) => {
+      note(`app:init at ${getAppState().currentItem?.id}, initialised: ${ioc("app:is-initialized")()}`)
+      return next()
+    },
+  })
+  reactor.plug({
+    reactor: {
+      State: { init: () => note("State/init") },
+      Globals: { init: () => note(`Globals/init ${pageGlobals.PLORIN_ENV}`) },
+      App: { init: () => note("App/init"), start: () => note("App/start") },
+    },
+  })
+  await App.start({ use, cnf })
+  await vi.waitFor(() => expect(steps).toContain("App/start"), 5000)
+})
+afterAll(() => vi.restoreAllMocks())
+
+test("the list holds 90 features, and a broken plug-in of the user costs only itself", async () => {
+  expect(features).toHaveLength(88)
+  expect(use([])).toHaveLength(90)
+  const plugins = [{ name: "mine" }, Promise.reject(new Error("404")), null]
+  Object.assign(globalThis, { _PLORIN_PLUGINS_FOR_HACKERS: plugins })
+  const list = await Promise.all(use([]))
+  expect(list.slice(88, 91)).toEqual([{ name: "mine" }, {}, {}])
+  expect(list).toHaveLength(93)
+})
+
+test("the start goes through its steps in their order", () => {
+  const first = steps.slice(0, steps.indexOf("App/start") + 1)
+  expect(first.filter(step => step !== "ask /event-bus/track-event/")).toEqual([
+    "ask /get_user_data/",
+    "ask /get_initialization_data",
+    "State/init",
+    "Globals/init test",
+    "search index",
+    "tagging",
+    "first render of null",
+    "enter Home 1",
+    "enter a 2",
+    "enter b 3",
+    "leave b",
+    "leave a",
+    "enter c 2",
+    "leave c",
+    "leave Home",
+    "trees, pushes go as 7",
+    "stars",
+    "search state",
+    "app:init at None, initialised: true",
+    "App/init",
+    "App/start",
+  ])
+  expect(getMainProjectTree().getStats().items).toBe(3)
+})
+
+test("text typed just before the page closes becomes an edit at the next start, unless the item has changed", () => {
+  const id = "00000000-0000-0000-0000-00000000000c"
+  const item = getMainProjectTree().getItemById(id)!
+  const row = document.createElement("div")
+  row.innerHTML = '<div class="name"><div class="content" contenteditable="true">see <b>you</b></div></div>'
+  row.className = "project"
+  row.setAttribute("projectid", id)
+  document.body.append(row)
+  const content = row.querySelector<HTMLElement>(".content")!
+  content.focus()
+  getSelection()!.selectAllChildren(content)
+
+  keepTypedText()
+  expect(item.nm).toBe("c")
+  row.remove()
+  restoreTypedText()
+  expect([item.nm, localStorage.getItem("typedText")]).toEqual(["see <b>you</b>", null])
+
+  document.body.append(row)
+  content.textContent = "late"
+  content.focus()
+  getSelection()!.selectAllChildren(content)
+  keepTypedText()
+  row.remove()
+  item.applyLocalEdit("changed elsewhere")
+  restoreTypedText()
+  expect(item.nm).toBe("changed elsewhere")
+})
+
+test("a link that the host opens is followed", () => {
+  const { apphooks } = globalThis as any
+  expect(apphooks.haveUnsavedChanges()).toBe(true)
+  expect(apphooks.navigateToInternalLink(`${location.origin}/#/00000000000a`)).toBe(true)
+  expect(getAppState().currentItem!.nm).toBe("a")
+})

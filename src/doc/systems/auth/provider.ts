@@ -1,0 +1,19 @@
+import type { Provider } from "../../../metal/app"
+import { hooks } from "../../../metal/registries"
+import { shell } from "../../../org/ports/shell"
+
+/** Log-in: the screen before the outline, and the dialog when a session has ended. */
+const authProvider: Provider = {
+  name: "doc/systems/auth",
+
+  register() {
+    shell.bind({ showSignupLoginScreen: async () => (await import("./login-screen")).showSignupLoginScreen() })
+    hooks.middleware("sync:logged-out", async (value, next) => {
+      const { askForLogin } = await import("./relogin-dialog")
+      await askForLogin()
+      return next(value)
+    })
+  },
+}
+
+export default authProvider

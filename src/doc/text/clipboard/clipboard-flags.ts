@@ -1,0 +1,20 @@
+import { clipboard } from "../../../org/ports/clipboard"
+
+let isCut = false
+let holdsMirrors = false
+
+/** The last copied items were cut: pasting them moves them. */
+export const clipboardIsCut = (): boolean => isCut
+
+export function setClipboardIsCut(cut: boolean): void {
+  isCut = cut
+}
+
+/** The last copied items are to be pasted as mirrors. */
+export const clipboardHoldsMirrors = (): boolean => holdsMirrors
+
+export function setClipboardHoldsMirrors(mirrors: boolean): void {
+  holdsMirrors = mirrors
+}
+
+clipboard.bind({ isCut: clipboardIsCut, setIsCut: setClipboardIsCut, holdsMirrors: clipboardHoldsMirrors })

@@ -1,0 +1,91 @@
+import { beforeEach, expect, test } from "vitest"
+import { outline, sharedOutline } from "../../testing/outline"
+import {
+  findItemByProjectIdGlobally,
+  forEachProjectTree,
+  getProjectReferenceFromUniqueIdentifierWithTruncatedProjectIds as readIdentifier,
+  resolveTruncatedVirtualProjectId,
+} from "./lookups"
+import type { ProjectTree } from "./project-tree"
+import { DEFUNCT_PROJECT_TREES, getMainProjectTree, PROJECT_TREES } from "./registry"
+
+const guid = (last: string) => `00000000-0000-0000-0000-${last.padStart(12, "0")}`
+let main: ProjectTree
+let shared: ProjectTree
+
+beforeEach(() => {
+  main = outline(`${guid("a")}(${guid("b")}) ${guid("c")}`)
+  main.applyLocalMakeSharedSubtreePlaceholder(guid("c"), "S")
+  shared = sharedOutline(`${guid("root")}(${guid("b")})`, "S")
+})
+
+test("shared trees come before the main one, by their numbers", () => {
+  const trees = Array.from({ length: 10 }, (_, count) => sharedOutline(`x${count}`, `X${count}`))
+  const order: ProjectTree[] = []
+  forEachProjectTree(tree => order.push(tree))
+  expect(order).toEqual([shared, ...trees, main])
+  expect(findItemByProjectIdGlobally(guid("b"))!.projectTree).toBe(shared)
+  expect(findItemByProjectIdGlobally("None")).toBe(main.rootProject)
+})
+
+test("a reference's short text leads back to its item", () => {
+  for (const tree of [main, shared]) {
+    const reference = tree.getProjectReferenceById(guid("b"))
+    expect(readIdentifier(reference.getUniqueIdentifierWithTruncatedProjectIds())!.equals(reference)).toBe(true)
+  }
+  for (const text of ["a:b:c", "nowhere:00000000000b", "00000000000x"]) expect(readIdentifier(text)).toBeNull()
+})
+
+test("a short id of an item inside a mirror makes the mirror's items down to it", () => {
+  const [a, b, x, m] = ["aaaa", "bbbb", "cccc", "dddd"].map(part => `${part}0000-0000-0000-0000-${part.repeat(3)}`)
+  outline(`${a}(${b}(${x})) ${m}>${a}`)
+  const id = resolveTruncatedVirtualProjectId(`v_${m!.slice(-12)}_${x!.slice(-12)}_${m!.slice(0, 4)}${b!.slice(0, 4)}`)
+  expect(findItemByProjectIdGlobally(id!)?.name).toBe(x)
+  expect(resolveTruncatedVirtualProjectId(b!)).toBeNull()
+})
+
+test("a shared tree is shown in its placeholder until it is gone, and its number isn't used again", () => {
+  const placeholder = main.getItemById(guid("c"))!
+  expect(placeholder.children).toEqual([shared.getItemById(guid("b"))])
+  expect(shared.getItemById(guid("b"))!.parent).toBe(placeholder)
+
+  shared.makeDefunct()
+  expect([placeholder.children, PROJECT_TREES.has(shared.treeId)]).toEqual([[], false])
+  expect(DEFUNCT_PROJECT_TREES.get(shared.treeId)).toBe(shared)
+  expect(Number(sharedOutline("r(x)", "T").treeId)).toBe(Number(shared.treeId) + 1)
+})
+
+test("undoing a deletion brings a placeholder back to its place in the tree", () => {
+  const placeholder = main.getItemById(guid("c"))!
+  expect(main.projectSubtreeContainsAddedSubtreePlaceholder(main.rootProject)).toBe(true)
+  const deleted = main.operationRunner.applyOperations([
+    { type: "delete", data: { projectid: placeholder.id }, client_timestamp: 1 },
+  ])
+  expect(main.getSharedSubtreePlaceholder("S")).toBeUndefined()
+  shared.makeDefunct()
+  main.operationRunner.undoLocalOperations(deleted)
+  expect([main.getSharedSubtreePlaceholder("S"), placeholder.added_subtree]).toEqual([placeholder, null])
+})
+
+test("an outline 5,000 levels deep loads, changes, merges and is stored", () => {
+  const names = Array.from({ length: 5000 }, (_, depth) => `i${depth}`)
+  const tree = outline(`top(${names.join("(")}${")".repeat(5000)}`)
+  const bottom = tree.getItemById("i4999")!
+  tree.applyLocalEdit(bottom, "deep", null, [], [])
+  const [copy] = tree.applyLocalBulkCreateChildren(tree.rootProject, 1, [
+    tree.parseTreeForInitializationData().rootProjectChildren[0]!,
+  ])
+  expect(copy!.getNumDescendants()).toBe(5000)
+  copy!.forItem(item => tree.applyLocalDelete(item))
+  const delta = {
+    id: 1,
+    client_timestamp: 9,
+    ops: [{ type: "complete", data: { projectid: "i9" }, client_timestamp: 9 }],
+  }
+  expect(tree.operationRunner.applyConcurrentRemoteOperationTransactions([delta]).errorEncountered).toBe(false)
+  expect([bottom.level, bottom.name, getMainProjectTree().getStats()]).toEqual([
+    5001,
+    "deep",
+    { items: 5001, leaves: 1, completed: 1 },
+  ])
+})

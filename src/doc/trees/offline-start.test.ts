@@ -1,0 +1,143 @@
+import { beforeEach, expect, test, vi } from "vitest"
+import { search } from "../../org/ports/search"
+import { localStore } from "../../org/storage/local-store"
+import { initPersistentStores } from "../../org/storage/persistent-stores"
+import { MemoryStore } from "../../testing/memory-store"
+import { readRecords, show } from "../../testing/outline"
+import type { InitializationData } from "../model/initialization-data"
+import type { ProjectTreeInfo } from "../model/item-record"
+import { initializeProjectTrees } from "./build-trees"
+import { beginPushAndPoll } from "./exchange/tree-exchange"
+import type { ProjectTree } from "./project-tree"
+import { getMainProjectTree, getProjectTrees, PROJECT_TREES } from "./registry"
+
+let disk: MemoryStore
+let base: MemoryStore
+
+beforeEach(async () => {
+  vi.stubGlobal("FULL_OFFLINE_ENABLED", true)
+  disk = new MemoryStore()
+  base = new MemoryStore()
+  await base.setItem("initializationData", {
+    rootProjectMetadata: { css: "x" },
+    projectTreeData: {
+      clientId: "c",
+      mainProjectTreeInfo: info("a(b) c", { serverExpandedProjectsList: ["a", "b"] }),
+      auxiliaryProjectTreeInfos: [
+        info("x", { rootProject: { id: "s", nm: "list" }, shareId: "S", shareType: "email" }),
+      ],
+    },
+  })
+})
+
+function info(outline: string, more: Partial<ProjectTreeInfo>): ProjectTreeInfo {
+  return {
+    rootProject: null,
+    rootProjectChildren: readRecords(outline),
+    initialMostRecentOperationTransactionId: "5",
+    initialPollingIntervalInMs: 1000,
+    serverExpandedProjectsList: [],
+    isReadOnly: false,
+    ownerId: 1,
+    dateJoinedTimestampInSeconds: 1_700_000_000,
+    shareType: null,
+    ...more,
+  }
+}
+
+/** A start without the service, from what is on disk. */
+async function start(): Promise<ProjectTree> {
+  await localStore.settled()
+  await initPersistentStores(async () => ({ initializationData: base, localStorage: disk, otherData: disk }))
+  await localStore.init()
+  PROJECT_TREES.clear()
+  const data: InitializationData = await base.getItem("initializationData")
+  const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = data.projectTreeData
+  initializeProjectTrees(1, mainProjectTreeInfo, auxiliaryProjectTreeInfos, data)
+  return getMainProjectTree()
+}
+
+const transactions = (from: number, count: number, name: string) =>
+  Array.from({ length: count }, (_, place) => ({
+    id: from + place,
+    client_timestamp: 100,
+    ops: [
+      {
+        type: "create",
+        data: { projectid: `${name}${from + place}`, parentid: "None", priority: 9999 },
+        client_timestamp: 1,
+      },
+    ],
+  }))
+
+test("the outline comes back as the user left it, unsent changes on top", async () => {
+  let tree = await start()
+  tree.serverRunOperationTransactionQueue.appendList(transactions(6, 1, "new"))
+  tree.mostRecentOperationTransactionId = "6"
+  tree.applyLocalEdit(tree.getItemById("c")!, "sending", null, [], [])
+  beginPushAndPoll(tree)
+  tree.applyLocalMove(tree.getItemById("c")!, tree.getItemById("a")!, 0)
+
+  tree = await start()
+  expect([show(tree), tree.getItemById("c")!.name]).toEqual(["a(c b) new6", "sending"])
+  expect([tree.getInFlightOperationList().length, tree.getPendingOperationList().length]).toEqual([1, 1])
+  expect([tree.mostRecentOperationTransactionId, tree.rootProject.metadata.css]).toEqual(["6", "x"])
+})
+
+test("a newer base drops what it holds already", async () => {
+  const tree = await start()
+  tree.serverRunOperationTransactionQueue.appendList(transactions(6, 2, "new"))
+  tree.mostRecentOperationTransactionId = "7"
+  const data = await base.getItem("initializationData")
+  data.projectTreeData.mainProjectTreeInfo = info("a new6", { initialMostRecentOperationTransactionId: "6" })
+  await base.setItem("initializationData", data)
+  expect(show(await start())).toBe("a new6 new7")
+})
+
+test.each([
+  { main: 600, shared: 400, isResaved: false },
+  { main: 600, shared: 401, isResaved: true },
+])("$main and $shared transactions: written into the base is $isResaved", async ({ main, shared, isResaved }) => {
+  let tree = await start()
+  tree.serverRunOperationTransactionQueue.appendList(transactions(6, main, "m"))
+  getProjectTrees()[0]!.serverRunOperationTransactionQueue.appendList(transactions(6, shared, "s"))
+  tree.applyLocalBulkCreateChildren(tree.getItemById("a")!, 0, [{ id: "unsent" }])
+  const before = JSON.stringify(await base.getItem("initializationData"))
+
+  const write = vi.spyOn(base, "setItem")
+  tree = await start()
+  const outline = show(tree)
+  expect(tree.getItemById("unsent")).toBeDefined()
+  // What others change while the new base is written isn't in it.
+  tree.serverRunOperationTransactionQueue.appendList(transactions(6 + main, 1, "late"))
+  await Promise.all(write.mock.results.map(({ value }) => value))
+  await Promise.resolve()
+  const lengths = getProjectTrees().map(each => each.serverRunOperationTransactionQueue.getLength())
+  expect(lengths).toEqual(isResaved ? [0, 1] : [shared, main + 1])
+
+  const data: InitializationData = await base.getItem("initializationData")
+  expect(JSON.stringify(data) === before).toBe(!isResaved)
+  expect(data.rootProjectMetadata).toEqual({ css: "x" })
+  // The unsent creation isn't in the base: it will come back as a transaction of the service.
+  expect(show(await start())).toBe(`${outline} late${6 + main}`)
+})
+
+test("what the user expands here wins over the service's list, and travels to it", async () => {
+  vi.useFakeTimers()
+  let tree = await start()
+  tree.setExpandedForProjectIdInQueue("a", false)
+  tree.setExpandedForProjectIdInQueue("a", true)
+  tree.setExpandedForProjectIdInQueue("c", true)
+  vi.runAllTimers()
+  vi.useRealTimers()
+  expect(tree.pendingExpandedProjectsDelta.getDict()).toEqual({ a: false, c: true })
+
+  search.bind({ isSearchActive: () => true })
+  tree.setExpandedForProjectIds(["b"], false)
+  tree.setExpandedForProjectIds(["c"], false, ["left"])
+  search.bind({ isSearchActive: () => false })
+  expect(tree.pendingExpandedProjectsDelta.getDict()).toEqual({ a: false, c: true, left__c: false })
+
+  tree = await start()
+  expect(["a", "b", "c"].map(id => tree.projectIdIsExpanded(id))).toEqual([false, true, true])
+})

@@ -1,0 +1,131 @@
+import { type ReactNode, type Ref, useContext, useRef } from "react"
+import { hooks, ioc, uiDecorators } from "../../../metal/registries"
+import { useFont } from "../../../org/kit/style/font-context"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { pageGlobals } from "../../../org/platform/page-globals"
+import type { Item } from "../../classes/item"
+import { itemSelection } from "../../commands/selection"
+import { styleClass } from "../item/item-styles"
+import type { LayoutProps } from "../item/layout-props"
+import { ListEndSpacer } from "../item/list-end-spacer"
+import { rowLineHeight, type ScrollData, useScrollMemory, useVisibleItemWindow } from "../window"
+import { AddSiblingButton } from "./add-sibling-button"
+import { chooseChildren } from "./choose-children"
+import { LayoutContext } from "./layout-context"
+
+const NESTED_CONTAINER_ROW_LIMIT = 25
+
+declare module "../../../metal/keys" {
+  interface SlotProps {
+    "item:children": { root: Item; items: Item[]; renderedItems: ReactNode[]; children: ReactNode }
+    "item:children:after": { item: Item; pieces: (() => ReactNode)[] }
+  }
+}
+
+export interface ChildrenListProps extends LayoutProps {
+  expanded: boolean
+  childrenRef?: Ref<HTMLDivElement>
+  /** Drawn after the rows: add buttons, spacers. */
+  children?: ReactNode
+  className?: string
+  onScroll?(): void
+}
+
+/** The children of an open item, as many of them as the page has room for. */
+export function ChildrenList(props: ChildrenListProps) {
+  const { item, appState, maxToRenderByParent, children } = props
+  const budget = appState.print ? Number.POSITIVE_INFINITY : (maxToRenderByParent[item.id]?.value ?? 0)
+  if (hooks("item:is-scrollable-container:vertical", { item }, false)) return <ScrollableChildrenList {...props} />
+  return budget ? <PlainList {...props} budget={budget} /> : children
+}
+
+function PlainList(props: ChildrenListProps & { budget: number }) {
+  const { item, appState, depth, itemTypeContext, styles, maxToRenderByParent, expanded, budget, children } = props
+  const Layout = useContext(LayoutContext)
+  const theme = useTheme()
+  const font = useFont()
+  const after = uiDecorators("item:children:after", ({ pieces }) => pieces.map(piece => piece()), { item, pieces: [] })
+  if (!expanded) {
+    return (
+      <>
+        {children}
+        {after}
+      </>
+    )
+  }
+
+  const chosen = chooseChildren(item, budget, maxToRenderByParent)
+  const childContext = { ...itemTypeContext, depth: itemTypeContext.depth + 1 }
+  const draw = (child: Item) => (
+    <Layout
+      key={child.id}
+      item={child}
+      version={child.version}
+      appState={appState}
+      depth={depth + 1}
+      itemTypeContext={childContext}
+      maxToRenderByParent={maxToRenderByParent}
+      styles={styles}
+    />
+  )
+  const rows = chosen.children.map(draw)
+  const backlinks = chosen.backlinks && draw(chosen.backlinks)
+  const showsAddSibling = !props.isMainContainer && rows.length > 0 && !pageGlobals.READ_ONLY_MAIN_TREE
+  const listClass = styleClass(styles, "children", {
+    theme,
+    font,
+    zoomDepth: depth,
+    contextDepth: itemTypeContext.depth,
+    itemType: itemTypeContext.itemType,
+  })
+  return (
+    <div className={`children ${listClass} ${props.className ?? ""}`} ref={props.childrenRef} onScroll={props.onScroll}>
+      {uiDecorators(
+        "item:children",
+        () => (
+          <>
+            {rows}
+            {children}
+            {after}
+            {showsAddSibling && <AddSiblingButton />}
+            {backlinks}
+          </>
+        ),
+        { root: item, items: chosen.children, renderedItems: [...rows, backlinks], children },
+      )}
+    </div>
+  )
+}
+
+/** A list that scrolls inside its own box, such as a board's column. It draws by its own scroll position. */
+function ScrollableChildrenList(props: ChildrenListProps) {
+  const { item, appState, depth, expanded, children } = props
+  const list = useRef<HTMLDivElement>(null)
+  const saved = useRef((item.scrollData as ScrollData | undefined)?.initialMaxToRender ?? 0)
+  const fits = depth === 1 ? window.innerHeight / rowLineHeight(useFont()) : NESTED_CONTAINER_ROW_LIMIT
+  const [budgets, leftOut, budget] = useVisibleItemWindow(
+    item,
+    item.isCurrentItem ? undefined : list,
+    Math.max(saved.current, fits),
+    itemSelection.entries.length > 0,
+  )
+  const isOpen = expanded || item.isCurrentItem
+  const remember = useScrollMemory(list, item, budget, isOpen)
+  return (
+    <PlainList
+      {...props}
+      expanded={isOpen}
+      budget={budgets[item.id]?.value ?? 0}
+      maxToRenderByParent={budgets}
+      childrenRef={list}
+      className={`${props.className ?? ""} vertical-scrollable-container`}
+      onScroll={() => {
+        remember()
+        ioc.maybe("moving")?.placeDropLineIfNeeded()
+      }}
+    >
+      {isOpen && <ListEndSpacer spaceAfter={leftOut} print={appState.print} />}
+      {children}
+    </PlainList>
+  )
+}

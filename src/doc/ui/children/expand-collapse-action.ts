@@ -1,0 +1,41 @@
+import { shell } from "../../../org/ports/shell"
+import type { Item } from "../../classes/item"
+import { rowOf } from "../../commands/rows"
+import { animateCollapse, animateExpand } from "../motion"
+
+/** Opens or closes an item and lets its children slide. */
+export class ExpandCollapseAction {
+  constructor(
+    private readonly item: Item,
+    private readonly methodName: "Expand" | "Collapse",
+  ) {}
+
+  async performWithAnimation(): Promise<void> {
+    if (this.methodName === "Expand") {
+      this.item.isExpanded = true
+      await animateExpand(rowOf(this.item))
+      return
+    }
+    // The children are there until they have slid away.
+    await animateCollapse(rowOf(this.item))
+    this.item.isExpanded = false
+    await shell.rerenderApp()
+  }
+
+  /** For callers that changed the item themselves. */
+  async animate(): Promise<void> {
+    if (this.methodName === "Expand") {
+      await animateExpand(rowOf(this.item))
+      return
+    }
+    await animateCollapse(this.item.projectElement)
+    await shell.rerenderApp()
+  }
+}
+
+declare module "../../../metal/keys" {
+  interface Services {
+    "ui:item:expand": (item: Item) => ExpandCollapseAction
+    "ui:item:collapse": (item: Item) => ExpandCollapseAction
+  }
+}

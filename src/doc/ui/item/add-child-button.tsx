@@ -1,0 +1,61 @@
+import { ioc } from "../../../metal/registries"
+import { cssClass } from "../../../org/kit/style/css-class"
+import type { Theme } from "../../../org/kit/style/theme"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
+import type { Item } from "../../classes/item"
+import { addChild } from "../../commands/items"
+import { getProjectReferenceFromElement } from "../../commands/rows"
+
+const buttonClass = (theme: Theme) =>
+  cssClass({
+    all: "unset",
+    display: "block",
+    boxSizing: "border-box",
+    width: 20,
+    height: 20,
+    marginTop: 6.5,
+    opacity: 0.5,
+    color: theme.pageControlsColor,
+    cursor: "pointer",
+    circle: { fill: theme.pageControlsActiveBackground, opacity: 0 },
+    "&:hover": { opacity: 0.7, circle: { opacity: 1 } },
+    "&:focus-visible": { opacity: 1, circle: { opacity: 1 } },
+    "&:active": { opacity: 1 },
+    "@media print": { display: "none" },
+  })
+
+export const plusIcon = (
+  <svg viewBox="0 0 20 20" width="20" height="20" aria-hidden>
+    <circle cx="10.5" cy="10.5" r="9" />
+    <path d="M6 10.5h9M10.5 6v9" stroke="currentColor" strokeWidth="1" fill="none" />
+  </svg>
+)
+
+/** The "+" below the zoomed item's children. */
+export function AddChildButton({ item }: { item: Item }) {
+  const theme = useTheme()
+  const isSearching = useAppStateSelector(state => Boolean(state?.searchQuery))
+  if (isSearching || item.childrenAreInReadOnlyTree) return null
+  return (
+    <button
+      type="button"
+      className={`addChildButton ${buttonClass(theme)}`}
+      aria-label="Add an item"
+      onClick={event => void expandAndAddChild(event.currentTarget)}
+    >
+      {plusIcon}
+    </button>
+  )
+}
+
+/** Makes a child of the row's item, at the end unless told otherwise. It takes its form from the item above. */
+export async function expandAndAddChild(element: Element, position?: number): Promise<Item | undefined> {
+  const reference = getProjectReferenceFromElement(element)
+  const item = reference.getItem()
+  if (!item) return undefined
+  if (!item.isExpanded && !item.isCurrentItem) await ioc("ui:item:expand")(item).performWithAnimation()
+  const created = addChild(reference, position ?? reference.getChildren().length)?.getItem()
+  if (created) created.previousVisibleItem?.shape(created)
+  return created
+}

@@ -1,0 +1,66 @@
+import { hooks, ioc } from "../../../metal/registries"
+import { guides } from "../../../org/ports/guides"
+import { filterReadOnlyProjects, getProject, type Row } from "../../commands/rows"
+import {
+  clearItemSelection,
+  getItemSelectedContainer,
+  getSelectedProjectElements,
+  isProjectElementWithinSelection,
+} from "../../commands/selection"
+import { zoomTo } from "../../commands/zoom"
+import { getProjectReferenceFromDomProject } from "../../trees/lookups"
+
+const DRAG_DISTANCE = 3
+
+/** Bullets that were pressed and not dragged since: their click zooms. */
+const pressed = new WeakSet<Element>()
+
+/** A press may become a click or, after three pixels, a drag: of this item, or of all that are selected. */
+export function pressBullet(event: React.MouseEvent<HTMLElement>): void {
+  const bullet = event.currentTarget
+  pressed.add(bullet)
+  if (event.button !== 0 || event.ctrlKey || event.metaKey) return
+  event.preventDefault()
+
+  const row = getProject(bullet)!
+  const isSelection = isProjectElementWithinSelection(row)
+  const shouldDuplicate = event.altKey
+  const shouldMirror = event.shiftKey && !event.altKey
+  const rows = draggable(isSelection ? getSelectedProjectElements() : [row], shouldDuplicate)
+  const grabbed = isSelection ? getItemSelectedContainer(row) : row
+  const moves = ioc.maybe("moving")
+  if (!moves || !grabbed || !rows.includes(grabbed)) return
+
+  const { clientX, clientY, nativeEvent } = event
+  const listeners = new AbortController()
+  const follow = (move: MouseEvent) => {
+    if (Math.hypot(move.clientX - clientX, move.clientY - clientY) < DRAG_DISTANCE) return
+    listeners.abort()
+    pressed.delete(bullet)
+    moves.startDesktopDragging({ row, rows, bullet, event: nativeEvent, isSelection, shouldDuplicate, shouldMirror })
+  }
+  window.addEventListener("mousemove", follow, { signal: listeners.signal })
+  window.addEventListener("mouseup", () => listeners.abort(), { signal: listeners.signal })
+}
+
+export function clickBullet(event: React.MouseEvent<HTMLElement>): void {
+  const bullet = event.currentTarget
+  const row = getProject(bullet)
+  // With these keys a browser opens the link elsewhere.
+  if (event.ctrlKey || event.metaKey) return
+  event.preventDefault()
+  if (!row || !pressed.delete(bullet)) return
+  if (isProjectElementWithinSelection(row)) {
+    clearItemSelection()
+    return
+  }
+  window.focus()
+  void zoomTo(getProjectReferenceFromDomProject(row)).then(() => guides.fireTrackerEvent("zoomedIn"))
+}
+
+function draggable(rows: Row[], copies: boolean): Row[] {
+  return (copies ? rows : filterReadOnlyProjects(rows, true)).filter(row => {
+    const item = getProjectReferenceFromDomProject(row).getItem()
+    return item && hooks("item:is-draggable", item, true)
+  })
+}

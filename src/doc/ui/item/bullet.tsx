@@ -1,0 +1,83 @@
+import { memo } from "react"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { useFont } from "../../../org/kit/style/font-context"
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
+import type { Theme } from "../../../org/kit/style/theme"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
+import { platformFlags } from "../../../org/platform/flags"
+import type { Item } from "../../classes/item"
+import { clickBullet, pressBullet } from "./bullet-press"
+
+export const BULLET_SIZE = 18
+
+interface Props {
+  item: Item
+  version: number
+  /** The item hides children. */
+  showHalo: boolean
+  keeps: boolean
+}
+
+const dot = (
+  <svg className="zoomBulletIcon" viewBox="0 0 18 18" width="18" height="18" aria-hidden>
+    <circle cx="9" cy="9" r="3.5" fill="currentColor" />
+  </svg>
+)
+const diamond = (
+  <svg className="mirrorDiamondIcon" viewBox="0 0 16 16" width="18" height="18" aria-hidden>
+    <path d="M8 4 4 8l4 4 4-4z" fill="currentColor" stroke="currentColor" strokeLinejoin="round" />
+  </svg>
+)
+
+/** The handle of an item: a click zooms into it, a press that moves drags it. */
+export const Bullet = memo(function ItemBullet({ item, showHalo, keeps }: Props) {
+  const theme = useTheme()
+  const isMirror = item.isMirror()
+  const marks = [
+    bulletClass(theme, useFont()),
+    isMirror && "diamond",
+    (showHalo || keeps) && "keep-bullet",
+    showHalo && haloClass(theme),
+    (item.sharedInfo || item.isEmbedded()) && sharedClass(theme),
+    item.isBacklinkRoot && invisible,
+  ]
+  return (
+    <a
+      className={`bullet ${marks.filter(Boolean).join(" ")}`}
+      href={platformFlags.packagedApp ? undefined : item.url}
+      draggable={false}
+      tabIndex={-1}
+      aria-label="Zoom in"
+      onMouseDown={pressBullet}
+      onClick={clickBullet}
+    >
+      {isMirror ? diamond : dot}
+    </a>
+  )
+})
+
+const bulletClass = (theme: Theme, font: FontMetrics) =>
+  cssClass({
+    position: "absolute",
+    left: NAME_LEFT_OVERHANG + 1,
+    top: Math.round(font.descendantPaddingTop + font.defaultLineHeight / 2 - BULLET_SIZE / 2),
+    width: BULLET_SIZE,
+    height: BULLET_SIZE,
+    borderRadius: "50%",
+    color: theme.bulletColor,
+    cursor: "pointer",
+    userSelect: "none",
+    WebkitUserDrag: "none",
+    svg: { display: "block" },
+    "&:hover, &.dragging, .project.highlighted > .name > &": { backgroundColor: theme.bulletHaloHovered },
+    ".project.shared > .name > &:hover, .project.addedShared > .name > &:hover": {
+      backgroundColor: theme.bulletHaloShared,
+    },
+    ".project.addedToSelection &": { cursor: "grab" },
+    "&.noHalo": { backgroundColor: "transparent" },
+  })
+
+const haloClass = (theme: Theme) => cssClass({ "&.bullet": { backgroundColor: theme.bulletHalo } })
+const sharedClass = (theme: Theme) => cssClass({ "&.bullet": { backgroundColor: theme.bulletHaloShared } })
+const invisible = cssClass({ "&.bullet": { opacity: 0, backgroundColor: "transparent" } })

@@ -1,0 +1,33 @@
+import { useLayoutEffect, useRef } from "react"
+import { appConfig, uiDecorators } from "../../../metal/registries"
+import type { Item } from "../../classes/item"
+import { getProject } from "../../commands/rows"
+
+/** The buttons that features show beside a name under the pointer, in the configured order. */
+export function HoverButtons({ item }: { item: Item }) {
+  return uiDecorators(
+    "item:name:hoverButtons",
+    ({ buttons }) => {
+      if (!buttons.length) return null
+      const elements = buttons.map(button => button())
+      const keys = appConfig("item:name:hoverButtons") ?? []
+      return <Strip>{keys.flatMap(key => elements.find(element => element.key === key) ?? [])}</Strip>
+    },
+    { item, buttons: [] },
+  )
+}
+
+function Strip({ children }: { children: React.ReactElement[] }) {
+  const strip = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const row = getProject(strip.current)
+    row?.classList.add("has-name-hover-buttons")
+    return () => row?.classList.remove("has-name-hover-buttons")
+  })
+  const highlight = (on: boolean) => () => getProject(strip.current)?.classList.toggle("highlighted", on)
+  return (
+    <div ref={strip} className="nameHoverButtons" onMouseEnter={highlight(true)} onMouseLeave={highlight(false)}>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,46 @@
+import type { ReactNode, Ref } from "react"
+import type { UserSettings } from "../../../org/state/app-state"
+import type { Item } from "../../classes/item"
+import type { ItemStyles } from "./item-styles"
+
+/** The few fields of the application state that rows show. Other changes of the state reach no row. */
+export interface RowAppState {
+  searchQuery: string
+  showCompleted: boolean
+  settings: UserSettings
+  searchDisplayOptions?: unknown
+  print: boolean
+}
+
+export interface ItemTypeContext {
+  itemType: "bullet" | "board"
+  depth: number
+}
+
+/** Item id → how many of its visible children are drawn. `checkSum` changes with the rows drawn inside. */
+export type RenderBudgets = Record<string, { value: number; checkSum: number }>
+
+/** What layouts and lists hand down. */
+export interface LayoutProps {
+  item: Item
+  /** A changed item has another version, which draws its row again. */
+  version: number
+  appState: RowAppState
+  isRoot?: boolean
+  depth: number
+  isMainContainer?: boolean
+  itemTypeContext: ItemTypeContext
+  styles: ItemStyles
+  maxToRenderByParent: RenderBudgets
+  renderBeforeName?: ReactNode
+}
+
+export interface ItemRowProps extends Omit<LayoutProps, "maxToRenderByParent"> {
+  containerRef?: Ref<HTMLDivElement>
+  children?: ReactNode
+  renderAfterName?: ReactNode
+  typeClassName?: string
+  onScroll?(): void
+  onContentFocus?(): void
+  onContentBlur?(): void
+}

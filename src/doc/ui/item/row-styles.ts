@@ -1,0 +1,124 @@
+import { cssClass } from "../../../org/kit/style/css-class"
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
+import { putGlobalStyle } from "../../../org/kit/style/global-style"
+import type { Theme } from "../../../org/kit/style/theme"
+import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
+
+/** Where a name's text begins, right of the row's edge: the bullet stands before it. */
+export const NAME_INDENT = 24
+/** How far a title's own box reaches left of its text. */
+const TITLE_OVERHANG = 100
+const PARTS = 3
+
+type Classes = { name: string; title: string; nameless: string; note: string; titleNote: string }
+const cache = new WeakMap<Theme, WeakMap<FontMetrics, Classes>>()
+
+/** The classes of names and notes, made once for each look. */
+export function rowPartClasses(theme: Theme, font: FontMetrics): Classes {
+  let byFont = cache.get(theme)
+  if (!byFont) cache.set(theme, (byFont = new WeakMap()))
+  let classes = byFont.get(font)
+  if (!classes) byFont.set(font, (classes = makeClasses(theme, font)))
+  return classes
+}
+
+function makeClasses(theme: Theme, font: FontMetrics): Classes {
+  const line = `${font.defaultLineHeight}px`
+  const shared = {
+    position: "relative",
+    display: "flex",
+    flexWrap: "wrap",
+    alignItems: "baseline",
+    outline: "none",
+    breakInside: "avoid",
+    "> .content": { flex: "1 1 auto", maxWidth: "100%" },
+    "> .prefix:empty": { display: "none" },
+    ".project.done > & > .content": {
+      color: theme.completedTextColor,
+      filter: "grayscale(1)",
+      textDecoration: "line-through",
+    },
+    ".project.references > & > .content": { color: theme.gray3 },
+  } as const
+  const clamped = {
+    display: "-webkit-box",
+    WebkitLineClamp: 1,
+    WebkitBoxOrient: "vertical",
+    overflow: "hidden",
+  } as const
+  const full = { display: "block", WebkitLineClamp: "none", maxHeight: "none", overflow: "visible" } as const
+  const note = {
+    display: "none",
+    color: theme.noteColor,
+    ".project.noted > &": { display: "block" },
+    "> .content": { ...clamped, fontSize: font.descendantNoteFontSize, lineHeight: "17px", maxHeight: 30 },
+    "> .content.active, > .content.showAsEditing, > .content.copyOrPasteInProgress, &.expandedNote > .content": full,
+    ".page.searching &.fullMatch > .content, body.read_only_main_tree & > .content": full,
+    "@media print": { "> .content": full },
+  } as const
+  return {
+    name: cssClass({
+      ...shared,
+      marginLeft: -NAME_LEFT_OVERHANG,
+      paddingLeft: NAME_LEFT_OVERHANG + NAME_INDENT,
+      paddingTop: font.descendantPaddingTop,
+      lineHeight: line,
+      minHeight: font.minHeight + font.descendantPaddingTop,
+      "> .content": { ...shared["> .content"], minHeight: font.minHeight },
+    }),
+    title: cssClass({
+      ...shared,
+      marginLeft: -TITLE_OVERHANG,
+      paddingLeft: TITLE_OVERHANG,
+      marginBottom: 10,
+      fontSize: font.selectedNameFontSize,
+      lineHeight: `${font.selectedNameLineHeight}px`,
+      fontWeight: "bold",
+      "> .content": { ...shared["> .content"], minHeight: font.selectedNameLineHeight },
+    }),
+    nameless: cssClass({
+      ...shared,
+      "> .content": {
+        color: "transparent",
+        height: 30,
+        cursor: "default",
+        caretColor: "transparent",
+        overflow: "hidden",
+      },
+      "> .content::selection": { background: "transparent" },
+    }),
+    note: cssClass({ ...note, marginLeft: NAME_INDENT, paddingBottom: PARTS }),
+    titleNote: cssClass({
+      ...note,
+      marginLeft: -TITLE_OVERHANG,
+      paddingLeft: TITLE_OVERHANG,
+      marginBottom: 12,
+      "> .content": { ...full, fontSize: 14, lineHeight: "20px" },
+    }),
+  }
+}
+
+/** Rules that depend on the pointer's place in a row. They are put once for each look, not for each row. */
+export function putRowStyles(theme: Theme): void {
+  putGlobalStyle(".project > .name:hover", {
+    "> .bullet, > .itemMenu": { opacity: 1 },
+    "> .expand": { opacity: 1, color: theme.arrowColor },
+  })
+  putGlobalStyle(".project.mainTreeRoot > .name", { "> .bullet, > .expand, > .itemMenu": { visibility: "hidden" } })
+  putGlobalStyle(".page.zooming", {
+    ".addChildButton": { display: "none" },
+    ".children": { borderColor: "transparent" },
+  })
+  putGlobalStyle(".nameHoverButtons", {
+    position: "absolute",
+    left: "100%",
+    display: "flex",
+    gap: 8,
+    padding: "8px 0 8px 8px",
+    transform: "translateY(-4.8px)",
+    minWidth: 200,
+    opacity: 0,
+    "&:empty": { display: "none" },
+    ".name:hover > &, &:hover": { opacity: 1 },
+  })
+}

@@ -1,0 +1,40 @@
+import { withDefaultStyles } from "../item/item-styles"
+
+export const CHILDREN_INDENT_MARGIN = 10
+export const CHILDREN_INDENT_PADDING = 25
+
+const behind = (color: string, inset: Record<string, number>) => ({
+  content: "''",
+  position: "absolute",
+  zIndex: -1,
+  left: -5,
+  right: -5,
+  backgroundColor: color,
+  ...inset,
+})
+
+/** The look of ordinary bullets: the base of every page. */
+export const BULLET_LAYOUT_STYLES = withDefaultStyles({
+  children: ({ theme, zoomDepth }) =>
+    zoomDepth === 0
+      ? { position: "relative" }
+      : {
+          position: "relative",
+          marginLeft: CHILDREN_INDENT_MARGIN,
+          paddingLeft: CHILDREN_INDENT_PADDING,
+          // The guide line falls under the middle of the parent's bullet.
+          borderLeft: `1px solid ${theme.lineColor}`,
+          ".addedToSelection &": { borderLeftColor: "transparent" },
+        },
+  item: ({ theme }) => ({
+    position: "relative",
+    zIndex: 0,
+    "&.highlighted::before, &.moving::before, &.tapped::before": behind(theme.projectHighlightDark, {
+      top: 0,
+      bottom: 0,
+      borderRadius: 5,
+    }),
+    "&.addedToSelection::before": behind(theme.selectionColor, { top: 2, bottom: -2 }),
+    "body.windowBlurred &.addedToSelection::before": { backgroundColor: theme.selectionColorBlurred },
+  }),
+})

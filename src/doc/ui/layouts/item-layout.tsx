@@ -1,0 +1,14 @@
+import { memo } from "react"
+import type { LayoutProps } from "../item/layout-props"
+import { useStableBudgets } from "../window"
+import { BulletItem } from "./bullet-item"
+import { PageRootList } from "./page-root-list"
+
+/** Draws an item in the layout that its place asks for. Pages and lists draw every item through it. */
+export const ItemLayout = memo(function Layout(props: LayoutProps) {
+  const { item, isRoot = false, itemTypeContext } = props
+  const budgets = useStableBudgets(props.maxToRenderByParent, item)
+  const isMainContainer = isRoot || (itemTypeContext.itemType === "board" && itemTypeContext.depth === 1)
+  const Chosen = itemTypeContext.depth === 0 ? PageRootList : BulletItem
+  return <Chosen {...props} isMainContainer={isMainContainer} maxToRenderByParent={budgets} />
+})

@@ -1,0 +1,103 @@
+import { type FunctionComponent, type ReactNode, useMemo } from "react"
+import { hooks, uiDecorators } from "../../../metal/registries"
+import { GridOverlay } from "../../../org/kit/primitives/grid-overlay"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { search } from "../../../org/ports/search"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
+import type { Item } from "../../classes/item"
+import { itemSelectionDocumentClickHandler } from "../../commands/selection"
+import { LayoutContext } from "../children/layout-context"
+import type { RowAppState } from "../item/layout-props"
+import { BULLET_LAYOUT_STYLES } from "../layouts/bullet-styles"
+import { ItemLayout } from "../layouts/item-layout"
+import { fileDropHandlers, useFileDragEnd } from "./file-drop-zone"
+import { pageClass } from "./page-styles"
+
+declare module "../../../metal/keys" {
+  interface HookValues {
+    "page:classes": { currentItem: Item; classes: string[] }
+  }
+  interface SlotProps {
+    "page:extras:top": { item: Item; extras: FunctionComponent[] }
+    "page:search:counter": { style: React.CSSProperties; hideCompleted: boolean }
+    "page:extras": { extras: FunctionComponent[] }
+  }
+}
+
+const backgroundImageClass = cssClass({
+  position: "fixed",
+  inset: 0,
+  width: "100%",
+  height: "100%",
+  objectFit: "cover",
+  zIndex: -1,
+  "@media print": { display: "none" },
+})
+
+/** The sheet in the middle of the window: the zoomed item and everything below it. */
+export function OutlinePage(): ReactNode {
+  const item = useAppStateSelector(state => state?.currentItem)
+  return item ? <ZoomedItemPage item={item} /> : null
+}
+
+function ZoomedItemPage({ item }: { item: Item }) {
+  const theme = useTheme()
+  const appState = useRowAppState()
+  const showGrids = useAppStateSelector(state => state?.showGrids)
+  useFileDragEnd()
+
+  const isSearching = search.isSearchActive()
+  const classes = [
+    "page active",
+    pageClass(theme, { isFullWidth: Boolean(appState.settings.features.full_width_page), isSearching }),
+    isSearching && "searching",
+    appState.showCompleted && "showCompleted",
+    ...hooks("page:classes", { currentItem: item, classes: [] }, value => value.classes),
+  ]
+  return (
+    <main className="pageContainer" onMouseDown={itemSelectionDocumentClickHandler}>
+      {theme.backgroundImage && (
+        <img
+          id="backgroundImage"
+          className={`backgroundImage ${backgroundImageClass}`}
+          src={theme.backgroundImage}
+          srcSet={theme.backgroundImageSet}
+          alt=""
+        />
+      )}
+      <div className={classes.filter(Boolean).join(" ")} {...fileDropHandlers}>
+        {uiDecorators("page:extras:top", ({ extras }) => extras.map(drawExtra), { item, extras: [] })}
+        {uiDecorators("page:search:counter", null, { style: {}, hideCompleted: false })}
+        <LayoutContext value={ItemLayout}>
+          <ItemLayout
+            key={item.id}
+            item={item}
+            version={item.version}
+            appState={appState}
+            isRoot
+            depth={0}
+            itemTypeContext={rootContext}
+            maxToRenderByParent={noBudgets}
+            styles={BULLET_LAYOUT_STYLES}
+          />
+        </LayoutContext>
+        {showGrids && <GridOverlay />}
+      </div>
+      {uiDecorators("page:extras", ({ extras }) => extras.map(drawExtra), { extras: [] })}
+    </main>
+  )
+}
+
+const rootContext = { itemType: "bullet", depth: 0 } as const
+const noBudgets = {}
+const drawExtra = (Extra: FunctionComponent, index: number) => <Extra key={Extra.displayName ?? Extra.name ?? index} />
+
+/** The same record as long as none of its fields changes, so that other changes of the state reach no row. */
+function useRowAppState(): RowAppState {
+  const searchQuery = useAppStateSelector(state => state?.searchQuery ?? "")
+  const showCompleted = useAppStateSelector(state => state?.showCompleted ?? true)
+  const settings = useAppStateSelector(state => state!.settings)
+  const print = useAppStateSelector(state => state?.print ?? false)
+  return useMemo(() => ({ searchQuery, showCompleted, settings, print }), [searchQuery, showCompleted, settings, print])
+}

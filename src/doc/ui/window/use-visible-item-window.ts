@@ -1,0 +1,53 @@
+import { type RefObject, useRef } from "react"
+import { useFont } from "../../../org/kit/style/font-context"
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
+import { platformFlags } from "../../../org/platform/flags"
+import type { Item } from "../../classes/item"
+import type { RenderBudgets } from "../item/layout-props"
+import { countRows } from "./count-rows"
+import { sameBudgets, shareOutRows } from "./render-budgets"
+import { useQuantisedScroll } from "./use-quantised-scroll"
+
+/** The page grows by so many rows at a time while it is scrolled. */
+const GROWTH = 24
+
+export function rowLineHeight(font: FontMetrics): number {
+  return font.defaultLineHeight + (platformFlags.mobileLayout ? 0 : font.descendantPaddingTop) - 1
+}
+
+/**
+ * Which rows of a long list are drawn: a first part in document order that grows with scrolling. Answers how many
+ * children of each item to draw, the height of what is left out, and the number of rows.
+ */
+export function useVisibleItemWindow(
+  item: Item,
+  scrollSource: RefObject<HTMLElement | null> | undefined,
+  initialBudget = 96,
+  freeze = false,
+): [budgets: RenderBudgets, leftOutHeight: number, budget: number] {
+  const lineHeight = rowLineHeight(useFont())
+  const scrolled = useQuantisedScroll(scrollSource, "y")
+  const wanted = initialBudget + GROWTH * Math.ceil(scrolled / (GROWTH * lineHeight))
+
+  // While items are selected no row goes away: it could be one of them.
+  const held = useRef({ freeze, budget: wanted })
+  if (held.current.freeze !== freeze) held.current = { freeze, budget: wanted }
+  held.current.budget = Math.max(held.current.budget, wanted)
+  const budget = freeze ? held.current.budget : wanted
+
+  const latest = useRef<RenderBudgets>({})
+  const next = shareOutRows(item, budget)
+  if (!sameBudgets(latest.current, next)) latest.current = next
+
+  let rows = 0
+  for (const child of item.children) rows += countRows(child)
+  return [latest.current, Math.max(0, rows - budget) * lineHeight, budget]
+}
+
+/** The record as it was when the rows inside this item last changed, so that unchanged lists aren't drawn again. */
+export function useStableBudgets(budgets: RenderBudgets, item: Item): RenderBudgets {
+  const checkSum = budgets[item.id]?.checkSum
+  const stable = useRef({ budgets, checkSum })
+  if (stable.current.checkSum !== checkSum) stable.current = { budgets, checkSum }
+  return stable.current.budgets
+}

@@ -1,0 +1,56 @@
+import { hooks } from "../../metal/registries"
+import { GUARD } from "./guards"
+
+/**
+ * Keyboards on Android delete without a key press that could be caught: the first deletion behind an inline object takes
+ * only the guard. The guard is put back, so that the object goes with the next deletion and never loses its caret place.
+ */
+export function repairGuardsOnAndroid(): void {
+  let pending: ChildNode | undefined
+  let parkingLot: HTMLElement | undefined
+
+  hooks.middleware("editor:beforeinput", (value, next) => {
+    pending = undefined
+    if (value.event.inputType.startsWith("deleteContentBackward")) pending = objectBeforeGuard()
+    return next(value)
+  })
+
+  hooks.middleware("editor:input", (value, next) => {
+    const object = pending
+    if (!object) return next(value)
+    object.after(GUARD)
+    // The keyboard keeps its own idea of the text until the selection has been elsewhere.
+    parkingLot ??= makeParkingLot()
+    if (!parkingLot.firstChild) parkingLot.append("!")
+    window.getSelection()?.selectAllChildren(parkingLot)
+    setTimeout(() => {
+      const guard = object.nextSibling
+      if (object.isConnected && guard instanceof Text) window.getSelection()?.collapse(guard, 1)
+      if (pending === object) pending = undefined
+    })
+  })
+
+  hooks.middleware("editor:blur", (value, next) => (pending ? undefined : next(value)))
+}
+
+/** The object whose guard the deletion is about to take. With the guard alone left behind it, the object goes at once. */
+function objectBeforeGuard(): ChildNode | undefined {
+  const selection = window.getSelection()
+  if (!selection?.rangeCount) return undefined
+  const { startContainer: text, endOffset } = selection.getRangeAt(0)
+  const object = text.previousSibling
+  if (!(text instanceof Text && object instanceof Element && object.getAttribute("contenteditable") === "false"))
+    return undefined
+  if (text.data === GUARD) object.remove()
+  else if (endOffset === 1) return object
+  return undefined
+}
+
+function makeParkingLot(): HTMLElement {
+  const element = document.createElement("div")
+  element.className = "parkinglot"
+  element.contentEditable = "true"
+  element.style.cssText = "position: fixed; top: -100px"
+  document.body.append(element)
+  return element
+}

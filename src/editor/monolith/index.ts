@@ -1,0 +1,53 @@
+import type { Provider } from "../../metal/app"
+import { hooks } from "../../metal/registries"
+import { platformFlags } from "../../org/platform/flags"
+import "../core/editor-hooks"
+import { repairGuardsOnAndroid } from "./android-guard-repair"
+import { GUARD } from "./guards"
+import { keepCaretOut } from "./keep-caret-out"
+import { Monolith } from "./monolith"
+import { addOuterGuards, renderMonolith } from "./render-monolith"
+
+export { Monolith } from "./monolith"
+
+/** Dates, mentions and the like: inline objects that the caret passes but never enters. */
+const monolithProvider: Provider = {
+  name: "editor/monolith",
+
+  register() {
+    hooks.middleware("monolith:render", ({ rootElName, contents }) => renderMonolith(rootElName, contents))
+
+    hooks.middleware("attr-string:to-element", (value, next) => {
+      const content = next(value) as DocumentFragment
+      addOuterGuards(content)
+      return content
+    })
+
+    hooks.middleware("attr-string:to-markup", (value, next) => (next(value) as string).replace(GUARD, ""))
+
+    hooks.middleware("caret:move", (value, next) => {
+      if (value.caret) keepCaretOut(value.caret)
+      return next(value)
+    })
+
+    hooks.middleware("monolith:inject", (value, next) => {
+      if (value.node.attr("contenteditable") === "false") value.node.symbol?.maybe.prev.ensure(GUARD)
+      return next(value)
+    })
+
+    if (platformFlags.trailingBreak) removeTrailingBreaks()
+    if (platformFlags.android) repairGuardsOnAndroid()
+  },
+}
+
+export default monolithProvider
+
+/** Some engines end the object that the caret is in by a line break. */
+function removeTrailingBreaks(): void {
+  hooks.middleware("editor:input", (value, next) => {
+    const { inputType = "" } = value.event.nativeEvent as InputEvent
+    const last = Monolith.from(value.editor.caret.edge.focus)?.node.lastChild
+    if (!inputType.startsWith("deleteContentBackward") && last?.nodeName === "BR") last.remove()
+    return next(value)
+  })
+}

@@ -1,0 +1,57 @@
+import { hooks } from "../../metal/registries"
+import { Caret } from "../core/caret"
+import type { CaretEdge } from "../core/caret-edges"
+import { GUARD, LeftGuard, RightGuard } from "./guards"
+
+/**
+ * An inline object that the user can select and delete but not edit inside: a date, a mention. Guard characters on both
+ * sides of its border give the caret a text to stand in where the engine knows none.
+ */
+export class Monolith {
+  static readonly GUARD = GUARD
+
+  static readonly guard = {
+    /** The guard that the moving end of the selection stands in. */
+    get active() {
+      const edge = Caret.current?.edge.focus
+      return edge ? Monolith.guard.fromEdge(edge) : null
+    },
+
+    fromEdge({ node }: Pick<CaretEdge, "node">) {
+      const element = node?.parentElement
+      if (!element || !isMonolith(element) || !node.textContent?.includes(GUARD)) return null
+      const { guard } = new Monolith(element)
+      if (node === element.firstChild) return guard.left
+      return node === element.lastChild ? guard.right : null
+    },
+  }
+
+  readonly guard: { left: LeftGuard; right: RightGuard }
+
+  constructor(readonly node: HTMLElement) {
+    this.guard = { left: new LeftGuard(node), right: new RightGuard(node) }
+  }
+
+  /** The one that a place lies in. */
+  static from(holder: Pick<CaretEdge, "closest"> | null | undefined): Monolith | null {
+    const element = holder?.closest(isMonolith)
+    return element ? new Monolith(element as HTMLElement) : null
+  }
+
+  static make(rootElName: string, contents: Node[]): Monolith {
+    const node = hooks("monolith:render", { rootElName, contents, Monolith }, () => document.createElement("div"))
+    return new Monolith(node as HTMLElement)
+  }
+
+  /** Removes those that an edit has broken: a guard or the contents are gone. */
+  static purge(container: Element): void {
+    for (const element of container.querySelectorAll("[data-monolith='true']"))
+      if (element.childNodes.length < 3) element.remove()
+  }
+
+  map<R>(action: (monolith: this) => R): R {
+    return action(this)
+  }
+}
+
+const isMonolith = (element: Element) => Boolean(element.getAttribute("data-monolith"))

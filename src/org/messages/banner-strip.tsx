@@ -1,0 +1,70 @@
+import type { PropsWithChildren } from "react"
+import { Icon } from "../kit/icons/icon"
+import { cssClass } from "../kit/style/css-class"
+import { focusRing } from "../kit/style/focus-ring"
+import type { Style, StyleRecord } from "../kit/style/style-record"
+import { units } from "../kit/style/units"
+import { LeftBarMode } from "../state/app-state"
+import { useAppStateSelector } from "../state/react-bindings"
+
+/** How long a banner or a notice slides, in milliseconds: as long as its slot keeps it after it was hidden. */
+export const SLIDE = 200
+
+/** The strip of the window that a banner or notice slides out of: beside the docked left bar, never printed. */
+export function BannerStrip({ style, children }: PropsWithChildren<{ style?: Style }>) {
+  const left = useAppStateSelector(state => (state?.leftBarMode === LeftBarMode.AlwaysOpen ? state.leftBarWidth : 0))
+  return (
+    <div
+      className={cssClass({
+        position: "fixed",
+        left,
+        right: 0,
+        transition: "left 0.25s",
+        overflow: "hidden",
+        // Only the message itself may catch clicks, not the page beside it.
+        pointerEvents: "none",
+        "& > *": { pointerEvents: "auto" },
+        "@media print": { display: "none" },
+        ...(style as StyleRecord),
+      })}
+    >
+      {children}
+    </div>
+  )
+}
+
+export function BannerCloseIcon({ onClick, style }: { onClick: () => void; style?: Style }) {
+  return (
+    <button
+      type="button"
+      aria-label="Close"
+      onClick={onClick}
+      className={cssClass({
+        flexShrink: 0,
+        display: "flex",
+        alignItems: "center",
+        justifyContent: "center",
+        width: 20,
+        height: 20,
+        padding: 0,
+        border: "none",
+        borderRadius: units(0.5),
+        background: "none",
+        color: "inherit",
+        cursor: "pointer",
+        opacity: 0.7,
+        "&:hover": { opacity: 1 },
+        ...focusRing,
+        ...(style as StyleRecord),
+      })}
+    >
+      <Icon icon="times" pack="fas" size="sm" />
+    </button>
+  )
+}
+
+/** Links inside a message. */
+export const messageLinks: StyleRecord = {
+  a: { color: "#0d6c80", textDecoration: "underline", cursor: "pointer" },
+  "a.undelete": { fontWeight: "bold" },
+}

@@ -1,0 +1,99 @@
+import { useMemo } from "react"
+import { Button, ButtonStyle } from "../kit/controls/button"
+import { cssClass } from "../kit/style/css-class"
+import { SYSTEM_FONT } from "../kit/style/font-metrics"
+import type { Style, StyleRecord } from "../kit/style/style-record"
+import { useTheme } from "../kit/style/theme-context"
+import { units } from "../kit/style/units"
+import { platformFlags } from "../platform/flags"
+import { BannerCloseIcon, BannerStrip, messageLinks, SLIDE } from "./banner-strip"
+import { hideMessage } from "./message-slots"
+import { safeMarkup } from "./safe-markup"
+
+/** Just below the header. */
+const strip = (): StyleRecord => ({ top: platformFlags.mobileLayout ? 45 : 48, zIndex: 1 })
+
+const bar: StyleRecord = {
+  display: "flex",
+  flexDirection: "row",
+  alignItems: "center",
+  padding: "10px 20px",
+  fontFamily: SYSTEM_FONT.fontFamily,
+  fontSize: "13px",
+  textAlign: "center",
+  background: "#bedcf1",
+}
+
+interface MessageProps {
+  message: string
+  isError: boolean
+  style?: Style
+  open: boolean
+}
+
+/** Text with simple markup that slides out from under the header. */
+export function MessageView({ message, isError, style, open }: MessageProps) {
+  const theme = useTheme()
+  const markup = useMemo(() => safeMarkup(message), [message])
+  return (
+    <BannerStrip style={{ ...strip(), ...(style as StyleRecord) }}>
+      <div
+        role={isError ? "alert" : "status"}
+        className={cssClass({
+          ...bar,
+          background: isError ? theme.warningBackground : "#bedcf1",
+          color: theme.warningText,
+          transform: open ? "none" : "translateY(-100%)",
+          transition: `transform ${SLIDE}ms`,
+        })}
+      >
+        <div
+          className={`messageContent ${cssClass({ flexGrow: 1, flexShrink: 1, lineHeight: 1.4, ...messageLinks })}`}
+          dangerouslySetInnerHTML={{ __html: markup }}
+        />
+        <BannerCloseIcon onClick={hideMessage} />
+      </div>
+    </BannerStrip>
+  )
+}
+
+interface ActionProps {
+  message: string
+  actionMessage?: string
+  action?: () => void
+}
+
+/** One line of plain text with a button. */
+export function ActionMessageBanner({ message, actionMessage, action }: ActionProps) {
+  return (
+    <BannerStrip style={strip()}>
+      <div role="status" className={cssClass({ ...bar, color: "#0d6c80" })}>
+        <p
+          className={`messageContent ${cssClass({
+            margin: "0 5px 0 0",
+            overflow: "hidden",
+            textOverflow: "ellipsis",
+            whiteSpace: "nowrap",
+            lineHeight: 1.4,
+          })}`}
+        >
+          {message}
+        </p>
+        {actionMessage && (
+          <Button
+            type="button"
+            buttonStyle={ButtonStyle.Primary}
+            style={{ margin: `0 ${units(1)}px`, flexShrink: 0 }}
+            onClick={() => {
+              action?.()
+              hideMessage()
+            }}
+          >
+            {actionMessage}
+          </Button>
+        )}
+        <BannerCloseIcon onClick={hideMessage} style={{ marginLeft: "auto" }} />
+      </div>
+    </BannerStrip>
+  )
+}

@@ -1,0 +1,52 @@
+import type { ReactNode } from "react"
+import { ShowHideTransition } from "../kit/primitives/show-hide-transition"
+import { useAppStateSelector } from "../state/react-bindings"
+import { getAppState, isAppStateInitialized, updateState } from "../state/store"
+
+/** Draws a message. It is told whether to look shown. */
+export type RenderMessage = (shown: boolean) => ReactNode
+
+/** How long a message stays when nobody says otherwise, in milliseconds. */
+const FIVE_MINUTES = 300_000
+
+type Fields = ["messageType", "messageComponent"] | ["noticeMessageType", "noticeMessageComponent"]
+
+/** One place on the screen for one message, kept in two fields of the state. */
+export class MessageSlot<T> {
+  hideTimeout: ReturnType<typeof setTimeout> | undefined
+
+  readonly typeName: Fields[0]
+  readonly componentName: Fields[1]
+
+  constructor(...[typeName, componentName]: Fields) {
+    this.typeName = typeName
+    this.componentName = componentName
+  }
+
+  /** The component that draws the slot. The root layout renders it. */
+  readonly Message = () => {
+    const render = useAppStateSelector(state => state?.[this.componentName] ?? null)
+    return <ShowHideTransition visible={render !== null}>{shown => render?.(shown)}</ShowHideTransition>
+  }
+
+  /** Takes the place of the current message. A time of 0 or less never hides it. */
+  showComponent(type: T | null, render: RenderMessage, hideAfterMs = FIVE_MINUTES): void {
+    if (this.isShowing()) this.hide()
+    if (hideAfterMs > 0) this.hideTimeout = setTimeout(() => this.hide(), hideAfterMs)
+    updateState({ [this.typeName]: type, [this.componentName]: render })
+  }
+
+  hide(): void {
+    clearTimeout(this.hideTimeout)
+    this.hideTimeout = undefined
+    updateState({ [this.typeName]: null, [this.componentName]: null })
+  }
+
+  isShowing(): boolean {
+    return isAppStateInitialized() && getAppState()[this.componentName] !== null
+  }
+
+  isCurrentMessage(type: T | null): boolean {
+    return isAppStateInitialized() && getAppState()[this.typeName] === type
+  }
+}

@@ -1,0 +1,231 @@
+import { App, type Provider } from "../metal/app"
+import { hooks } from "../metal/registries"
+import { setCrosscheckUserId } from "../org/envoy"
+import { pageGlobals, setPageGlobal } from "../org/platform/page-globals"
+import { view } from "../org/ports/view"
+import type { SyncState } from "../org/state/app-state"
+import { getAppState, initializeAppState, updateState } from "../org/state/store"
+import type { KeyValueStore, StoreOperation } from "../org/storage/key-value-store"
+import { localStore } from "../org/storage/local-store"
+import { initPersistentStores } from "../org/storage/persistent-stores"
+import { ServerUrl } from "../org/util/server-url"
+import type { Item } from "../doc/classes/item"
+import itemTypesProvider from "../doc/classes/types/provider"
+import type { PermissionLevel } from "../doc/model/item-record"
+import userStorageSyncProvider from "../doc/settings/user-storage-sync"
+import { initUserstorage } from "../doc/storage/userstorage"
+import { initPushAndPoll, isPushPollInProgress } from "../doc/sync/driver"
+import { fetchInitializationData } from "../doc/sync/fetch-initialization-data"
+import { applySnapshotRule, readSnapshot } from "../doc/sync/offline-snapshot"
+import signalsProvider from "../doc/sync/signals-provider"
+import { initializeProjectTrees } from "../doc/trees/build-trees"
+import { anyProjectTreeHasUnsavedData, findItemByProjectIdGlobally } from "../doc/trees/lookups"
+import { getMainProjectTree, getProjectTrees } from "../doc/trees/registry"
+import { parseItemDataIntoInitializationDataFormat } from "../doc/trees/tree-snapshot"
+import { runInOperationBatchSynchronously } from "../doc/undo/batches"
+import undoProvider from "../doc/undo/provider"
+import { redo, undo } from "../doc/undo/undo"
+
+/** What the test hands to this realm. */
+declare const disk: {
+  read(store: string): Promise<string[]>
+  write(store: string, operations: string): Promise<void>
+}
+declare const hasFocus: () => boolean
+
+/** A persistent store on the test's disk. */
+class DiskStore implements KeyValueStore {
+  constructor(private readonly name: string) {}
+
+  private async entries(): Promise<Map<string, unknown>> {
+    const flat = await disk.read(this.name)
+    const entries = new Map<string, unknown>()
+    for (let place = 0; place < flat.length; place += 2) entries.set(flat[place]!, JSON.parse(flat[place + 1]!))
+    return entries
+  }
+
+  async getItem(key: string): Promise<any> {
+    return (await this.entries()).get(key) ?? null
+  }
+
+  async setItem<T>(key: string, value: T): Promise<T> {
+    await this.runInTransaction([["set", key, value]])
+    return value
+  }
+
+  removeItem(key: string): Promise<void> {
+    return this.runInTransaction([["remove", key]])
+  }
+
+  async clear(): Promise<void> {
+    await this.runInTransaction((await this.keys()).map(key => ["remove", key]))
+  }
+
+  async keys(): Promise<string[]> {
+    return [...(await this.entries()).keys()]
+  }
+
+  async iterate(visit: (value: any, key: string, count: number) => unknown): Promise<void> {
+    let count = 0
+    for (const [key, value] of await this.entries()) if (visit(value, key, ++count) !== undefined) return
+  }
+
+  runInTransaction(operations: StoreOperation[]): Promise<void> {
+    return disk.write(this.name, JSON.stringify(operations))
+  }
+}
+
+const storageProvider: Provider = {
+  register: app => app.resolver("storage", () => localStore),
+}
+
+/** The start of the page without its screen. */
+async function start(): Promise<void> {
+  setPageGlobal("FULL_OFFLINE_ENABLED", true)
+  ServerUrl.builder = { build: path => `http://localhost${path}` }
+  view.bind({ isWindowFocused: hasFocus })
+  await App.start({
+    use: () => [itemTypesProvider, undoProvider, userStorageSyncProvider, storageProvider, signalsProvider],
+    cnf: async () => ({}),
+  })
+  await initPersistentStores(async () => ({
+    initializationData: new DiskStore("initializationData"),
+    localStorage: new DiskStore("localStorage"),
+    otherData: new DiskStore("otherData"),
+  }))
+  await localStore.init()
+
+  const snapshot = await readSnapshot()
+  const received = snapshot?.data ?? (await fetchInitializationData())
+  const data = await applySnapshotRule(received, snapshot?.writtenAt)
+  const { mainProjectTreeInfo, auxiliaryProjectTreeInfos, clientId } = data.projectTreeData
+  const { user } = initializeAppState(data)
+  setCrosscheckUserId(user.id)
+  initUserstorage()
+  const root = initializeProjectTrees(user.id, mainProjectTreeInfo, auxiliaryProjectTreeInfos, data)
+  updateState({ currentItem: root })
+  await initPushAndPoll(clientId)
+  hooks("app:init", { data }, undefined)
+}
+
+function find(id: string): Item {
+  const item = findItemByProjectIdGlobally(id)
+  if (!item) throw new Error(`No item ${id}`)
+  return item
+}
+
+/** Runs what one command of the user does. */
+function act<T>(action: () => T): T {
+  return runInOperationBatchSynchronously(action)
+}
+
+/** How a test uses the page. Only texts, numbers and truth values pass between the realms. */
+const page = {
+  start,
+
+  /** The live items as JSON: [id, parent's id, tree id, name][]. */
+  items(): string {
+    const items: string[][] = []
+    for (const tree of getProjectTrees()) {
+      for (const item of tree.subtreeOf(tree.rootProject)) {
+        if (item !== tree.rootProject) items.push([item.id, item.pa?.id ?? "", tree.treeId, item.nm ?? ""])
+      }
+    }
+    return JSON.stringify(items)
+  },
+
+  /** The trees as records: the main tree's root, then those of the shared lists by share id. */
+  outline(): string {
+    return JSON.stringify(
+      Object.fromEntries(
+        getProjectTrees().map(tree => [
+          tree.getShareId() ?? "main",
+          parseItemDataIntoInitializationDataFormat(tree.rootProject),
+        ]),
+      ),
+    )
+  },
+
+  create(parentId: string, priority: number, name: string): string {
+    return act(() => find(parentId).createUnder([{ nm: name }], priority)[0]?.id ?? "")
+  },
+  /** Adds an outline written as JSON records without ids. */
+  paste(parentId: string, priority: number, records: string): void {
+    act(() => find(parentId).createUnder(JSON.parse(records), priority))
+  },
+  rename(id: string, name: string): void {
+    act(() => find(id).applyLocalEdit(name))
+  },
+  note(id: string, note: string): void {
+    act(() => find(id).applyLocalEdit(null, note))
+  },
+  mark(id: string, key: string, value: string): void {
+    act(() =>
+      find(id).setMetadata(metadata => {
+        metadata[key] = JSON.parse(value)
+      }),
+    )
+  },
+  complete(id: string): void {
+    act(() => find(id).applyLocalComplete())
+  },
+  uncomplete(id: string): void {
+    act(() => find(id).applyLocalUncomplete())
+  },
+  remove(id: string): void {
+    act(() => find(id).applyLocalDelete())
+  },
+  /** Moves items, given as a list with commas. False when they can't go there. */
+  move(ids: string, parentId: string, priority: number): boolean {
+    return act(() => {
+      const parent = find(parentId)
+      const items = ids.split(",").map(find)
+      if (!items.every(item => parent.canMoveUnder(item) && item.canMoveTo(parent))) return false
+      parent.moveUnder(items, priority)
+      return true
+    })
+  },
+  expand(id: string, expanded: boolean): void {
+    find(id).projectReference.setExpanded(expanded)
+  },
+  undo: () => undo(),
+  redo: () => redo(),
+
+  share(id: string): void {
+    act(() => find(id).applyLocalShare())
+  },
+  unshare(id: string): void {
+    act(() => find(id).applyLocalUnshare())
+  },
+  shareByLink(id: string, level: number): string {
+    return act(() => {
+      const item = find(id)
+      if (!item.sharedInfo) item.applyLocalShare()
+      getMainProjectTree().applyLocalAddSharedUrl(item, level as PermissionLevel)
+      return item.sharedInfo.getUrlAccessToken()
+    })
+  },
+  stopLink(id: string): void {
+    act(() => find(id).applyLocalRemoveSharedUrl())
+  },
+  shareWith(id: string, email: string, level: number): void {
+    act(() => {
+      const item = find(id)
+      if (!item.sharedInfo) item.applyLocalShare()
+      item.applyLocalAddSharedEmail(email, level as PermissionLevel)
+    })
+  },
+
+  hasUnsavedData: () => anyProjectTreeHasUnsavedData(),
+  isExchanging: () => isPushPollInProgress(),
+  isOffline: () => getAppState().isOffline,
+  syncState: (): SyncState => getAppState().syncState,
+  transactionId: () => getMainProjectTree().mostRecentOperationTransactionId,
+  userId: () => getAppState().user.id,
+  setting: (name: string) => JSON.stringify(getAppState().settings[name]),
+  clientVersion: () => pageGlobals.CLIENT_VERSION,
+}
+
+export type DevicePage = typeof page
+
+Object.assign(globalThis, { page })
