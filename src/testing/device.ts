@@ -90,7 +90,11 @@ export class Device {
 
   private globals(isAlive: () => boolean): object {
     const { clock, random } = this
-    const setTimeout = (action: () => void, delay: number) => clock.after(delay, () => isAlive() && action())
+    const setTimeout = (action: () => void, delay: number) =>
+      clock.after(delay, () => {
+        // Its answer isn't waited for: it may need later events.
+        if (isAlive()) action()
+      })
     const setInterval = (action: () => void, delay: number) => {
       const timer = { order: 0 }
       const tick = () => {

@@ -84,8 +84,9 @@ export function readRecords(text: string): ItemRecord[] {
   for (const { id, metadata } of records.values()) {
     const original = records.get((metadata?.mirror as { originalId?: string })?.originalId ?? "")
     if (!original) continue
-    original.metadata ??= { mirror: { mirrorRootIds: {} } }
-    ;(original.metadata.mirror as { mirrorRootIds: Record<string, boolean> }).mirrorRootIds[id] = true
+    original.metadata ??= { mirror: {} }
+    const mirror = original.metadata.mirror as { mirrorRootIds?: Record<string, boolean> }
+    mirror.mirrorRootIds = { ...mirror.mirrorRootIds, [id]: true }
   }
   return top
 }

@@ -5,6 +5,9 @@ test("two devices", async () => {
   const world = await World.open()
   let a: any
   const w = world as any
+  const origFirst = w.clock.first.bind(w.clock)
+  let k = 0
+  w.clock.first = () => { const e = origFirst(); if (++k > 200 && k < 210) console.log(k, w.clock.now, e?.at, String(e?.run).slice(0, 200)); return e }
   setTimeout(() => console.log("STUCK", w.devices.length, w.clock.now, w.clock.events.size, w.serviceLog, world.devices.map(d => d.log.slice(-15))), 5000)
   try {
     a = await world.device("ann")

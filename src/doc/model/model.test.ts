@@ -81,19 +81,19 @@ test.each([
   {
     name: "an arrow that returns what it assigns",
     from: {},
-    recipe: (m: any) => (m.layoutMode = "board"),
+    recipe: (m: any): unknown => (m.layoutMode = "board"),
     to: { layoutMode: "board" },
   },
   {
     name: "a removed key",
     from: { layoutMode: "p", fmt: "h1" },
-    recipe: (m: any) => void delete m.fmt,
+    recipe: (m: any): unknown => void delete m.fmt,
     to: { layoutMode: "p" },
   },
   {
     name: "a key deep inside",
     from: { color: { tags: { "#a": 1 } } },
-    recipe: (m: any) => (m.color.tags["#b"] = 2),
+    recipe: (m: any): unknown => (m.color.tags["#b"] = 2),
     to: { color: { tags: { "#a": 1, "#b": 2 } } },
   },
 ])("$name can be applied and taken back", ({ from, recipe, to }) => {

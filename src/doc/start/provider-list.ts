@@ -15,7 +15,7 @@ export const features: StartEntry[] = [
   { name: "metal/wires/ui-helpers", load: () => import("../../metal/wires/ui-helpers") },
   { name: "org/user", load: () => import("../../org/user/current-user") },
   { name: "org/envoy", load: () => import("../../org/envoy/provider") },
-  { name: "org/kit/datepicker" },
+  { name: "org/kit/datepicker", load: () => import("../../org/kit/datepicker/provider") },
   { name: "org/poppy", load: () => import("../../org/poppy/provider") },
   { name: "org/bookkeeper", load: () => import("../../org/bookkeeper/bookkeeper") },
   { name: "org/analytics/amp", load: () => import("../../org/analytics/amp") },

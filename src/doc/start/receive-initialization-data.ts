@@ -30,6 +30,10 @@ import { walkForPostInit } from "./post-init-walk"
 import { setStartupIndexCount } from "./startup-index-count"
 
 const HALF_AN_HOUR = 1_800_000
+const UNSUPPORTED_BROWSER =
+  "You are not using Chrome, which is our officially supported Android browser. " +
+  '<a href="https://play.google.com/store/apps/details?id=com.android.chrome">Download Chrome</a> ' +
+  "for a much better experience."
 
 /**
  * Turns the data into the running outline. Features rely on the order: their steps of "item:post-init" see every item
@@ -75,6 +79,7 @@ export async function receiveInitializationData(received: InitializationData, wr
 
   startServerMessagePolling()
   if (platformFlags.mobileLayout) document.body.classList.add("newMobileDesign")
+  if (platformFlags.android && !platformFlags.chrome) ioc.maybe("messages")?.showMessage(UNSUPPORTED_BROWSER)
   setInterval(() => ioc.maybe("ga")?.push(["event", "Usage Statistic", "30 minute ping"]), HALF_AN_HOUR)
   hideLoadingScreen()
   notifyDocumentReady()

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
-import { App } from "../../metal/app"
+import { App, type Provider } from "../../metal/app"
 import { hooks, ioc, reactor } from "../../metal/registries"
 import { getCrosscheckUserId } from "../../org/envoy/session"
 import { pageGlobals } from "../../org/platform/page-globals"
@@ -42,20 +42,41 @@ const replies: Record<string, object> = {
 const steps: string[] = []
 const note = (name: string) => void steps.push(name)
 
+/** Writes down what the start asks of the features, and lets them do it. */
+const listener: Provider = {
+  boot() {
+    const { renderApp, initSearchIndex, initTagging, initStarredLocations, initSearchState } = pageStart
+    pageStart.bind({
+      initSearchIndex(...all) {
+        note("search index")
+        return initSearchIndex(...all)
+      },
+      initTagging(...all) {
+        note("tagging")
+        initTagging(...all)
+      },
+      renderApp(state) {
+        note(`render of ${state.currentItem}`)
+        renderApp(state)
+      },
+      initStarredLocations() {
+        note("stars")
+        initStarredLocations()
+      },
+      initSearchState(id) {
+        note("search state")
+        initSearchState(id)
+      },
+    })
+  },
+}
+
 beforeAll(async () => {
   for (const method of ["log", "debug"] as const) vi.spyOn(console, method).mockImplementation(() => {})
   vi.spyOn(window, "fetch").mockImplementation(async input => {
     const path = new URL(String(input)).pathname
     note(`ask ${path}`)
     return new Response(JSON.stringify(replies[path] ?? {}), { headers: { plclientid: "client1" } })
-  })
-  pageStart.bind({
-    buildSearchIndexItems: () => [1, 2, 3],
-    initSearchIndex: () => note("search index"),
-    initTagging: () => note("tagging"),
-    renderApp: state => note(`first render of ${state.currentItem}`),
-    initStarredLocations: () => note("stars"),
-    initSearchState: () => note("search state"),
   })
   hooks.plug({
     "item:post-init": (visit, next) => {
@@ -82,7 +103,7 @@ beforeAll(async () => {
       App: { init: () => note("App/init"), start: () => note("App/start") },
     },
   })
-  await App.start({ use, cnf })
+  await App.start({ use: list => [listener, ...use(list)], cnf })
   await vi.waitFor(() => expect(steps).toContain("App/start"), 5000)
 })
 afterAll(() => vi.restoreAllMocks())
@@ -106,7 +127,7 @@ test("the start goes through its steps in their order", () => {
     "Globals/init test",
     "search index",
     "tagging",
-    "first render of null",
+    "render of null",
     "enter Home 1",
     "enter a 2",
     "enter b 3",

@@ -41,7 +41,7 @@ export async function ajax(url: string, options: AjaxOptions = {}, onHeaders?: O
 
   const isServicePath = request.url.startsWith("/")
   const userId = getCrosscheckUserId()
-  if (userId !== undefined && isServicePath && request.method !== "GET" && !(request.body instanceof FormData)) {
+  if (userId !== undefined && isServicePath && request.method !== "GET" && isForm(request.body)) {
     request.body = new URLSearchParams(request.body)
     request.body.append("crosscheck_user_id", String(userId))
   }
@@ -66,7 +66,7 @@ export async function ajax(url: string, options: AjaxOptions = {}, onHeaders?: O
         signal: request.signal,
       },
       // The time-out covers the wait for the head. A large body may take as long as it needs.
-      () => clearTimeout(timer),
+      { onHead: () => clearTimeout(timer), untouched: options.rawResponse },
     )
   } catch (error) {
     // By name: the error may come from another realm than this code.
@@ -80,6 +80,10 @@ export async function ajax(url: string, options: AjaxOptions = {}, onHeaders?: O
 
   onHeaders?.(Object.fromEntries(response.headers.entries()))
   return options.rawResponse ? response : parse(response, address, url)
+}
+
+function isForm(body: AjaxOptions["body"]): body is URLSearchParams | undefined {
+  return !body || body instanceof URLSearchParams
 }
 
 async function parse(response: Response, address: string, url: string): Promise<unknown> {

@@ -13,18 +13,23 @@ export class EnvoyRequest {
     readonly options: TransportOptions,
   ) {}
 
-  static async send(url: string, options: TransportOptions, onHead?: () => void): Promise<Response> {
+  /** With `untouched` the caller reads the body itself; otherwise `textOf` gives it. */
+  static async send(
+    url: string,
+    options: TransportOptions,
+    { onHead, untouched = false }: { onHead?: () => void; untouched?: boolean } = {},
+  ): Promise<Response> {
     const response = await new EnvoyRequest(url, options).execute()
     onHead?.()
-    if (!(await EnvoyRequest.doubted(response))) return response
+    if (!(await EnvoyRequest.doubted(response, untouched))) return response
     const body = copyOf(options.body)
     body.append("recaptcha_token", await requestPipeline.config.captcha.token())
     return new EnvoyRequest(url, { ...options, body }).execute()
   }
 
-  /** Whether the reply asks for a CAPTCHA. The response can still be read afterwards. */
-  static async doubted(response: Response): Promise<boolean> {
-    const reading = response.clone().text()
+  /** Whether the reply asks for a CAPTCHA. */
+  static async doubted(response: Response, untouched = true): Promise<boolean> {
+    const reading = (untouched ? response.clone() : response).text()
     texts.set(response, reading)
     try {
       const text = await reading

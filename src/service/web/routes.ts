@@ -28,6 +28,8 @@ export type Form = Record<string, string>
 interface OpenRequest {
   c: Context
   form: Form
+  /** What a request with a JSON body holds. */
+  json: unknown
   /** Who is logged in, if anybody. */
   session: Session | undefined
 }
@@ -50,13 +52,14 @@ export class Routes {
   ) {}
 
   /** For everybody. */
-  open(method: Method, path: string, answer: (request: OpenRequest) => Answer): void {
-    this.#on(method, path, answer)
+  open(method: Method, path: string, answer: (request: OpenRequest) => Answer, largestBody = 2 ** 20): void {
+    this.#on(method, path, answer, largestBody)
   }
 
   /** For users who are logged in. */
   user(method: Method, path: string, answer: (request: UserRequest) => Answer): void {
-    this.#on(method, path, ({ c, form, session }) => {
+    this.open(method, path, request => {
+      const { c, form, session } = request
       if (!session || session.isPending) throw new Refusal(401)
       // No foreign page can send this header without asking first.
       if (c.req.header("x-requested-with") !== "XMLHttpRequest") throw new Refusal(403)
@@ -64,28 +67,28 @@ export class Routes {
       if (crosscheck && crosscheck !== String(session.user)) throw new Refusal(403)
       const user = this.context.users.byId(session.user)
       if (!user) throw new Refusal(401)
-      return answer({ c, form, session, user, client: form.clientId || undefined })
+      return answer({ ...request, session, user, client: form.clientId || undefined })
     })
   }
 
-  #on(method: Method, path: string, answer: (request: OpenRequest) => Answer) {
+  #on(method: Method, path: string, answer: (request: OpenRequest) => Answer, largestBody: number) {
     this.app.on(method.toUpperCase(), path, async c => {
       if (method !== "get") {
         const origin = c.req.header("origin")
         if (origin && origin !== this.context.address) throw new Refusal(403)
       }
-      const form = method === "get" ? {} : await readForm(c)
+      const { form, json } = method === "get" ? noBody : await readBody(c, largestBody)
       const session = this.context.sessions.find(sessionToken(c.req.header("cookie")))
       if (session && this.context.sessions.prolong(session)) {
         setSessionCookie(c, this.context, sessionToken(c.req.header("cookie"))!)
       }
-      const result = await answer({ c, form, session })
+      const result = await answer({ c, form, json, session })
       return result instanceof Response ? result : c.json(result)
     })
   }
 }
 
-async function readForm(c: Context): Promise<Form> {
+async function _readForm(c: Context): Promise<Form> {
   const form: Form = Object.create(null)
   const type = c.req.header("content-type") ?? ""
   if (type.startsWith("multipart/form-data")) {

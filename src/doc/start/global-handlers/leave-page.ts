@@ -1,4 +1,5 @@
 import { hooks } from "../../../metal/registries"
+import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { saveEditingContent } from "../../commands/content/save-content"
 import { scheduleImmediatePushAndPoll } from "../../sync/driver"
@@ -8,7 +9,10 @@ import { keepTypedText } from "./typed-text"
 /** Leaving the page loses nothing: with full offline all is kept here, without it the page asks. */
 export function installLeavePageHandlers(): void {
   if (pageGlobals.DEMO_MODE) return
+  // Before the desktop window closes or reloads, the host has the text saved itself; this is for when it couldn't.
   if (pageGlobals.FULL_OFFLINE_ENABLED) window.addEventListener("pagehide", keepTypedText)
+  // A refusal there would keep the window from closing, without a question that the user could answer.
+  if (platformFlags.packagedApp) return
   window.addEventListener("beforeunload", event => {
     if (hasUnsavedData()) event.preventDefault()
   })

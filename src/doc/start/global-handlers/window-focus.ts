@@ -1,8 +1,25 @@
 import { platformFlags } from "../../../org/platform/flags"
+import { localStore } from "../../../org/storage/local-store"
 import { isWindowFocused, windowBlurHandler, windowFocusHandler } from "../../commands/page/window-focus"
+import {
+  handleUserstorageKeyChange,
+  isUserstorageKey,
+  reloadSettingsFromUserstorage,
+  stripUserstoragePrefix,
+  userstorageIsEnabled,
+} from "../../storage/userstorage"
+import { readLocalStorageExpandedProjectsForAllTrees } from "../../trees/lookups"
 
 /** Tells the page whether the user is with it. */
 export function installWindowFocusHandlers(): void {
+  // Another window of the same user may have changed the settings or opened items meanwhile.
+  localStore.onWindowFocus(() => {
+    if (userstorageIsEnabled()) reloadSettingsFromUserstorage()
+    readLocalStorageExpandedProjectsForAllTrees()
+  })
+  localStore.onOtherWindowChange(key => {
+    if (isUserstorageKey(key)) handleUserstorageKeyChange(stripUserstoragePrefix(key))
+  })
   if (platformFlags.android) {
     // Browsers there send no focus events when the user changes to another app.
     document.addEventListener("visibilitychange", () => {

@@ -63,7 +63,6 @@ function makeClasses(theme: Theme, font: FontMetrics): Classes {
       paddingLeft: NAME_LEFT_OVERHANG + NAME_INDENT,
       paddingTop: font.descendantPaddingTop,
       lineHeight: line,
-      minHeight: font.minHeight + font.descendantPaddingTop,
       "> .content": { ...shared["> .content"], minHeight: font.minHeight },
     }),
     title: cssClass({

@@ -36,7 +36,7 @@ export function cleanHtml(html: string): DocumentFragment {
     ALLOW_ARIA_ATTR: false,
     ALLOW_DATA_ATTR: false,
     RETURN_DOM_FRAGMENT: true,
-  })
+  }) as DocumentFragment
   for (const element of clean.querySelectorAll<HTMLElement>("[style]")) keepReadStyles(element)
   for (const element of clean.querySelectorAll<HTMLElement>("a, b, i, u"))
     if (isOnlyInName(element)) element.replaceWith(...element.childNodes)

@@ -1,11 +1,8 @@
-import type { AttributeValue } from "../../attribute-registry"
 import { ContentText } from "../../content-text"
-import { TextCollector } from "../../markup/collect-text"
+import { type Inherited, TextCollector } from "../../markup/collect-text"
 import { escapeMarkupText } from "../../markup/escape-text"
-import type { PastedItem } from "../pasted-item"
 
-type Attributes = Record<number, AttributeValue>
-type Piece = { text: string; attributes: Attributes } | "line" | "soft"
+type Piece = { text: string; attributes: Inherited; preserved: boolean } | "line" | "blank"
 
 /** The text between two list elements, on its way to becoming lines. */
 export class PastedLines {
@@ -13,44 +10,57 @@ export class PastedLines {
   private isFormatted = false
 
   /** White space counts once, as on a page, unless it is preserved. */
-  addText(text: string, attributes: Attributes, preserved: boolean): void {
+  addText(text: string, attributes: Inherited, preserved: boolean): void {
     let shown = text
     if (!preserved) {
       shown = text.replace(/[ \t\n\r\f]+/g, " ")
       if (shown.startsWith(" ") && this.endsBlank()) shown = shown.slice(1)
     }
     if (!shown) return
-    this.pieces.push({ text: shown, attributes })
-    for (const _ in attributes) this.isFormatted ||= shown.trim() !== ""
+    this.pieces.push({ text: shown, attributes, preserved })
+    if (Object.keys(attributes).length && shown.trim()) this.isFormatted = true
   }
 
-  /** A border that always parts two lines. */
+  /** Parts two lines in every case. */
   endLine(): void {
-    if (this.hasOpenLine()) this.pieces.push("line")
+    if (this.trimEnd()) this.pieces.push("line")
   }
 
-  /** A border that parts the lines of plain text. In formatted text it is a blank. */
-  addSoftBreak(isElement = false): void {
-    if (isElement || this.hasOpenLine()) this.pieces.push("soft")
+  /** Parts two lines of plain text. In formatted text it is a blank, so that words don't fuse. */
+  endBlock(): void {
+    if (this.trimEnd()) this.pieces.push("blank")
   }
 
-  /** Answers the lines so far and begins anew. */
-  take(includeEmptyLines: boolean): PastedItem[] {
+  /** As the end of a block, but a second one makes an empty line. */
+  addBreak(): void {
+    this.trimEnd()
+    this.pieces.push("blank")
+  }
+
+  /** Answers the lines so far, as markup, and begins anew. */
+  take(withEmptyLines: boolean): string[] {
+    this.trimEnd()
     const { pieces, isFormatted } = this
     if (!pieces.length) return []
     this.pieces = []
     this.isFormatted = false
     const lines = isFormatted ? formattedLines(pieces) : plainLines(pieces)
-    return lines.filter(line => includeEmptyLines || line.trim()).map(name => ({ name }))
-  }
-
-  private hasOpenLine(): boolean {
-    return typeof this.pieces.at(-1) === "object"
+    return withEmptyLines ? lines : lines.filter(line => line.trim())
   }
 
   private endsBlank(): boolean {
     const last = this.pieces.at(-1)
-    return typeof last !== "object" || /\s$/.test(last.text)
+    return typeof last !== "object" || last.text.endsWith(" ")
+  }
+
+  /** Takes off the blank that nobody sees at the end of a line. Answers whether a line is open. */
+  private trimEnd(): boolean {
+    const last = this.pieces.at(-1)
+    if (typeof last !== "object") return false
+    if (last.preserved || !last.text.endsWith(" ")) return true
+    if (last.text === " ") this.pieces.pop()
+    else last.text = last.text.slice(0, -1)
+    return typeof this.pieces.at(-1) === "object"
   }
 }
 
@@ -61,22 +71,14 @@ function plainLines(pieces: Piece[]): string[] {
 
 function formattedLines(pieces: Piece[]): string[] {
   const collector = new TextCollector()
-  let endsBlank = true
-  for (const [index, piece] of pieces.entries()) {
-    const isLast = index === pieces.length - 1
-    if (typeof piece === "object") {
-      collector.add(piece.text, piece.attributes)
-      endsBlank = /\s$/.test(piece.text)
-    } else if (piece === "line") {
-      collector.add("\n", {})
-      endsBlank = true
-    } else if (!endsBlank && !isLast) {
-      collector.add(" ", {})
-      endsBlank = true
-    }
+  let previous: Piece = "line"
+  for (const [place, piece] of pieces.entries()) {
+    if (typeof piece === "object") collector.add(piece.text, piece.attributes)
+    else if (piece === "line") collector.add("\n", {})
+    else if (typeof previous === "object" && place < pieces.length - 1) collector.add(" ", {})
+    previous = piece
   }
-  const text = new ContentText(collector.finish(), false, false)
-  return text.getLines().map(line => line.getText())
+  return new ContentText(collector.finish(), false, false).getLines().map(line => line.getText())
 }
 
 /** A final line feed adds no empty line. */

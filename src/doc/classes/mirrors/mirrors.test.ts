@@ -1,0 +1,298 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { ioc } from "../../../metal/registries"
+import { errorReporting } from "../../../org/errors/report"
+import { view } from "../../../org/ports/view"
+import { initializeAppState, resetAppState, updateState } from "../../../org/state/store"
+import { outline, sharedOutline, show, treeOf } from "../../../testing/outline"
+import { ItemMetadata } from "../../model/item-metadata"
+import { makeVirtualProjectId } from "../../model/virtual-ids"
+import { resolveTruncatedVirtualProjectId } from "../../trees/lookups"
+import type { ProjectTree } from "../../trees/project-tree"
+import type { Item } from "../item"
+import { isItemVisible } from "../item-visibility"
+import { ProjectItem } from "../project-item"
+import { DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "../sentinels"
+
+errorReporting.config.reporter = { log: value => value, warn: value => value, flush: async () => {} }
+
+beforeEach(() => {
+  initializeAppState({ settings: { features: { bdl: true } } })
+})
+afterEach(() => {
+  resetAppState()
+  view.bind({ getSelectedItems: () => [] })
+})
+
+const itemsOf = (tree: ProjectTree, ids: string) => ids.split(" ").map(id => tree.getItemById(id)!) as Item[]
+
+/** What the page shows below an item, by name, two levels deep. */
+function shown(item: Item): string {
+  const children = item.initChildrenIfNeeded()
+  const below = (child: Item) => child.initChildrenIfNeeded().map(each => each.nameInPlainText)
+  return children.map(child => [child.nameInPlainText, ...below(child)].join("/")).join(" ")
+}
+
+const mirrorsOf = (item: Item) => ioc("mirrors-of")(item).map(mirror => mirror.id)
+
+test("a mirror shows its original's content and children, and changes go there", () => {
+  const tree = outline("plan(step(more) last) other(mirr>plan)")
+  const [plan, step, mirr] = itemsOf(tree, "plan step mirr") as [Item, Item, Item]
+  expect([mirr.name, shown(mirr)]).toEqual(["plan", "step/more last"])
+  expect(mirr.children.map(child => child.id)).toEqual([
+    makeVirtualProjectId("step", "mirr", "mirr"),
+    makeVirtualProjectId("last", "mirr", "mirr"),
+  ])
+
+  mirr.applyLocalEdit("new plan")
+  mirr.children[0]!.applyLocalEdit("new step")
+  mirr.applyLocalComplete()
+  expect([plan.name, step.name, plan.isCompleted, mirr.isCompleted]).toEqual(["new plan", "new step", true, true])
+
+  const [made] = mirr.createUnder([{ nm: "made" }], 1) as [Item]
+  expect(show(plan).split(" ")).toHaveLength(3)
+  expect([made.name, made.parent, made.toSource().parent]).toEqual(["made", mirr, plan])
+})
+
+test("a mirror on the page follows its original, and keeps the items that stay", () => {
+  const tree = outline("plan(step last) mirr>plan")
+  const [plan, step, mirr] = itemsOf(tree, "plan step mirr") as [Item, Item, Item]
+  mirr.inDom = true
+  mirr.inDom = true
+  const last = mirr.children[1]
+  const { version } = mirr
+  step.applyLocalDelete()
+  expect(mirr.children).toEqual([last])
+  expect(mirr.version).toBeGreaterThan(version)
+
+  mirr.inDom = false
+  plan.createUnder([{ nm: "late" }], 0)
+  expect(mirr.children).toEqual([last])
+  expect(shown(mirr)).toBe("late last")
+})
+
+test("only the branch that a short id names is made", () => {
+  const tree = outline("plan(step(deep(down)) last(tiny)) mirr>plan")
+  const id = resolveTruncatedVirtualProjectId("v_mirr_down_mirrstepdeep")
+  expect(id).toBe(makeVirtualProjectId("down", "mirr", "mirrstepdeep"))
+  expect(tree.getItemById(id!)!.name).toBe("down")
+  expect(tree.getItemById(makeVirtualProjectId("tiny", "mirr", "mirrlast"))).toBeUndefined()
+})
+
+test("a mirror without its original isn't shown, and finds it when it comes", () => {
+  const tree = outline("mirr>gone self>self")
+  const [mirr, self] = itemsOf(tree, "mirr self") as [Item, Item]
+  for (const item of [mirr, self]) {
+    expect([item.isDisplayable(), item.toDestination()]).toEqual([false, DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT])
+    expect(item.toDestination().nameInPlainText).toBe("The original item was deleted or you don't have access to it")
+  }
+  sharedOutline("gone(x)", "share")
+  expect([mirr.name, mirr.isDisplayable(), self.isDisplayable()]).toEqual(["gone", true, false])
+})
+
+test("a mirror inside its own original ends where it has gone round three times", () => {
+  const tree = outline("plan(mirr>plan)")
+  const [plan, mirr] = itemsOf(tree, "plan mirr") as [Item, Item]
+  let item = mirr
+  const circular: boolean[] = []
+  for (let level = 0; level < 5; level++) {
+    item = item.initChildrenIfNeeded()[0]!
+    circular.push(item.identity.isCircular)
+  }
+  expect(circular).toEqual([false, false, true, true, true])
+  expect(item.isSearchable()).toBe(false)
+  plan.name = "renamed"
+  const { version } = plan
+  mirr.initChildrenIfNeeded()
+  const after = plan.version
+  mirr.initChildrenIfNeeded()
+  expect([plan.version, after > version]).toEqual([after, true])
+})
+
+test.each([
+  {
+    name: "an original into its mirror",
+    move: "plan",
+    after: "some(plan(mirr>plan step))",
+    before: "plan(step) some(mirr>plan)",
+  },
+  {
+    name: "what holds the original",
+    move: "hold",
+    after: "some(plan(hold(mirr>plan) step))",
+    before: "hold(plan(step)) some(mirr>plan)",
+  },
+  {
+    name: "anything else",
+    move: "else",
+    after: "plan(else step) some(mirr>plan)",
+    before: "plan(step) some(mirr>plan) else",
+  },
+])("moving $name leaves nothing inside itself", ({ before, move, after }) => {
+  const tree = outline(before)
+  const mirr = tree.getItemById("mirr")!
+  expect(mirr.moveUnder(itemsOf(tree, move), 0)).toHaveLength(1)
+  expect(show(tree)).toBe(after)
+})
+
+test.each([
+  { name: "the original itself", before: "plan(step) some(mirr>plan)", remove: "plan", after: "some(plan(step))" },
+  {
+    name: "what holds the original",
+    before: "hold(plan(step) x) some(mirr>plan)",
+    remove: "hold",
+    after: "some(plan(step))",
+  },
+  {
+    name: "the last child that has a mirror",
+    before: "hold(x plan(step)) some(mirr>plan)",
+    remove: "hold",
+    after: "some(plan(step))",
+  },
+  { name: "the mirror", before: "plan(step) some(mirr>plan)", remove: "mirr", after: "plan(step) some" },
+  {
+    name: "what holds both, with a third elsewhere",
+    before: "hold(plan(step) mirr>plan) some(mor2>plan)",
+    remove: "hold",
+    after: "some(plan(step))",
+  },
+  { name: "what holds both", before: "hold(plan(step) mirr>plan) some", remove: "hold", after: "some" },
+])("deleting $name keeps what is mirrored elsewhere", ({ before, remove, after }) => {
+  const tree = outline(before)
+  tree.getItemById(remove)!.applyLocalDelete()
+  expect(show(tree)).toBe(after)
+  const plan = tree.getItemById("plan")
+  if (plan) expect(plan.metadata.toJSON()).toEqual({})
+})
+
+test("an original finds no shelter in what else is selected for deletion", () => {
+  const tree = outline("plan(step) some(mirr>plan) rest(mor2>plan)")
+  view.bind({ getSelectedItems: () => itemsOf(tree, "plan some") })
+  tree.getItemById("plan")!.applyLocalDelete()
+  tree.getItemById("some")!.applyLocalDelete()
+  expect(show(tree)).toBe("rest(plan(step))")
+})
+
+test("making, copying, deleting and restoring mirrors keeps the original's list of them", () => {
+  const tree = outline("plan(step) some")
+  const [plan, some] = itemsOf(tree, "plan some") as [Item, Item]
+  const [first] = some.mirrorUnder([plan]) as [Item]
+  expect([mirrorsOf(plan), plan.isMirror(), first.isMirror()]).toEqual([[first.id], true, true])
+  expect(ioc("is-mirror")(plan)).toBe(false)
+
+  some.pasteUnder([first.projectReference, plan.projectReference], 1)
+  expect(some.children.map(item => item.toDestination())).toEqual([plan, plan, plan])
+  expect(mirrorsOf(first)).toHaveLength(3)
+
+  first.applyLocalDelete()
+  expect(mirrorsOf(plan)).toHaveLength(2)
+  first.undelete()
+  expect(mirrorsOf(plan)).toHaveLength(3)
+})
+
+test("a detached mirror keeps its content, an original leaves a copy behind", () => {
+  const tree = outline("plan(step) mirr>plan more>plan")
+  const [plan, mirr] = itemsOf(tree, "plan mirr") as [Item, Item]
+  const names = () => tree.rootProject.children.map(item => `${item.name}(${shown(item)})`).join(" ")
+
+  const copy = ioc("detach-mirror")(mirr)
+  expect([copy.isMirror(), copy.priority, mirrorsOf(plan)]).toEqual([false, 1, ["more"]])
+  copy.applyLocalEdit("copy")
+  expect(names()).toBe("plan(step) copy(step) plan(step)")
+
+  const left = ioc("detach-mirror")(plan)
+  left.applyLocalEdit("left")
+  expect(names()).toBe("left(step) copy(step) plan(step)")
+  expect([plan.priority, plan.metadata.toJSON()]).toEqual([2, {}])
+})
+
+test("inside a mirror, a nested mirror is detached where it is stored", () => {
+  const tree = outline("plan(nest>item) item(step) mirr>plan")
+  const [nested] = tree.getItemById("mirr")!.initChildrenIfNeeded() as [Item]
+  expect([nested.isMirror(), nested.name, shown(nested)]).toEqual([true, "item", "step"])
+  const detached = ioc("detach-mirror")(nested)
+  expect([detached.isMirror(), detached.name, shown(detached)]).toEqual([false, "item", "step"])
+  expect(tree.getItemById("plan")!.children[0]!.isMirror()).toBe(false)
+  expect(tree.getItemById("item")!.metadata.toJSON()).toEqual({})
+})
+
+const id = (name: string) => `${name}-0000-0000-0000-${name.repeat(3)}`
+const link = (name: string) => `<a href="https://x.example/#/${name.repeat(3)}">see</a>`
+
+test("an item is listed once under each item that it links to, as long as it links there", () => {
+  const tree = treeOf(["from", "goal", "next"].map(name => ({ id: id(name), nm: name })))
+  const [from, goal, next] = ["from", "goal", "next"].map(name => tree.getItemById(id(name))!) as [Item, Item, Item]
+  const listed = () => [goal, next].map(item => item.children.map(root => `${root.name}: ${shown(root)}`).join())
+
+  from.applyLocalEdit(`to ${link("goal")}`, `and ${link("goal")} and ${link("next")}`)
+  expect(listed()).toEqual(["1 Backlink: to see", "1 Backlink: to see"])
+  const [root] = goal.children as [Item]
+  expect([root.isReadOnly(), root.canMoveUnder(next, false), isItemVisible(root), mirrorsOf(from)]).toEqual([
+    true,
+    false,
+    true,
+    [],
+  ])
+
+  from.applyLocalEdit(null, "nothing")
+  expect(listed()).toEqual(["1 Backlink: to see", "0 Backlink: "])
+  expect(isItemVisible(next.children[0]!)).toBe(false)
+
+  const moveCaret = vi.fn()
+  view.bind({ noteNeighbour: () => moveCaret })
+  const [entry] = root.children as [Item]
+  entry.inDom = true
+  entry.applyLocalEdit("nowhere")
+  expect([from.name, listed()[0]]).toEqual(["nowhere", "0 Backlink: "])
+  expect(moveCaret).toHaveBeenCalledOnce()
+})
+
+test("without the feature, links make no backlinks and existing ones are hidden", () => {
+  const tree = treeOf(["from", "goal"].map(name => ({ id: id(name), nm: name })))
+  const [from, goal] = ["from", "goal"].map(name => tree.getItemById(id(name))!) as [Item, Item]
+  from.applyLocalEdit(link("goal"))
+  const [root] = goal.children as [Item]
+  updateState({ settings: { features: {} } })
+  expect(isItemVisible(root)).toBe(false)
+  goal.applyLocalEdit(link("from"))
+  expect(from.children).toEqual([])
+})
+
+test.each([
+  { record: { as: "share", metadata: { mirror: { originalId: "x" } } }, type: "SharedSubtreePlaceholder" },
+  { record: { isSharedRoot: true }, type: "EmbeddedRootItem" },
+  { record: { metadata: { isReferencesRoot: true } }, type: "BacklinksRootItem" },
+  { record: { metadata: { backlink: { sourceID: "a", targetID: "b" }, originalId: "a" } }, type: "BacklinkMirrorItem" },
+  {
+    record: { metadata: { backlink: { sourceID: "a", targetID: "b", more: 1 }, originalId: "a" } },
+    type: "MirrorItem",
+  },
+  { record: { metadata: { originalId: "a" } }, type: "MirrorItem" },
+  { record: { id: "virtual_a_m", metadata: { mirror: { originalId: "a", isMirrorRoot: true } } }, type: "MirrorItem" },
+  {
+    record: { id: "virtual_a_m", metadata: { mirror: { originalId: "a", isMirrorRoot: true, isMirrorSubRoot: true } } },
+    type: "MirrorSubItem",
+  },
+  { record: { id: "virtual_r_m", metadata: { mirror: { originalId: "r" } } }, type: "BacklinkSubItem" },
+  { record: { id: "virtual_a_m" }, type: "ProjectItem" },
+  { record: { as: "" }, type: "ProjectItem" },
+])("the record $record becomes a $type", ({ record, type }) => {
+  treeOf([{ id: "a" }, { id: "r", metadata: { isReferencesRoot: true } }])
+  const item = ioc("item:assign-type")({ id: "new", ...record })
+  expect(item.identity.constructor.name).toBe(type)
+  expect(ioc("item:assign-type")(item)).toBe(item)
+})
+
+test("an item whose type can't be made keeps what its record holds", () => {
+  const logged = vi.spyOn(console, "error").mockReturnValue()
+  vi.spyOn(ItemMetadata.prototype, "mirrorMetadata", "get").mockImplementationOnce(() => {
+    throw new Error("no")
+  })
+  const tree = outline("plan mirr>plan")
+  const item = tree.getItemById("mirr")!
+  expect([item.identity.constructor, tree.parseTreeForInitializationData().rootProjectChildren[1]]).toMatchObject([
+    ProjectItem,
+    { id: "mirr", metadata: { mirror: { originalId: "plan", isMirrorRoot: true } } },
+  ])
+  expect(logged).toHaveBeenCalledWith("couldn't resolve type for item with id mirr")
+  logged.mockRestore()
+})

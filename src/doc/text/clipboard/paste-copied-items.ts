@@ -1,0 +1,50 @@
+import { type CaretOffsets, focusItemNameEnd } from "../../../editor/caret"
+import type { Item } from "../../classes/item"
+import type { Reference } from "../../classes/reference"
+import { deleteProjects, projectIsEmpty } from "../../commands/items"
+import { getProject, getProjectReferenceFromElement, type Row, rowOf } from "../../commands/rows"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+
+interface Place {
+  parent: Item
+  priority: number
+  /** The pasted items take the place of the empty item that the caret is in. */
+  replacesItem: boolean
+}
+
+/** Pastes items of this outline at the item whose name has the caret. */
+export function pasteCopiedItems(content: Element, references: Reference[], caret: CaretOffsets): void {
+  const row = getProject(content)
+  const place = row && findPlace(row, caret)
+  if (!place) return
+  const { parent, priority, replacesItem } = place
+  runInOperationBatchSynchronously(() => {
+    const before = parent.children.length
+    if (!parent.pasteUnder(references, priority)) return
+    const count = parent.children.length - before
+    if (count < 1) return
+    const last = parent.children[priority + count - 1]
+    if (replacesItem) deleteProjects([row], { inOpenBatch: true })
+    const lastRow = last && rowOf(last)
+    if (lastRow) focusItemNameEnd(lastRow)
+  })
+}
+
+/** Before the item at the start of its name, else below it if its children show, else after it. */
+function findPlace(row: Row, caret: CaretOffsets): Place | undefined {
+  const reference = getProjectReferenceFromElement(row)
+  const item = reference.getItem()
+  const shown = reference.toDestination()
+  if (!item || reference.isInReadOnlyTree() || shown.isInReadOnlyTree()) return undefined
+
+  const isZoomed = row.classList.contains("selected")
+  const isEmpty = !isZoomed && projectIsEmpty(row)
+  const isAtStart = caret.start === 0 && caret.end === 0
+  const isOpen = isZoomed || row.classList.contains("open")
+  const takesChildren = !reference.childrenAreInReadOnlyTree() && !shown.childrenAreInReadOnlyTree()
+  if (isOpen && takesChildren && !isEmpty && (isZoomed || !isAtStart))
+    return { parent: item, priority: 0, replacesItem: false }
+  if (isZoomed || !item.parent) return undefined
+  const isBefore = isEmpty || isAtStart
+  return { parent: item.parent, priority: item.priority + (isBefore ? 0 : 1), replacesItem: isEmpty }
+}

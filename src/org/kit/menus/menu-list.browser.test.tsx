@@ -1,0 +1,111 @@
+import { expect, test, vi } from "vitest"
+import { userEvent } from "vitest/browser"
+import { hooks } from "../../../metal/registries"
+import { pause, render } from "../../../testing/render"
+import { MenuItem } from "./menu-item"
+import { MenuList, type MenuListProps } from "./menu-list"
+
+const selected = () => document.querySelector(".menuItem.active")?.textContent ?? "none"
+const isShown = () => getComputedStyle(document.querySelector(".flyout")!).pointerEvents === "auto"
+
+function list(names: string, props: MenuListProps = {}, choose: (name: string) => void = () => {}) {
+  return (
+    <MenuList {...props}>
+      {names.split(" ").map(name => (
+        <MenuItem key={name} label={name} disabled={name === "off"} onSelect={() => choose(name)} />
+      ))}
+    </MenuList>
+  )
+}
+
+test("keys move past disabled entries, leave the list upwards and come back", async () => {
+  const onHiddenChange = vi.fn()
+  render(list("a off b", { onHiddenChange }))
+  await userEvent.keyboard("{ArrowDown}")
+  expect(selected()).toBe("a")
+  await userEvent.keyboard("{ArrowDown}")
+  expect(selected()).toBe("b")
+  await userEvent.keyboard("{Control>}p{/Control}")
+  expect(selected()).toBe("a")
+
+  await userEvent.keyboard("{ArrowUp}")
+  expect(selected()).toBe("none")
+  expect(isShown()).toBe(false)
+  expect(onHiddenChange).toHaveBeenLastCalledWith(true)
+  await userEvent.keyboard("{ArrowDown}")
+  expect(selected()).toBe("a")
+  expect(isShown()).toBe(true)
+})
+
+test("Enter chooses, then tells the owner; a folded list leaves the keys alone", async () => {
+  const calls: string[] = []
+  const props = { initialSelect: 1, exit: () => calls.push("exit") }
+  const { show } = render(list("a b", props, name => calls.push(name)))
+  await userEvent.keyboard("{Enter}")
+  expect(calls).toEqual(["b", "exit"])
+
+  show(list("a b", { ...props, expanded: false }, name => calls.push(name)))
+  await userEvent.keyboard("{Enter}")
+  expect(calls).toEqual(["b", "exit"])
+})
+
+test("other entries start the selection anew, more entries that an arrow key asked for don't", async () => {
+  const { show } = render(list("a b", { initialSelect: 0, keyboardMode: true }))
+  await userEvent.keyboard("{ArrowDown}")
+  show(list("a b c", { initialSelect: 0 }))
+  expect(selected()).toBe("b")
+
+  await userEvent.keyboard("x")
+  show(list("a b c", { initialSelect: 0 }))
+  expect(selected(), "the page was only drawn again").toBe("b")
+  show(list("c d e", { initialSelect: 0 }))
+  expect(selected()).toBe("c")
+})
+
+test("while an input method composes, only the Control keys work", async () => {
+  render(list("a b", { initialSelect: 0, keyboardMode: true }))
+  hooks("editor:compositionstart", {} as never, undefined)
+  await userEvent.keyboard("{ArrowDown}")
+  expect(selected()).toBe("a")
+  await userEvent.keyboard("{Control>}n{/Control}")
+  expect(selected()).toBe("b")
+
+  hooks("editor:compositionend", {} as never, undefined)
+  await pause(5)
+  await userEvent.keyboard("{ArrowUp}")
+  expect(selected()).toBe("a")
+})
+
+test("a list may take its keys before anybody else", async () => {
+  const { container, show } = render(<input />)
+  const seen = vi.fn()
+  container.addEventListener("keydown", event => seen(event.key))
+  const withField = (props: MenuListProps) => (
+    <>
+      <input />
+      {list("a b", props)}
+    </>
+  )
+  show(withField({ stopKeydownEventPropagation: true }))
+  container.querySelector("input")!.focus()
+  await userEvent.keyboard("{ArrowDown}x")
+  expect(seen.mock.calls.flat()).toEqual(["x"])
+})
+
+test("a disabled entry can't be clicked, and a press never takes the focus from the editor", async () => {
+  const choose = vi.fn()
+  const { container } = render(
+    <>
+      <input />
+      {list("a off", {}, choose)}
+    </>,
+  )
+  const field = container.querySelector("input")!
+  field.focus()
+  const [a, off] = [...container.querySelectorAll<HTMLElement>(".menuItem")]
+  await userEvent.click(off!)
+  expect(choose).not.toHaveBeenCalled()
+  await userEvent.click(a!)
+  expect(choose).toHaveBeenCalledExactlyOnceWith("a")
+  expect(document.activeElement).toBe(field)
+})
