@@ -54,7 +54,7 @@ export default defineConfig({
   environments: {
     client: {
       build: {
-        outDir: "dist/page",
+        outDir: process.env.PLORIN_PAGE ?? "dist/page",
         target: "esnext",
         sourcemap: true,
         rolldownOptions: { output: { keepNames: true } },

@@ -119,7 +119,7 @@ async function keepService(settings) {
   service = child
   child.once("exit", () => {
     if (stage === "ending") return
-    if (Date.now() - since < 10_000) return end(1)
+    if (Date.now() - since < 1_000) return end(1)
     console.error("The service ended unexpectedly and starts again.")
     keepService({ ...settings, port: Number(new URL(address).port) })
   })

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process"
+import { type ChildProcess, execFileSync, spawn } from "node:child_process"
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { createServer } from "node:net"
 import { tmpdir } from "node:os"
@@ -138,6 +138,17 @@ test("a killed command leaves nothing behind that stops the next one", async () 
   await first.code
   const second = start({ PLORIN_PORT: new URL(address).port })
   expect(await addressOf(second)).toBe(address)
+})
+
+test("a service that fails starts again at its address", async () => {
+  const started = start({ PLORIN_SHELL: "none" })
+  const address = await addressOf(started)
+  const service = Number(execFileSync("pgrep", ["-P", String(started.child.pid)], { encoding: "utf8" }))
+  // One that fails right away is given up.
+  await new Promise(resolve => setTimeout(resolve, 1_000))
+  process.kill(service, "SIGKILL")
+  await vi.waitFor(async () => expect(await answers(address)).toBe(false))
+  await vi.waitFor(async () => expect(await answers(address)).toBe(true), 10_000)
 })
 
 test("without a window it only serves, and holds the data folder", async () => {

@@ -1,5 +1,5 @@
 import { writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { join, resolve } from "node:path"
 import {
   app,
   autoUpdater,
@@ -30,7 +30,7 @@ const shell: Shell = {
   version: app.getVersion(),
   dataFolder: app.getPath("userData"),
   // In development the program's own arguments end with the folder of the app.
-  args: process.argv.slice(app.isPackaged ? 1 : process.argv.indexOf(app.getAppPath()) + 1),
+  args: process.argv.slice(app.isPackaged ? 1 : process.argv.findIndex(arg => resolve(arg) === app.getAppPath()) + 1),
   claimScheme(scheme, onUrl) {
     app.setAsDefaultProtocolClient(scheme)
     takeUrl = onUrl

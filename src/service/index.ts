@@ -2,7 +2,6 @@ import type { Server } from "node:http"
 import type { AddressInfo } from "node:net"
 import { createAdaptorServer } from "@hono/node-server"
 import { Hono } from "hono"
-import { bodyLimit } from "hono/body-limit"
 import { ZodError } from "zod"
 import { addAccountRoutes } from "./account/account-routes"
 import { FailureLimit } from "./account/failure-limit"
@@ -60,9 +59,6 @@ export interface Service {
   ): { send(text: string): void; close(): void } | number
   close(): Promise<void>
 }
-
-const largestPush = 32 * 2 ** 20
-const largestBody = 2 ** 20
 
 /** The service without a port: pages in the same process talk to it directly. */
 export async function createService(options: ServiceOptions): Promise<Service> {
@@ -149,12 +145,6 @@ async function build(options: ServiceOptions) {
 
 function buildApp(context: ServiceContext, { pageFolder }: ServiceOptions): Hono {
   const app = new Hono({ strict: false })
-  const tooLarge = () => {
-    throw new Refusal(413)
-  }
-  const smallBody = bodyLimit({ maxSize: largestBody, onError: tooLarge })
-  const pushBody = bodyLimit({ maxSize: largestPush, onError: tooLarge })
-  app.use((c, next) => (c.req.path === "/push_and_poll" ? pushBody : smallBody)(c, next))
   app.onError((error, c) => {
     if (error instanceof Refusal) return c.json(error.body, error.status)
     if (error instanceof ZodError) return c.json({ error: "bad_request" }, 400)

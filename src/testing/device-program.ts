@@ -134,6 +134,24 @@ const page = {
     return JSON.stringify(items)
   },
 
+  /** What is wrong with the trees in memory: every live item must stand once below its parent and once in the map. */
+  faults(): string {
+    const faults: string[] = []
+    for (const tree of getProjectTrees()) {
+      const seen = new Set<Item>()
+      for (const item of tree.subtreeOf(tree.rootProject)) {
+        if (seen.has(item)) faults.push(`${item.nm} stands twice`)
+        seen.add(item)
+        if (tree.getItemById(item.id) !== item) faults.push(`${item.nm} isn't the item of its id`)
+        for (const child of item.ch) if (child.pa !== item) faults.push(`${child.nm} doesn't know its parent ${item.nm}`)
+      }
+      tree.idToItemMap.applyToAll(item => {
+        if (!seen.has(item)) faults.push(`${item.nm} is live but nowhere`)
+      })
+    }
+    return faults.join(", ")
+  },
+
   /** The trees as records: the main tree's root, then those of the shared lists by share id. */
   outline(): string {
     return JSON.stringify(

@@ -1,3 +1,4 @@
+import { resolve } from "node:path"
 import vm from "node:vm"
 import { build } from "vite"
 import { DeviceDisk } from "./device-disk"
@@ -20,7 +21,7 @@ function loadScript(): Promise<vm.Script> {
         minify: false,
         target: "esnext",
         lib: {
-          entry: new URL("./device-program.ts", import.meta.url).pathname,
+          entry: resolve("src/testing/device-program.ts"),
           formats: ["iife"],
           name: "program",
           fileName: "device",

@@ -59,8 +59,8 @@ export class World {
   async calm(): Promise<void> {
     const isCalm = () => this.devices.every(({ isRunning, page }) => !isRunning || (!page.hasUnsavedData() && !page.isExchanging()))
     await this.clock.until(isCalm)
-    // Signals, and the exchanges that they bring.
-    await this.clock.advance(2_000)
+    // Signals and the exchanges that they bring, also when those fail at first.
+    await this.clock.advance(6_000)
     await this.clock.until(isCalm)
   }
 

@@ -9,6 +9,7 @@ import type { Item } from "./item"
 import { itemFactory } from "./item-factory"
 import { isItemVisible } from "./item-visibility"
 import { LayoutRegistry } from "./layout-registry"
+import { hasTemplateTagOutsideLinks, isTemplate } from "./templates"
 
 const reporter = { log: (value: unknown) => value, warn: (value: unknown) => value, flush: async () => {} }
 errorReporting.config.reporter = reporter as typeof errorReporting.config.reporter
@@ -59,6 +60,17 @@ test("a shared list hangs under its placeholder, and its changes go on from ther
 
   placeholder.applyLocalEdit("renamed")
   expect([shared.rootProject.name, placeholder.nm]).toEqual(["renamed", "b"])
+})
+
+test("deleting a placeholder changes nothing in the list that it showed", () => {
+  const main = outline("a")
+  main.applyLocalMakeSharedSubtreePlaceholder("a", "share")
+  const shared = sharedOutline("root(plan mirr>plan)", "share")
+  const placeholder = main.getItemById("a")!
+  placeholder.applyLocalDelete()
+  expect([show(main), shared.getPendingOperationList()]).toEqual(["", []])
+  placeholder.undelete()
+  expect([placeholder.name, main.getSharedSubtreePlaceholder("share")]).toEqual(["root", placeholder])
 })
 
 test("a walk goes on where visits move and delete items, however deep the outline is", () => {
@@ -227,6 +239,21 @@ test.each([
   for (const item of items) if (boards.includes(item.id)) item.setMetadata(draft => void (draft.layoutMode = "board"))
   expect(items.filter(item => layouts.canRender("board", item)).map(item => item.id)).toEqual([renders])
   expect(layouts.canRender("unknown", items[0]!)).toBe(true)
+})
+
+test.each([
+  { name: "Trip #template", template: true, outside: true },
+  { name: "Trip #templates", template: false, outside: true },
+  { name: "Trip#template", template: false, outside: true },
+  { name: "#use-template:Trip", template: true, outside: true },
+  { name: '<a href="https://x.example/#template">Trip</a>', template: false, outside: false },
+  { name: "https://x.example/#template", template: false, outside: false },
+])("'$name' is a template: $template", ({ name, template, outside }) => {
+  const { rootProject } = treeOf([{ id: "a", nm: name }])
+  const [item] = rootProject.children as [Item]
+  expect(isTemplate(item)).toBe(false)
+  updateState({ settings: { features: { templates: true } } })
+  expect([isTemplate(item), hasTemplateTagOutsideLinks(item)]).toEqual([template, outside])
 })
 
 test("features hear of changed children", () => {

@@ -29,11 +29,11 @@ import { ContentField } from "./content-field"
 import { getCurrentItem } from "./current-item"
 import { ExpansionSwitch } from "./expansion/expansion-switch"
 import type { Item, Metadata, MirrorMetadata, NewItem, SearchResultMark } from "./item"
+import { describeItem, type ItemInfo } from "./item-info"
 import { getVisibleChildItems } from "./item-visibility"
 import { ProjectTreeObject, type ReferenceGetter, type TreeGetter } from "./project-tree-object"
 import type { Reference } from "./reference"
 import * as marks from "./search-marks"
-import { isTemplate } from "./templates"
 import * as order from "./visible-order"
 import { walkSubtree } from "./walk-subtree"
 
@@ -876,7 +876,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     const item = this.asHeld
     beingDeleted.add(this.id)
     try {
-      item.forEachItemInSubtree(each => each.beforeDelete())
+      if (item.isDeletable()) item.forEachItemInSubtree(each => each.beforeDelete())
       this.projectTreeOrThrow.applyLocalDelete(item)
     } finally {
       beingDeleted.delete(this.id)
@@ -912,16 +912,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   // Description
 
   info(): ItemInfo {
-    return {
-      itemTypeName: "ProjectItem",
-      isInEmbeddedSubtree: this.pt,
-      isInDom: this.inDom,
-      template: isTemplate(this),
-      hasSearchResults: this.search_result,
-      readOnly: this.isReadOnly() && !this.isRoot,
-      inSearch: search.isSearchActive(),
-      toString: describe,
-    }
+    return describeItem(this)
   }
 
   /** The stored fields and the marks, without links to other items: those would lead back to this one. */
@@ -934,28 +925,6 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     fields.metadata = this.ownMetadata
     return fields
   }
-}
-
-export interface ItemInfo extends Record<string, unknown> {
-  itemTypeName: string
-  isInEmbeddedSubtree: unknown
-  isInDom: boolean
-  template: boolean
-  hasSearchResults: unknown
-  readOnly: boolean
-  inSearch: boolean
-  toString(): string
-}
-
-function describe(this: ItemInfo): string {
-  const flags = [
-    this.template && " template",
-    this.readOnly && " readonly",
-    this.isInEmbeddedSubtree && " embedded",
-    this.inSearch && " inSearch",
-    this.hasSearchResults && " hasSearchResult",
-  ]
-  return `${this.itemTypeName}:[inDom=${this.isInDom}${flags.filter(Boolean).join("")}]`
 }
 
 /** Items seldom move far, so the search starts where the item was last and goes both ways. */

@@ -1,4 +1,6 @@
 import {
+  focusItemNameEnd,
+  focusItemNameStart,
   getCaretInContent,
   getFormatFlags,
   reverseSelection,
@@ -15,8 +17,9 @@ import {
   view,
 } from "../../org/ports/view"
 import { getAppState, isAppStateInitialized } from "../../org/state/store"
+import type { Item } from "../classes/item"
 import { contentTextFromElement } from "../text/content-text"
-import { getMainProjectTree } from "../trees/lookups"
+import { getMainProjectTree, getProjectReferenceFromDomProject } from "../trees/lookups"
 import {
   blurFocusedContent,
   blurFocusedContentOrInput,
@@ -30,8 +33,8 @@ import {
 import { addChild } from "./items"
 import { navigate } from "./location"
 import { isWindowFocused, logoutUser, reloadPageFromServer, windowBlurHandler, windowFocusHandler } from "./page"
-import { getProjectReferenceFromElement, nameContent, noteContent } from "./rows"
-import { restoreSelectionState, saveSelectionState } from "./selection"
+import { getNeighbourProject, getProjectReferenceFromElement, nameContent, noteContent } from "./rows"
+import { getSelectedItems, restoreSelectionState, saveSelectionState } from "./selection"
 
 /** Notes where the user is editing. */
 function saveClientViewState(options: CaptureOptions = {}): ClientViewState {
@@ -103,6 +106,16 @@ function restoreContent(info: EditingContentInfo, options: RestoreOptions): void
   setFormatFlags(info.formatFlags as ReturnType<typeof getFormatFlags>)
 }
 
+/** The row that takes the caret when the item goes. */
+function noteNeighbour(item: Item): () => void {
+  const [row, isNext] = getNeighbourProject(item.projectElement)
+  const neighbour = row && getProjectReferenceFromDomProject(row)
+  return () => {
+    const target = neighbour?.getElement()
+    if (target) (isNext ? focusItemNameStart : focusItemNameEnd)(target)
+  }
+}
+
 /** Gives undo, sync and the start their hands on the page. */
 export function bindEditingView(): void {
   view.bind({
@@ -113,6 +126,8 @@ export function bindEditingView(): void {
     blurFocusedContent,
     blurFocusedContentOrInput,
     focusFirstChildOfSelected,
+    getSelectedItems,
+    noteNeighbour,
     addChild: (parent, priority) => addChild(parent, priority) ?? undefined,
     navigate,
     isWindowFocused,

@@ -5,6 +5,7 @@ import { getCrosscheckUserId } from "../../org/envoy/session"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { pageStart } from "../../org/ports/page"
 import { getAppState } from "../../org/state/store"
+import { DocumentSettings } from "../settings/document-settings"
 import { getMainProjectTree } from "../trees/registry"
 import { cnf } from "./config-defaults"
 import { keepTypedText, restoreTypedText } from "./global-handlers/typed-text"
@@ -180,4 +181,16 @@ test("a link that the host opens is followed", () => {
   expect(apphooks.haveUnsavedChanges()).toBe(true)
   expect(apphooks.navigateToInternalLink(`${location.origin}/#/00000000000a`)).toBe(true)
   expect(getAppState().currentItem!.nm).toBe("a")
+})
+
+test("settings of the document live in its root, by path", () => {
+  const { i: settings } = DocumentSettings
+  settings.write("dailyNotes.months[2026.12]", "id")
+  expect(getMainProjectTree().rootProject.metadata.dailyNotes).toEqual({ months: { "2026.12": "id" } })
+  settings.clear("dailyNotes.months")
+  expect([settings.read("dailyNotes.months"), settings.read("dailyNotes.months.x")]).toEqual([null, undefined])
+  settings.unset("dailyNotes.months")
+  settings.unset("gone.too")
+  expect(getMainProjectTree().rootProject.metadata).toMatchObject({ dailyNotes: {} })
+  expect(settings.read("gone")).toBeUndefined()
 })

@@ -11,6 +11,7 @@ import {
 } from "../../org/kit/style/colors"
 import { cssClass } from "../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../org/kit/style/font-metrics"
+import { SUPPORT_EMAIL } from "../../org/platform/build"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { clearUserStorage } from "../commands/page/log-out"
 import { reloadPageFromServer } from "../commands/page/reload"
@@ -23,7 +24,6 @@ interface Props {
   debug?: boolean
 }
 
-const SUPPORT_ADDRESS = "support@plorin.example"
 const LONGEST_MESSAGE = 200
 
 /** Takes the page's place when it cannot start. */
@@ -81,7 +81,7 @@ function Rescue({ unsavedData }: { unsavedData: string }) {
 }
 
 function Support(): ReactNode {
-  return <a href={`mailto:${SUPPORT_ADDRESS}`}>{SUPPORT_ADDRESS}</a>
+  return <a href={`mailto:${SUPPORT_EMAIL}`}>{SUPPORT_EMAIL}</a>
 }
 
 function Face() {

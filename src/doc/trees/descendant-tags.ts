@@ -23,6 +23,11 @@ export function initializeGlobalDescendantTagCounts(top: Item): void {
 class TagSums {
   private sums = new Map<string, TagCountsApi>()
 
+  /** Something below the item has tags. */
+  has(item: Item): boolean {
+    return this.sums.has(item.id)
+  }
+
   add(item: Item, parent: Item | null): void {
     const below = this.sums.get(item.id)
     this.sums.delete(item.id)
@@ -63,7 +68,8 @@ hooks.middleware("item:post-init:backtrack", (visit, next) => {
     manager.tagCounts ??= tagging.createTagCounts()
     for (const [tag, count] of Object.entries(tags!)) manager.tagCounts?.applyTagDelta(tag, count)
   }
-  startSums.add(item, item.parent)
+  // Asking an item for its tags makes it count them: most items have none, and the start sees them all.
+  if (manager || startSums.has(item) || item.isMainDocumentRoot) startSums.add(item, item.parent)
   return next(visit)
 })
 

@@ -1,8 +1,8 @@
 import { actionBound, makeObservable, observableRef } from "mobx"
 import type { ReactNode } from "react"
+import { DialogParagraph, DialogTitle } from "../kit/layers/dialog-text"
 import { cssClass } from "../kit/style/css-class"
 import type { DialogOptions, Dialogs } from "../ports/dialogs"
-import { DialogParagraph, DialogTitle } from "./dialog-text"
 
 /** What a dialog shows, with its options. A text names a UI slot. A change means a new record. */
 export interface DialogRecord extends DialogOptions {

@@ -16,7 +16,7 @@ const dialogsProvider: Provider = {
   register(app) {
     app.resolver("dialogs", () => new DialogStore())
     app.resolver("dialogs:container", () => DialogContainer)
-    app.resolve("location:change:before").add(() => app.resolve("dialogs").hide())
+    app.maybe("location:change:before")?.add(() => app.resolve("dialogs").hide())
   },
 }
 

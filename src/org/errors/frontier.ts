@@ -17,7 +17,6 @@ export abstract class Frontier {
     try {
       const frontier = new this(...args)
       if (!frontier.breached()) return undefined
-      // biome-ignore lint/complexity/noThisInStatic: the name is that of the subclass
       const message = `Frontier ${this.name} has been breached: ${frontier.details()}`
       errorReporting.config.reporter.warn(new Error(message))
       return new FrontierReport()

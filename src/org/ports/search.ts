@@ -16,6 +16,21 @@ export interface ActiveSearchQuery {
   getMatchingRanges(string: AttrString): OffsetRange[]
 }
 
+/** The service "search:counter": how many items match. An item and its mirrors count once. */
+export interface SearchCounterApi {
+  add(item: Item): void
+  delete(item: Item): void
+  clear(): void
+  total(): number
+  completed(): number
+}
+
+declare module "../../metal/keys" {
+  interface Services {
+    "search:counter": SearchCounterApi
+  }
+}
+
 const noMatch: SearchResultMark & { isNeverVisibleForSearch(): boolean; hasDescendantMatches(): boolean } = {
   matches: false,
   isHalfOpenSearchMatchAncestorWhenCompletedHidden: false,

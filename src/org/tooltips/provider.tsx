@@ -26,7 +26,7 @@ const tooltips: Provider = {
     app.resolver("app:tooltip:show-at", () => showAt)
 
     app.resolver("app:tooltip:show-under-caret", () => makeContent => {
-      const box = app.resolve("caret").current?.box
+      const box = app.maybe("caret")?.current?.box
       if (box) app.resolve("app:tooltip:show-at")(makeContent, [box.x + box.width + 5, box.y + box.height + 2])
     })
 

@@ -1,7 +1,10 @@
 import { z } from "zod"
 import { isValidEmail } from "../../org/util/is-valid-email"
-import { type Routes, read } from "../web/routes"
+import type { Routes } from "../web/routes"
 import { shortestPassword } from "./passwords"
+
+const newName = z.object({ name: z.string() })
+const newEmail = z.object({ email: z.string().max(320) })
 
 /** The user's name, address and password, and the end of the account. */
 export function addAccountRoutes(routes: Routes): void {
@@ -10,7 +13,7 @@ export function addAccountRoutes(routes: Routes): void {
   const refused = (message: string) => ({ success: false, errors: { __all__: [message] } })
 
   routes.user("post", "/change_name", ({ form, user, client }) => {
-    const name = read(form, { name: z.string() }).name.trim().replace(/\s+/g, " ")
+    const name = newName.parse(form).name.trim().replace(/\s+/g, " ")
     if (name.length > 200) return refused("Please choose a shorter name.")
     const [firstName = "", ...others] = name.split(" ")
     const lastName = others.join(" ")
@@ -22,7 +25,7 @@ export function addAccountRoutes(routes: Routes): void {
   })
 
   routes.user("post", "/api/change_email", ({ form, user, client }) => {
-    const email = read(form, { email: z.string().max(320) }).email.trim()
+    const email = newEmail.parse(form).email.trim()
     if (!isValidEmail(email)) return refused("Please include a valid email address")
     const owner = users.byEmail(email)
     if (owner && owner.id !== user.id) return refused("This email belongs to another account.")

@@ -20,6 +20,8 @@ export interface Session {
 
 /** Log-ins. Only hashes of their tokens are stored: the database alone opens nothing. */
 export class Sessions {
+  /** Every request asks for its session, and only this object changes sessions. */
+  readonly #known = new Map<string, Session>()
   readonly #sql: ReturnType<typeof statementsOf>
 
   constructor(
@@ -39,9 +41,15 @@ export class Sessions {
 
   find(token: string | undefined): Session | undefined {
     if (!token) return undefined
-    const row = this.#sql.find.get(hashOf(token)) as any
-    if (!row) return undefined
-    const session: Session = { ...row, isPending: row.isPending === 1 }
+    const tokenHash = hashOf(token)
+    let session = this.#known.get(tokenHash)
+    if (!session) {
+      const row = this.#sql.find.get(tokenHash) as any
+      if (!row) return undefined
+      session = { ...row, isPending: row.isPending === 1 } as Session
+      if (this.#known.size > 10_000) this.#known.clear()
+      this.#known.set(tokenHash, session)
+    }
     const age = this.now() - session.used
     return age < (session.isPending ? pendingLifetime : lifetime) ? session : undefined
   }
@@ -50,11 +58,13 @@ export class Sessions {
   prolong({ tokenHash, used, isPending }: Session): boolean {
     if (isPending || this.now() - used < day) return false
     this.#sql.use.run(this.now(), tokenHash)
+    this.#known.delete(tokenHash)
     return true
   }
 
   confirm({ tokenHash }: Session): void {
     this.#sql.confirm.run(this.now(), tokenHash)
+    this.#known.delete(tokenHash)
   }
 
   isConfirmed({ confirmed }: Session): boolean {
@@ -63,10 +73,12 @@ export class Sessions {
 
   end({ tokenHash }: Session): void {
     this.#sql.end.run(tokenHash)
+    this.#known.delete(tokenHash)
   }
 
   endOthers(user: UserId, kept?: Session): void {
     this.#sql.endOthers.run(user, kept?.tokenHash ?? "")
+    this.#known.clear()
   }
 }
 

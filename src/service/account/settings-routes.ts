@@ -1,5 +1,5 @@
 import { z } from "zod"
-import { parseJson, Refusal, type Routes, read, type UserRequest } from "../web/routes"
+import { parseJson, Refusal, type Routes, type UserRequest } from "../web/routes"
 import { isOffered } from "./features"
 import { defaultSettings, settingsRecord } from "./user-data"
 
@@ -13,6 +13,12 @@ const flags = [
   "ignore_twitter",
   "show_completed",
 ]
+
+const changedSettings = z.object({
+  theme: z.string().max(100).optional(),
+  font: z.string().max(100).optional(),
+  saved_views_json_delta: z.string().optional(),
+})
 
 const location = z.looseObject({
   zoomedProject: z.looseObject({ projectid: z.string().nullish(), auxiliaryRootProjectId: z.string().nullish() }),
@@ -30,11 +36,7 @@ export function addSettingsRoutes(routes: Routes): void {
 
   routes.user("post", "/change_settings", ({ form, user, client }) => {
     const settings = { ...user.settings }
-    const { theme, font, saved_views_json_delta } = read(form, {
-      theme: z.string().max(100).optional(),
-      font: z.string().max(100).optional(),
-      saved_views_json_delta: z.string().optional(),
-    })
+    const { theme, font, saved_views_json_delta } = changedSettings.parse(form)
     if (theme !== undefined) settings.theme = theme
     if (font !== undefined) settings.font = font
     for (const flag of flags) if (flag in form) settings[flag] = form[flag] === "yes"

@@ -36,6 +36,8 @@ const columns = {
 }
 
 export class Users {
+  /** Like the sessions, they are asked for by every request. */
+  readonly #known = new Map<UserId, User>()
   readonly #sql: ReturnType<typeof statementsOf>
 
   constructor(
@@ -46,7 +48,12 @@ export class Users {
   }
 
   byId(id: UserId): User | undefined {
-    return read(this.#sql.byId.get(id))
+    const known = this.#known.get(id)
+    if (known) return known
+    const user = read(this.#sql.byId.get(id))
+    if (this.#known.size > 10_000) this.#known.clear()
+    if (user) this.#known.set(id, user)
+    return user
   }
 
   byEmail(email: string): User | undefined {
@@ -75,6 +82,11 @@ export class Users {
       return typeof value === "object" && value !== null ? JSON.stringify(value) : value
     })
     this.db.prepare(`UPDATE users SET ${fields} WHERE id = ?`).run(...stored, id)
+    this.#known.delete(id)
+  }
+
+  forget(id: UserId): void {
+    this.#known.delete(id)
   }
 
   readStates(id: UserId): Record<string, number> {

@@ -70,7 +70,7 @@ export class Documents {
   }
 
   newest(document: UserId): number {
-    return this.#sql.newest.get(document) as number
+    return (this.#sql.newest.get(document) as number | null) ?? 0
   }
 
   /** The second that all times of a document count from. */
@@ -98,7 +98,7 @@ export class Documents {
 
 const statementsOf = statements(db => ({
   documentOfShare: db.prepare("SELECT document FROM shares WHERE id = ?").pluck(),
-  newest: db.prepare("SELECT newest FROM documents WHERE owner = ?").pluck(),
+  newest: db.prepare("SELECT max(id) FROM transactions WHERE document = ?").pluck(),
   freeInvitations: db.prepare(`
     UPDATE invitations SET user = nullif(user, @user), former_user = nullif(former_user, @user)
     WHERE user = @user OR former_user = @user`),

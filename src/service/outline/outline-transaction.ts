@@ -83,7 +83,6 @@ export class OutlineTransaction {
     const text = transactionText(id, clientTimestamp, ex, JSON.stringify(operations))
     const { user, client = null, push = null } = this.author
     sql.add.run(document, id, text, Number(this.#undeletes), Number(refused), user, client, push, this.stamp.now)
-    sql.setNewest.run(id, document)
     effects.documents.add(document)
     for (const share of this.#views.write({ id, clientTimestamp, ex })) effects.shares.add(share)
     this.#settleLevels()
@@ -309,7 +308,6 @@ const statementsOf = statements(db => ({
   add: db.prepare(`
     INSERT INTO transactions (document, id, text, undeletes, refused, user, client, push, made)
     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`),
-  setNewest: db.prepare("UPDATE documents SET newest = ? WHERE owner = ?"),
   setReadState: db.prepare(
     "INSERT INTO read_states (user, key, time) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET time = excluded.time",
   ),

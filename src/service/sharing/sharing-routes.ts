@@ -5,17 +5,20 @@ import { OutlineTransaction } from "../outline/outline-transaction"
 import { levelIn } from "../outline/share-table"
 import { rootId } from "../outline/stored-outline"
 import { treeInfo } from "../sync/initial-data"
-import { Refusal, type Routes, read, type UserRequest } from "../web/routes"
+import { Refusal, type Routes, type UserRequest } from "../web/routes"
 import { join } from "./join"
 
 const text = z.string().max(200)
+const token = z.object({ access_token: text })
+const shareAndToken = z.object({ share_id: text, access_token: text.optional() })
+const sharedItem = z.object({ project_id: text, owner_id: z.coerce.number().int() })
 
 /** Opening other people's lists, adding them to the own outline, and team spaces. */
 export function addSharingRoutes(routes: Routes): void {
   const { documents, failures } = routes.context
 
   routes.user("post", "/get-share-id", ({ form, user, client }) => {
-    const { access_token } = read(form, { access_token: text })
+    const { access_token } = token.parse(form)
     const subject = `token ${user.id}`
     if (failures.isReached(subject)) throw new Refusal(429)
     const joined = join(documents, user.id, access_token, client)
@@ -28,7 +31,7 @@ export function addSharingRoutes(routes: Routes): void {
   })
 
   routes.user("post", "/get-auxiliary-tree-info", ({ c, form, user, client }) => {
-    const { share_id, access_token } = read(form, { share_id: text, access_token: text.optional() })
+    const { share_id, access_token } = shareAndToken.parse(form)
     if (access_token && !documents.access(user.id, share_id)) join(documents, user.id, access_token, client)
     const access = documents.access(user.id, share_id)
     if (!access) throw new Refusal(404)
@@ -36,7 +39,7 @@ export function addSharingRoutes(routes: Routes): void {
   })
 
   routes.user("post", "/add_shared_subtree", ({ form, user }) => {
-    const { share_id } = read(form, { share_id: text })
+    const { share_id } = shareAndToken.parse(form)
     const outline = documents.outline(user.id)
     if (outline.shares.byId(share_id)?.isOpen) return { error: "adding_own_shared_project" }
     if (!documents.access(user.id, share_id)) return { error: "no_shared_project" }
@@ -82,7 +85,7 @@ export function addSharingRoutes(routes: Routes): void {
 
   /** The share that becomes a team space, if this user may decide that. */
   function teamSpaceFor({ form, user }: UserRequest) {
-    const { project_id, owner_id } = read(form, { project_id: text, owner_id: z.coerce.number().int() })
+    const { project_id, owner_id } = sharedItem.parse(form)
     const owner: UserId = owner_id
     const outline = documents.outline(owner)
     const share = outline.shares.at(project_id)

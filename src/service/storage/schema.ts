@@ -56,7 +56,6 @@ export const schemaSteps = [
 
   CREATE TABLE documents (
     owner INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE,
-    newest INTEGER NOT NULL DEFAULT 0,
     root_metadata TEXT NOT NULL DEFAULT '{}'
   ) STRICT;
 
@@ -90,9 +89,9 @@ export const schemaSteps = [
     user INTEGER,
     client TEXT,
     push TEXT,
-    made INTEGER NOT NULL
-  ) STRICT;
-  CREATE UNIQUE INDEX transactions_by_id ON transactions (document, id);
+    made INTEGER NOT NULL,
+    PRIMARY KEY (document, id)
+  ) STRICT, WITHOUT ROWID;
   CREATE INDEX pushes ON transactions (document, push) WHERE push IS NOT NULL;
 
   CREATE TABLE shares (

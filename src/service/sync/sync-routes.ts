@@ -6,13 +6,21 @@ import { generateRandomId } from "../../org/util/random-id"
 import { noteFirstLoad, userData } from "../account/user-data"
 import type { User } from "../account/users"
 import type { ServiceContext } from "../service-context"
-import { type Form, parseJson, Refusal, type Routes, read } from "../web/routes"
+import { type Form, type OpenRequest, parseJson, Refusal, type Routes } from "../web/routes"
 import { exchange } from "./exchange"
 import { flatTree } from "./flat-tree"
 import { initialData } from "./initial-data"
 import { type PushedTree, pushedTrees } from "./push-schema"
 
 const mostFailures = 5
+const largestPush = 32 * 2 ** 20
+
+const exchangeForm = z.object({
+  client_id: z.string().max(100),
+  push_poll_id: z.string().min(1).max(100),
+  push_poll_data: z.string(),
+  timezone: z.string().max(100).optional(),
+})
 
 /** Start-up data and the exchange of changes. */
 export function addSyncRoutes(routes: Routes): void {
@@ -37,7 +45,7 @@ export function addSyncRoutes(routes: Routes): void {
     c.body(flatTree(context.documents, user, c.req.query("share_id")), 200, json),
   )
 
-  routes.open("post", "/push_and_poll", ({ c, form, session }) => {
+  const answerPush = ({ c, form, session }: OpenRequest): object => {
     if (!session || session.isPending) return { logged_out: true }
     if (c.req.header("x-requested-with") !== "XMLHttpRequest") throw new Refusal(403)
     if (form.crosscheck_user_id && form.crosscheck_user_id !== String(session.user)) return { logged_out: true }
@@ -45,7 +53,8 @@ export function addSyncRoutes(routes: Routes): void {
     if (!user) return { logged_out: true }
     refuseSharedMain(form.share_id)
     return pushAndPoll(context, user, form, failures)
-  })
+  }
+  routes.open("post", "/push_and_poll", answerPush, largestPush)
 }
 
 const json = { "content-type": "application/json" }
@@ -55,12 +64,7 @@ function refuseSharedMain(shareId: string | undefined) {
 }
 
 function pushAndPoll(context: ServiceContext, user: User, form: Form, failures: Map<string, number>): object {
-  const fields = read(form, {
-    client_id: z.string().max(100),
-    push_poll_id: z.string().min(1).max(100),
-    push_poll_data: z.string(),
-    timezone: z.string().max(100).optional(),
-  })
+  const fields = exchangeForm.parse(form)
   const trees = pushedTrees.parse(parseJson(fields.push_poll_data))
   const request = {
     user: user.id,

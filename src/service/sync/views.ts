@@ -14,6 +14,7 @@ export interface View {
 }
 
 export function ownView(documents: Documents, document: UserId, base: number): View {
+  if (base === documents.newest(document)) return { transactions: [], needsCopy: false }
   const rows = statementsOf(documents.db).own.all(document, base) as { id: number; text: string; undeletes: number }[]
   return { transactions: rows.map(row => ({ ...row, undeletes: row.undeletes === 1 })), needsCopy: false }
 }

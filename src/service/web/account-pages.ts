@@ -96,7 +96,9 @@ export function addAccountPages(routes: Routes): void {
   routes.open("post", "/accounts/delete/:token", ({ c }) => {
     const user = userOf(c, "deletion")
     if (!user) return expired(c)
+    sessions.endOthers(user.id)
     documents.deleteUser(user.id)
+    users.forget(user.id)
     signals.endOtherSessions(user.id)
     return page(c, "Your account is deleted", html`<p>Thank you for having used Plorin.</p>`)
   })

@@ -1,5 +1,4 @@
 import type { Context, Hono } from "hono"
-import { z } from "zod"
 import type { Session } from "../account/sessions"
 import type { User } from "../account/users"
 import type { ServiceContext } from "../service-context"
@@ -25,7 +24,7 @@ export class Refusal extends Error {
 
 export type Form = Record<string, string>
 
-interface OpenRequest {
+export interface OpenRequest {
   c: Context
   form: Form
   /** What a request with a JSON body holds. */
@@ -99,9 +98,39 @@ async function _readForm(c: Context): Promise<Form> {
   return form
 }
 
-/** The fields of a form, checked. A form that doesn't fit ends the request with 400. */
-export function read<S extends z.ZodRawShape>(form: Form, shape: S): z.infer<z.ZodObject<S>> {
-  return z.object(shape).parse({ ...form })
+const noBody = { form: {} as Form, json: undefined }
+
+async function readBody(c: Context, largest: number): Promise<{ form: Form; json: unknown }> {
+  const form: Form = Object.create(null)
+  const type = c.req.header("content-type") ?? ""
+  if (type.startsWith("multipart/form-data")) {
+    const data = await new Response(await readBytes(c, largest), { headers: { "content-type": type } }).formData()
+    for (const [name, value] of data) if (typeof value === "string") form[name] = value
+    return { form, json: undefined }
+  }
+  const text = await readText(c, largest)
+  if (type.startsWith("application/json")) return { form, json: parseJson(text) }
+  for (const [name, value] of new URLSearchParams(text)) form[name] = value
+  return { form, json: undefined }
+}
+
+/** A body that tells its length is read at once; others are counted while they come. */
+async function readText(c: Context, largest: number): Promise<string> {
+  const length = c.req.header("content-length")
+  if (length === undefined) return (await readBytes(c, largest)).toString()
+  if (Number(length) > largest) throw new Refusal(413)
+  return c.req.text()
+}
+
+async function readBytes(c: Context, largest: number): Promise<Buffer<ArrayBuffer>> {
+  const parts: Uint8Array[] = []
+  let size = 0
+  for await (const part of c.req.raw.body ?? []) {
+    size += part.length
+    if (size > largest) throw new Refusal(413)
+    parts.push(part)
+  }
+  return Buffer.concat(parts)
 }
 
 /** A field that holds JSON. */

@@ -48,16 +48,16 @@ export function addSmallRoutes(routes: Routes): void {
     return { ...numbers, shared }
   })
 
-  routes.open("post", "/api/v2/requests.json", async ({ c }) => {
-    const { requester, subject, comment } = report.parse(await c.req.json()).request
+  routes.open("post", "/api/v2/requests.json", ({ json }) => {
+    const { requester, subject, comment } = report.parse(json).request
     const from = [requester?.name, requester?.email].filter(Boolean).join(", ")
     const text = `From: ${from}\n\n${comment.body}`
     mailer.keep({ kind: "report", to: "the operator", subject: oneLine(subject ?? "A problem"), text })
     return {}
   })
 
-  routes.user("post", "/push/send", async ({ c }) => {
-    const { send_to, title, body } = notification.parse(await c.req.json())
+  routes.user("post", "/push/send", ({ json }) => {
+    const { send_to, title, body } = notification.parse(json)
     mailer.keep({ kind: "push", to: oneLine(send_to.join(", ")), subject: oneLine(title ?? ""), text: body ?? "" })
     return {}
   })

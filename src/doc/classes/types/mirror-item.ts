@@ -7,11 +7,12 @@ import { mirrorRootIdFromVirtualId, originalIdFromVirtualId, suffixFromVirtualId
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
 import type { TreeApi } from "../../trees/tree-api"
 import type { Item, MirrorMetadata, NewItem } from "../item"
+import type { ItemInfo } from "../item-info"
 import { attachToOriginal, detachFromOriginal } from "../mirrors/attach"
 import { findLastInMirrorChain, isStoredMirrorRoot } from "../mirrors/chain"
 import { createNewMirrorChildFrom, makeMirrorChildren, makeMirrorSubtree, PATH_PIECE_LENGTH } from "../mirrors/children"
 import { moveIntoMirror } from "../mirrors/move-into"
-import { type ItemInfo, ProjectItem } from "../project-item"
+import { ProjectItem } from "../project-item"
 import type { ReferenceGetter, TreeGetter } from "../project-tree-object"
 
 /**

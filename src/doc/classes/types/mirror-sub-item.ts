@@ -3,9 +3,9 @@ import { search } from "../../../org/ports/search"
 import { canDetachMirrorSubtrees } from "../../editing/size-limits"
 import { suffixFromVirtualId } from "../../model/virtual-ids"
 import type { Item } from "../item"
+import type { ItemInfo } from "../item-info"
 import { findLastInMirrorChain, isStoredMirrorRoot } from "../mirrors/chain"
 import { PATH_PIECE_LENGTH } from "../mirrors/children"
-import type { ItemInfo } from "../project-item"
 import { MirrorItem } from "./mirror-item"
 
 /** An item inside a mirror. It stands for one in the original's subtree, which may itself be a mirror. */

@@ -5,7 +5,8 @@ import type { ProjectTree } from "../../trees/project-tree"
 import type { TreeApi } from "../../trees/tree-api"
 import type { Item, NewItem } from "../item"
 import { setAddedSubtree } from "../item-data"
-import { type ItemInfo, ProjectItem } from "../project-item"
+import type { ItemInfo } from "../item-info"
+import { ProjectItem } from "../project-item"
 import type { ReferenceGetter, TreeGetter } from "../project-tree-object"
 import { DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT } from "../sentinels"
 
@@ -81,6 +82,17 @@ export class SharedSubtreePlaceholder extends ProjectItem {
     // A list that wasn't looked at may be out of date.
     if (this.addedSubtree) notifyContentsAreVisibleMayHaveChanged(this.addedSubtree as ProjectTree)
     this.publish("inDom")
+  }
+
+  // What happens to the placeholder doesn't happen to the list that it shows.
+
+  override beforeDelete(): boolean {
+    super.beforeDelete()
+    return true
+  }
+
+  override afterCreate(): boolean {
+    return true
   }
 
   override afterUndelete(isPaste?: boolean): boolean {

@@ -6,6 +6,7 @@ import {
   setCaretInContent,
 } from "../../../editor/caret"
 import { ioc } from "../../../metal/registries"
+import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { saveContent, setContentText } from "../../commands/content"
@@ -87,6 +88,7 @@ function insertAsItems(content: ContentElement, pasted: PasteEntries): void {
   const below = parent ? entries.splice(0, firstItem < 0 ? entries.length : firstItem).flat() : entries.splice(0)
   const created = [...create(item, 0, below), ...(parent ? create(parent, item.priority + 1, entries) : [])]
   if (below.length && !item.isExpanded) item.isExpanded = true
+  void shell.rerenderApp()
 
   const last = created.at(-1)
   const lastRow = last && deepestRow(last)

@@ -9,7 +9,7 @@ import { hideMirrorNotice } from "./copy-items"
 import { insertPastedItems } from "./insert-pasted"
 import { pasteCopiedItems } from "./paste-copied-items"
 import { pasteIntoNote } from "./paste-into-note"
-import type { PasteEntries } from "./pasted-item"
+import { isPastedItem, type PasteEntries } from "./pasted-item"
 import { cleanHtml } from "./reading/clean-html"
 import { tidyOfficeContent } from "./reading/office-levels"
 import { parseOpmlText } from "./reading/opml"
@@ -66,9 +66,9 @@ function readEntries(bin: HTMLElement, text: string, forNote: boolean): PasteEnt
 }
 
 /** Page content writes the blanks around a single word in many ways, plain text in one. */
-function isPlainLine(entries: PasteEntries, text: string): boolean {
-  const [entry] = entries
-  return entries.length === 1 && !text.includes("\n") && "name" in entry! && !/[<\n]/.test(entry.name) && text !== ""
+function isPlainLine([entry, ...others]: PasteEntries, text: string): boolean {
+  if (!entry || others.length || !isPastedItem(entry) || !text.trim() || text.includes("\n")) return false
+  return !entry.note && !entry.isComplete && !entry.name.includes("<")
 }
 
 /** Office programs end the lines within a paragraph by a vertical tab. */

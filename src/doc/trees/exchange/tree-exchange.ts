@@ -163,9 +163,23 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     // The stored outline was fetched with the fresh copy and holds all this already.
     tree.serverRunOperationTransactionQueue.clear()
   } else {
-    tree.serverRunOperationTransactionQueue.appendList(serverRun ? [...remote, serverRun] : remote)
+    tree.serverRunOperationTransactionQueue.appendList(serverRun ? [...remote, ...byTime(serverRun)] : remote)
   }
   return { ...nothingWrong, loadedRefreshedProjectTree }
+}
+
+/**
+ * The answer to a push is one transaction, though days of work offline may lie in it. Replayed under its one time, all
+ * items would have been completed today.
+ */
+function byTime(transaction: OperationTransaction): OperationTransaction[] {
+  const parts: OperationTransaction[] = []
+  for (const operation of transaction.ops) {
+    const client_timestamp = operation.client_timestamp ?? transaction.client_timestamp
+    if (parts.at(-1)?.client_timestamp !== client_timestamp) parts.push({ ...transaction, client_timestamp, ops: [] })
+    parts.at(-1)!.ops.push(operation)
+  }
+  return parts
 }
 
 /** The answer's texts as records, or what is wrong with it. */

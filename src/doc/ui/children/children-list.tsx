@@ -6,7 +6,7 @@ import { pageGlobals } from "../../../org/platform/page-globals"
 import type { Item } from "../../classes/item"
 import { itemSelection } from "../../commands/selection"
 import { styleClass } from "../item/item-styles"
-import type { LayoutProps } from "../item/layout-props"
+import type { ItemTypeContext, LayoutProps } from "../item/layout-props"
 import { ListEndSpacer } from "../item/list-end-spacer"
 import { rowLineHeight, type ScrollData, useScrollMemory, useVisibleItemWindow } from "../window"
 import { AddSiblingButton } from "./add-sibling-button"
@@ -55,7 +55,7 @@ function PlainList(props: ChildrenListProps & { budget: number }) {
   }
 
   const chosen = chooseChildren(item, budget, maxToRenderByParent)
-  const childContext = { ...itemTypeContext, depth: itemTypeContext.depth + 1 }
+  const childContext = contextBelow(itemTypeContext)
   const draw = (child: Item) => (
     <Layout
       key={child.id}
@@ -95,6 +95,16 @@ function PlainList(props: ChildrenListProps & { budget: number }) {
       )}
     </div>
   )
+}
+
+const contexts = new Map<string, ItemTypeContext>()
+
+/** The same record for every list of a level: a new one would draw all its rows again. */
+function contextBelow({ itemType, depth }: ItemTypeContext): ItemTypeContext {
+  const key = `${itemType}${depth}`
+  let context = contexts.get(key)
+  if (!context) contexts.set(key, (context = { itemType, depth: depth + 1 }))
+  return context
 }
 
 /** A list that scrolls inside its own box, such as a board's column. It draws by its own scroll position. */

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react"
+import { DialogTitle } from "../layers/dialog-text"
 import { cssClass } from "../style/css-class"
 import { units } from "../style/units"
 import { Button, ButtonStyle } from "./button"
@@ -17,9 +18,7 @@ interface Props {
 export function ConfirmBox({ title, bodyText, confirmButtonText, onConfirm, onClose, className }: Props) {
   return (
     <div className={className}>
-      <h1 className={cssClass({ margin: "-4px 40px 0 0", fontSize: 26, lineHeight: "normal", fontWeight: "bold" })}>
-        {title}
-      </h1>
+      <DialogTitle style={{ whiteSpace: "normal" }}>{title}</DialogTitle>
       <div className={cssClass({ margin: `${units(2)}px 0 ${units(3)}px`, fontSize: 15, lineHeight: "24px" })}>
         {bodyText}
       </div>

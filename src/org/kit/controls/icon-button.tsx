@@ -1,5 +1,6 @@
 import type { MouseEventHandler, PropsWithChildren, ReactNode, Ref } from "react"
 import { platformFlags } from "../../platform/flags"
+import { Icon, type IconName } from "../icons/icon"
 import { HoverTooltip } from "../primitives/hover-tooltip"
 import { cssClass } from "../style/css-class"
 import { focusRing } from "../style/focus-ring"
@@ -9,6 +10,8 @@ import { clickByKey } from "./click-by-key"
 import { useIsInsideControl } from "./inside-control"
 
 interface Props {
+  /** Or any drawing as the child. */
+  icon?: IconName
   size?: number
   style?: Style
   className?: string
@@ -61,6 +64,7 @@ export function IconButton(props: PropsWithChildren<Props>) {
         onMouseLeave={props.onMouseLeave}
         onKeyDown={isFace ? undefined : clickByKey}
       >
+        {props.icon && <Icon icon={props.icon} />}
         {children}
       </div>
     </HoverTooltip>

@@ -1,4 +1,5 @@
 import { type ChangeEvent, useRef, useState } from "react"
+import type { TextInputHandle } from "../controls/text-input"
 
 interface FormFieldOptions {
   initialValue?: string
@@ -12,7 +13,7 @@ export function useFormField({ initialValue = "", validate, onChange }: FormFiel
   const [value, showValue] = useState(initialValue)
   const [error, setError] = useState<string | null>(null)
   const ref = useRef(initialValue)
-  const input = useRef<HTMLInputElement>(null)
+  const input = useRef<TextInputHandle>(null)
 
   const setValue = (value: string) => {
     ref.current = value

@@ -26,7 +26,7 @@ export function DialogBox(props: PropsWithChildren<Props>) {
   const { open, onClose, supportedEsc = false, hideCloseButton = false, style, children, ref } = props
   const theme = useTheme()
   const { mobileLayout } = platformFlags
-  const focus = useDialogFocus(open, ref)
+  const box = useDialogFocus(open, ref)
   const filled = { maxHeight: important("100vh"), height: important("100vh"), marginTop: important(0) }
   const look = {
     position: "relative",
@@ -59,7 +59,7 @@ export function DialogBox(props: PropsWithChildren<Props>) {
     ...(style as object),
   }
   return (
-    <div {...focus} role="dialog" aria-modal tabIndex={-1} className={`dialog-box ${cssClass(look)}`}>
+    <div {...box} role="dialog" aria-modal tabIndex={-1} className={`dialog-box ${cssClass(look)}`}>
       {children}
       {onClose && !hideCloseButton && (
         <CloseButton

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type Ref, useEffect, useLayoutEffect, useRef } from "react"
+import { type KeyboardEvent, type Ref, useEffect, useRef } from "react"
 
 const focusable = 'a[href], button, input, select, textarea, [tabindex]:not([tabindex="-1"]), [contenteditable="true"]'
 
@@ -9,7 +9,8 @@ const focusable = 'a[href], button, input, select, textarea, [tabindex]:not([tab
 export function useDialogFocus(open: boolean, ref?: Ref<HTMLDivElement>) {
   const box = useRef<HTMLDivElement>(null)
 
-  useLayoutEffect(() => {
+  // Not in a layout effect: React gives the focus back to where it was before each change of the page.
+  useEffect(() => {
     if (!open) return
     const before = document.activeElement as HTMLElement | null
     return () => {
@@ -30,6 +31,13 @@ export function useDialogFocus(open: boolean, ref?: Ref<HTMLDivElement>) {
     }, 10)
     return () => clearTimeout(timer)
   }, [open])
+
+  // A dialog is called by its heading.
+  useEffect(() => {
+    const heading = box.current?.querySelector("h1, h2")
+    if (heading) box.current!.setAttribute("aria-label", heading.textContent)
+    else box.current?.removeAttribute("aria-label")
+  })
 
   return {
     ref(element: HTMLDivElement | null) {

@@ -122,7 +122,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
       aria-label={label}
       aria-haspopup="menu"
       aria-expanded={open}
-      className={`menu ${className ? `${className} ` : ""}${cssClass({ position: "relative", outline: "none", ...focusRing })}`}
+      className={`menu ${className ? `${className} ` : ""}${cssClass({ position: "relative", borderRadius: 18, outline: "none", ...focusRing })}`}
       onMouseDown={press}
       onClick={click}
       onKeyDown={keyDown}

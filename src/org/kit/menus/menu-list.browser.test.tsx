@@ -103,7 +103,7 @@ test("a disabled entry can't be clicked, and a press never takes the focus from 
   const field = container.querySelector("input")!
   field.focus()
   const [a, off] = [...container.querySelectorAll<HTMLElement>(".menuItem")]
-  await userEvent.click(off!)
+  await userEvent.click(off!, { force: true })
   expect(choose).not.toHaveBeenCalled()
   await userEvent.click(a!)
   expect(choose).toHaveBeenCalledExactlyOnceWith("a")

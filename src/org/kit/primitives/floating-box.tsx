@@ -8,7 +8,7 @@ import {
   useFloating,
   type VirtualElement,
 } from "@floating-ui/react"
-import { type HTMLAttributes, type PropsWithChildren, type RefObject, useEffect, useLayoutEffect, useRef } from "react"
+import { type HTMLAttributes, type PropsWithChildren, type RefObject, useEffect, useRef } from "react"
 import { createPortal } from "react-dom"
 
 export type { Placement } from "@floating-ui/react"
@@ -16,8 +16,11 @@ export type { Placement } from "@floating-ui/react"
 /** What a floating box stands beside: an element of the page, or anything that can tell its rectangle. */
 export type Anchor = Element | VirtualElement
 
+/** An anchor, or a reference that will hold it once the page is drawn. */
+export type AnchorSource = Anchor | RefObject<Anchor | null> | null
+
 interface Props extends HTMLAttributes<HTMLDivElement> {
-  anchor: Anchor | null
+  anchor: AnchorSource
   placement?: Placement
   /** [along the anchor's edge, away from it] */
   offset?: [along: number, away: number]
@@ -51,7 +54,7 @@ export function FloatingBox({
     ],
     whileElementsMounted: autoUpdate,
   })
-  useLayoutEffect(() => refs.setPositionReference(anchor), [anchor, refs])
+  useEffect(() => refs.setPositionReference(resolveAnchor(anchor)), [anchor, refs])
 
   // It goes out of sight with its anchor instead of staying behind at the window's edge.
   const isVisible = isPositioned && !middlewareData.hide?.referenceHidden
@@ -62,7 +65,8 @@ export function FloatingBox({
     const press = (event: Event) => {
       const target = event.target as Node
       if (refs.floating.current?.contains(target)) return
-      if (anchor instanceof Element && anchor.contains(target)) return
+      const beside = resolveAnchor(anchor)
+      if (beside instanceof Element && beside.contains(target)) return
       outside.current?.(event)
     }
     document.addEventListener("mousedown", press, true)
@@ -87,3 +91,5 @@ export function FloatingBox({
     document.body,
   )
 }
+
+const resolveAnchor = (source: AnchorSource) => (source && "current" in source ? source.current : source)

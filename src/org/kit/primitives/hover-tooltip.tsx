@@ -1,11 +1,21 @@
-import { cloneElement, type ReactElement, type ReactNode, type Ref, useEffect, useId, useRef, useState } from "react"
+import {
+  cloneElement,
+  type ReactElement,
+  type ReactNode,
+  type Ref,
+  useCallback,
+  useEffect,
+  useId,
+  useRef,
+  useState,
+} from "react"
 import { COLOR_GREEN_DARK, COLOR_RED } from "../style/colors"
 import { cssClass } from "../style/css-class"
 import { useFont } from "../style/font-context"
 import type { Style } from "../style/style-record"
 import { useTheme } from "../style/theme-context"
 import { units } from "../style/units"
-import { type Anchor, FloatingBox, type Placement } from "./floating-box"
+import { type AnchorSource, FloatingBox, type Placement } from "./floating-box"
 
 interface Props {
   content: ReactNode
@@ -24,7 +34,7 @@ interface Props {
   /** The ground of a result. */
   theme?: "error" | "success"
   /** What it stands beside, where that isn't the child. */
-  reference?: Anchor | null | { readonly current: Anchor | null }
+  reference?: AnchorSource
   onClickOutside?: (event: Event) => void
   className?: string
   style?: Style
@@ -32,43 +42,16 @@ interface Props {
 
 /** A small box that explains its child while the pointer rests on it or the keyboard has focused it. */
 export function HoverTooltip(props: Props) {
-  const { content, children, disabled, delay = 300, interactive, visible, reference } = props
-  const [hovered, setHovered] = useState(false)
+  const { content, children, disabled = false, delay = 300, interactive = false, visible, reference } = props
   const [child, setChild] = useState<Element | null>(null)
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const id = useId()
-  useEffect(() => () => clearTimeout(timer.current), [])
-
-  const shown = !disabled && (visible ?? hovered) && content !== undefined && content !== null && content !== ""
   const [showDelay, hideDelay] = typeof delay === "number" ? [delay, 0] : delay
-  const turn = (on: boolean, wait: number) => {
-    clearTimeout(timer.current)
-    if (wait > 0) timer.current = setTimeout(() => setHovered(on), wait)
-    else setHovered(on)
-  }
-  const hide = () => turn(false, interactive ? Math.max(hideDelay, 100) : hideDelay)
+  const followsPointer = !disabled && visible === undefined
+  // The pointer needs time to cross the gap to a tooltip that it may enter.
+  const hover = useHover(followsPointer ? child : null, showDelay, interactive ? Math.max(hideDelay, 100) : hideDelay)
+  const id = useId()
 
-  useEffect(() => {
-    if (!child || visible !== undefined || disabled) return
-    const enter = (event: Event) => (event as PointerEvent).pointerType !== "touch" && turn(true, showDelay)
-    const focus = () => child.matches(":focus-visible, :has(:focus-visible)") && turn(true, showDelay)
-    const dismiss = () => turn(false, 0)
-    const pressKey = (event: Event) => (event as KeyboardEvent).key === "Escape" && dismiss()
-    const listeners: [string, (event: Event) => unknown][] = [
-      ["pointerenter", enter],
-      ["pointerleave", hide],
-      ["pointerdown", dismiss],
-      ["focusin", focus],
-      ["focusout", dismiss],
-      ["keydown", pressKey],
-    ]
-    for (const [type, listener] of listeners) child.addEventListener(type, listener)
-    return () => {
-      for (const [type, listener] of listeners) child.removeEventListener(type, listener)
-    }
-  })
-
-  const anchor = reference && "current" in reference ? reference.current : (reference ?? child)
+  const isEmpty = content === undefined || content === null || content === ""
+  const shown = !disabled && !isEmpty && (visible ?? hover.on)
   return (
     <>
       {withElement(children, setChild, shown ? id : undefined)}
@@ -76,18 +59,49 @@ export function HoverTooltip(props: Props) {
         <TooltipBox
           {...props}
           id={id}
-          anchor={anchor}
-          onPointerEnter={interactive ? () => turn(true, 0) : undefined}
-          onPointerLeave={interactive ? hide : undefined}
+          anchor={reference ?? child}
+          onPointerEnter={interactive ? hover.stay : undefined}
+          onPointerLeave={interactive ? hover.leave : undefined}
         />
       )}
     </>
   )
 }
 
+/** Whether the pointer has rested on an element, or the keyboard focused it, for some time. */
+function useHover(element: Element | null, showDelay: number, hideDelay: number) {
+  const [on, setOn] = useState(false)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+
+  const turn = useCallback((on: boolean, wait: number) => {
+    clearTimeout(timer.current)
+    if (wait > 0) timer.current = setTimeout(() => setOn(on), wait)
+    else setOn(on)
+  }, [])
+
+  useEffect(() => {
+    if (!element) return
+    const listeners: Record<string, (event: any) => unknown> = {
+      pointerenter: ({ pointerType }: PointerEvent) => pointerType !== "touch" && turn(true, showDelay),
+      pointerleave: () => turn(false, hideDelay),
+      pointerdown: () => turn(false, 0),
+      focusin: () => element.matches(":focus-visible, :has(:focus-visible)") && turn(true, showDelay),
+      focusout: () => turn(false, 0),
+      keydown: ({ key }: KeyboardEvent) => key === "Escape" && turn(false, 0),
+    }
+    for (const [type, listener] of Object.entries(listeners)) element.addEventListener(type, listener)
+    return () => {
+      for (const [type, listener] of Object.entries(listeners)) element.removeEventListener(type, listener)
+      turn(false, 0)
+    }
+  }, [element, showDelay, hideDelay, turn])
+
+  return { on, stay: () => turn(true, 0), leave: () => turn(false, hideDelay) }
+}
+
 interface BoxProps extends Omit<Props, "children"> {
   id?: string
-  anchor: Anchor | null
+  anchor: AnchorSource
   onPointerEnter?: () => void
   onPointerLeave?: () => void
 }
@@ -129,12 +143,18 @@ function TooltipBox(props: BoxProps) {
 }
 
 /** The child with its element reported. What isn't an element of the page itself gets a wrapper without a box. */
-function withElement(children: ReactNode, report: (element: Element | null) => void, describedBy?: string): ReactNode {
+function withElement(children: ReactNode, report: (element: Element) => void, describedBy?: string): ReactNode {
   if (children === undefined || children === null) return null
   const child = children as ReactElement<{ ref?: Ref<Element>; "aria-describedby"?: string }>
-  if (typeof child !== "object" || typeof child.type !== "string") {
+  if (typeof child !== "object") {
+    return <span ref={element => void (element && report(element))}>{children}</span>
+  }
+  if (typeof child.type !== "string") {
     return (
-      <span ref={wrapper => report(wrapper?.firstElementChild ?? null)} style={{ display: "contents" }}>
+      <span
+        ref={wrapper => void (wrapper?.firstElementChild && report(wrapper.firstElementChild))}
+        style={{ display: "contents" }}
+      >
         {children}
       </span>
     )
@@ -143,7 +163,7 @@ function withElement(children: ReactNode, report: (element: Element | null) => v
   return cloneElement(child, {
     "aria-describedby": describedBy ?? child.props["aria-describedby"],
     ref: (element: Element | null) => {
-      report(element)
+      if (element) report(element)
       if (typeof own === "function") own(element)
       else if (own) own.current = element
     },

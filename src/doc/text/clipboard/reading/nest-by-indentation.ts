@@ -1,4 +1,4 @@
-import type { PastedItem, PasteEntries } from "../pasted-item"
+import { isPastedItem, type PastedItem, type PasteEntries } from "../pasted-item"
 
 const TAB = 4
 /** Marks that plain texts put before the items of a list. */
@@ -17,8 +17,10 @@ export function nestByIndentation(lines: PastedItem[]): PasteEntries {
     const level = levels.at(-1)!
     const item = { ...line, name: isBulleted ? texts[place]!.replace(bullet, "") : texts[place]! }
     if (indent > level.indent) {
-      const entries: PasteEntries = [item]
-      level.entries.push(entries)
+      const last = level.entries.at(-1)
+      const entries = last && !isPastedItem(last) ? last : []
+      if (entries !== last) level.entries.push(entries)
+      entries.push(item)
       levels.push({ indent, entries })
     } else {
       // A line further out than the first moves the margin.

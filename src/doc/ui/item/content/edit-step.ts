@@ -33,7 +33,7 @@ export function showContent(editor: Editor, text: ContentText): void {
 }
 
 function showsAlready(root: ContentElement, fragment: Node) {
-  return nodeListsEqual(root.childNodes, fragment.childNodes)
+  return nodeListsEqual(root.childNodes, fragment instanceof DocumentFragment ? fragment.childNodes : [fragment])
 }
 
 /** The letter typed where a format was chosen takes it. */

@@ -1,6 +1,6 @@
 import type { PropsWithChildren } from "react"
-import { cssClass } from "../kit/style/css-class"
-import type { Style, StyleRecord } from "../kit/style/style-record"
+import { cssClass } from "../style/css-class"
+import type { Style, StyleRecord } from "../style/style-record"
 
 /** The heading of a dialog. It leaves room for the close button. */
 export function DialogTitle({ children, style }: PropsWithChildren<{ style?: Style }>) {

@@ -1,0 +1,94 @@
+/**
+ * The least that a page can do: it reads the same stored outline, draws the same rows as plain elements and makes one
+ * of them editable. It runs in the browser, so it stands alone.
+ */
+export function startFloor(): void {
+  interface Item {
+    id: string
+    nm?: string
+    no?: string
+    ch?: Item[]
+  }
+  const items = new Map<string, Item>()
+  const page = document.createElement("div")
+  page.style.cssText = "max-width: 588px; margin: 100px auto; font: 16px/24px sans-serif"
+  document.body.append(page)
+
+  const drawRow = (item: Item): HTMLElement => {
+    const row = document.createElement("div")
+    row.id = item.id
+    row.innerHTML =
+      '<div class="name" style="position: relative; padding: 4px 0 0 24px"><svg viewBox="0 0 18 18" width="18" height="18" ' +
+      `style="position: absolute; left: 0"><circle cx="9" cy="9" r="3.5"/></svg><span class="text">${item.nm ?? ""}</span></div>` +
+      (item.no ? `<div style="padding-left: 24px; font-size: 13px">${item.no}</div>` : "") +
+      '<div class="children" style="margin-left: 10px; padding-left: 25px; border-left: 1px solid #eee"></div>'
+    return row
+  }
+  /** The first rows in document order, like the page that this one is held against. */
+  const draw = (into: Element, list: Item[], limit: number): number => {
+    let drawn = 0
+    for (const item of list) {
+      if (drawn >= limit) break
+      const row = drawRow(item)
+      into.append(row)
+      drawn += 1 + draw(row.lastElementChild!, item.ch ?? [], limit - drawn - 1)
+    }
+    return drawn
+  }
+  const textOf = (row: Element) => row.querySelector<HTMLElement>(":scope > .name > .text")!
+  const edit = (row: Element) => {
+    const text = textOf(row)
+    text.contentEditable = "true"
+    text.focus()
+    window.getSelection()!.selectAllChildren(text)
+    window.getSelection()!.collapseToEnd()
+  }
+
+  const floor = {
+    async start(rows: number) {
+      const database = await new Promise<IDBDatabase>((resolve, reject) => {
+        const request = indexedDB.open("plorin")
+        request.onsuccess = () => resolve(request.result)
+        request.onerror = () => reject(request.error)
+      })
+      const stored = await new Promise<any>((resolve, reject) => {
+        const request = database.transaction("initializationData").objectStore("initializationData").get("initializationData")
+        request.onsuccess = () => resolve(request.result)
+        request.onerror = () => reject(request.error)
+      })
+      const data = typeof stored === "string" ? JSON.parse(stored) : stored
+      const top: Item[] = data.projectTreeData.mainProjectTreeInfo.rootProjectChildren
+      draw(page, top, rows)
+      const waiting = [...top]
+      for (let item = waiting.pop(); item; item = waiting.pop()) {
+        items.set(item.id, item)
+        waiting.push(...(item.ch ?? []))
+      }
+    },
+    edit: (id: string) => edit(document.getElementById(id)!),
+    enter(id: string) {
+      const row = document.getElementById(id)!
+      const created = drawRow({ id: crypto.randomUUID() })
+      row.after(created)
+      edit(created)
+      return created.id
+    },
+    indent(id: string) {
+      const row = document.getElementById(id)!
+      row.previousElementSibling!.lastElementChild!.append(row)
+      edit(row)
+    },
+    collapse: (id: string) => document.getElementById(id)!.lastElementChild!.replaceChildren(),
+    expand(id: string, rows: number) {
+      draw(document.getElementById(id)!.lastElementChild!, items.get(id)!.ch ?? [], rows)
+    },
+    zoom(id: string, rows: number) {
+      page.replaceChildren(drawRow(items.get(id)!))
+      draw(page.firstElementChild!.lastElementChild!, items.get(id)!.ch ?? [], rows)
+    },
+    append(ids: string[]) {
+      for (const id of ids) page.append(drawRow(items.get(id)!))
+    },
+  }
+  Object.assign(window, { floor })
+}

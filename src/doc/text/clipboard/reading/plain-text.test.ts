@@ -1,0 +1,34 @@
+import { expect, test } from "vitest"
+import { pastedItemsToRecords } from "../item-records"
+import type { PasteEntries } from "../pasted-item"
+import { readPlainText } from "./plain-text"
+import { showEntries } from "./show-entries"
+
+test.each([
+  { name: "lines", text: "a\n\nb\n", entries: "a, b" },
+  { name: "blanks", text: "a\n  b\n    c\n  d\ne", entries: "a(b(c), d), e" },
+  { name: "tabs beside blanks", text: "a\n\tb\n    c", entries: "a(b, c)" },
+  { name: "a common margin", text: "    a\n      b\n    c", entries: "a(b), c" },
+  { name: "a line further out than the first", text: "  a\nb\n  c", entries: "a, b(c)" },
+  { name: "a line halfway back", text: "a\n    b\n  c", entries: "a(b, c)" },
+  { name: "bullets", text: "- a\n  - b & c\n- d", entries: "a(b &amp; c), d" },
+  { name: "dashes that belong to the text", text: "- a\nb", entries: "- a, b" },
+  { name: "a single line, untouched", text: "  - a ", entries: "  - a " },
+])("reads $name", ({ text, entries }) => {
+  expect(showEntries(readPlainText(text))).toBe(entries)
+})
+
+test("makes records of lines of any depth, in order", () => {
+  const entries: PasteEntries = [[{ name: "x" }], { name: " a " }, [{ name: "b" }], [{ name: "c", isComplete: true }]]
+  expect(pastedItemsToRecords(entries)).toEqual([
+    { nm: "", ch: [{ nm: "x" }] },
+    { nm: "a", ch: [{ nm: "b" }, { nm: "c", cp: 1 }] },
+  ])
+
+  const lines = Array.from({ length: 3000 }, (_, depth) => " ".repeat(depth) + depth)
+  let depth = 0
+  for (let records = pastedItemsToRecords(readPlainText(lines.join("\n"))); records.length; depth++) {
+    records = records[0]!.ch ?? []
+  }
+  expect(depth).toBe(3000)
+})

@@ -1,0 +1,87 @@
+import { beforeAll, beforeEach, expect, test } from "vitest"
+import { page, userEvent } from "vitest/browser"
+import { container, ioc } from "../../metal/registries"
+import { pause, render } from "../../testing/render"
+import { Button } from "../kit/controls/button"
+import { DialogContainer } from "./dialog-container"
+import type { DialogStore } from "./dialog-store"
+import dialogsProvider from "./provider"
+
+let changeLocation = () => {}
+let dialogs: DialogStore
+
+beforeAll(async () => {
+  await page.viewport(1000, 900)
+  const subscription = { add: (listener: () => void) => (changeLocation = listener), use: () => {} }
+  ioc.resolver("location:change:before", () => subscription as never)
+  dialogsProvider.register!(container as never)
+  dialogs = ioc("dialogs") as DialogStore
+})
+
+beforeEach(() => {
+  dialogs.hide()
+  render(<DialogContainer />)
+})
+
+const shown = () => document.querySelector(".dialog-box")?.textContent?.replace("esc", "") ?? "nothing"
+
+test("a dialog replaces the one before; a location change closes any", async () => {
+  dialogs.showAlert("First", "Title")
+  await expect.poll(shown).toBe("TitleFirst")
+  dialogs.showAlert("Second")
+  await expect.poll(shown).toBe("Second")
+  changeLocation()
+  await expect.poll(shown).toBe("nothing")
+})
+
+test("a dialog that fails leaves the screen, and the next one shows", async () => {
+  const Broken = () => {
+    throw new Error("fails on purpose")
+  }
+  dialogs.show(<Broken />, { roadblock: true })
+  await expect.poll(() => dialogs.current).toBeNull()
+  await expect.poll(shown).toBe("nothing")
+  dialogs.showAlert("Still works")
+  await expect.poll(shown).toBe("Still works")
+})
+
+test("Escape and the backdrop close a dialog, but no roadblock", async () => {
+  dialogs.show(<p>Must stay</p>, { roadblock: true })
+  await expect.poll(shown).toBe("Must stay")
+  expect(document.querySelector("[aria-label=Close]")).toBeNull()
+  await userEvent.keyboard("{Escape}")
+  document.querySelector<HTMLElement>(".dialog-box")!.previousElementSibling!.dispatchEvent(new MouseEvent("click"))
+  await pause(350)
+  expect(shown()).toBe("Must stay")
+
+  dialogs.show(<p>May go</p>, { hideCloseButton: true, boxStyles: { width: 325 } })
+  await expect.poll(shown).toBe("May go")
+  expect(document.querySelector("[aria-label=Close]")).toBeNull()
+  expect(document.querySelector(".dialog-box")!.getBoundingClientRect().width).toBe(325)
+  await userEvent.keyboard("{Escape}")
+  await expect.poll(shown).toBe("nothing")
+})
+
+test("the keyboard stays in the dialog and returns to its place afterwards", async () => {
+  const field = document.createElement("input")
+  document.body.append(field)
+  field.focus()
+  dialogs.show(
+    <>
+      <Button>One</Button>
+      <Button data-autofocus>Two</Button>
+    </>,
+  )
+  await expect.poll(() => document.activeElement?.textContent).toBe("Two")
+  const focused = () => document.activeElement?.textContent || document.activeElement?.getAttribute("aria-label")
+  const stops = [focused()]
+  for (let press = 0; press < 3; press++) {
+    await userEvent.keyboard("{Tab}")
+    stops.push(focused())
+  }
+  expect(stops).toEqual(["Two", "esc", "One", "Two"])
+
+  dialogs.hide()
+  await expect.poll(() => document.activeElement).toBe(field)
+  field.remove()
+})
