@@ -1,12 +1,13 @@
-import { mkdtempSync, rmSync } from "node:fs"
-import { tmpdir } from "node:os"
-import { join, resolve } from "node:path"
-import { type CDPSession, chromium, type Page } from "playwright"
+import { resolve } from "node:path"
+import { type BrowserContext, type CDPSession, chromium, type Page } from "playwright"
 import { findChromium } from "../scripts/find-chromium.mjs"
+import type { ItemRecord } from "../src/doc/model/item-record"
 import { startService } from "../src/service"
-import { expansionOf, makeOutline } from "./outline"
+import { fillAccount, account } from "./fill-account"
 import { startFloor } from "./floor"
+import { makeOutline } from "./outline"
 import { median, printTable, type Sample } from "./table"
+import { withFolder } from "./with-folder"
 
 declare const floor: {
   start(rows: number): Promise<void>
@@ -20,175 +21,270 @@ declare const floor: {
 }
 
 const quiet = ["--disable-quic", "--disable-background-networking", "--disable-component-update", "--disable-sync"]
-const password = "correct horse battery"
+const ROWS = ".page .project"
 
-/** Measures the real page with an outline of any size, beside the floor in the same browser. */
-export async function benchPage(size: number, runs: number): Promise<void> {
-  const dataFolder = mkdtempSync(join(tmpdir(), "plorin-bench-"))
-  const service = await startService({ port: 0, dataFolder, pageFolder: resolve("dist/page"), passwordCost: 4 })
-  const browser = await chromium.launch({ executablePath: findChromium()!, args: quiet })
-  try {
-    const context = await browser.newContext({ viewport: { width: 1100, height: 900 }, reducedMotion: "reduce" })
-    const email = "bench@example.org"
-    const outline = makeOutline(size)
-    await fill(service.address, email, outline)
-    await context.request.post(`${service.address}/api/auth`, {
-      form: { email, password, code: "" },
-      headers: { origin: service.address, "x-requested-with": "XMLHttpRequest" },
-    })
-
-    // The first start loads the outline from the service and keeps it; those that are measured read what was kept.
-    const first = await context.newPage()
-    await first.goto(service.address)
-    await first.waitForSelector(".page .children .content", { timeout: 120_000 })
-    await first.waitForTimeout(3000)
-    await first.close()
-
-    const samples: Sample[] = []
-    for (const rows of [100, 1000]) samples.push(...(await measure(context, service.address, rows, runs)))
-    printTable(`The page with ${size.toLocaleString("en")} items: main thread time`, samples)
-  } finally {
-    await browser.close()
-    await service.close()
-    rmSync(dataFolder, { recursive: true, force: true })
-  }
-}
-
-export async function fill(address: string, email: string, outline: ReturnType<typeof makeOutline>): Promise<void> {
-  let cookie = ""
-  const request = async (path: string, form?: Record<string, string>) => {
-    const response = await fetch(address + path, {
-      method: form ? "POST" : "GET",
-      ...(form && { body: new URLSearchParams(form) }),
-      headers: { cookie, origin: address, "x-requested-with": "XMLHttpRequest" },
-    })
-    cookie = response.headers.get("set-cookie")?.split(";")[0] ?? cookie
-    if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`)
-    return response
-  }
-  await request("/api/auth", { email, allowSignup: "true" })
-  await request("/api/auth", { email, password, code: "" })
-  const client = (await request("/get_initialization_data")).headers.get("plclientid")!
-  let base = "None"
-  for (let from = 0; from < outline.length; from++) {
-    const operations = chunks(outline[from]!, from)
-    for (const operation of operations) {
-      const reply = await request("/push_and_poll", {
-        client_id: client,
-        client_version: "21",
-        push_poll_id: Math.random().toString(36).slice(2, 10).padEnd(8, "0"),
-        push_poll_data: JSON.stringify([
-          {
-            most_recent_operation_transaction_id: base,
-            operations: [{ type: "bulk_create", data: operation, client_timestamp: 60, undo_data: {} }],
-            ...(from === 0 && operation === operations[0] && { project_expansions_delta: expansionOf(outline) }),
-          },
-        ]),
+/**
+ * Measures the real page with an outline of any size, beside a bare page in the same browser that reads the same data
+ * and draws the same rows. A time is what the main thread works: scripts, styles, layout and painting.
+ */
+export function benchPage(size: number, runs: number): Promise<void> {
+  return withFolder(async dataFolder => {
+    const service = await startService({ port: 0, dataFolder, pageFolder: resolve("dist/page"), passwordCost: 4 })
+    const browser = await chromium.launch({ executablePath: findChromium()!, args: quiet })
+    try {
+      const outline = makeOutline(size)
+      await fillAccount(service.address, outline)
+      const context = await browser.newContext({ viewport: { width: 1100, height: 900 }, reducedMotion: "reduce" })
+      await context.request.post(`${service.address}/api/auth`, {
+        form: { ...account, code: "" },
+        headers: { origin: service.address, "x-requested-with": "XMLHttpRequest" },
       })
-      base = ((await reply.json()) as any).results[0].new_most_recent_operation_transaction_id
+      await context.route("**/floor", route =>
+        route.fulfill({ contentType: "text/html", body: "<!doctype html><title>Floor</title><body>" }),
+      )
+      const bench = new PageBench(context, service.address, runs)
+      await bench.keepOutline()
+      await bench.start()
+      for (const rows of [100, 1000]) await bench.edits(rows)
+      await bench.farDown(Math.min(10_000, size))
+      await bench.memory(outline)
+      printTable(`The page with ${size.toLocaleString("en")} items, main thread time`, bench.samples)
+    } finally {
+      await browser.close()
+      await service.close()
     }
+  })
+}
+
+class PageBench {
+  readonly samples: Sample[] = []
+
+  constructor(
+    private readonly context: BrowserContext,
+    private readonly address: string,
+    private readonly runs: number,
+  ) {}
+
+  /** The first start loads the outline from the service and keeps it. All others read what was kept. */
+  async keepOutline() {
+    const page = await this.context.newPage()
+    await page.goto(this.address)
+    await page.waitForSelector(`${ROWS} .content`, { timeout: 120_000 })
+    await page.waitForTimeout(4000)
+    await page.close()
+  }
+
+  async start() {
+    const mine: number[] = []
+    const theirs: number[] = []
+    for (let run = 0; run < Math.max(3, this.runs / 12); run++) {
+      const { page, cdp } = await this.open("/floor")
+      const before = await taskTime(cdp)
+      await page.goto(this.address, { waitUntil: "commit" })
+      await page.waitForSelector(`${ROWS} .content`, { timeout: 120_000 })
+      mine.push((await taskTime(cdp)) - before)
+      const rows = await page.locator(ROWS).count()
+      await page.close()
+
+      const bare = await this.open("/floor")
+      const bareBefore = await taskTime(bare.cdp)
+      await bare.page.goto(`${this.address}/floor`)
+      await bare.page.evaluate(`(${startFloor})()`)
+      await bare.page.evaluate(count => floor.start(count), rows)
+      theirs.push((await taskTime(bare.cdp)) - bareBefore)
+      await bare.page.close()
+    }
+    this.samples.push({ name: "start to first rows", runs: mine, floor: theirs, most: 3 })
+  }
+
+  async edits(rows: number) {
+    const real = await this.openOutline(rows)
+    const drawn = await real.page.locator(ROWS).count()
+    const leaf = await findRow(real.page, "task")
+    const parent = await findRow(real.page, "open")
+    const bare = await this.openFloor(drawn)
+    const few = Math.max(5, this.runs / 4)
+    const add = (name: string, most: number, mine: number[], theirs: number[]) =>
+      this.samples.push({ name: `${name}, ${drawn} rows`, runs: mine, floor: theirs, most })
+    const press = (key: string) => () => real.page.keyboard.press(key)
+
+    await focus(real.page, leaf)
+    const letter = await real.cost(this.runs, press("a"))
+    await real.page.waitForTimeout(800)
+    const enter = await real.cost(few, press("Enter"), press("Control+z"))
+    const tab = await real.cost(few, press("Tab"), press("Shift+Tab"))
+    await focus(real.page, parent)
+    const inside = await real.page.locator(`[projectid="${parent}"] .project`).count()
+    const collapse: number[] = []
+    const expand: number[] = []
+    for (let run = 0; run < few; run++) {
+      collapse.push(...(await real.cost(1, press("Control+ArrowUp"))))
+      expand.push(...(await real.cost(1, press("Control+ArrowDown"))))
+    }
+    const zoomedRows: number[] = []
+    const zoom = await real.cost(few, press("Alt+ArrowRight"), async () => {
+      zoomedRows.push(await real.page.locator(ROWS).count())
+      await real.page.goBack()
+      await real.page.waitForSelector(`[projectid="${parent}"]`)
+      await real.page.waitForTimeout(100)
+      await focus(real.page, parent)
+    })
+    await real.page.close()
+
+    const { page } = bare
+    await page.evaluate(id => floor.edit(id), leaf)
+    add("a letter", 1.5, letter, await bare.cost(this.runs, () => page.keyboard.press("a")))
+    add("Enter", 2.5, enter, await bare.cost(few, () => page.evaluate(id => floor.enter(id), leaf)))
+    const created: string[] = []
+    for (let run = 0; run <= few; run++) created.push(await page.evaluate(id => floor.enter(id), leaf))
+    add("Tab", 2.5, tab, await bare.cost(few, () => page.evaluate(id => floor.indent(id), created.shift()!)))
+    const bareCollapse: number[] = []
+    const bareExpand: number[] = []
+    for (let run = 0; run < few; run++) {
+      bareCollapse.push(...(await bare.cost(1, () => page.evaluate(id => floor.collapse(id), parent))))
+      bareExpand.push(
+        ...(await bare.cost(1, () => page.evaluate(([id, count]) => floor.expand(id, count), [parent, inside] as const))),
+      )
+    }
+    add("collapse", 2.5, collapse, bareCollapse)
+    add("expand", 2, expand, bareExpand)
+    const count = median(zoomedRows)
+    add(
+      `zoom to ${count} rows`,
+      2,
+      zoom,
+      await bare.cost(few, () => page.evaluate(([id, rows]) => floor.zoom(id, rows), [parent, count] as const)),
+    )
+    await page.close()
+  }
+
+  /** Scrolls through many rows, then types there. */
+  async farDown(rows: number) {
+    const near = await this.openOutline(1)
+    await focus(near.page, await findRow(near.page, "task"))
+    const letterNear = await near.cost(this.runs, () => near.page.keyboard.press("a"))
+    await near.page.close()
+
+    const far = await this.openOutline(1)
+    const bare = await this.openFloor(1)
+    const steps: number[] = []
+    const bareSteps: number[] = []
+    const ids = () =>
+      far.page.evaluate(selector => [...document.querySelectorAll(selector)].map(row => row.getAttribute("projectid")!), ROWS)
+    let known = new Set(await ids())
+    for (let step = 0; step < 20; step++) {
+      const [time] = await far.cost(1, () => far.page.evaluate(() => window.scrollBy(0, 700)))
+      const all = await ids()
+      const fresh = all.filter(id => !known.has(id))
+      known = new Set(all)
+      if (!fresh.length) continue
+      steps.push(time!)
+      bareSteps.push(...(await bare.cost(1, () => bare.page.evaluate(list => floor.append(list), fresh))))
+    }
+    this.samples.push({ name: "a scroll step", runs: steps, floor: bareSteps, most: 2 })
+    await bare.page.close()
+
+    await scrollUntilDrawn(far.page, rows)
+    const drawn = await far.page.locator(ROWS).count()
+    await focus(far.page, await findRow(far.page, "task"))
+    const letterFar = await far.cost(this.runs, () => far.page.keyboard.press("a"))
+    this.samples.push({ name: `a letter after ${drawn} rows`, runs: letterFar, floor: letterNear, most: 3 })
+    await far.page.close()
+  }
+
+  /** What the outline adds to the page's memory, without the texts themselves. */
+  async memory(outline: ItemRecord[]) {
+    let items = 0
+    let texts = 0
+    const waiting = [...outline]
+    for (let item = waiting.pop(); item; item = waiting.pop()) {
+      items += 1
+      texts += (item.nm?.length ?? 0) + (item.no?.length ?? 0)
+      waiting.push(...(item.ch ?? []))
+    }
+    const used = async (path: string, selector: string) => {
+      const { page, cdp } = await this.open(path)
+      await page.waitForSelector(selector, { timeout: 120_000 })
+      await page.waitForTimeout(3000)
+      await cdp.send("HeapProfiler.collectGarbage")
+      const { usedSize } = await cdp.send("Runtime.getHeapUsage")
+      await page.close()
+      return usedSize
+    }
+    const bare = await used("/floor", "body")
+    const full = await used("/", `${ROWS} .content`)
+    const each = (full - bare - texts) / items / 1024
+    this.samples.push({ name: "memory of an item", runs: [each], most: 0.5, unit: "KB" })
+  }
+
+  private async openOutline(rows: number) {
+    const opened = await this.open("/")
+    await opened.page.waitForSelector(`${ROWS} .content`, { timeout: 120_000 })
+    await opened.page.waitForTimeout(1500)
+    await scrollUntilDrawn(opened.page, rows)
+    return opened
+  }
+
+  private async openFloor(rows: number) {
+    const opened = await this.open("/floor")
+    await opened.page.evaluate(`(${startFloor})()`)
+    await opened.page.evaluate(count => floor.start(count), rows)
+    return opened
+  }
+
+  private async open(path: string) {
+    const page = await this.context.newPage()
+    await page.goto(this.address + path)
+    const cdp = await this.context.newCDPSession(page)
+    await cdp.send("Performance.enable")
+    /** The time of each run, the cost of measuring taken off. `after` puts things back and isn't measured. */
+    const cost = async (runs: number, action: () => Promise<unknown>, after?: () => Promise<unknown>) => {
+      const idle: number[] = []
+      for (let run = 0; run < 7; run++) idle.push(await busyTime(page, cdp, async () => {}))
+      const times: number[] = []
+      for (let run = 0; run < runs; run++) {
+        times.push(Math.max(0.01, (await busyTime(page, cdp, action)) - median(idle)))
+        await after?.()
+        await page.waitForTimeout(after ? 40 : 5)
+      }
+      return times
+    }
+    return { page, cdp, cost }
   }
 }
 
-/** One push for each child of a top-level item, so that no request grows too large. */
-function chunks(item: ReturnType<typeof makeOutline>[number], priority: number) {
-  const children = item.ch ?? []
-  return [
-    { parentid: "None", starting_priority: priority + 1, project_trees: JSON.stringify([{ ...item, ch: [] }]) },
-    ...children.map((child, index) => ({
-      parentid: item.id,
-      starting_priority: index,
-      project_trees: JSON.stringify([child]),
-    })),
-  ]
+async function taskTime(cdp: CDPSession): Promise<number> {
+  const { metrics } = await cdp.send("Performance.getMetrics")
+  return metrics.find(metric => metric.name === "TaskDuration")!.value * 1000
 }
 
-type Context = Awaited<ReturnType<Awaited<ReturnType<typeof chromium.launch>>["newContext"]>>
-
-async function measure(context: Context, address: string, rows: number, runs: number): Promise<Sample[]> {
-  const real = await open(context, address)
-  await real.page.waitForSelector(".page .children .content", { timeout: 120_000 })
-  await real.page.waitForTimeout(1500)
-  await scrollUntilDrawn(real.page, rows)
-  const drawn = await real.page.locator(".page .project").count()
-  // A row in the middle of the window, with a sibling above and no children of its own.
-  const target = await real.page.evaluate(() => {
-    const candidates = [...document.querySelectorAll<HTMLElement>(".page .project.task")].filter(row => {
-      const { top } = row.getBoundingClientRect()
-      return top > 300 && top < 700 && row.previousElementSibling?.classList.contains("task")
-    })
-    return candidates[0]!.getAttribute("projectid")!
-  })
-
-  await context.route("**/floor", route => route.fulfill({ contentType: "text/html", body: "<!doctype html><body>" }))
-  const bare = await open(context, `${address}/floor`)
-  await bare.page.evaluate(`(${startFloor})()`)
-  await bare.page.evaluate(count => floor.start(count), drawn)
-  await bare.page.evaluate(id => document.getElementById(id)!.scrollIntoView({ block: "center" }), target)
-
-  const samples: Sample[] = []
-  const add = (name: string, most: number, mine: number[], theirs: number[]) =>
-    samples.push({ name: `${name}, ${drawn} rows`, most, runs: mine, floor: theirs })
-
-  await real.page.bringToFront()
-  const content = `.project[projectid="${target}"] > .name > .content`
-  await real.page.click(content)
-  const letter = await real.cost(runs, () => real.page.keyboard.press("a"))
-  await real.page.waitForTimeout(800)
-  const enter = await real.cost(runs / 4, () => real.page.keyboard.press("Enter"), "Control+z")
-  const tab = await real.cost(runs / 4, () => real.page.keyboard.press("Tab"), "Shift+Tab")
-
-  await bare.page.bringToFront()
-  await bare.page.evaluate(id => floor.edit(id), target)
-  const bareLetter = await bare.cost(runs, () => bare.page.keyboard.press("a"))
-  const bareEnter = await bare.cost(runs / 4, () => bare.page.evaluate(id => floor.enter(id), target))
-  const bareTab = await bare.cost(runs / 4, async () => {
-    const created = await bare.page.evaluate(id => floor.enter(id), target)
-    await bare.page.evaluate(id => floor.indent(id), created)
-  })
-  add("a letter", 1.5, letter, bareLetter)
-  add("Enter", 2.5, enter, bareEnter)
-  add("Tab", 2.5, tab, bareTab)
-  await real.page.close()
-  await bare.page.close()
-  return samples
+async function busyTime(page: Page, cdp: CDPSession, action: () => Promise<unknown>): Promise<number> {
+  const before = await taskTime(cdp)
+  await action()
+  await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve))))
+  return (await taskTime(cdp)) - before
 }
 
 async function scrollUntilDrawn(page: Page, rows: number) {
-  for (let tries = 0; tries < 400; tries++) {
-    if ((await page.locator(".page .project").count()) >= rows) return
-    await page.evaluate(() => window.scrollBy(0, 600))
+  for (let tries = 0; tries < 1000; tries++) {
+    if ((await page.locator(ROWS).count()) >= rows) return
+    await page.evaluate(() => window.scrollBy(0, 2000))
     await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve))))
   }
 }
 
-async function open(context: Context, address: string) {
-  const page = await context.newPage()
-  await page.goto(address)
-  const cdp = await context.newCDPSession(page)
-  await cdp.send("Performance.enable")
-  /** Main thread time of an action, the cost of measuring taken off. */
-  const cost = async (runs: number, action: () => Promise<unknown>, undo?: string) => {
-    const idle: number[] = []
-    for (let run = 0; run < 15; run++) idle.push(await busyTime(page, cdp, async () => {}))
-    const times: number[] = []
-    for (let run = 0; run < runs; run++) {
-      times.push(Math.max(0.01, (await busyTime(page, cdp, action)) - median(idle)))
-      if (undo) await page.keyboard.press(undo)
-      await page.waitForTimeout(undo ? 30 : 5)
-    }
-    return times
-  }
-  return { page, cost }
+/** A row in the middle of the window, with another above it in its list. */
+function findRow(page: Page, className: string): Promise<string> {
+  return page.evaluate(name => {
+    const rows = [...document.querySelectorAll<HTMLElement>(`.page .project.${name}`)]
+    const shown = rows.filter(row => {
+      const { top } = row.getBoundingClientRect()
+      return top > 200 && top < 700 && row.previousElementSibling?.classList.contains("project")
+    })
+    return shown[0]!.getAttribute("projectid")!
+  }, className)
 }
 
-async function busyTime(page: Page, cdp: CDPSession, action: () => Promise<unknown>): Promise<number> {
-  const read = async () => {
-    const { metrics } = await cdp.send("Performance.getMetrics")
-    return metrics.find(metric => metric.name === "TaskDuration")!.value * 1000
-  }
-  const before = await read()
-  await action()
-  await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve))))
-  return (await read()) - before
+function focus(page: Page, id: string) {
+  return page.click(`.project[projectid="${id}"] > .name > .content`)
 }

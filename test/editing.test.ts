@@ -1,22 +1,223 @@
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { checkKeys } from "./key-case"
 import { type OutlinePage, openOutline } from "./outline-page"
 
 let outline: OutlinePage
 beforeAll(async () => {
-  outline = await openOutline("a{b|} / c")
+  outline = await openOutline("a")
 })
 afterAll(() => outline?.close())
 
-test("first", async () => {
-  expect(await outline.show()).toBe("a{b|} / c")
-  console.log(await outline.client.show())
-  await outline.press("Enter 'x' Tab")
-  console.log(await outline.show(), await outline.mistakes())
-  const t = performance.now()
-  await outline.set("@ a <b>b</b> // no|te{b / + c{d}} / e")
-  console.log(performance.now() - t)
-  console.log(await outline.show(), await outline.mistakes())
-  console.log(performance.now() - t)
-  console.log(await outline.served())
-  await outline.page.screenshot({ path: "/tmp/keys/a.png" })
+const table = (rows: [name: string, before: string, keys: string, after: string, steps?: number][]) =>
+  test.each(rows)("%s", async (_name, before, keys, after, steps) =>
+    checkKeys(outline, { before, keys, after, ...(steps !== undefined && { steps }) }),
+  )
+
+describe("Enter", () => {
+  table([
+    ["at the end makes an item below", "abc| / d", "Enter", "abc / | / d"],
+    ["in the middle splits", "ab|cd // note{x}", "Enter", "ab / |cd // note{x}"],
+    ["at the start makes an item above", "|abc / d", "Enter", "| / abc / d"],
+    ["drops what is selected", "a[bc|d", "Enter", "a / |d"],
+    ["at the end of an open parent makes a first child", "a|{b}", "Enter", "a{| / b}"],
+    ["at the end of a closed parent makes a sibling", "+ a|{b}", "Enter", "+ a{b} / |"],
+    ["on an empty last child steps out", "a{b / |} / c", "Enter", "a{b} / | / c"],
+    ["on an empty last item of the page makes another", "a / |", "Enter", "a /  / |"],
+    ["on an empty item between others makes another", "a{b / | / c}", "Enter", "a{b /  / | / c}"],
+    ["in the title makes a first child", "@ ti|tle{b}", "Enter", "@ title{| / b}"],
+    ["below the title, on an empty child, goes on", "@ title{b / |}", "Enter", "@ title{b /  / |}"],
+    ["keeps formats on both sides", "<b>ab|cd</b>e", "Enter", "<b>ab</b> / |<b>cd</b>e"],
+    ["after a completed item makes an open one", "✓ a| / b", "Enter", "✓ a / | / b"],
+    ["before trailing blanks counts as the end", "abc|  / d", "Enter", "abc / |  / d"],
+    ["in a note breaks the line", "a // no|te", "Enter", "a // no\n|te"],
+    ["at the end of a note begins a line", "a // note|", "Enter", "a // note\n|\n"],
+    ["over selected text of a note", "a // n[ot|e", "Enter", "a // n\n|e"],
+    ["twice, then letters", "a|", "Enter Enter 'b' Enter 'c'", "a /  / b / c|", 5],
+  ])
+})
+
+describe("Backspace", () => {
+  table([
+    ["in a text deletes a letter", "ab|c", "Backspace", "a|c"],
+    ["joins with the item above", "ab / |cd // note{x}", "Backspace", "ab|cd // note{x}"],
+    ["keeps the formats of both", "<b>ab</b> / |<i>cd</i>", "Backspace", "<b>ab|</b><i>cd</i>"],
+    ["joins with an empty item above", "a /  / |cd", "Backspace", "a / |cd"],
+    ["deletes an empty item", "ab / | / c", "Backspace", "ab| / c"],
+    ["deletes an empty first item", "a{| / c}", "Backspace", "a|{c}"],
+    ["deletes the first item of the page", "| / c", "Backspace", "|c"],
+    ["deletes an empty only child", "a{|}", "Backspace", "a|"],
+    ["doesn't join with a parent", "a{|b}", "Backspace", "a{|b}"],
+    ["doesn't join with an item that has children", "a{x} / |b", "Backspace", "a{x} / |b"],
+    ["doesn't join with a closed item", "+ a{x} / |b", "Backspace", "+ a{x} / |b"],
+    ["doesn't join with an item that has a note", "a // n / |b", "Backspace", "a // n / |b"],
+    ["doesn't join with a completed item", "✓ a / |b", "Backspace", "✓ a / |b"],
+    ["doesn't join with the title", "@ a{|b}", "Backspace", "@ a{|b}"],
+    ["deletes what is selected", "a / [bc|d", "Backspace", "a / |d"],
+    ["with Shift does the same", "ab / |cd", "Shift+Backspace", "ab|cd"],
+    ["in an empty note closes it", "ab // n| / c", "Backspace Backspace", "ab| / c", 1],
+    ["in a note joins lines", "a // b\n|c", "Backspace", "a // b|c"],
+    ["deletes a whole emoji", "a🙂|b", "Backspace", "a|b"],
+    ["with Ctrl deletes a word", "one two|", "Control+Backspace", "one |"],
+  ])
+})
+
+describe("Delete", () => {
+  table([
+    ["in a text deletes a letter", "a|bc", "Delete", "a|c"],
+    ["joins with the item below", "ab| / cd // note{x}", "Delete", "ab|cd // note{x}"],
+    ["doesn't join with a child", "a|{b}", "Delete", "a|{b}"],
+    ["doesn't join an item that has a note", "a| // n / b", "Delete", "a| // n / b"],
+    ["doesn't join with an item outside", "a{b|} / c", "Delete", "a{b|} / c"],
+    ["at the end of the page does nothing", "a / b|", "Delete", "a / b|"],
+    ["in a note deletes a letter", "a // b|c", "Delete", "a // b|"],
+    ["at the end of a note does nothing", "a // b| / c", "Delete", "a // b| / c"],
+  ])
+})
+
+describe("Tab", () => {
+  table([
+    ["indents", "a / b|c", "Tab", "a{b|c}"],
+    ["indents behind the children that are there", "a{b} / c|{d}", "Tab", "a{b / c|{d}}"],
+    ["opens the new parent", "+ a{b} / c|", "Tab", "a{b / c|}"],
+    ["on a first item does nothing", "a{b| / c}", "Tab", "a{b| / c}"],
+    ["keeps what is selected", "a / b[cd|e", "Tab", "a{b[cd|e}"],
+    ["with Shift outdents right behind the parent", "a{b / c| / d} / e", "Shift+Tab", "a{b / d} / c| / e"],
+    ["with Shift at the top does nothing", "a / b|", "Shift+Tab", "a / b|"],
+    ["with Shift below the title does nothing", "@ a{b|}", "Shift+Tab", "@ a{b|}"],
+    ["in the title does nothing", "a / @ b|{c}", "Tab", "a / @ b|{c}"],
+    ["in a note types a tab", "a / b // c|d", "Tab", "a / b // c\t|d"],
+    ["with Shift in a note does nothing", "a{b // c|d}", "Shift+Tab", "a{b // c|d}"],
+    ["after letters takes them along", "a / b|", "'cd' Tab", "a{bcd|}", 2],
+  ])
+})
+
+describe("Arrows", () => {
+  table([
+    ["Down goes to the next row", "a|b{c}", "ArrowDown", "ab{|c}"],
+    ["Down leaves a list", "a{b|} / c", "ArrowDown", "a{b} / |c"],
+    ["Down skips what is closed", "+ a|{b} / c", "ArrowDown", "+ a{b} / |c"],
+    ["Down skips notes", "a| // n / b", "ArrowDown", "a // n / |b"],
+    ["Down in the last row goes to its end", "a / b|cd", "ArrowDown", "a / bcd|"],
+    ["Down in the title goes into its note", "@ a| // n{b}", "ArrowDown", "@ a // |n{b}"],
+    ["Down at the end of a note goes on", "a // n| / b", "ArrowDown", "a // n / |b"],
+    ["Up goes to the row above", "a{b / cd|}", "ArrowUp", "a{|b / cd}"],
+    ["Up in the first row goes to its start", "ab|c / d", "ArrowUp", "|abc / d"],
+    ["Up goes into the title's note", "@ a // n{b|}", "ArrowUp", "@ a // n|{b}"],
+    ["Up at the start of a note goes to the name", "ab // |n", "ArrowUp", "|ab // n"],
+    ["Left goes to the end of the row above", "ab{|c}", "ArrowLeft", "ab|{c}"],
+    ["Left at the start of the page does nothing", "|ab", "ArrowLeft", "|ab"],
+    ["Left at the start of a note goes to the name", "ab // |n", "ArrowLeft", "ab| // n"],
+    ["Left goes into the title's note", "@ a // n{|b}", "ArrowLeft", "@ a // n|{b}"],
+    ["Right goes to the start of the row below", "ab|{c}", "ArrowRight", "ab{|c}"],
+    ["Right at the end of the page does nothing", "a / b|", "ArrowRight", "a / b|"],
+    ["Right at the end of the title goes into its note", "@ a| // n{b}", "ArrowRight", "@ a // |n{b}"],
+    ["Right over a format costs one press a letter", "a|<b>b</b>c", "ArrowRight ArrowRight", "a<b>b</b>c|"],
+    ["Right over an emoji is one press", "a|🙂b", "ArrowRight", "a🙂|b"],
+    ["Shift and Right select over formats", "a|b<b>cd</b>e", "Shift+ArrowRight Shift+ArrowRight", "a[b<b>c|d</b>e"],
+    ["Home and End stay in the line", "ab|c / d", "End Home", "|abc / d"],
+  ])
+})
+
+describe("Modifier keys", () => {
+  table([
+    ["Shift+Enter opens a note", "ab|c / d", "Shift+Enter", "abc // | / d"],
+    ["Shift+Enter goes to the end of a note", "ab|c // note", "Shift+Enter", "abc // note|"],
+    ["Shift+Enter in a note goes back", "abc // no|te", "Shift+Enter", "abc| // note"],
+    ["Ctrl+Enter completes and goes on", "a|b / c", "Control+Enter", "✓ ab / |c"],
+    ["Ctrl+Enter on the last one goes up", "a / bc|", "Control+Enter", "|a / ✓ bc"],
+    ["Ctrl+Enter on a completed item opens it", "✓ a|b / c", "Control+Enter", "a|b / c"],
+    ["Alt+Enter does nothing", "a|b", "Alt+Enter Control+Shift+Enter", "a|b"],
+    ["Ctrl+Shift+Backspace deletes the item", "a / b|{c} / d", "Control+Shift+Backspace", "a| / d"],
+    ["Ctrl+Shift+Backspace on the first one", "a|{c} / d", "Control+Shift+Backspace", "|d"],
+    ["Alt+Right zooms in", "a|b{c} / d", "Alt+ArrowRight", "@ ab{|c} / d"],
+    ["Alt+Right on a leaf stays in its title", "a|b / d", "Alt+ArrowRight", "@ a|b / d"],
+    ["Alt+Left zooms out", "a{@ b{c|}}", "Alt+ArrowLeft", "@ a{|b{c}}"],
+    [
+      "Letters typed while the page moves arrive",
+      "a|{b} / d",
+      "Alt+ArrowRight 'x' Alt+ArrowLeft 'y'",
+      "y|a{xb} / d",
+      0,
+    ],
+    ["Alt+. and Alt+, do the same", "a|{b}", "Alt+. Alt+,", "|a{b}"],
+    ["Ctrl+Up closes", "a|{b}", "Control+ArrowUp", "+ a|{b}"],
+    ["Ctrl+Down opens", "+ a|{b}", "Control+ArrowDown", "a|{b}"],
+    ["Ctrl+Space does either", "+ a|{b}", "Control+Space", "a|{b}"],
+    [
+      "Ctrl+Up in the title closes the deepest level",
+      "@ t|{a{b{c}} / d{e}}",
+      "Control+ArrowUp",
+      "@ t|{a{+ b{c}} / d{e}}",
+    ],
+    [
+      "… and then the next one",
+      "@ t|{a{b{c}} / d{e}}",
+      "Control+ArrowUp Control+ArrowUp",
+      "@ t|{+ a{+ b{c}} / + d{e}}",
+    ],
+    ["Ctrl+Down in the title opens the highest level", "@ t|{+ a{+ b{c}}}", "Control+ArrowDown", "@ t|{a{+ b{c}}}"],
+    ["Ctrl+Space in the title opens all", "@ t|{+ a{+ b{c}} / d{e}}", "Control+Space", "@ t|{a{b{c}} / d{e}}"],
+    ["Alt+Shift+D duplicates", "a|b // n / d", "Alt+Shift+D", "ab // n / |ab #copy // n / d"],
+    ["Ctrl+Shift+Up moves up", "a / b|c{d}", "Control+Shift+ArrowUp", "b|c{d} / a"],
+    ["Ctrl+Shift+Up moves into the list above", "a{x} / b{c|}", "Control+Shift+ArrowUp", "a{x / c|} / b"],
+    ["Ctrl+Shift+Down moves down", "b|c{d} / a", "Control+Shift+ArrowDown", "a / b|c{d}"],
+    ["Ctrl+Shift+Down moves into the list below", "a{b|} / c{d}", "Control+Shift+ArrowDown", "a / c{b| / d}"],
+    ["Ctrl+Shift+Right indents", "a / b|", "Control+Shift+ArrowRight", "a{b|}"],
+    ["Ctrl+Shift+Left outdents", "a{b|}", "Control+Shift+ArrowLeft", "a / b|"],
+    ["Ctrl+A selects the text", "a / b|c", "Control+A", "a / [bc|"],
+    ["Ctrl+A again selects the items", "a / b|c", "Control+A Control+A", "* a / * bc"],
+    ["Shift+Down selects the item", "a / b| / c", "Shift+ArrowDown", "a / * b / c"],
+    ["Shift+Up first selects the text", "a / b|c", "Shift+ArrowUp", "a / |b[c"],
+  ])
+})
+
+describe("Selected items", () => {
+  const [down, up] = ["Shift+ArrowDown ", "Shift+ArrowUp "]
+  table([
+    ["grow downwards", "a| / b{x} / c", down + down, "* a / * b{x} / c"],
+    ["shrink again", "a| / b / c", down + down + up, "* a / b / c"],
+    ["take the parent at the list's start", "a{|b / c}", up + up, "* a{b / c}"],
+    ["are indented by Tab", "a / b| / c / d", `${down + down}| Tab`, "a{* b / * c} / d"],
+    ["are outdented by Shift+Tab", "a{b| / c} / d", `${down + down}| Shift+Tab`, "a / * b / * c / d"],
+    ["move up", "a / b| / c / d", `${down + down}| Control+Shift+ArrowUp`, "* b / * c / a / d"],
+    ["move down", "a / b| / c / d", `${down + down}| Control+Shift+ArrowDown`, "a / d / * b / * c"],
+    ["go by Backspace", "a / b|{x} / c / d", `${down + down}| Backspace`, "a| / d"],
+    ["go by Delete", "b| / c / d", `${down + down}| Delete`, "|d"],
+    ["are completed with all below", "a / b|{x} / c", `${down + down}| Control+Enter`, "a / * ✓ b{✓ x} / * ✓ c"],
+    ["are opened when all are completed", "✓ a| / ✓ b", `${down + down}| Control+Enter`, "* a / * b"],
+    ["become bold", "a| / <b>b</b> / c", `${down + down}| Control+b`, "* <b>a</b> / * <b>b</b> / c"],
+    ["lose bold when all are", "<b>a|</b> / <b>b</b>", `${down + down}| Control+b`, "* a / * b"],
+    ["give way to a caret below", "a| / b / c", `${down + down}ArrowDown`, "a / b / |c"],
+    ["give way to a caret above", "a / b| / c", `${down + down}ArrowUp`, "|a / b / c"],
+    ["give way to a caret at their start", "a / bb| / c", `${down + down}ArrowLeft`, "a / |bb / c"],
+    ["give way to a caret at their end", "a / b| / cc", `${down + down}ArrowRight`, "a / b / cc|"],
+  ])
+})
+
+describe("The whole page", () => {
+  table([
+    ["Ctrl+Home goes to the first row", "a / b{c|}", "Control+Home", "|a / b{c}"],
+    ["Ctrl+End goes to the last row", "a| / b{cd}", "Control+End", "a / b{cd|}"],
+    ["Ctrl+Shift+0 goes to the next page", "@ a|{b} / c{d}", "Control+Shift+0", "a{b} / @ c{|d}"],
+    ["Ctrl+Shift+9 goes to the page before", "a{b} / @ c|{d}", "Control+Shift+9", "@ a{|b} / c{d}"],
+    ["Ctrl+Z has nothing to undo twice", "a|", "'b' Control+z Control+Shift+z", "ab|"],
+  ])
+
+  test("Ctrl+O hides what is completed, and the caret goes above it", async () => {
+    await outline.set("a / ✓ b| / c")
+    await outline.press("Control+o")
+    await expect.poll(() => outline.show()).toBe("|a / ✓ b / c")
+    expect(await outline.page.locator(".project.done").count()).toBe(0)
+    await outline.press("Control+o")
+    await expect.poll(() => outline.show()).toBe("|a / ✓ b / c")
+    expect(await outline.page.locator(".project.done").count()).toBe(1)
+  })
+})
+
+test("Ctrl+' goes home, to where the caret was", async () => {
+  await outline.set("a / b|c{d}")
+  // The page notes where the user is every half second.
+  await new Promise(resolve => setTimeout(resolve, 700))
+  await outline.press("Alt+ArrowRight 'x' Control+'")
+  await expect.poll(() => outline.show()).toBe("a / b|c{xd}")
 })

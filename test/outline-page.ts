@@ -174,7 +174,7 @@ export class OutlinePage {
   constructor(
     readonly context: BrowserContext,
     /** Playwright's page, for all that keys can't do. */
-    readonly page: Page,
+    public page: Page,
     readonly client: OutlineClient,
   ) {}
 
@@ -237,6 +237,16 @@ export class OutlinePage {
   async reload(): Promise<void> {
     await this.page.reload()
     await this.page.waitForFunction("globalThis.ioc && document.querySelector('.page .project')")
+  }
+
+  /** Closes the window as a user does, and opens another once `meanwhile` is done. */
+  async reopen(meanwhile?: () => Promise<unknown>): Promise<void> {
+    const closed = this.page.waitForEvent("close")
+    await this.page.close({ runBeforeUnload: true })
+    await closed
+    this.session = undefined
+    await meanwhile?.()
+    this.page = await openPage(this.context, this.client.address)
   }
 
   async close(): Promise<void> {

@@ -18,7 +18,10 @@ export function installPageTools(): void {
   const emptyCharacters = /[\u200b\ufeff]/g
 
   const root = () => document.querySelector<any>(".page .content").editor.item.projectTree.rootProject
-  const saveTyped = () => scope.ioc("undo").batch.sync(() => {})
+  /** Ends the pause after typing early. Without anything typed this would only empty the steps of redo. */
+  const saveTyped = () => {
+    if ((document.activeElement as any)?.editor?.item?.unsaved) scope.ioc("undo").batch.sync(() => {})
+  }
   const pause = (time = 0) => new Promise(resolve => setTimeout(resolve, time))
 
   const go = (address: string) => {
@@ -27,8 +30,8 @@ export function installPageTools(): void {
     dispatchEvent(new PopStateEvent("popstate"))
   }
 
-  const contentOf = (item: any, field: string) =>
-    document.querySelector<any>(`[projectid="${item.id}"] > ${field === "name" ? ".name" : ".notes"} .content`)
+  const contentOf = (item: any, field: string): HTMLElement | undefined =>
+    item.projectElement?.querySelector(`:scope > ${field === "name" ? ".name" : ".notes"} .content`)
 
   /** The place in the text's nodes that a number of characters reaches. */
   const pointAt = (content: Element, offset: number): [Node, number] => {
@@ -54,7 +57,7 @@ export function installPageTools(): void {
   const eachPair = (written: WrittenItem[], items: any[], action: (written: WrittenItem, item: any) => void) => {
     written.forEach((entry, index) => {
       action(entry, items[index])
-      eachPair(entry.children, items[index].ch, action)
+      eachPair(entry.children, items[index].children, action)
     })
   }
 
@@ -72,20 +75,21 @@ export function installPageTools(): void {
         ch: children.map(toRecord),
       })
       top.projectTree.applyLocalBulkCreateChildren(top, 0, items.map(toRecord))
-      eachPair(items, top.ch, ({ collapsed, children }, item) => {
-        if (children.length) item.isExpanded = !collapsed
-      })
-      top.markChanged()
     },
 
     async place(items) {
+      eachPair(items, root().children, ({ collapsed, children }, item) => {
+        if (!children.length || item.isExpanded !== collapsed) return
+        item.isExpanded = !collapsed
+        item.markChanged()
+      })
       await pause()
-      eachPair(items, root().ch, ({ zoomed }, item) => {
+      eachPair(items, root().children, ({ zoomed }, item) => {
         if (zoomed) go(item.url)
       })
       await pause()
       let caret: (() => void) | undefined
-      eachPair(items, root().ch, (written, item) => {
+      eachPair(items, root().children, (written, item) => {
         if (!written.caret) return
         const { in: field, anchor, focus } = written.caret
         caret = () => {
@@ -106,15 +110,15 @@ export function installPageTools(): void {
       const focused = active?.classList.contains("content") ? active : undefined
       const zoomed = document.querySelector<any>(".page .project.root .content")?.editor.item
       const read = (item: any): WrittenItem => {
-        const { nm: name = "", no: note = "", cp, ch } = item
+        const { name, note, cp, children } = item
         const entry: WrittenItem = {
           name,
           note,
           completed: cp !== undefined,
-          collapsed: ch.length > 0 && !item.isExpanded,
+          collapsed: children.length > 0 && !item.isExpanded,
           zoomed: item.id === zoomed?.id,
           selected: Boolean(document.querySelector(`[projectid="${item.id}"].addedToSelection`)),
-          children: ch.map(read),
+          children: children.map(read),
         }
         const selection = getSelection()
         if (focused?.editor?.item.id === item.id && selection?.anchorNode) {
@@ -126,7 +130,7 @@ export function installPageTools(): void {
         }
         return entry
       }
-      return root().ch.map(read)
+      return root().children.map(read)
     },
 
     findMistakes() {
@@ -141,10 +145,10 @@ export function installPageTools(): void {
       const mistakes: string[] = []
       for (const content of document.querySelectorAll<any>(".page .content")) {
         const item = content.editor?.item
-        if (!item || item.isRoot) continue
+        if (!item || (item.isRoot && !item.isSharedRoot)) continue
         const isName = content.parentElement.classList.contains("name")
         const stored = document.createElement("template")
-        stored.innerHTML = (isName ? item.nm : item.no) ?? ""
+        stored.innerHTML = isName ? item.name : item.note
         const [wanted, shown] = [characters(stored.content), characters(content)]
         if (wanted.join() !== shown.join()) mistakes.push(`${content.innerHTML} is stored as ${stored.innerHTML}`)
       }
@@ -154,10 +158,10 @@ export function installPageTools(): void {
     },
 
     idOf(name) {
-      const waiting = [...root().ch]
+      const waiting = [...root().children]
       for (let item = waiting.pop(); item; item = waiting.pop()) {
-        if (item.nm === name) return item.id
-        waiting.push(...item.ch)
+        if (item.name === name) return item.id
+        waiting.push(...item.children)
       }
       throw new Error(`No item is named ${name}`)
     },

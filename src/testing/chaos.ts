@@ -7,21 +7,23 @@ export interface ChaosOptions {
   steps?: number
   /** Writes down what happens. */
   note?: (line: string) => void
+  onFailure?: (folder: string) => Promise<void>
 }
 
 /**
  * Several devices of one user change the outline at random, over lines that lose requests and replies, while pages and
- * the service end and start again. In the end all outlines must be the service's.
+ * the service end and start again. In the end all outlines must be the service's, and no word may be lost.
  */
-export async function runChaos(seed: number, { steps = 60, note = () => {} }: ChaosOptions = {}): Promise<void> {
+export async function runChaos(seed: number, { steps = 60, note = () => {}, onFailure = async (_: string) => {} }: ChaosOptions = {}): Promise<void> {
   const world = await World.open(seed)
-  const random = new SeededRandom(seed)
   try {
-    const chaos = new Chaos(world, random, note)
+    // Every third run deletes and undoes nothing and leaves each item to one device: there the last word is known.
+    const chaos = new Chaos(world, new SeededRandom(seed), note, seed % 3 === 0, seed % 3 === 1)
     await chaos.prepare()
     for (let step = 0; step < steps; step++) await chaos.step()
     await chaos.settle()
   } catch (error) {
+    await onFailure((world as any).test.folder)
     for (const device of world.devices) note(`--- ${device.name}\n${device.log.slice(-60).join("\n")}`)
     note(`--- service\n${world.serviceLog.slice(-20).join("\n")}`)
     throw error
@@ -34,11 +36,16 @@ type Listed = [id: string, parent: string, tree: string, name: string]
 
 class Chaos {
   private names = 0
+  private sharedList = ""
+  /** What must be there in the end, where that is known: item → its name and the device that alone changes it. */
+  private readonly expected = new Map<string, { name: string; device: Device }>()
 
   constructor(
     private readonly world: World,
     private readonly random: SeededRandom,
     private readonly note: (line: string) => void,
+    private readonly keepsAll: boolean,
+    private readonly isShared: boolean,
   ) {}
 
   async prepare(): Promise<void> {
@@ -46,6 +53,17 @@ class Chaos {
     first.page.paste("None", 0, JSON.stringify([{ nm: "A", ch: [{ nm: "B" }, { nm: "C" }, { nm: "D" }] }, { nm: "E" }]))
     await this.world.calm()
     for (let count = 1 + this.random.below(2); count > 0; count--) await this.world.device("ann")
+    if (!this.isShared) return
+
+    const [[list] = ["missing"]] = JSON.parse(first.page.items()) as Listed[]
+    const token = first.page.shareByLink(list, 1 + this.random.below(3))
+    this.sharedList = list
+    await this.world.calm()
+    const guest = await this.world.device("bob")
+    const { share_id } = await guest.network.request("/get-share-id/", { access_token: token })
+    await guest.network.request("/add_shared_subtree", { share_id })
+    await this.world.calm()
+    if (this.random.chance(0.5)) await this.world.device("bob")
   }
 
   async step(): Promise<void> {
@@ -63,25 +81,27 @@ class Chaos {
 
   private async trouble(device: Device): Promise<void> {
     const { random, world } = this
-    const kind = random.pick(["offline", "online", "lossy", "kill", "restart", "service"])
+    const kind = random.pick(["offline", "online", "lossy", "slow disk", "kill", "restart", "service"])
     this.note(`${world.clock.now} ${device.name}: ${kind}`)
     switch (kind) {
       case "offline":
-        device.network.isOnline = false
-        device.network.cutSockets()
+        device.goOffline()
         break
       case "online":
-        device.network.isOnline = true
-        device.network.lostRequests = device.network.lostReplies = 0
+        device.goOnline()
         break
       case "lossy":
         device.network.lostRequests = device.network.lostReplies = 0.4
         break
+      case "slow disk":
+        if (!this.keepsAll) device.disk.latency = random.pick([1, 20, 2_000])
+        break
       case "kill":
-        device.kill()
+        await this.kill(device)
         break
       case "restart":
-        await device.restart()
+        await this.kill(device)
+        await this.start(device)
         break
       case "service":
         world.stopService()
@@ -90,66 +110,109 @@ class Chaos {
     }
   }
 
+  private async kill(device: Device): Promise<void> {
+    // What was typed in the last moment may not be on the disk yet.
+    if (this.keepsAll) await this.world.clock.advance(2 * device.disk.latency)
+    device.kill()
+  }
+
+  private async start(device: Device): Promise<void> {
+    try {
+      await device.start()
+    } catch (error) {
+      // Without an outline on its disk a page needs the service.
+      if (device.disk.stores.get("initializationData")?.size) throw error
+      device.kill()
+    }
+  }
+
   private act(device: Device): void {
-    const { random } = this
+    const { random, keepsAll } = this
     const { page } = device
     const items: Listed[] = JSON.parse(page.items())
     const any = () => random.pick(items)?.[0] ?? "missing"
     const anyParent = () => (random.chance(0.2) ? "None" : any())
+    const own = () =>
+      keepsAll ? random.pick(items.filter(([id]) => this.expected.get(id)?.device === device))?.[0] : any()
     const place = random.below(5)
     this.names += 1
     const name = `${device.name.at(-1)}${this.names}`
-    const actions: [weight: number, run: () => unknown][] = [
-      [6, () => page.create(anyParent(), place, name)],
-      [2, () => page.paste(anyParent(), place, JSON.stringify([{ nm: name, ch: [{ nm: `${name}a` }] }, { nm: `${name}b` }]))],
-      [5, () => page.rename(any(), name)],
-      [1, () => page.note(any(), name)],
-      [2, () => page.mark(any(), random.pick(["x", "y"]), JSON.stringify(random.pick([name, null, { deep: name }])))],
-      [2, () => page.complete(any())],
-      [1, () => page.uncomplete(any())],
-      [3, () => page.remove(any())],
-      [5, () => page.move(any(), anyParent(), place)],
-      [3, () => page.move([...new Set([any(), any(), any()])].join(), anyParent(), place)],
-      [3, () => page.undo()],
-      [1, () => page.redo()],
+    const pasted = JSON.stringify([{ nm: name, ch: [{ nm: `${name}a` }] }, { nm: `${name}b` }])
+    const value = JSON.stringify(random.pick([name, null, { deep: name }]))
+
+    type Action = [weight: number, name: string, run: () => unknown]
+    const changes: Action[] = [
+      [6, "create", () => this.expect(page.create(anyParent(), place, name), name, device)],
+      [2, "paste", () => page.paste(anyParent(), place, pasted)],
+      [5, "rename", () => this.rename(own(), name, device)],
+      [1, "note", () => page.note(any(), name)],
+      [2, "mark", () => page.mark(any(), random.pick(["x", "y"]), value)],
+      [2, "complete", () => page.complete(any())],
+      [1, "uncomplete", () => page.uncomplete(any())],
+      [5, "move", () => page.move(any(), anyParent(), place)],
+      [3, "move several", () => page.move([...new Set([any(), any(), any()])].join(), anyParent(), place)],
     ]
-    let choice = random.below(actions.reduce((sum, [weight]) => sum + weight, 0))
-    const [, run] = actions.find(([weight]) => (choice -= weight) < 0)!
+    const losses: Action[] = [
+      [3, "remove", () => page.remove(any())],
+      [3, "undo", () => page.undo()],
+      [1, "redo", () => page.redo()],
+    ]
+    const shares: Action[] = [
+      [1, "level", () => page.shareByLink(this.sharedList, 1 + random.below(3))],
+      [0.5, "stop link", () => page.stopLink(this.sharedList)],
+      [0.3, "unshare", () => page.unshare(this.sharedList)],
+    ]
+    const isOwner = device.name.startsWith("ann")
+    const actions = keepsAll ? changes : [...changes, ...losses, ...(this.isShared && isOwner ? shares : [])]
+    let choice = random.next() * actions.reduce((sum, [weight]) => sum + weight, 0)
+    const [, kind, run] = actions.find(([weight]) => (choice -= weight) < 0)!
     let outcome: unknown
     try {
       outcome = run()
     } catch (error) {
       outcome = error
     }
-    this.note(`${this.world.clock.now} ${device.name}: ${String(run).slice(6)} → ${outcome} [${name} ${place}]`)
+    this.note(`${this.world.clock.now} ${device.name}: ${kind} ${name} at ${place} → ${outcome}`)
+  }
+
+  private expect(id: string, name: string, device: Device): string {
+    if (this.keepsAll && id) this.expected.set(id, { name, device })
+    return id
+  }
+
+  private rename(id: string | undefined, name: string, device: Device): string | undefined {
+    if (!id) return undefined
+    device.page.rename(id, name)
+    return this.expect(id, name, device)
   }
 
   /** Everything works again: now all must agree. */
   async settle(): Promise<void> {
     const { devices } = this.world
     for (const device of devices) {
-      device.network.isOnline = true
-      device.network.lostRequests = device.network.lostReplies = 0
+      device.goOnline()
+      device.disk.latency = 20
       if (!device.isRunning) await device.restart()
     }
     await this.world.calm()
     await this.compare("after the last exchange")
     for (const device of devices) {
-      device.network.isOnline = false
+      device.goOffline()
       await device.restart()
     }
     await this.compare("after a start without the service")
   }
 
   private async compare(when: string): Promise<void> {
-    const truth = outlineOfService(await this.world.devices[0]!.network.request("/get_initialization_data"))
+    const truths: string[] = []
     for (const device of this.world.devices) {
+      const truth = outlineOfService(await device.network.request("/get_initialization_data"))
       const own = outlineText(JSON.parse(device.page.outline()))
-      if (own !== truth) throw new Error(`${device.name} differs ${when}\n${difference(truth, own)}`)
+      if (own !== truth) throw new Error(`${device.name} differs ${when}\nservice:\n${truth}\n\ndevice:\n${own}`)
+      truths.push(truth)
     }
+    const all = truths.join("\n")
+    const lost = [...this.expected].filter(([id, { name }]) => !all.includes(`  ${name} (${id.slice(0, 4)})`))
+    if (lost.length) throw new Error(`Lost: ${lost.map(([id, { name }]) => `${name} (${id.slice(0, 4)})`)}\n${all}`)
   }
-}
-
-function difference(truth: string, own: string): string {
-  return `service:\n${truth}\n\ndevice:\n${own}`
 }

@@ -61,7 +61,9 @@ export class DeviceNetwork {
     const isReplyLost = verdict === "lose reply" || this.random.chance(this.lostReplies)
     return new Promise((resolve, reject) => {
       const fail = (name: string) => this.later(() => isAlive() && reject(Object.assign(new Error(name), { name })))
-      options.signal?.addEventListener("abort", () => reject(Object.assign(new Error("aborted"), { name: "AbortError" })))
+      options.signal?.addEventListener("abort", () =>
+        reject(Object.assign(new Error("aborted"), { name: "AbortError" })),
+      )
       this.later(async () => {
         if (isRequestLost || !this.isOnline || !this.world.service) return fail("TypeError")
         const reply = await this.ask(url, options)

@@ -1,16 +1,6 @@
-import { App, type Provider } from "../metal/app"
-import { hooks } from "../metal/registries"
-import { setCrosscheckUserId } from "../org/envoy"
-import { pageGlobals, setPageGlobal } from "../org/platform/page-globals"
-import { view } from "../org/ports/view"
-import type { SyncState } from "../org/state/app-state"
-import { getAppState, initializeAppState, updateState } from "../org/state/store"
-import type { KeyValueStore, StoreOperation } from "../org/storage/key-value-store"
-import { localStore } from "../org/storage/local-store"
-import { initPersistentStores } from "../org/storage/persistent-stores"
-import { ServerUrl } from "../org/util/server-url"
 import type { Item } from "../doc/classes/item"
 import itemTypesProvider from "../doc/classes/types/provider"
+import sentinelsProvider from "../doc/classes/types/sentinels-provider"
 import type { PermissionLevel } from "../doc/model/item-record"
 import userStorageSyncProvider from "../doc/settings/user-storage-sync"
 import { initUserstorage } from "../doc/storage/userstorage"
@@ -25,6 +15,17 @@ import { parseItemDataIntoInitializationDataFormat } from "../doc/trees/tree-sna
 import { runInOperationBatchSynchronously } from "../doc/undo/batches"
 import undoProvider from "../doc/undo/provider"
 import { redo, undo } from "../doc/undo/undo"
+import { App, type Provider } from "../metal/app"
+import { hooks } from "../metal/registries"
+import { setCrosscheckUserId } from "../org/envoy"
+import { pageGlobals, setPageGlobal } from "../org/platform/page-globals"
+import { view } from "../org/ports/view"
+import type { SyncState } from "../org/state/app-state"
+import { getAppState, initializeAppState, updateState } from "../org/state/store"
+import type { KeyValueStore, StoreOperation } from "../org/storage/key-value-store"
+import { localStore } from "../org/storage/local-store"
+import { initPersistentStores } from "../org/storage/persistent-stores"
+import { ServerUrl } from "../org/util/server-url"
 
 /** What the test hands to this realm. */
 declare const disk: {
@@ -85,7 +86,14 @@ async function start(): Promise<void> {
   ServerUrl.builder = { build: path => `http://localhost${path}` }
   view.bind({ isWindowFocused: hasFocus })
   await App.start({
-    use: () => [itemTypesProvider, undoProvider, userStorageSyncProvider, storageProvider, signalsProvider],
+    use: () => [
+      itemTypesProvider,
+      sentinelsProvider,
+      undoProvider,
+      userStorageSyncProvider,
+      storageProvider,
+      signalsProvider,
+    ],
     cnf: async () => ({}),
   })
   await initPersistentStores(async () => ({
@@ -143,7 +151,8 @@ const page = {
         if (seen.has(item)) faults.push(`${item.nm} stands twice`)
         seen.add(item)
         if (tree.getItemById(item.id) !== item) faults.push(`${item.nm} isn't the item of its id`)
-        for (const child of item.ch) if (child.pa !== item) faults.push(`${child.nm} doesn't know its parent ${item.nm}`)
+        for (const child of item.ch)
+          if (child.pa !== item) faults.push(`${child.nm} doesn't know its parent ${item.nm}`)
       }
       tree.idToItemMap.applyToAll(item => {
         if (!seen.has(item)) faults.push(`${item.nm} is live but nowhere`)
@@ -156,10 +165,9 @@ const page = {
   outline(): string {
     return JSON.stringify(
       Object.fromEntries(
-        getProjectTrees().map(tree => [
-          tree.getShareId() ?? "main",
-          parseItemDataIntoInitializationDataFormat(tree.rootProject),
-        ]),
+        getProjectTrees()
+          .filter(tree => tree.isInGlobalTree())
+          .map(tree => [tree.getShareId() ?? "main", parseItemDataIntoInitializationDataFormat(tree.rootProject)]),
       ),
     )
   },

@@ -48,6 +48,7 @@ export class Device {
   readonly log: string[] = []
   private readonly random: SeededRandom
   private runs = 0
+  private onlineListeners: (() => void)[] = []
 
   constructor(
     readonly name: string,
@@ -84,6 +85,18 @@ export class Device {
     this.network.cutSockets()
   }
 
+  goOffline(): void {
+    this.network.isOnline = false
+    this.network.cutSockets()
+  }
+
+  /** The line works again, and the browser tells the page so. */
+  goOnline(): void {
+    this.network.isOnline = true
+    this.network.lostRequests = this.network.lostReplies = 0
+    if (this.isRunning) for (const listener of this.onlineListeners) listener()
+  }
+
   async restart(): Promise<void> {
     this.kill()
     await this.start()
@@ -111,7 +124,11 @@ export class Device {
     const note = (...values: unknown[]) => {
       this.log.push(values.map(value => (value as Error)?.stack ?? String(value)).join(" "))
     }
+    this.onlineListeners = []
     return {
+      addEventListener: (type: string, listener: () => void) => {
+        if (type === "online") this.onlineListeners.push(listener)
+      },
       ...this.network.connect(isAlive),
       disk: this.disk.connect(isAlive),
       setTimeout,
@@ -120,6 +137,8 @@ export class Device {
       clearInterval: (timer?: { order: number }) => clock.cancel(timer?.order),
       setImmediate: (action: () => void) => setTimeout(action, 0),
       queueMicrotask,
+      // Leaving the page isn't played: it goes on as if the user had come back at once.
+      location: { origin: "http://localhost", href: "", search: "", hash: "" },
       now: () => clock.now,
       random: () => random.next(),
       performance: { now: () => clock.now },

@@ -185,6 +185,7 @@ export class Person {
   }
 
   async #request(path: string, init: RequestInit): Promise<Response> {
+    this.test.now++
     const headers = new Headers({ "x-requested-with": "XMLHttpRequest", cookie: this.cookie })
     for (const [name, value] of Object.entries(init.headers ?? {})) headers.set(name, value as string)
     const response = await this.test.service.request(new Request(`http://localhost${path}`, { ...init, headers }))

@@ -28,7 +28,12 @@ export class World {
 
   /** A device of the user, running. */
   async device(user: string): Promise<Device> {
-    const device = new Device(`${user} ${this.devices.length}`, this.clock, this, this.seed * 1000 + this.devices.length)
+    const device = new Device(
+      `${user} ${this.devices.length}`,
+      this.clock,
+      this,
+      this.seed * 1000 + this.devices.length,
+    )
     this.devices.push(device)
     await this.logIn(device, user)
     await device.start()
@@ -57,7 +62,8 @@ export class World {
 
   /** Lets every running device send and hear everything. */
   async calm(): Promise<void> {
-    const isCalm = () => this.devices.every(({ isRunning, page }) => !isRunning || (!page.hasUnsavedData() && !page.isExchanging()))
+    const isCalm = () =>
+      this.devices.every(({ isRunning, page }) => !isRunning || (!page.hasUnsavedData() && !page.isExchanging()))
     await this.clock.until(isCalm)
     // Signals and the exchanges that they bring, also when those fail at first.
     await this.clock.advance(6_000)

@@ -9,6 +9,7 @@ import {
 } from "../../editor/caret"
 import { ioc } from "../../metal/registries"
 import { search } from "../../org/ports/search"
+import { shell } from "../../org/ports/shell"
 import {
   type CaptureOptions,
   type ClientViewState,
@@ -25,7 +26,9 @@ import {
   blurFocusedContentOrInput,
   editsName,
   focusFirstChildOfSelected,
+  getContentBeingSaved,
   getCurrentlyFocusedContent,
+  isComposing,
   saveEditingContent,
   setContentText,
   storedText,
@@ -51,7 +54,7 @@ function saveClientViewState(options: CaptureOptions = {}): ClientViewState {
 }
 
 function captureContent({ editingContentText = true }: CaptureOptions): EditingContentInfo | null {
-  const content = getCurrentlyFocusedContent()
+  const content = getCurrentlyFocusedContent() ?? getContentBeingSaved()
   if (!content) return null
   const projectReference = getProjectReferenceFromElement(content)
   const info: EditingContentInfo = {
@@ -87,7 +90,10 @@ function restoreClientViewState(state: ClientViewState, options: RestoreOptions 
 }
 
 function restoreContent(info: EditingContentInfo, options: RestoreOptions): void {
+  if (isComposing()) return
   const { scrollToFocusBehavior = "doNotScrollIfOnScreen", focusAfterRestore = true } = options
+  // An item that undo has just brought back has no row before the page is drawn.
+  shell.drawNow()
   const rows = info.projectReference.getMatchingDomProject()
   const [row] = rows
   if (!row || rows.length > 1) return
@@ -123,7 +129,9 @@ export function bindEditingView(): void {
     restoreClientViewState,
     restoreSelectionState,
     saveEditingContent,
-    blurFocusedContent,
+    blurFocusedContent() {
+      if (!isComposing()) blurFocusedContent()
+    },
     blurFocusedContentOrInput,
     focusFirstChildOfSelected,
     getSelectedItems,

@@ -1,6 +1,7 @@
 import type { Provider } from "../../metal/app"
 import { bindEditingView } from "../commands/editing-view"
 import { itemFromKeyboardEvent } from "../commands/keys"
+import { followBrowserPrinting } from "../commands/page"
 import authProvider from "../systems/auth/provider"
 import outlineViewProvider from "../ui/provider"
 import { followAppState } from "./root/render-app"
@@ -14,6 +15,7 @@ const shellProvider: Provider = {
     app.resolver("editor:item-from-keyboard-event", () => itemFromKeyboardEvent)
     bindEditingView()
     followAppState()
+    followBrowserPrinting()
   },
 }
 

@@ -52,7 +52,7 @@ export const features: StartEntry[] = [
   { name: "doc/plugins/templates" },
   { name: "doc/shell/mobile-more-menu" },
   { name: "doc/shell/left-bar" },
-  { name: "editor/extras" },
+  { name: "editor/extras", load: () => import("../../editor/links") },
   { name: "doc/plugins/inline-search" },
   { name: "editor/formatting", load: () => import("../../editor/formatting/format-shortcuts") },
   { name: "editor/colors" },

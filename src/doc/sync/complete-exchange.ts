@@ -8,8 +8,9 @@ import { addAuxiliaryProjectTree } from "../trees/build-trees"
 import { completePushAndPoll, resetPushAndPoll } from "../trees/exchange/tree-exchange"
 import type { CompletedExchange, PushPollResponse, PushPollResult } from "../trees/exchange/types"
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
-import { DEFUNCT_PROJECT_TREES, getMainProjectTree, getProjectTrees } from "../trees/registry"
+import { getMainProjectTree, getProjectTrees } from "../trees/registry"
 import { clearStacks } from "../undo/undo"
+import { forgetSharedList } from "./forget-shared-list"
 import { treeOfResult } from "./prepare-reply"
 
 export interface CompletedExchanges {
@@ -82,12 +83,10 @@ function changesStructure({ results = [], newly_added_shared_project_trees }: Pu
   )
 }
 
+/** Also opens a list anew that was closed before: the service names it when its owner has let the user in again. */
 function addNewTrees({ newly_added_shared_project_trees: infos = [] }: PushPollResponse): boolean {
   for (const info of infos) {
-    const shareId = info.shareId!
-    const isKnown =
-      getSharedProjectTreeByShareId(shareId) ?? getSharedProjectTreeByShareId(shareId, DEFUNCT_PROJECT_TREES)
-    if (!isKnown) addAuxiliaryProjectTree(getAppState().user.id, info)
+    if (!getSharedProjectTreeByShareId(info.shareId!)) addAuxiliaryProjectTree(getAppState().user.id, info)
   }
   return infos.length > 0
 }
@@ -116,6 +115,9 @@ function completeTree(result: PushPollResult, isRedo: boolean): CompletedExchang
   if (completed.droppedOperations?.length) {
     reportWarn(new Error(`Operations refused by the service: ${JSON.stringify(completed.droppedOperations)}`))
   }
-  if (completed.makeDefunct) tree.makeDefunct()
+  if (completed.makeDefunct) {
+    tree.makeDefunct()
+    void forgetSharedList(tree.getShareId()!)
+  }
   return completed
 }

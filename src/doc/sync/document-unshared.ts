@@ -1,9 +1,8 @@
 import { ioc } from "../../metal/registries"
-import { shell } from "../../org/ports/shell"
-import { DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT } from "../classes/sentinels"
 import { contentsAreVisible } from "../trees/exchange/visible-contents"
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import { getMainProjectTree } from "../trees/registry"
+import { schedulePushAndPoll } from "./driver"
 
 const redirectDelayInMs = 3_000
 
@@ -12,13 +11,9 @@ export function handleDocumentUnshared(shareId: string): void {
   const main = getMainProjectTree()
   const tree = main.getShareId() === shareId ? main : getSharedProjectTreeByShareId(shareId)
   if (!tree) return
-  if (contentsAreVisible(tree)) {
-    showUnsharedAndRedirect()
-    return
-  }
-  // The placeholder then tells that the owner has removed the list.
-  tree.rootProject = DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT
-  shell.rerenderApp()
+  if (contentsAreVisible(tree)) showUnsharedAndRedirect()
+  // The service's answer closes the list, and its place then tells that the owner has removed it.
+  schedulePushAndPoll(1, true, shareId)
 }
 
 function showUnsharedAndRedirect() {

@@ -22,11 +22,30 @@ export function treeOfResult({ share_id }: PushPollResult): ProjectTree | null {
  */
 export async function prepareReply(reply: PushPollResponse): Promise<void> {
   markNeedRefreshedForUnknownUndeletes(reply)
+  const broughtBack = listsBroughtBack()
+  if (broughtBack.length) {
+    reply.newly_added_shared_project_share_ids = [
+      ...new Set([...(reply.newly_added_shared_project_share_ids ?? []), ...broughtBack]),
+    ]
+  }
   if (!needRefreshedProjectTree(reply)) return
   const data = await fetchInitializationData()
   // On disk first: the trees continue from this outline, and a start must find it there.
   if (pageGlobals.FULL_OFFLINE_ENABLED) await storeSnapshot(data)
   attachRefreshedProjectTrees(data, reply)
+}
+
+/**
+ * Lists that the user has deleted and then brought back. The page may have closed them meanwhile, and the service names
+ * only those that came by another way.
+ */
+function listsBroughtBack(): string[] {
+  const main = getMainProjectTree()
+  if (!main.inFlightOperationQueue.containsOperationType("undelete")) return []
+  return main
+    .getSharedSubtreePlaceholders()
+    .map(placeholder => placeholder.as!)
+    .filter(shareId => !getSharedProjectTreeByShareId(shareId))
 }
 
 async function storeSnapshot(data: InitializationData) {

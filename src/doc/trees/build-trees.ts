@@ -33,8 +33,8 @@ export function initializeProjectTrees(
     tree.postInit(keep)
   }
   if (snapshots) {
-    const auxiliary = trees.slice(1).map(tree => snapshots.get(tree)!)
-    void resaveInitializationData(snapshots.get(main)!, auxiliary, data)
+    const auxiliary = trees.slice(1).flatMap(tree => snapshots.get(tree) ?? [])
+    void resaveInitializationData(snapshots.get(main) ?? null, auxiliary, data)
   }
   return main.rootProject
 }

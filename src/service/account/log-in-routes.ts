@@ -32,6 +32,10 @@ export function addLogInRoutes(routes: Routes): void {
       secrets.makeCode("sign-up", email)
     }
     if (user ? user.password !== null : !mailer.reachesPeople) return { authType: "password" }
+    // Nobody should be able to fill another's mailbox.
+    const subject = `codes for ${email}`
+    if (failures.isReached(subject)) return { errors: { email: [tooOften] } }
+    failures.count(subject)
     sendCode(context, "log-in", email)
     return { authType: "code" }
   }

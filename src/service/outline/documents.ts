@@ -32,7 +32,6 @@ export class Documents {
   outline(document: UserId): StoredOutline {
     let outline = this.#outlines.get(document)
     if (!outline) {
-      if (this.#outlines.size >= keptOutlines) this.#outlines.clear()
       outline = new StoredOutline(this.db, document)
       this.#outlines.set(document, outline)
     }
@@ -41,6 +40,8 @@ export class Documents {
 
   /** Everything that `action` changes is stored together or not at all, before this returns. */
   change<T>(client: string | undefined, action: (effects: Effects) => T): T {
+    // Never in the middle of a change: two objects for one outline would each remember another order.
+    if (this.#outlines.size > keptOutlines) this.#outlines.clear()
     const effects = emptyEffects()
     let result: T
     try {

@@ -1,65 +1,91 @@
-import type { UserId } from "../../doc/model/item-record"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
 import { sharedRecord } from "./share-table"
-import type { StoredOutline } from "./stored-outline"
+import { rootId, type StoredOutline } from "./stored-outline"
 
-type Row = [parent: string, id: string, record: string, lm: number, lmb: UserId | null]
+/** All children of one item as text, and the parent of that item. */
+type Family = [parent: string, items: string, grandparent: string | null]
+
+/** JSON escapes line breaks within texts, so these only stand between items. */
+const separator = ",\n"
 
 /**
- * The records of all items below `top`, nested, as the text of a JSON list. Texts are only put together, never parsed,
- * and in a loop: an outline may hold 100,000 items, or thousands of levels.
+ * The records of all items below `top`, nested, as the text of a JSON list.
+ *
+ * Whole families come as one text each, and only those that hold further families are taken apart: making an object or
+ * even a text of every item takes most of the time with 100,000 items. Loops, because outlines may be thousands of
+ * levels deep.
  */
 export function itemsBelow(db: Db, outline: StoredOutline, top: string, withShares: boolean): string {
   const { whole, part } = statementsOf(db)
   const { document, shares } = outline
-  const rows = (top === "None" ? whole.all(document) : part.all({ document, top })) as Row[]
+  const rows = (top === rootId ? whole.all({ document }) : part.all({ document, top })) as Family[]
 
-  const startOf = new Map<string, number>()
-  for (let at = 0; at < rows.length; at++) if (rows[at]![0] !== rows[at - 1]?.[0]) startOf.set(rows[at]![0], at)
-
-  const showsShares = withShares && shares.anyOpen
-  const parts = ["["]
-  const waiting: number[] = []
-  let at = startOf.get(top) ?? rows.length
-  let parent = top
-  while (true) {
-    const row = rows[at]
-    if (row && row[0] === parent) {
-      const [, id, record, lm, lmb] = row
-      let text = `${record.slice(0, -1)},"lm":${lm}`
-      if (lmb !== null) text += `,"lmb":${lmb}`
-      const share = showsShares ? shares.at(id) : undefined
-      if (share?.isOpen) text += `,"shared":${JSON.stringify(sharedRecord(share))}`
-      at++
-      const children = startOf.get(id)
-      if (children === undefined) {
-        parts.push(text, rows[at]?.[0] === parent ? "}," : "}")
-      } else {
-        parts.push(text, ',"ch":[')
-        waiting.push(at)
-        at = children
-        parent = id
-      }
-    } else {
-      const next = waiting.pop()
-      if (next === undefined) break
-      at = next
-      parent = rows[at - 1]![0]
-      parts.push(rows[at]?.[0] === parent ? "]}," : "]}")
+  const families = new Map<string, string>()
+  const mixed = new Set<string>()
+  for (const [parent, items, grandparent] of rows) {
+    families.set(parent, items)
+    if (grandparent !== null) mixed.add(grandparent)
+  }
+  const settings = new Map<string, string>()
+  if (withShares && shares.anyOpen) {
+    for (const share of shares.all) {
+      if (!share.isOpen || !outline.isLive(share.item)) continue
+      settings.set(share.item, JSON.stringify(sharedRecord(share)))
+      mixed.add(outline.parentOf(share.item)!)
     }
   }
-  parts.push("]")
+
+  const parts = ["["]
+  const open: { items: string[]; at: number }[] = []
+  const enter = (parent: string) => {
+    const items = families.get(parent) ?? ""
+    open.push({ items: mixed.has(parent) ? items.split(separator) : [items], at: 0 })
+    return mixed.has(parent)
+  }
+  if (!enter(top)) return `[${families.get(top) ?? ""}]`
+  while (open.length) {
+    const family = open.at(-1)!
+    const item = family.items[family.at++]
+    if (item === undefined) {
+      open.pop()
+      parts.push(open.length ? "]}" : "]")
+      continue
+    }
+    if (family.at > 1) parts.push(separator)
+    const id = item.slice(idStart, idEnd)
+    const shared = settings.get(id)
+    const text = shared ? `${item.slice(0, -1)},"shared":${shared}}` : item
+    const children = families.get(id)
+    if (children === undefined) parts.push(text)
+    else if (mixed.has(id)) {
+      parts.push(text.slice(0, -1), ',"ch":[')
+      enter(id)
+    } else parts.push(text.slice(0, -1), ',"ch":[', children, "]}")
+  }
   return parts.join("")
 }
 
+// Every record begins with its id.
+const idStart = '{"id":"'.length
+const idEnd = idStart + 36
+
+const familiesOf = (where: string) => `
+  SELECT family.parent, family.items, (
+    SELECT above.parent FROM items above WHERE above.document = @document AND above.id = family.parent
+  )
+  FROM (
+    SELECT parent, group_concat(
+      substr(record, 1, ${idEnd + 1}) || ',"lm":' || lm || ifnull(',"lmb":' || lmb, '') || substr(record, ${idEnd + 2}),
+      ',' || char(10) ORDER BY place
+    ) AS items
+    FROM items INDEXED BY live_children
+    WHERE document = @document AND deleted_root IS NULL ${where}
+    GROUP BY parent
+  ) family`
+
 const statementsOf = statements(db => ({
-  whole: db
-    .prepare(
-      `SELECT parent, id, record, lm, lmb FROM items
-       WHERE document = ? AND deleted_root IS NULL ORDER BY parent, place`,
-    )
-    .raw(),
+  whole: db.prepare(familiesOf("")).raw(),
   part: db
     .prepare(
       `WITH RECURSIVE inside (id) AS (
@@ -68,8 +94,7 @@ const statementsOf = statements(db => ({
          SELECT child.id FROM inside CROSS JOIN items child INDEXED BY live_children
          ON child.document = @document AND child.parent = inside.id AND child.deleted_root IS NULL
        )
-       SELECT parent, id, record, lm, lmb FROM items
-       WHERE document = @document AND parent IN inside AND deleted_root IS NULL ORDER BY parent, place`,
+       ${familiesOf("AND parent IN inside")}`,
     )
     .raw(),
 }))

@@ -97,7 +97,7 @@ export class StoredOutline implements OutlineView {
     let node = this.#nodes.get(id)
     if (node === undefined) {
       node = (this.#sql.node.get(this.document, id) as Node | undefined) ?? null
-      if (this.#nodes.size > cachedNodes) this.#nodes.clear()
+      if (this.#nodes.size > cachedNodes) this.#forget()
       this.#nodes.set(id, node)
     }
     return node

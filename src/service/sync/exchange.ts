@@ -124,8 +124,10 @@ class Exchange {
     }
     if (tree.project_expansions_delta) this.#saveExpansions(shareId ?? "", tree.project_expansions_delta)
 
-    const stillOpen = !shareId || documents.access(request.user, shareId)
-    if (!stillOpen || (needsCopy && shareId && !this.#isShown(shareId))) {
+    const now = shareId ? documents.access(request.user, shareId) : undefined
+    // The page won't hear of a change of its own rights that it made itself.
+    if (now && now.level !== access!.level) needsCopy = true
+    if ((shareId && !now) || (needsCopy && shareId && !this.#isShown(shareId))) {
       return { share_id: shareId!, error: "shared_project_does_not_exist" }
     }
     const newest = documents.newest(document)

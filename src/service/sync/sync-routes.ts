@@ -28,7 +28,8 @@ export function addSyncRoutes(routes: Routes): void {
   const failures = new Map<string, number>()
 
   // The page goes on without a user only after 404. After any other failure it waits.
-  routes.open("get", "/get_user_data", ({ session }) => {
+  routes.open("get", "/get_user_data", ({ c, session }) => {
+    refuseSharedMain(c.req.query("share_id"))
     const user = session && !session.isPending ? context.users.byId(session.user) : undefined
     if (!user) throw new Refusal(404)
     return userData(context, user)

@@ -53,7 +53,7 @@ export function followerView(documents: Documents, access: Access, user: UserId,
   for (const id of ids) {
     const entry = byId.get(id)
     const change = changes.get(id)
-    let operations = entry ? (level === 3 && entry.adminOperations) || entry.operations : "[]"
+    let operations = entry ? (level === 3 && !change && entry.adminOperations) || entry.operations : "[]"
     if (change) {
       const time = entry?.clientTimestamp ?? documents.timeIn(document)
       const more = levelOperations(share, change.old, change.level, time)

@@ -2,6 +2,7 @@ import { focusItemNameStart } from "../../../editor/caret"
 import { platformFlags } from "../../../org/platform/flags"
 import { account } from "../../../org/ports/account"
 import { search } from "../../../org/ports/search"
+import { shell } from "../../../org/ports/shell"
 import { view } from "../../../org/ports/view"
 import { getAppState, updateState } from "../../../org/state/store"
 import { localStore } from "../../../org/storage/local-store"
@@ -28,6 +29,7 @@ export async function toggleCompletedVisibility(): Promise<void> {
   if (show) {
     blurFocusedContent()
     setShowCompleted(true)
+    shell.drawNow()
     await Promise.all(rowsToSlide().map(row => slideDown(row, timings.children)))
     view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
   } else {
@@ -35,6 +37,8 @@ export async function toggleCompletedVisibility(): Promise<void> {
     const above = focused && getPreviousProject(focused)
     await Promise.all(rowsToSlide().map(row => slideUp(row, timings.children)))
     setShowCompleted(false)
+    // Only then is the row gone, if it goes.
+    shell.drawNow()
     if (focused && !isNavigable(focused) && above !== focused && isNavigable(above)) focusItemNameStart(above)
     else view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
   }

@@ -5,7 +5,7 @@ import type { Item } from "../../classes/item"
 import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 import { slideUpAll, timings } from "../../ui/motion"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
-import { getCurrentlyFocusedContent } from "../content/focused-content"
+import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from "../content/focused-content"
 import { filterReadOnlyProjects, getProject, type Row, rowOf } from "../rows"
 import { clearItemSelection, getSelectedProjectsAndNavigableDescendants } from "../selection"
 import { zoomTo } from "../zoom"
@@ -43,8 +43,9 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
   for (const item of items) item.isAnimatingCompletion = true
   runInOperationBatchSynchronously(() => {
     for (const item of items) item.applyLocalComplete()
+    // Selected items stay selected: the same keys take the marks away again.
+    if (!platformFlags.mobileLayout && !zoomed && !fromSelection) focusBeside(items)
   })
-  if (!platformFlags.mobileLayout && !zoomed) focusBeside(items)
 
   const leaves = !shouldShowCompletedProjects() && !noAnimation
   if (leaves) {
@@ -66,7 +67,10 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
     // The user may have gone elsewhere or undone it.
     if (zoomed.isCurrentItem && zoomed.isCompleted && parent) await zoomTo(parent.projectReference)
   }
-  if (fromSelection && !shouldShowCompletedProjects()) clearItemSelection()
+  if (fromSelection && !shouldShowCompletedProjects()) {
+    clearItemSelection()
+    if (!platformFlags.mobileLayout && !getCurrentlyFocusedContentOrInput()) focusBeside(items)
+  }
 }
 
 function uncomplete(items: Item[], fromSelection: boolean) {

@@ -1,6 +1,6 @@
 import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret/place-caret"
 import { getAppState } from "../../../org/state/store"
-import { type ContentElement, isNavigable, ROW_SELECTOR, type Row } from "../rows"
+import { type ContentElement, isNavigable, ROW_SELECTOR, type Row, rowOf } from "../rows"
 
 /** The name or note being edited. */
 export function getCurrentlyFocusedContent(): ContentElement | null {
@@ -30,9 +30,9 @@ export function blurFocusedContentOrInput(): void {
 
 /** The caret goes to the first row below the page's title, or into the title when there is none. */
 export function focusFirstChildOfSelected(): void {
-  const zoomed = getAppState().currentItem?.projectReference
-  const row = (zoomed?.getVisibleChildren()[0] ?? zoomed)?.getElement()
-  if (row) focusItemNameStart(row)
+  const zoomed = getAppState().currentItem
+  const item = zoomed?.projectReference.getVisibleChildren()[0]?.getItem() ?? zoomed
+  if (item) focusItemNameStart(rowOf(item))
 }
 
 export function focusFirstProject(): void {

@@ -1,3 +1,4 @@
+export * from "./composition"
 export * from "./edit-note"
 export * from "./focused-content"
 export * from "./insert-text"

@@ -1,4 +1,6 @@
-import { clearItemUnsaved } from "../../classes/item-data"
+import { type CaretOffsets, getCaretInContent } from "../../../editor/caret"
+import { type ClientViewState, view } from "../../../org/ports/view"
+import { clearItemUnsaved, setItemUnsaved } from "../../classes/item-data"
 import type { Reference } from "../../classes/reference"
 import { contentTextFromElement, parseContentText } from "../../text/content-text"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
@@ -8,6 +10,12 @@ import { getCurrentlyFocusedContent } from "./focused-content"
 const PAUSE = 500
 
 let waiting: { element: Element; timer: ReturnType<typeof setTimeout> } | undefined
+/** Where the caret stood before what waits to be saved was typed. */
+let typedFrom: { element: Element; caret: CaretOffsets } | undefined
+/** Text is often saved because it loses the focus. Until that is done it is still what the user was editing. */
+let beingSaved: Element | undefined
+
+export const getContentBeingSaved = () => beingSaved
 
 /** Whether a content element edits its item's name; otherwise it edits the note. */
 export function editsName(content: Element): boolean {
@@ -26,10 +34,18 @@ export function saveContent(content: Element): void {
   saveNow(content)
 }
 
+/** The text is about to change: undoing the change will bring the caret back to where it is now. */
+export function noteCaretBeforeEdit(content: Element): void {
+  if (waiting?.element !== content) typedFrom = { element: content, caret: getCaretInContent(content) }
+}
+
 /** Saves after a pause in typing. A keystroke costs one timer. */
 export function saveContentDebounced(content: Element): void {
   const other = stopWaiting()
   if (other && other !== content && other.isConnected) saveNow(other)
+  // Until then no change from elsewhere may draw the stored text over it.
+  const item = getProjectReferenceFromElement(content).getItem()
+  if (item) setItemUnsaved(item, true)
   waiting = {
     element: content,
     timer: setTimeout(() => {
@@ -61,14 +77,29 @@ function saveNow(content: Element): void {
   const stored = storedText(reference, content)
   // Markup from elsewhere may read back in another form. What the user didn't touch stays as it is stored.
   if (!item.unsaved && (text === stored || text === parseContentText(stored).getText())) return
-  const own = !isInOperationBatch()
-  // Opening a batch saves the text being edited, which is what runs here.
-  if (own) startOperationBatch(true)
-  try {
+  runAsEdit(content, () => {
     if (editsName(content)) reference.applyLocalEdit(text, null)
     else reference.applyLocalEdit(null, text)
     clearItemUnsaved(item)
+  })
+}
+
+/** Runs an action as the step that holds what was typed last. Undoing it brings the caret to where the typing began. */
+export function runAsEdit(content: Element, action: () => void): void {
+  const own = !isInOperationBatch()
+  beingSaved = content
+  try {
+    // Without saving first: that is what runs here.
+    if (own) startOperationBatch(true, viewBeforeTyping(content))
+    action()
   } finally {
     if (own) finishOperationBatch()
+    beingSaved = undefined
   }
+}
+
+function viewBeforeTyping(content: Element): ClientViewState {
+  const state = view.saveClientViewState({ editingContentText: false, tagAutocompleterState: false })
+  if (state.editingContentInfo && typedFrom?.element === content) state.editingContentInfo.caret = typedFrom.caret
+  return state
 }

@@ -40,10 +40,12 @@ export async function clickExpandButton(row: Row, isClick = false, noFocus = fal
     await shell.rerenderApp()
   } else {
     item.isExpanded = true
+    // The children must be there to slide.
+    void shell.rerenderApp()
     await animateExpand(rowOf(item))
   }
   if (!noTrack) guides.fireTrackerEvent(isOpen ? "collapse" : "expand")
-  if (!isOpen) focus()
+  focus()
 }
 
 /** The click before, when this one is its second half. */

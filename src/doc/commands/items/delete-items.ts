@@ -4,7 +4,13 @@ import type { Item } from "../../classes/item"
 import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 import { finishOperationBatch, startOperationBatch } from "../../undo/batches"
 import { saveEditingContent } from "../content/save-content"
-import { getNeighbourProject, projectReferenceSubtreesContainAtLeastNProjects, type Row } from "../rows"
+import {
+  getNeighbourProject,
+  getNextProject,
+  projectReferenceSubtreesContainAtLeastNProjects,
+  type Row,
+  rowOf,
+} from "../rows"
 import { clearItemSelection, getSelectedProjectElements } from "../selection"
 import { zoomTo } from "../zoom"
 import { showConfirmDialog } from "./confirm"
@@ -48,8 +54,10 @@ export function deleteProjects(rows: Row[], options: DeleteOptions = {}): void {
     count = onlyLists ? references.reduce((sum, each) => sum + (each.getItem()?.countItemsInSubtree() ?? 0), 0) : 0
     mark = undoNoticeMark ?? (many || onlyLists)
 
-    if (!inOpenBatch) moveCaretAway(rows, focusNeighbour)
+    const placeCaret = inOpenBatch ? undefined : leaveRows(rows, focusNeighbour)
     for (const reference of references) reference.forItem(item => item.applyLocalDelete())
+    // Before the step ends, so that redo comes back here, and at once, so that no letter typed next is lost.
+    placeCaret?.()
   } finally {
     if (!inOpenBatch) finishOperationBatch(mark)
   }
@@ -107,33 +115,27 @@ export function deleteItemSelectedProjects(threshold = 100): boolean {
   return true
 }
 
-function moveCaretAway(rows: Row[], focusNeighbour: boolean) {
+/** Leaves a page that is about to go. Answers what puts the caret beside the deleted rows. */
+function leaveRows(rows: Row[], focusNeighbour: boolean): (() => void) | undefined {
   const root = rows.find(row => row.classList.contains("root"))
   if (root) {
     const parent = getProjectReferenceFromDomProject(root).getParent()
     if (parent) void zoomTo(parent)
-    return
+    return undefined
   }
-  if (!focusNeighbour) return
-  for (const row of rows) {
-    const [neighbour, isNext] = neighbourOutside(row, rows)
-    if (!neighbour) continue
-    const reference = getProjectReferenceFromDomProject(neighbour)
-    // The page draws the deletion first.
-    setTimeout(() => {
-      const target = reference.getElement()
-      if (target) (isNext ? focusItemNameStart : focusItemNameEnd)(target)
-    })
-    return
-  }
+  const [neighbour, isNext] = (focusNeighbour && neighbourOutside(rows)) || []
+  const item = neighbour && getProjectReferenceFromDomProject(neighbour).getItem()
+  return item && (() => (isNext ? focusItemNameStart : focusItemNameEnd)(rowOf(item)))
 }
 
-/** A neighbour that is deleted too can't take the caret. */
-function neighbourOutside(row: Row, deleted: Row[]): [Row | null, boolean] {
-  const gone = (candidate: Row) => deleted.some(each => each.contains(candidate))
-  const [neighbour, isNext] = getNeighbourProject(row)
-  if (!neighbour || !gone(neighbour)) return [neighbour, isNext]
-  const last = deleted.at(-1)!
-  const [after, afterIsNext] = getNeighbourProject(last)
-  return after && !gone(after) ? [after, afterIsNext] : [null, false]
+/** The row before the deleted ones, or else the one behind them. Between them rows may stay. */
+function neighbourOutside(rows: Row[]): [row: Row, isNext: boolean] | undefined {
+  const isGone = (candidate: Row) => rows.some(row => row.contains(candidate))
+  for (const row of rows) {
+    const [neighbour, isNext] = getNeighbourProject(row)
+    if (neighbour && !isGone(neighbour)) return [neighbour, isNext]
+    const next = getNextProject(row, true)
+    if (next !== row && !isGone(next)) return [next, true]
+  }
+  return undefined
 }

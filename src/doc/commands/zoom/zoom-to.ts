@@ -1,4 +1,6 @@
 import { getCaretInContent, setCaretInContent } from "../../../editor/caret"
+import { getFont } from "../../../org/kit/style/font-metrics"
+import { getTheme } from "../../../org/kit/style/themes"
 import { platformFlags } from "../../../org/platform/flags"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
@@ -11,6 +13,8 @@ import { getProjectReferenceFromElement, nameContent, type Row, rowOf } from "..
 import { zoomOffset } from "./zoom-offset"
 
 export type ZoomFocus = "first_child" | "last_selected" | "keep"
+
+let latestZoom = 0
 
 /** Makes an item fill the page. Its name glides to the title while the rows around it fade. */
 export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"): Promise<void> {
@@ -25,10 +29,14 @@ export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"
   }
   blurFocusedContentOrInput()
 
+  const place = Location.current
+  const zoom = ++latestZoom
   const zoomingOut = current.isDescendantOf(target)
   const animated = !platformFlags.mobileLayout && !isBoard(current.getItem()) && !isBoard(targetItem)
   if (zoomingOut) navigate(target, null, false)
   if (animated) await glide(zoomingOut ? current : target, zoomingOut ? target : current, zoomingOut)
+  // While the rows flew, the user may have chosen another place.
+  if (zoom !== latestZoom || (!zoomingOut && Location.current !== place)) return
   if (!zoomingOut) navigate(target, null, false)
   if (platformFlags.mobileLayout) return
 
@@ -74,7 +82,7 @@ async function glide(deeper: Reference, shallower: Reference, zoomingOut: boolea
 async function fadeNames(deeperRow: Row, shallowerRow: Row, zoomingOut: boolean): Promise<void> {
   const name = nameContent(deeperRow)
   const rowCopy = cloneForCrossfade(name)
-  const titleCopy = cloneForCrossfade(nameContent(shallowerRow))
+  const titleCopy = cloneForCrossfade(nameContent(shallowerRow), titleLook(shallowerRow))
   if (!name || !rowCopy || !titleCopy) return
   titleCopy.element.innerHTML = rowCopy.element.innerHTML
   name.style.visibility = "hidden"
@@ -82,6 +90,19 @@ async function fadeNames(deeperRow: Row, shallowerRow: Row, zoomingOut: boolean)
     await (zoomingOut ? crossfade(titleCopy, rowCopy, timings.zoom) : crossfade(rowCopy, titleCopy, timings.zoom))
   } finally {
     name.style.visibility = ""
+  }
+}
+
+/** The title's own look can't be read off the page: at home it is there, but invisible. */
+function titleLook(row: Row) {
+  const { settings } = getAppState()
+  const font = getFont(settings.font)
+  return {
+    fontSize: `${font.selectedNameFontSize}px`,
+    lineHeight: `${font.selectedNameLineHeight}px`,
+    fontWeight: "bold",
+    width: `${row.offsetWidth}px`,
+    color: getTheme(settings.theme).defaultFontColor,
   }
 }
 

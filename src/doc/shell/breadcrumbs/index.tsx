@@ -1,4 +1,5 @@
 import { type CSSProperties, useLayoutEffect, useRef, useState } from "react"
+import { flushSync } from "react-dom"
 import { Icon } from "../../../org/kit/icons/icon"
 import { MenuButton } from "../../../org/kit/menus/menu-button"
 import { cssClass } from "../../../org/kit/style/css-class"
@@ -25,21 +26,24 @@ export interface BreadcrumbsProps {
   itemsDisabled?: boolean
   maxWidth?: number
   showLastSeparator?: boolean
+  /** In place of the header's colours. */
+  customCSSColorStyles?: { notCurrentItemColor?: string; separatorItemColor?: string }
   onBreadcrumbClick?(event: React.MouseEvent): void
   style?: CSSProperties
 }
 
 const FONT = `${SYSTEM_FONT.uiFontSize} ${SYSTEM_FONT.fontFamily}`
 
+// It takes all the room there is, however short the path: the layout fits the path into what it measures.
 const rowClass = cssClass({
   display: "flex",
-  flexShrink: 1,
-  flexGrow: 1,
+  flex: "1 1 0",
   minWidth: 0,
   overflow: "hidden",
   alignItems: "center",
   fontFamily: SYSTEM_FONT.fontFamily,
   fontSize: SYSTEM_FONT.uiFontSize,
+  lineHeight: "48px",
 })
 
 /** The path from the top of the outline to an item. A click on a crumb zooms there. */
@@ -51,7 +55,10 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
   const trail = useZoomTrail(currentItem)
 
   useLayoutEffect(() => {
-    const observer = new ResizeObserver(([entry]) => setMeasured(Math.round(entry!.contentRect.width)))
+    const measure = () => setMeasured(row.current!.clientWidth)
+    measure()
+    // Drawn at once, or the path would show for a moment as it was before.
+    const observer = new ResizeObserver(() => flushSync(measure))
     observer.observe(row.current!)
     return () => observer.disconnect()
   }, [])
@@ -62,6 +69,8 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
   if (!hideCurrent) path.push(currentItem)
   const named = path.map(item => ({ item, width: measureTextWidth(crumbText(item, props.homeText), FONT) || 16 }))
   const runs = groupCrumbs(layOutCrumbs(named, maxWidth ?? measured, trail, threeDotPosition, sizes), sizes)
+
+  const { notCurrentItemColor, separatorItemColor } = props.customCSSColorStyles ?? {}
 
   const draw = (crumb: Crumb, isLast: boolean, inMenu = false) => {
     const isCurrent = crumb.item.id === currentItem.id
@@ -77,6 +86,8 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
         truncatedWidth={crumb.truncatedWidth}
         inMenu={inMenu}
         hasSeparator={!inMenu && !isCurrent && !(hideCurrent && isLast && !props.showLastSeparator)}
+        color={notCurrentItemColor}
+        separatorColor={separatorItemColor}
         onClick={props.onBreadcrumbClick}
       />
     )
@@ -89,7 +100,7 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
             <MenuButton actOnHover button={<FoldedButton />} label="More of the path">
               {crumbs.map(crumb => draw(crumb, false, true))}
             </MenuButton>
-            <Separator />
+            <Separator color={separatorItemColor} />
           </span>
         ) : (
           crumbs.map((crumb, index) => draw(crumb, index === crumbs.length - 1))
@@ -136,7 +147,7 @@ function FoldedButton() {
   )
 }
 
-function Separator() {
+function Separator({ color }: { color?: string }) {
   const theme = useTheme()
   return (
     <svg
@@ -144,7 +155,7 @@ function Separator() {
       width="5"
       height="8"
       aria-hidden
-      className={cssClass({ flexShrink: 0, color: theme.headerLightTextColor })}
+      className={cssClass({ flexShrink: 0, color: color ?? theme.headerLightTextColor })}
     >
       <path d="m1 1 3 3-3 3" fill="none" stroke="currentColor" strokeLinecap="round" strokeLinejoin="round" />
     </svg>
@@ -160,26 +171,37 @@ interface CrumbLinkProps {
   inMenu: boolean
   hasSeparator: boolean
   truncatedWidth: number | undefined
+  color: string | undefined
+  separatorColor: string | undefined
   onClick: ((event: React.MouseEvent) => void) | undefined
 }
 
 function CrumbLink(props: CrumbLinkProps) {
   const { item, text, isHome, isCurrent, isInert, inMenu, truncatedWidth } = props
   const theme = useTheme()
+  const colors = inMenu
+    ? { usual: theme.menuTextColor, hovered: theme.menuTextColor }
+    : { usual: props.color ?? theme.headerTextColor, hovered: props.color ?? theme.headerBreadcrumbHoverColor }
   const className = cssClass({
-    display: inMenu ? "block" : "inline-block",
+    display: isHome ? "flex" : inMenu ? "block" : "inline-block",
+    alignItems: "center",
     flexShrink: 0,
     overflow: "hidden",
     textOverflow: "ellipsis",
     whiteSpace: "nowrap",
     padding: "0 12px",
-    lineHeight: inMenu ? "24px" : "48px",
+    ...(isHome && { height: "1lh" }),
+    ...(inMenu && { lineHeight: "24px" }),
     boxSizing: "content-box",
-    color: isCurrent ? theme.headerBreadcrumbCurrentColor : theme.headerTextColor,
+    color: isCurrent ? theme.headerBreadcrumbCurrentColor : colors.usual,
     fontWeight: isCurrent && item.displayType === "board" ? "bold" : "normal",
     textDecoration: "none",
     cursor: isInert ? "default" : "pointer",
-    "&:hover": { color: isInert ? undefined : theme.headerBreadcrumbHoverColor, textDecoration: "none" },
+    "&:hover": {
+      color: isInert ? undefined : colors.hovered,
+      textDecoration: "none",
+      ...(inMenu && { backgroundColor: theme.headerButtonBackgroundHover }),
+    },
     "&:focus-visible": { outline: `2px solid ${theme.accent}`, outlineOffset: -4, borderRadius: 6 },
   })
   const content = isHome ? <Icon icon="home-alt" size="lg" title="Home" /> : text
@@ -205,7 +227,7 @@ function CrumbLink(props: CrumbLinkProps) {
           {content}
         </a>
       )}
-      {props.hasSeparator && <Separator />}
+      {props.hasSeparator && <Separator color={props.separatorColor} />}
     </>
   )
 }

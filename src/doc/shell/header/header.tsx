@@ -8,12 +8,14 @@ import { ToggleSwitch } from "../../../org/kit/primitives/toggle-switch"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { SMALL_SCREEN } from "../../../org/kit/style/units"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { useAppState } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { shouldShowCompletedProjects, toggleCompletedVisibility } from "../../commands/completion"
 import { navigateBackward, navigateForward } from "../../commands/location"
 import { Breadcrumbs } from "../breadcrumbs"
+import { leftBarOffset } from "../left-bar-offset"
 
 export const HEADER_HEIGHT = 48
 
@@ -27,6 +29,9 @@ declare module "../../../metal/keys" {
   }
 }
 
+/** A press on a button leaves the caret in the text. */
+const keepFocus = (event: React.MouseEvent) => event.preventDefault()
+
 /** The bar at the top: back, forward, the path to the zoomed item, and what features add. */
 export function Header() {
   const theme = useTheme()
@@ -37,7 +42,7 @@ export function Header() {
   const className = cssClass({
     position: "fixed",
     top: 0,
-    left: 0,
+    left: leftBarOffset(),
     right: 0,
     zIndex: 3,
     display: "flex",
@@ -59,7 +64,6 @@ export function Header() {
       {uiDecorators("header:left-bar-toggle")}
       <BackForwardButtons />
       <Breadcrumbs currentItem={currentItem} version={currentItem.version} />
-      <span className={cssClass({ flexGrow: 1 })} />
       {uiDecorators("header:search", null, { currentItem })}
       {uiDecorators("header:controls", ({ pieces }) => pieces.map(piece => piece()), { currentItem, pieces: [] })}
       {!currentItem.isMainDocumentRoot && uiDecorators("header:star")}
@@ -72,13 +76,19 @@ export function Header() {
 function BackForwardButtons() {
   const theme = useTheme()
   const { canNavigateBackward, canNavigateForward } = useAppState()
-  const color = (isOn: boolean) => ({ color: isOn ? theme.headerButtonColor : theme.headerButtonColorDisabled })
+  // Some themes' colour for what is disabled stands out on their dark header.
+  const look = (isOn: boolean) => ({
+    color: theme.headerButtonColor,
+    cursor: isOn ? "pointer" : "default",
+    opacity: isOn ? 1 : 0.35,
+  })
   return (
     <>
       <IconButton
         label="Back"
         disabled={!canNavigateBackward}
-        style={color(canNavigateBackward)}
+        style={look(canNavigateBackward)}
+        onMouseDown={keepFocus}
         onClick={navigateBackward}
       >
         <Icon icon="chevron-left" size="lg" />
@@ -86,7 +96,8 @@ function BackForwardButtons() {
       <IconButton
         label="Forward"
         disabled={!canNavigateForward}
-        style={color(canNavigateForward)}
+        style={{ ...look(canNavigateForward), [SMALL_SCREEN]: { display: "none" } }}
+        onMouseDown={keepFocus}
         onClick={navigateForward}
       >
         <Icon icon="chevron-right" size="lg" />
@@ -104,7 +115,11 @@ function ShowCompletedButton() {
       actOnHover
       label="Show completed"
       button={
-        <IconButton style={{ color: showCompleted ? theme.accent : theme.headerButtonColor }} onClick={toggle}>
+        <IconButton
+          onMouseDown={keepFocus}
+          style={{ color: showCompleted ? theme.accent : theme.headerButtonColor }}
+          onClick={toggle}
+        >
           <Icon icon="check" size="lg" />
         </IconButton>
       }

@@ -12,6 +12,7 @@ import { renderWatchers } from "../../../org/state/render-watchers"
 import { CopyBin, PasteBin } from "../../text/clipboard"
 import { OutlinePage } from "../../ui/page/outline-page"
 import { Header } from "../header/header"
+import { leftBarOffset } from "../left-bar-offset"
 import { applyGlobalStyles } from "./global-styles"
 import { OfflineNotice } from "./offline-notice"
 
@@ -48,6 +49,11 @@ export function AppRoot({ appState }: { appState: AppState }) {
       console.warn(error)
     }
   }, [theme, font])
+
+  const offset = leftBarOffset()
+  useLayoutEffect(() => {
+    Object.assign(document.body.style, { paddingLeft: offset ? `${offset}px` : "", transition: "padding-left .25s" })
+  }, [offset])
 
   if (!appState.currentItem) return null
   return (

@@ -1,10 +1,10 @@
-import { COLOR_GREEN_DARK, COLOR_RED } from "../../../org/kit/style/colors"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import type { Theme } from "../../../org/kit/style/theme"
 import { DEFAULT_THEME } from "../../../org/kit/style/themes"
 import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
 import { putRowStyles } from "../../ui/item/row-styles"
+import { putSharedStyles } from "./shared-styles"
 
 /** The rules of the whole page in a theme and a font. */
 export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
@@ -34,6 +34,10 @@ export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
     WebkitUserSelect: "none",
     "@media print": { background: DEFAULT_THEME.background, color: DEFAULT_THEME.defaultFontColor },
   })
+  putGlobalStyle("*", { WebkitTapHighlightColor: "transparent" })
+  putGlobalStyle("@media (prefers-reduced-motion: reduce)", {
+    "*, *::before, *::after": { transition: "none !important" },
+  })
   putGlobalStyle("#app", { overflow: "hidden" })
   putGlobalStyle(".project.animatingShowChildren .noted > .notes > .content", { WebkitLineClamp: "inherit" })
   putGlobalStyle("#cutAndCopyDetectionContainer", {
@@ -44,8 +48,7 @@ export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
     display: "none",
     userSelect: "text",
   })
-  putGlobalStyle(".tooltip--success", { background: COLOR_GREEN_DARK })
-  putGlobalStyle(".tooltip--error", { background: COLOR_RED })
+  putSharedStyles(theme)
   putGlobalStyle("::-webkit-scrollbar", theme.webkitScrollbar)
   putGlobalStyle("::-webkit-scrollbar-track", theme.webkitScrollbarTrack ?? {})
   putGlobalStyle("::-webkit-scrollbar-thumb", theme.webkitScrollbarThumb)

@@ -4,6 +4,7 @@ import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { getTimeSinceLastSave } from "../../trees/lookups"
+import { leftBarOffset } from "../left-bar-offset"
 
 /** Says that the service can't be reached, and since when nothing was sent. */
 export function OfflineNotice() {
@@ -18,7 +19,7 @@ export function OfflineNotice() {
           role="status"
           className={`offlineNotice ${cssClass({
             position: "fixed",
-            left: 0,
+            left: leftBarOffset(),
             right: 0,
             bottom: 0,
             zIndex: 2,

@@ -10,8 +10,12 @@ const mostOperations = 5_000
 /** In characters. Form encoding may make three of one. */
 const largestPush = 8_000_000
 
-/** Trees that a change from elsewhere couldn't be applied to. Their next exchange replaces them by a fresh copy. */
 const brokenTrees = new WeakSet<ProjectTree>()
+
+/** For a tree that a change from elsewhere couldn't be applied to: its next exchange replaces it by a fresh copy. */
+export function askForFreshCopy(tree: ProjectTree): void {
+  brokenTrees.add(tree)
+}
 
 export function needsFreshCopy(tree: ProjectTree): boolean {
   return brokenTrees.has(tree)
@@ -152,7 +156,7 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   if (errorEncountered) {
     // The stored state must stay one that a start can replay, so nothing of this answer is kept: a fresh copy of the
     // tree takes its place.
-    brokenTrees.add(tree)
+    askForFreshCopy(tree)
     return { ...nothingWrong, invalidResult: true, errorEncounteredRunningRemoteOperationsOnClient: true }
   }
   tree.mostRecentOperationTransactionId = newestId

@@ -13,7 +13,7 @@ export class ExpandCollapseAction {
   async performWithAnimation(): Promise<void> {
     if (this.methodName === "Expand") {
       this.item.isExpanded = true
-      await animateExpand(rowOf(this.item))
+      await this.animate()
       return
     }
     // The children are there until they have slid away.
@@ -25,6 +25,8 @@ export class ExpandCollapseAction {
   /** For callers that changed the item themselves. */
   async animate(): Promise<void> {
     if (this.methodName === "Expand") {
+      // The children must be there to slide. They are drawn as the row is looked up.
+      void shell.rerenderApp()
       await animateExpand(rowOf(this.item))
       return
     }

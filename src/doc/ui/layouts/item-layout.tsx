@@ -1,6 +1,7 @@
 import { memo } from "react"
 import type { LayoutProps } from "../item/layout-props"
 import { useStableBudgets } from "../window"
+import { BacklinkBreadcrumbs } from "./backlink-breadcrumbs"
 import { BulletItem } from "./bullet-item"
 import { PageRootList } from "./page-root-list"
 
@@ -10,5 +11,12 @@ export const ItemLayout = memo(function Layout(props: LayoutProps) {
   const budgets = useStableBudgets(props.maxToRenderByParent, item)
   const isMainContainer = isRoot || (itemTypeContext.itemType === "board" && itemTypeContext.depth === 1)
   const Chosen = itemTypeContext.depth === 0 ? PageRootList : BulletItem
-  return <Chosen {...props} isMainContainer={isMainContainer} maxToRenderByParent={budgets} />
+  return (
+    <Chosen
+      {...props}
+      isMainContainer={isMainContainer}
+      maxToRenderByParent={budgets}
+      renderBeforeName={item.isBacklink ? <BacklinkBreadcrumbs item={item} /> : undefined}
+    />
+  )
 })

@@ -1,5 +1,5 @@
 import { disappear } from "./moves"
-import { nextFrame, transition } from "./transition"
+import { nextFrame, prefersStillness, transition } from "./transition"
 
 export interface CrossfadeCopy {
   element: HTMLElement
@@ -62,7 +62,7 @@ export async function crossfade(
   target: CrossfadeCopy | undefined,
   duration = 5000,
 ): Promise<void> {
-  if (!source) return
+  if (!source || prefersStillness()) return
   if (!target) {
     place(source.element, source.rect.x, source.rect.y)
     await disappear(source.element, { dx: 0, dy: 0 }, duration)
@@ -85,8 +85,8 @@ export async function crossfade(
   place(target.element, startX, from.y)
   const fly = async (element: HTMLElement, last: Partial<CSSStyleDeclaration>) => {
     await transition(element, () => Object.assign(element.style, last), duration + 100)
-    await nextFrame()
-    element.remove()
+    // It covers the real one for a frame more: nobody waits for that, or the page would show as it was before.
+    void nextFrame().then(() => element.remove())
   }
   await Promise.all([
     fly(source.element, {

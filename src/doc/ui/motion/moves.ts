@@ -1,4 +1,4 @@
-import { nextFrame, transition } from "./transition"
+import { nextFrame, prefersStillness, transition } from "./transition"
 
 export interface Offset {
   dx: number
@@ -15,6 +15,7 @@ async function animate(
   duration: number,
   { before = {}, showBefore = false, after }: { before?: Styles; showBefore?: boolean; after: Styles },
 ): Promise<void> {
+  if (prefersStillness()) return
   Object.assign(element.style, before)
   if (showBefore) await nextFrame()
   const moving = Object.keys(after).filter(name => name === "opacity" || name === "transform")
@@ -48,16 +49,31 @@ export const fadeOut = (element: HTMLElement, duration = 5000) =>
 const sliding: Styles = { transformOrigin: "0 0", willChange: "transform, opacity" }
 
 export const slideUp = (element: HTMLElement, duration = 5000) =>
-  animate(element, duration, {
+  withRowsBelow(element, duration, "close", {
     before: { ...sliding, transform: "none" },
     after: { opacity: "0", transform: "scale(0.2, 0)" },
   })
 
 export const slideDown = (element: HTMLElement, duration = 5000) =>
-  animate(element, duration, {
+  withRowsBelow(element, duration, "open", {
     before: { ...sliding, opacity: "0", transform: "scale(0.2, 0)" },
     after: { opacity: "1", transform: "scale(1, 1)" },
   })
+
+/** What stands below closes up, or makes room, while the element slides. Else it would jump at the end. */
+async function withRowsBelow(
+  element: HTMLElement,
+  duration: number,
+  gap: "open" | "close",
+  looks: Parameters<typeof animate>[2],
+): Promise<void> {
+  if (prefersStillness()) return
+  const margins = ["0", `${-element.offsetHeight}px`]
+  if (gap === "open") margins.reverse()
+  const below = element.animate({ marginBottom: margins }, { duration, easing: "ease", fill: "both" })
+  await animate(element, duration, looks)
+  below.cancel()
+}
 
 export const move = (element: HTMLElement, offset: Offset, duration = 5000) =>
   animate(element, duration, { after: { transform: translate(offset) } })

@@ -1,6 +1,16 @@
 let running = 0
+/** What ends each wait for a movement early. */
+const waits = new Set<() => void>()
+let hurried = false
 
 export const timings = { zoom: 200, tagSearch: 200, children: 120 }
+
+const stillness = globalThis.matchMedia?.("(prefers-reduced-motion: reduce)")
+
+/** Every change shows at once: the user has asked for a page that doesn't move, or is typing on already. */
+export function prefersStillness(): boolean {
+  return hurried || (stillness?.matches ?? false)
+}
 
 /** Whether anything on the page still moves. */
 export function animationsAreInProgress(): boolean {
@@ -14,10 +24,15 @@ export function animationsAreInProgress(): boolean {
  * nobody who waits for an animation hangs.
  */
 export function transition(element: HTMLElement, start: () => void, timeout = 1000): Promise<void> {
+  if (prefersStillness()) {
+    start()
+    return Promise.resolve()
+  }
   running += 1
   return new Promise(resolve => {
     const finish = () => {
       running -= 1
+      forget(finish)
       clearTimeout(timer)
       cancelAnimationFrame(frame)
       element.removeEventListener("transitionend", ended)
@@ -28,6 +43,7 @@ export function transition(element: HTMLElement, start: () => void, timeout = 10
     const ended = (event: Event) => {
       if (event.target === element) finish()
     }
+    remember(finish)
     const timer = setTimeout(() => {
       console.warn("Transition timed out", element)
       finish()
@@ -44,13 +60,48 @@ export function transition(element: HTMLElement, start: () => void, timeout = 10
 
 /** The next frame, or a moment later in a window that gets none. */
 export function nextFrame(): Promise<void> {
+  if (hurried) return Promise.resolve()
   return new Promise(resolve => {
     const done = () => {
+      forget(done)
       clearTimeout(timer)
       cancelAnimationFrame(frame)
       resolve()
     }
+    remember(done)
     const timer = setTimeout(done, 100)
     const frame = requestAnimationFrame(done)
   })
+}
+
+function remember(finish: () => void) {
+  if (!waits.size) window.addEventListener("keydown", hurry, true)
+  waits.add(finish)
+}
+
+function forget(finish: () => void) {
+  waits.delete(finish)
+  if (!waits.size) window.removeEventListener("keydown", hurry, true)
+}
+
+/**
+ * A key never waits for a movement, nor gets lost in it. Everything jumps to its end before the key goes on, and what
+ * then has the focus gets the key.
+ */
+function hurry() {
+  hurried = true
+  setTimeout(() => {
+    hurried = false
+  })
+  for (const finish of [...waits]) finish()
+  // Whoever awaits a movement goes on before the next listener is called.
+  document.addEventListener("keydown", passOn, { capture: true, once: true })
+}
+
+function passOn(event: KeyboardEvent) {
+  const focused = document.activeElement
+  if (!event.isTrusted || !focused || focused === document.body || event.composedPath().includes(focused)) return
+  event.stopImmediatePropagation()
+  // Its letter goes to the focused element by itself.
+  if (!focused.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault()
 }

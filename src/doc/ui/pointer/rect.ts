@@ -1,3 +1,5 @@
+import { prefersStillness } from "../motion/transition"
+
 interface Box {
   top: number
   left: number
@@ -70,6 +72,7 @@ export class WindowViewport extends Rect {
   adjustTo(rect: Rect): void {
     if (rect.isEmpty) return
     const distance = rect.t < this.t ? rect.t - this.t : rect.b > this.b ? rect.b - this.b : 0
-    if (distance !== 0) window.scrollBy({ top: distance, behavior: "smooth" })
+    if (distance === 0) return
+    window.scrollBy({ top: distance, behavior: prefersStillness() ? "instant" : "smooth" })
   }
 }

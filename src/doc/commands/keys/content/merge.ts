@@ -1,9 +1,9 @@
 import { caretIsAt, focusItemNameEnd, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
 import { hooks } from "../../../../metal/registries"
 import { contentTextFromElement } from "../../../text/content-text"
-import { getMainProjectTree, getProjectReferenceFromDomProject } from "../../../trees/lookups"
+import { getProjectReferenceFromDomProject } from "../../../trees/lookups"
 import { runInOperationBatchSynchronously } from "../../../undo/batches"
-import { blurFocusedContent, editsName, setContentText } from "../../content"
+import { editsName, runAsEdit, saveContent, setContentText } from "../../content"
 import { deleteProjects, deleteProjectsWithWarning, projectIsEmpty, projectIsMergeable } from "../../items"
 import {
   type ContentElement,
@@ -28,7 +28,6 @@ export function pressBackspace(content: ContentElement, event?: Pick<ContentKeyE
   if (row.classList.contains("selected") || !caretIsAt(content, 0)) return
   if (projectIsEmpty(row) && !getProjectReferenceFromDomProject(row).isReadOnly()) {
     event?.preventDefault()
-    if (getMainProjectTree().getRootProject().children.length === 1) blurFocusedContent()
     deleteProjectsWithWarning([row])
     return
   }
@@ -47,18 +46,20 @@ function backspaceInNote(content: ContentElement, row: Row, event?: Pick<Content
   const text = contentTextFromElement([content])
   if (text.getPlainText().trim() === "") {
     event?.preventDefault()
-    content.replaceChildren()
-    focusItemNameEnd(row)
+    runAsEdit(content, () => {
+      content.replaceChildren()
+      saveContent(content)
+      focusItemNameEnd(row)
+    })
     return
   }
-  const caret = getCaretInContent(content)
-  if (caret.start !== caret.end || text.getPlainText().endsWith("\n")) return
-  // Without a line break behind it the engine would take the line that is being emptied away with the letter.
-  setContentText(content, text.insertAtCaret("\n", endOf(text.getPlainText())).getText())
-  setCaretInContent(content, caret.start)
+  const plain = text.getPlainText()
+  const { start, end } = getCaretInContent(content)
+  if (start !== end || end < plain.length || plain.at(-2) !== "\n") return
+  // A line break at the very end draws no line: the one that is being emptied would go with its last letter.
+  setContentText(content, text.insertAtCaret("\n", { start, end }).getText())
+  setCaretInContent(content, start)
 }
-
-const endOf = (text: string) => ({ start: text.length, end: text.length })
 
 // Delete at the end of a name joins the item with the one below.
 hooks.middleware("editor:keyboard-shortcut:del", (event, next) => {

@@ -15,8 +15,8 @@ import { getAppState } from "../../../../org/state/store"
 import { copyTextToClipboard } from "../../../../org/util/clipboard"
 import type { Item } from "../../../classes/item"
 import { contentTextFromElement } from "../../../text/content-text"
-import { getProjectReferenceFromDomProject } from "../../../trees/lookups"
 import { keepRowsInView } from "../../../ui/pointer"
+import { runInOperationBatchSynchronously } from "../../../undo/batches"
 import { completeProjectElements } from "../../completion"
 import { editNote, getCurrentlyFocusedContent, saveContentDebounced, setContentText } from "../../content"
 import { deleteProjectsWithWarning, duplicate, focusName, indentOrOutdent, moveProjectsUpOrDown } from "../../items"
@@ -165,8 +165,10 @@ function duplicateItem({ event, reference, item }: ContentKey) {
   event.preventDefault()
   const parent = reference.getParent()
   if (!item || !parent) return
-  const [copy] = duplicate([reference], parent, item.priority + 1) ?? []
-  if (copy) focusName(copy)
+  runInOperationBatchSynchronously(() => {
+    const [copy] = duplicate([reference], parent, item.priority + 1) ?? []
+    if (copy) focusName(copy)
+  })
 }
 
 function copyMirrorCode({ event, item }: ContentKey) {
@@ -196,16 +198,14 @@ function copyKeepingCaret(text: string) {
 }
 
 /** The text selection grows first. When it has nowhere to go in this name, whole items are selected. */
-function growSelection({ event, content, row, isName }: ContentKey, direction: "up" | "down") {
+function growSelection({ event, content, item, isName }: ContentKey, direction: "up" | "down") {
   event.stopPropagation?.()
-  if (!isName) return
-  const before = getCaretInContent(content)
-  requestAnimationFrame(() => {
-    if (getCurrentlyFocusedContent() !== content) return
-    const now = getCaretInContent(content)
-    const item = getProjectReferenceFromDomProject(row).getItem()
-    if (item && now.start === before.start && now.end === before.end) startItemSelectionWithProject(item, direction)
-  })
+  if (!isName || !item) return
+  const { start, end, reversed } = getCaretInContent(content)
+  const edge = direction === "up" ? 0 : contentTextFromElement([content]).getPlainText().length
+  if ((reversed ? start : end) !== edge) return
+  event.preventDefault()
+  startItemSelectionWithProject(item, direction)
 }
 
 function selectAll({ event, content }: ContentKey) {

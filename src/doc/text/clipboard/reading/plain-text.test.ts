@@ -1,8 +1,8 @@
 import { expect, test } from "vitest"
+import { showEntries } from "../../../../testing/show-paste-entries"
 import { pastedItemsToRecords } from "../item-records"
 import type { PasteEntries } from "../pasted-item"
 import { readPlainText } from "./plain-text"
-import { showEntries } from "./show-entries"
 
 test.each([
   { name: "lines", text: "a\n\nb\n", entries: "a, b" },

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest"
+import { showEntries } from "../../../../testing/show-paste-entries"
 import { allPastedItems } from "../pasted-item"
 import { cleanHtml } from "./clean-html"
 import { tidyOfficeContent } from "./office-levels"
 import { parseOpmlText } from "./opml"
 import { readPasted } from "./read-pasted"
-import { showEntries } from "./show-entries"
 
 function read(html: string, forNote = false) {
   const bucket = document.createElement("div")

@@ -6,7 +6,7 @@ import { closeDateAutocomplete, closeTagAutocomplete, Responders } from "../../.
 import { hooks } from "../../../../metal/registries"
 import { useTheme } from "../../../../org/kit/style/theme-context"
 import type { Item } from "../../../classes/item"
-import { saveContent } from "../../../commands/content"
+import { isComposing, noteCaretBeforeEdit, saveContent, setComposing } from "../../../commands/content"
 import type { ContentElement } from "../../../commands/rows"
 import { notifyContentFocused } from "../../../commands/selection"
 import { AttributeType } from "../../../text/attribute-registry"
@@ -55,7 +55,6 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
       editor,
       caret: new CaretTracker(editor),
       hover: new HoverTracker(editor),
-      composing: false,
       dropping: false,
     }
   })
@@ -67,6 +66,7 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
     getContentText(item).locateAttribute(AttributeType.Link!)
     const beforeInput = (event: InputEvent) => {
       if (takeOverNativeEdit(root, event)) return
+      if (!isComposing()) noteCaretBeforeEdit(root)
       hooks("editor:beforeinput", { editor, event }, undefined)
     }
     root.addEventListener("beforeinput", beforeInput)
@@ -82,14 +82,14 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
   // The version and the search stand for what the item shows
   useLayoutEffect(() => {
     // What the user is typing is never replaced by the stored text.
-    if (tools.composing || tools.dropping || item.unsaved) return
+    if (isComposing(editor.root) || tools.dropping || item.unsaved) return
     const text = getContentText(item)
     showContent(editor, text)
     setIsEmpty(text.isEmpty())
   }, [item, version, search, editor, getContentText])
 
   const processInput = (typed: string | null) => {
-    if (tools.composing || tools.dropping) return
+    if (isComposing() || tools.dropping) return
     setIsEmpty((element.current?.textContent ?? "").trim() === "")
     editor._enhance()
     processEdit(editor, typed)
@@ -117,7 +117,7 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
           notifyContentFocused(event.currentTarget)
         }}
         onBlur={event => {
-          tools.composing = false
+          setComposing(null)
           hooks("editor:blur", { editor, event }, () => {
             onBlur?.(event)
             caret.blur()
@@ -130,17 +130,18 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
         }}
         onCompositionStart={event =>
           hooks("editor:compositionstart", { editor, event }, () => {
-            tools.composing = true
+            noteCaretBeforeEdit(event.currentTarget)
+            setComposing(event.currentTarget)
           })
         }
         onCompositionEnd={event =>
           hooks("editor:compositionend", { editor, event }, () => {
-            tools.composing = false
+            setComposing(null)
             processInput(event.data)
           })
         }
         onInput={event => {
-          if (!tools.composing) setIsEmpty((event.currentTarget.textContent ?? "").trim() === "")
+          setIsEmpty((event.currentTarget.textContent ?? "").trim() === "")
           const { data, inputType } = event.nativeEvent as InputEvent
           const typed = inputType?.startsWith("insert") ? (data ?? null) : null
           hooks("editor:input", new EditorInputEvent(editor, event), () => processInput(typed))

@@ -2,7 +2,6 @@ import { applyFormatFlags, getCaretInContent, nodeListsEqual } from "../../../..
 import { Editor } from "../../../../editor/core/editor"
 import { Responders } from "../../../../editor/signals"
 import { guides } from "../../../../org/ports/guides"
-import { setItemUnsaved } from "../../../classes/item-data"
 import { saveContentDebounced } from "../../../commands/content"
 import type { ContentElement } from "../../../commands/rows"
 import { AttributeType } from "../../../text/attribute-registry"
@@ -19,8 +18,6 @@ export function processEdit(editor: Editor, typed: string | null): void {
   applyPendingFormats(root, text, typed)
   // An address is complete once a blank follows it.
   if (typed === " ") text.locateAttribute(AttributeType.Link!)
-  const { item } = editor
-  if (item) setItemUnsaved(item, true)
   showContent(editor, text)
   if (Responders.responders.length) Responders.send({ signal: "Edit", editor: new Editor(() => root) })
   guides.fireTrackerEvent("edit")

@@ -1,0 +1,192 @@
+import { TOTP } from "otpauth"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { Person, password, TestService } from "../../testing/service"
+
+let world: TestService
+beforeAll(async () => {
+  world = await TestService.start()
+})
+afterAll(() => world.close())
+
+const quarter = 900_000
+let count = 0
+const newPerson = () => world.person(`person${++count}`)
+const json = async (response: Promise<Response>) => (await response).json()
+const linkIn = (mail: string) => /http:\/\/localhost(\/accounts\/\S+)/.exec(mail)![1]!
+
+test("a new user signs up with a password and finds one empty item", async () => {
+  const ann = new Person(world, "ann@example.org")
+  expect((await ann.get("/get_user_data/")).status).toBe(404)
+  expect((await ann.get("/get_initialization_data")).status).toBe(401)
+  const lookUp = (allowSignup: string, beacon: string) =>
+    json(ann.post("/api/auth?client_version=23", { email: ann.email, allowSignup }, { pl_beacon: beacon }))
+  expect(await lookUp("false", "signup-screen")).toHaveProperty("errors.email")
+  expect(await lookUp("true", "login-screen")).toHaveProperty("errors.email")
+  expect(await ann.logIn()).toHaveProperty("errors.password")
+  expect(await lookUp("true", "signup-screen")).toEqual({ authType: "password" })
+  expect(await ann.logIn({ password: "too short" })).toHaveProperty("errors.password")
+  expect(await ann.logIn()).toEqual({ sid: expect.stringMatching(/^\w+$/) })
+
+  const { main, data } = await ann.load()
+  expect(main.rootProjectChildren).toMatchObject([{ nm: "" }])
+  expect(data.user).toMatchObject({ email: ann.email, hasPassword: true, firstName: "" })
+  const firstLoad = async () => Object.fromEntries((await json(ann.get("/get_user_data"))).globals).FIRST_LOAD_FLAGS
+  expect(await firstLoad()).toEqual({ isNewUser: true, showFriendRecommendation: false })
+  await ann.push([])
+  expect(await firstLoad()).toEqual({ isNewUser: false, showFriendRecommendation: false })
+})
+
+test("guessing a password is slowed down, also for addresses without an account", async () => {
+  const ann = await newPerson()
+  for (const email of [ann.email, "nobody@example.org"]) {
+    for (let guess = 0; guess < 5; guess++) {
+      expect(await ann.logIn({ email, password: "wrong guess" })).toEqual({
+        errors: { password: [expect.any(String)] },
+      })
+    }
+    expect(await ann.logIn({ email })).toHaveProperty("errors.__all__")
+  }
+  world.now += quarter
+  expect(await ann.logIn()).toHaveProperty("sid")
+})
+
+test("the page of one user never logs in or saves as another", async () => {
+  const ann = await newPerson()
+  const bob = await newPerson()
+  const before = await ann.outline()
+  expect(await ann.logIn({ email: bob.email, crosscheck_user_id: String(ann.id) })).toEqual({ logged_out: true })
+  const fields = { crosscheck_user_id: String(bob.id) }
+  const create: [string, object] = ["create", { projectid: "None", parentid: "None", priority: 0 }]
+  expect(await ann.exchange([ann.tree([create])], fields)).toEqual({ logged_out: true })
+  expect((await ann.post("/change_name", { name: "Bob", ...fields })).status).toBe(403)
+  expect(await ann.outline()).toBe(before)
+})
+
+test("log-ins end by logging out, after 90 days without use, and when the password changes", async () => {
+  const ann = await newPerson()
+  const other = await ann.secondPage()
+  const elsewhere = new Person(world, ann.email)
+  await elsewhere.logIn()
+  elsewhere.client = "unknown"
+  const heard = elsewhere.listen([])
+  const isIn = async (person: Person) => (await person.get("/get_settings")).status === 200
+
+  const change = (fields: object) => json(ann.post("/change_password", { ...fields }))
+  const next = { new_password1: "another horse", new_password2: "another horse" }
+  expect(await change({ ...next, old_password: "wrong guess" })).toHaveProperty("errors.old_password")
+  expect(await change({ ...next, new_password2: "typing slip", old_password: password })).toHaveProperty(
+    "errors.new_password2",
+  )
+  expect(await change({ ...next, old_password: password })).toEqual({ success: true })
+  expect([await isIn(ann), await isIn(elsewhere), heard]).toEqual([true, false, ["closed"]])
+  expect(await elsewhere.logIn()).toHaveProperty("errors.password")
+
+  for (let week = 0; week < 20; week++) {
+    world.now += 7 * 86_400_000
+    expect(await isIn(ann)).toBe(true)
+  }
+  world.now += 91 * 86_400_000
+  expect(await isIn(ann)).toBe(false)
+  await ann.logIn({ password: "another horse" })
+  const copy = ann.cookie
+  await ann.post("/ajax_logout")
+  ann.cookie = copy
+  expect([await isIn(ann), await isIn(other)]).toEqual([false, false])
+  expect(await ann.exchange([ann.tree([])])).toEqual({ logged_out: true })
+})
+
+test("a forgotten password, a new address and the end of an account go by links that work once", async () => {
+  const ann = await newPerson()
+  const reader = new Person(world, "")
+  const open = (path: string, form?: Record<string, string>) => (form ? reader.post(path, form) : reader.get(path))
+
+  const page = await (await open("/accounts/password_reset", { email: "<b>@example.org" })).text()
+  expect(page).not.toContain("<b>@")
+  await open("/accounts/password_reset/", { email: ann.email })
+  const reset = linkIn(world.mails().at(-1)!)
+  expect((await open(reset, { password: "third horse", repeated: "thrid horse" })).status).toBe(200)
+  expect(await ann.logIn({ password: "third horse" })).toHaveProperty("errors")
+  await open(reset, { password: "third horse", repeated: "third horse" })
+  expect((await open(reset, { password: "fourth horse", repeated: "fourth horse" })).status).toBe(404)
+  expect(await ann.logIn({ password: "third horse" })).toHaveProperty("sid")
+
+  const bob = await newPerson()
+  expect(await json(ann.post("/api/change_email", { email: bob.email }))).toMatchObject({ success: false })
+  expect(await json(ann.post("/api/change_email", { email: "new@example.org" }))).toEqual({ success: true })
+  const confirm = linkIn(world.mails().at(-1)!)
+  for (const email of [ann.email, "new@example.org"]) {
+    expect(await ann.logIn({ email, password: "third horse" })).toHaveProperty("sid")
+  }
+  await open(confirm)
+  expect(await ann.logIn({ password: "third horse" })).toHaveProperty("sid")
+  await open(confirm, {})
+  expect(await ann.logIn({ password: "third horse" })).toHaveProperty("errors")
+
+  await ann.post("/api/delete_account")
+  const end = linkIn(world.mails().at(-1)!)
+  await open(end)
+  expect((await ann.get("/get_settings")).status).toBe(200)
+  await open(end, {})
+  expect((await ann.get("/get_settings")).status).toBe(401)
+  expect(await ann.logIn({ email: "new@example.org", password: "third horse" })).toHaveProperty("errors")
+})
+
+test("the second factor", async () => {
+  const ann = await newPerson()
+  world.now += quarter
+  const demand = await ann.get("/api/mfa/init/")
+  expect([demand.status, await demand.json()]).toEqual([403, { authType: "password" }])
+  expect(await json(ann.post("/api/auth/sudo/", { password: "wrong guess" }))).toHaveProperty("errors")
+  expect(await json(ann.post("/api/auth/sudo/", { password }))).toEqual({})
+  const { secret, url, recovery_codes } = await json(ann.get("/api/mfa/init/"))
+  expect(url).toMatch(/^otpauth:\/\/totp\/Plorin/)
+  const code = () => new TOTP({ secret }).generate({ timestamp: world.now })
+  expect(await json(ann.post("/api/mfa/enable/", { mfa_code: "000000" }))).toHaveProperty("errors")
+  expect(await json(ann.post("/api/mfa/enable/", { mfa_code: code() }))).toEqual({})
+
+  const enter = async (path: string, fields: Record<string, string>) => {
+    expect(await ann.logIn()).toMatchObject({ is_mfa_required: true })
+    expect((await ann.get("/get_settings")).status).toBe(401)
+    return json(ann.post(path, fields))
+  }
+  expect(await enter("/api/auth/mfa/", { mfa_code: code() })).toHaveProperty("errors")
+  world.now += 60_000
+  expect(await enter("/api/auth/mfa/", { mfa_code: code() })).not.toHaveProperty("errors")
+  expect((await json(ann.get("/get_settings"))).mfa).toEqual({ enabled: true })
+
+  const first = recovery_codes[0]
+  expect(await enter("/api/auth/mfa/recovery-code/", { recovery_code: first })).toEqual({})
+  expect(await enter("/api/auth/mfa/recovery-code/", { recovery_code: first })).toHaveProperty("errors")
+  for (const recovery_code of recovery_codes.slice(1, -1))
+    await enter("/api/auth/mfa/recovery-code/", { recovery_code })
+  const last = await enter("/api/auth/mfa/recovery-code/", { recovery_code: recovery_codes.at(-1) })
+  expect(last.recovery_codes).toHaveLength(10)
+  await ann.post("/api/auth/sudo/", { password })
+  expect(await json(ann.post("/api/mfa/disable/"))).toEqual({})
+  expect(await ann.logIn()).toEqual({ sid: expect.any(String) })
+})
+
+test.each<[string, string, Record<string, string>, number]>([
+  ["from a foreign page", "/change_name", { origin: "http://localhost:3000" }, 403],
+  ["without the header that only the page sends", "/change_name", { "x-requested-with": "" }, 403],
+  ["from the service's own page", "/change_name", { origin: "http://localhost" }, 200],
+  ["with too long a body", "/change_name", { "content-length": String(2 ** 21) }, 413],
+  ["for an unknown path", "/no_such_path", {}, 404],
+  ["for an unknown feature", "/features/enable/nothing", {}, 404],
+])("a request %s", async (_name, path, headers, status) => {
+  const ann = await newPerson()
+  expect((await ann.post(path, { name: "Ann" }, headers)).status).toBe(status)
+})
+
+test.each<[string, Partial<{ url: string; cookie: string; origin: string }>, number]>([
+  ["nobody", { cookie: "" }, 401],
+  ["a foreign page", { origin: "http://localhost:3000" }, 403],
+  ["another user's page", { url: "/ws/signal/99999xabc/" }, 403],
+  ["another path", { url: "/ws/other/" }, 404],
+])("signals are refused to %s", async (_name, request, status) => {
+  const ann = await newPerson()
+  const line = { send: () => {}, close: () => {} }
+  const right = { url: `/ws/signal/${ann.client}/`, cookie: ann.cookie }
+  expect(world.service.openSignals({ ...right, ...request }, line)).toBe(status)
+  expect(world.service.openSignals({ ...right, url: "/ws/signal/unknown/" }, line)).toBeTypeOf("object")
+})

@@ -1,0 +1,136 @@
+import { copyFileSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs"
+import { createServer, type Socket } from "node:net"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import Database from "better-sqlite3"
+import { afterEach, expect, test } from "vitest"
+import WebSocket from "ws"
+import { id, Person, password, TestService } from "../testing/service"
+import { createService, FolderInUseError, startService } from "./index"
+import { copyDatabase } from "./storage/database-copies"
+
+const folders: string[] = []
+const newFolder = () => folders[folders.push(mkdtempSync(join(tmpdir(), "plorin-service-"))) - 1]!
+afterEach(() => {
+  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true })
+})
+
+test("only one service at a time works on a folder", async () => {
+  const dataFolder = newFolder()
+  const service = await createService({ dataFolder })
+  await expect(createService({ dataFolder })).rejects.toThrow(FolderInUseError)
+  await service.close()
+  await (await createService({ dataFolder })).close()
+})
+
+test("refuses a damaged database and one from a newer version, and copies whole ones", async () => {
+  const dataFolder = newFolder()
+  await (await createService({ dataFolder })).close()
+  const db = new Database(join(dataFolder, "plorin.db"))
+  for (let day = 1; day <= 16; day++) await copyDatabase(db, dataFolder, Date.UTC(2025, 0, day))
+  const copies = readdirSync(join(dataFolder, "copies")).sort()
+  expect(copies).toHaveLength(14)
+  expect(copies[0]).toContain("2025-01-03")
+  expect(new Database(join(dataFolder, "copies", copies[0]!)).prepare("SELECT count(*) FROM users").pluck().get()).toBe(
+    0,
+  )
+  db.pragma("user_version = 999")
+  db.close()
+  await expect(createService({ dataFolder })).rejects.toThrow("newer version")
+})
+
+test("everything answered is there after a crash", async () => {
+  const world = await TestService.start()
+  const ann = await world.person("ann")
+  await ann.plant("a")
+  await ann.push([["edit", { projectid: id("a"), name: "kept" }]])
+  // What a killed process leaves: the files as they are now, without any end.
+  const copy = newFolder()
+  for (const name of ["plorin.db", "plorin.db-wal"]) {
+    copyFileSync(join(world.folder, name), join(copy, name))
+  }
+  const again = new TestService()
+  again.now = world.now
+  await again.restart({ dataFolder: copy })
+  const same = new Person(again, ann.email)
+  same.cookie = ann.cookie
+  expect((await same.load()).main.rootProjectChildren).toMatchObject([{ nm: "kept" }])
+  await again.close()
+  await world.close()
+})
+
+test("serves requests and signals at a port, and the page to browsers", async () => {
+  const pageFolder = newFolder()
+  writeFileSync(join(pageFolder, "index.html"), "<title>Plorin</title>")
+  const service = await startService({ port: 0, dataFolder: newFolder(), pageFolder, passwordCost: 4 })
+  const { address } = service
+  const post = (path: string, form: Record<string, string>, headers = {}) =>
+    fetch(address + path, { method: "POST", body: new URLSearchParams(form), headers })
+
+  expect(await (await fetch(address)).text()).toContain("Plorin")
+  expect(await (await fetch(`${address}/global-settings.js`)).text()).toContain(`"PUBLIC_URL": "${address}"`)
+  expect((await fetch(`${address}/login/?next=x`, { redirect: "manual" })).headers.get("location")).toBe("/?next=x")
+  expect((await fetch(`${address}/..%2f..%2fetc/passwd`)).status).toBe(404)
+
+  await post("/api/auth", { email: "ann@example.org", allowSignup: "true" })
+  const response = await post("/api/auth", { email: "ann@example.org", password })
+  const cookie = response.headers.get("set-cookie")!.split(";")[0]!
+  expect(response.headers.get("set-cookie")).toContain("HttpOnly; SameSite=Lax")
+  const socket = new WebSocket(`${address.replace("http", "ws")}/ws/signal/unknown/`, { headers: { cookie } })
+  const heard = new Promise(resolve => socket.on("message", data => resolve(JSON.parse(String(data)))))
+  await new Promise(resolve => socket.on("open", resolve))
+  socket.send(JSON.stringify({ type: "do.subscribe", channels: [{ type: "ACCOUNT_UPDATE" }] }))
+  const headers = { cookie, "x-requested-with": "XMLHttpRequest" }
+  // Signals have no reply: asking until one comes tells that the subscription has arrived.
+  const asking = setInterval(() => post("/change_name", { name: "Ann" }, headers).catch(() => undefined), 20)
+  expect(await heard).toMatchObject({ channel: { type: "ACCOUNT_UPDATE" } })
+  clearInterval(asking)
+  await service.close()
+})
+
+test("a code goes by the mail server; a mail that can't be sent stays in the outbox", async () => {
+  const heard: string[] = []
+  const server = createServer((socket: Socket) => {
+    let isData = false
+    socket.write("220 hello\r\n")
+    socket.on("data", data => {
+      heard.push(data.toString())
+      const line = data.toString()
+      if (isData) {
+        isData = !line.endsWith("\r\n.\r\n")
+        if (!isData) socket.write("250 kept\r\n")
+      } else if (line.startsWith("DATA")) {
+        isData = true
+        socket.write("354 go on\r\n")
+      } else
+        socket.write(
+          line.startsWith("EHLO")
+            ? "250-hello\r\n250 8BITMIME\r\n"
+            : line.startsWith("QUIT")
+              ? "221 bye\r\n"
+              : "250 fine\r\n",
+        )
+    })
+  })
+  await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
+  const { port } = server.address() as { port: number }
+  const world = await TestService.start({
+    smtp: { host: "127.0.0.1", port, secure: false, from: "plorin@example.org" },
+  })
+  const ann = new Person(world, "ann@example.org")
+  const lookUp = async () => (await ann.post("/api/auth", { email: ann.email, allowSignup: "true" })).json()
+  expect(await lookUp()).toEqual({ authType: "code" })
+  await expect.poll(() => heard.join("")).toContain("QUIT")
+  const body = /\r\n\r\n([\s\S]*?)\r\n\.\r\n/.exec(heard.join(""))![1]!
+  const code = /\d{6}/.exec(Buffer.from(body, "base64").toString())![0]
+  expect(await ann.logIn({ password: "", code: "000000" === code ? "000001" : "000000" })).toHaveProperty("errors.code")
+  expect(await ann.logIn({ password: "", code })).toHaveProperty("sid")
+  expect((await ann.load()).data.user.hasPassword).toBe(false)
+  expect(await ann.logIn({ password: "", code })).toHaveProperty("errors.code")
+
+  await new Promise(resolve => server.close(resolve))
+  await lookUp()
+  await expect.poll(() => existsSync(join(world.folder, "outbox"))).toBe(true)
+  expect(world.mails().join()).toMatch(/To: ann@example.org[\s\S]*\d{6}/)
+  await world.close()
+})

@@ -1,0 +1,296 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import type { Operation } from "../../doc/operations/types"
+import { id, type Person, show, TestService, trees } from "../../testing/service"
+
+let world: TestService
+let ann: Person
+let bob: Person
+let share: string
+const link = "LinkToken1234567"
+let invitations = 0
+
+beforeAll(async () => {
+  world = await TestService.start()
+})
+afterAll(() => world.close())
+
+// Ann shares s by link and Bob has it in his outline.
+beforeEach(async () => {
+  ann = await world.person(`ann${++invitations}`)
+  bob = await world.person(`bob${invitations}`)
+  await ann.plant("p(s(a b(c) d)) o(x(y) z)")
+  share = await open("s", 2, `${link}${invitations}`)
+  await join(bob, `${link}${invitations}`)
+  await bob.load()
+})
+
+type Change = [string, object, number?]
+
+async function open(name: string, level: number, token: string): Promise<string> {
+  const { own } = await ann.push([
+    ["share", { projectid: id(name) }],
+    ["add_shared_url", { projectid: id(name), permission_level: level, access_token: token }],
+  ])
+  return own!.ops[0]!.data.share_id
+}
+
+async function join(person: Person, token: string): Promise<any> {
+  const reply = await (await person.post("/get-share-id/", { access_token: token })).json()
+  if (!reply.share_id) return reply
+  return (await person.post("/add_shared_subtree", { share_id: reply.share_id })).json()
+}
+
+const setLink = (level: number): Change => ["add_shared_url", { projectid: id("s"), permission_level: level }]
+const invite = (email: string, level: number, token: string): Change => [
+  "add_shared_email",
+  { projectid: id("s"), shared_email: email, permission_level: level, access_token: token },
+]
+const move = (name: string, parent: string, priority = 0): Change => [
+  "move",
+  { projectid: id(name), parentid: id(parent), priority },
+]
+const bulkMove = (names: string, parent: string): Change => [
+  "bulk_move",
+  { projectids_json: JSON.stringify(names.split(" ").map(id)), parentid: id(parent), priority: 0 },
+]
+const remove = (name: string): Change => ["delete", { projectid: id(name) }]
+const bring = (name: string, parent: string): Change => [
+  "undelete",
+  { projectid: id(name), parentid: id(parent), priority: 0 },
+]
+const rename = (name: string, to = "new"): Change => ["edit", { projectid: id(name), name: to }]
+
+const shared = async (person: Person) => {
+  const tree = (await person.load()).others.find(({ shareId }) => shareId === share)
+  return tree && show(tree.rootProjectChildren)
+}
+
+test("a follower sees the shared item and nothing around it, without tokens", async () => {
+  await ann.push([["enable_team_space", {}], invite("eve@example.org", 1, "InviteToken1")])
+  const { others, main } = await bob.load()
+  expect(main.rootProjectChildren[0]).toMatchObject({ as: share })
+  expect(others).toHaveLength(1)
+  expect(others[0]).toMatchObject({ ownerId: ann.id, shareId: share, shareType: "url", isReadOnly: false })
+  expect(others[0]!.rootProject).toMatchObject({ id: id("s"), nm: "s" })
+  expect(show(others[0]!.rootProjectChildren)).toBe("a b(c) d")
+  const text = JSON.stringify(others)
+  for (const secret of [link, "InviteToken1", "eve@example.org", '"o"', '"p"']) expect(text).not.toContain(secret)
+  expect((await ann.load()).main.rootProjectChildren[0]!.ch![0]!.shared).toMatchObject({
+    share_id: share,
+    email_shared_info: { emails: [{ email: "eve@example.org", permission_level: 1 }] },
+  })
+})
+
+const brief = ({ type, data }: Operation) =>
+  type === "bulk_create"
+    ? `new ${show(JSON.parse(data.project_trees))} at ${data.starting_priority}`
+    : `${type}${data.parentid === null ? " away" : ""}`
+
+test.each<[string, Change[], string[] | "copy", string]>([
+  ["edits inside, not outside", [rename("a"), rename("x"), rename("s")], ["edit", "edit"], "a b(c) d"],
+  ["moves within", [move("a", "b")], ["move"], "b(a c) d"],
+  ["moves out", [move("b", "o")], ["move away"], "a d"],
+  ["moves in with all below", [move("x", "s", 1)], ["new x(y) at 1"], "a x(y) b(c) d"],
+  ["moves several out", [bulkMove("a b x", "None")], ["bulk_move away"], "d"],
+  ["moves several in", [bulkMove("x z", "b")], ["new x(y) z at 0"], "a b(x(y) z c) d"],
+  ["moves some in and some within", [bulkMove("x a", "b")], "copy", "b(x(y) a c) d"],
+  ["moves a completed item in", [["complete", { projectid: id("y") }], move("x", "s")], "copy", "x(y) a b(c) d"],
+  ["deletes and restores inside", [remove("b"), bring("b", "s")], ["delete", "undelete"], "b(c) a d"],
+  ["restores elsewhere", [remove("b"), bring("b", "o")], ["delete"], "a d"],
+  ["restores what was deleted elsewhere", [remove("x"), bring("x", "s")], ["new x(y) at 0"], "x(y) a b(c) d"],
+  [
+    "restores, takes out and brings back",
+    [remove("a"), bring("a", "s"), move("a", "o"), move("a", "s")],
+    "copy",
+    "a b(c) d",
+  ],
+  ["moves the shared item itself", [move("s", "o")], [], "a b(c) d"],
+  ["invites somebody", [invite("eve@example.org", 1, "InviteToken2")], [], "a b(c) d"],
+])("while the owner %s, followers get just that", async (_name, changes, expected, after) => {
+  await ann.push(changes)
+  const { result, transactions } = await bob.push([], { share })
+  expect(result.need_refreshed_project_tree === true).toBe(expected === "copy")
+  if (expected !== "copy") {
+    expect(transactions.flatMap(({ ops }) => ops.map(brief))).toEqual(expected)
+  }
+  expect(result.new_most_recent_operation_transaction_id).toBe(ann.bases.get(""))
+  expect(await shared(bob)).toBe(after)
+})
+
+test("a follower's changes carry the author, and the shared item's own id for the root", async () => {
+  const paste = trees("n").replace("}", ',"cb":1,"ct":1}')
+  const { own } = await bob.push(
+    [["bulk_create", { parentid: "None", starting_priority: 0, project_trees: paste, executed_by: ann.id }, 70]],
+    { share },
+  )
+  expect(own!.ex).toBe(bob.id)
+  const { transactions } = await ann.push([])
+  expect(transactions).toEqual([own])
+  expect(own!.ops[0]!.data).toMatchObject({ parentid: id("s") })
+  const item = (await ann.load()).main.rootProjectChildren[0]!.ch![0]!.ch![0]!
+  expect(item).toEqual({ id: id("n"), nm: "n", ct: 70, cb: bob.id, lm: 70, lmb: bob.id })
+})
+
+const shareAgain: Change = ["share", { projectid: id("a") }]
+test.each<[string, number, Change, boolean]>([
+  ["edits the shared item", 2, rename("None"), true],
+  ["edits inside", 2, rename("c"), true],
+  ["only views", 1, rename("c"), false],
+  ["edits outside", 2, rename("x"), false],
+  ["deletes the shared item", 3, remove("s"), false],
+  ["moves the shared item", 3, move("s", "a"), false],
+  ["moves something out", 3, move("a", "o"), false],
+  ["takes something in", 3, move("x", "s"), false],
+  ["moves to nowhere", 3, ["move", { projectid: id("a"), parentid: null }], false],
+  ["shares without the right to", 2, shareAgain, false],
+  ["shares with the right to", 3, shareAgain, true],
+  [
+    "makes a placeholder",
+    3,
+    ["make_shared_subtree_placeholder", { projectid: id("a"), added_shared_project_share_id: "s" }],
+    false,
+  ],
+  ["sets the owner's read marks", 3, ["set_read_state", { read_state_changes: { x: 1 } }], false],
+  ["sends an unknown type", 3, ["their_plugin", {}], false],
+])("a follower %s at level %i", async (_name, level, change, allowed) => {
+  await ann.push([setLink(level)])
+  await bob.load()
+  const { own, result, reply } = await bob.push([change], { share })
+  expect(own!.ops[0]!.server_data).toEqual(allowed ? undefined : { was_noop: true })
+  expect(result.need_refreshed_project_tree === true).toBe(!allowed)
+  expect(reply.dropdown_message !== undefined).toBe(!allowed && (level === 1 || change === shareAgain))
+})
+
+test("a new level reaches the page as operations that it knows", async () => {
+  const heard = async () => (await bob.push([], { share })).transactions.flatMap(({ ops }) => ops)
+  const level = (permission_level: number) => ({
+    type: "add_shared_url",
+    data: { projectid: "None", permission_level },
+  })
+  await ann.push([setLink(1), rename("a")])
+  expect(await heard()).toMatchObject([{ type: "edit" }, level(1)])
+  await ann.push([setLink(3)])
+  const root = { projectid: id("s") }
+  expect(await heard()).toMatchObject([
+    level(3),
+    { type: "share", data: { ...root, share_id: share } },
+    { type: "add_shared_url", data: { ...root, permission_level: 3, access_token: `${link}${invitations}` } },
+  ])
+  await ann.push([invite("eve@example.org", 1, "InviteToken3")])
+  expect(await heard()).toMatchObject([{ type: "add_shared_email", data: { shared_email: "eve@example.org" } }])
+  await ann.push([setLink(2)])
+  expect(await heard()).toMatchObject([{ type: "unshare", data: root }, level(2)])
+})
+
+test.each<[string, Change[], Change[]]>([
+  ["turns the link off", [["remove_shared_url", { projectid: id("s") }]], [setLink(2)]],
+  ["unshares", [["unshare", { projectid: id("s") }]], [["share", { projectid: id("s") }], setLink(2)]],
+  ["deletes the shared item", [remove("s")], [bring("s", "p")]],
+  ["deletes what it lies in", [remove("p")], [bring("p", "None")]],
+])("when the owner %s, followers lose the list, and an undo gives it back", async (_name, change, undo) => {
+  const heard = bob.listen([{ type: "DOCUMENT_UNSHARED" }, { type: "OWNER_DOCUMENT_UPDATE" }])
+  await ann.push(change)
+  expect(heard).toEqual([{ type: "signal.entity.updated", shared_id: share, channel: { type: "DOCUMENT_UNSHARED" } }])
+  const error = "shared_project_does_not_exist"
+  expect((await bob.push([rename("a")], { share })).result).toEqual({ share_id: share, error })
+  const elsewhere = await bob.secondPage()
+  expect(await shared(bob)).toBeUndefined()
+
+  await ann.push(undo)
+  expect(heard).toHaveLength(2)
+  expect((await elsewhere.push([])).reply.newly_added_shared_project_share_ids).toEqual([share])
+  expect(await shared(bob)).toBe("a b(c) d")
+})
+
+test("an invitation belongs to the first account that uses it, also after it was removed by mistake", async () => {
+  const token = `InviteToken${invitations}`
+  const address = `eve${invitations}@example.org`
+  await ann.push([["remove_shared_url", { projectid: id("s") }], invite(address, 2, token)])
+  expect(world.mails().at(-1)).toMatch(new RegExp(`^To: ${address}[\\s\\S]*/s/s/${token}\n$`))
+  const eve = await world.person(`eve${invitations}`)
+  expect(await join(eve, token)).toMatchObject({ success: true })
+  expect(await join(bob, token)).toEqual({ error: "no_shared_project" })
+  const { transactions } = await ann.push([])
+  expect(transactions[0]!.ops[0]).toMatchObject({ type: "register_shared_email_user", data: { user_id: eve.id } })
+  expect((await eve.load()).others[0]!.shareType).toBe("email")
+
+  const register = (user_id: number): Change => [
+    "register_shared_email_user",
+    { projectid: id("s"), access_token: token, user_id },
+  ]
+  await ann.push([["remove_shared_email", { projectid: id("s"), shared_email: address }]])
+  expect(await shared(eve)).toBeUndefined()
+  const mails = world.mails().length
+  const again = invite(address, 2, token)
+  ;(again[1] as any).send_email_if_new = false
+  const { own } = await ann.push([again, register(bob.id), register(eve.id)])
+  expect(own!.ops.map(operation => operation.server_data?.was_noop)).toEqual([undefined, true, undefined])
+  expect(await shared(eve)).toBe("a b(c) d")
+  expect(world.mails()).toHaveLength(mails)
+})
+
+test("answers for lists that can't be added", async () => {
+  const token = `${link}${invitations}`
+  expect(await join(ann, token)).toEqual({ error: "own_shared_project", own_project_id: id("s") })
+  expect(await join(bob, "NoSuchToken")).toEqual({ error: "no_shared_project" })
+  const { error, placeholder_projectid } = await join(bob, token)
+  expect(error).toBe("already_added_shared_project")
+  expect((await bob.load()).main.rootProjectChildren[0]!.id).toBe(placeholder_projectid)
+  const add = async (person: Person) => (await person.post("/add_shared_subtree", { share_id: share })).json()
+  expect(await add(ann)).toEqual({ error: "adding_own_shared_project" })
+  const stranger = await world.person(`stranger${invitations}`)
+  expect(await add(stranger)).toEqual({ error: "no_shared_project" })
+  expect((await stranger.post("/get-auxiliary-tree-info/", { share_id: share })).status).toBe(404)
+  const fields = { share_id: share, access_token: token }
+  const info = await (await stranger.post("/get-auxiliary-tree-info/", fields)).json()
+  expect(show(info.rootProjectChildren)).toBe("a b(c) d")
+})
+
+test("a list added on one page appears on the other, and a new follower sees it as the owner has it open", async () => {
+  const eve = await world.person(`eve${invitations}`)
+  const other = await eve.secondPage()
+  await ann.exchange([{ ...ann.tree([]), project_expansions_delta: { [id("b").slice(0, 8)]: true, "0000006f": true } }])
+  await join(eve, `${link}${invitations}`)
+  expect((await other.push([])).reply.newly_added_shared_project_share_ids).toEqual([share])
+  expect((await other.push([])).reply.newly_added_shared_project_share_ids).toBeUndefined()
+  expect((await other.load()).others[0]!.serverExpandedProjectsList).toEqual([id("b").slice(0, 8)])
+})
+
+test("only those who may share make a team space, and its members are told", async () => {
+  const ask = (person: Person, what: string, owner = ann) =>
+    person.post(`/api/team-spaces/${what}/`, { project_id: id("s"), owner_id: String(owner.id) })
+  expect((await ask(bob, "enable")).status).toBe(403)
+  expect((await ask(ann, "enable", bob)).status).toBe(403)
+  expect((await ask(ann, "enable")).status).toBe(200)
+  const { transactions } = await bob.push([], { share })
+  expect(transactions[0]!.ops.map(({ type }) => type)).toEqual(["enable_team_space", "add_user_to_team_space"])
+  const space = async (person: Person, tree: "main" | "others") => {
+    const data = await person.load()
+    return (tree === "main" ? data.main : data.others[0]!).sharedData![id("s")]!.team_space
+  }
+  expect(await space(ann, "main")).toEqual({ is_team_space: true, is_member: true })
+  expect(await space(bob, "others")).toEqual({ is_team_space: true, is_member: false })
+  await ask(ann, "disable")
+  expect(await space(ann, "main")).toEqual({ is_team_space: false, is_member: false })
+})
+
+test("signals of a list go only to those who may see it, and to the author's other tree", async () => {
+  const inner = await (async () => {
+    await ann.push([
+      ["share", { projectid: id("b") }],
+      ["add_shared_url", { projectid: id("b"), permission_level: 2, access_token: `Inner${invitations}xxxx` }],
+    ])
+    return (await (await bob.post("/get-share-id/", { access_token: `Inner${invitations}xxxx` })).json()).share_id
+  })()
+  await bob.post("/add_shared_subtree", { share_id: inner })
+  await bob.load()
+  const stranger = await world.person(`stranger${invitations}`)
+  const channel = (shared_id: string) => ({ type: "EMBED_DOCUMENT_UPDATE", shared_id })
+  const nothing = stranger.listen([channel(share)])
+  const bobs = bob.listen([channel(share), channel(inner)])
+  await ann.push([rename("a")])
+  expect(bobs.map(({ channel }) => channel)).toEqual([channel(share)])
+  await bob.exchange([bob.tree([rename("c", "1")], share), bob.tree([rename("c", "2")], inner)])
+  expect(new Set(bobs.slice(1).map(({ channel }) => channel.shared_id))).toEqual(new Set([share, inner]))
+  expect(nothing).toEqual([])
+})

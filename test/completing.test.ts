@@ -1,0 +1,57 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
+import { type OutlinePage, openOutline } from "./outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline?.close())
+
+const rows = () => outline.page.locator(".page .project .project > .name .content").allTextContents()
+const showsRows = (...names: string[]) => vi.waitFor(async () => expect(await rows()).toEqual(names), { timeout: 2500 })
+const toggleShown = () => outline.page.locator(".header .iconButton:has(.icon--check)").click()
+
+beforeEach(async () => {
+  await outline.set("a")
+})
+
+test("completed items leave after a pause, and the caret goes on at once", async () => {
+  await toggleShown()
+  await outline.set("a / b| / c")
+  await outline.press("Control+Enter")
+  expect(await outline.show()).toBe("a / ✓ b / |c")
+  expect(await rows()).toEqual(["a", "b", "c"])
+  await outline.page.waitForTimeout(700)
+  expect(await rows()).toEqual(["a", "b", "c"])
+  await showsRows("a", "c")
+  expect(await outline.show()).toBe("a / ✓ b / |c")
+
+  await outline.press("Control+z")
+  await showsRows("a", "b", "c")
+  expect(await outline.show()).toBe("a / b| / c")
+  await toggleShown()
+})
+
+test("an item that isn't completed any more stays", async () => {
+  await toggleShown()
+  await outline.set("a / b| / c")
+  await outline.press("Control+Enter Control+z")
+  await outline.page.waitForTimeout(1400)
+  await showsRows("a", "b", "c")
+  await toggleShown()
+})
+
+test("hiding completed items takes the caret to the row above", async () => {
+  await outline.set("a / ✓ b| / c{✓ d}")
+  await toggleShown()
+  await showsRows("a", "c")
+  expect(await outline.show()).toBe("|a / ✓ b / c{✓ d}")
+  await toggleShown()
+  await showsRows("a", "b", "c", "d")
+})
+
+test("a completed page leads to its parent", async () => {
+  await outline.set("a{@ b|{c}} / d")
+  await outline.press("Control+Enter")
+  await vi.waitFor(async () => expect(await outline.show()).toBe("@ a{✓ b|{c}} / d"), { timeout: 2500 })
+})

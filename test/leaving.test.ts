@@ -1,0 +1,41 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "./outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline?.close())
+
+const arrowOf = async (name: string) => outline.page.locator(`[projectid="${await outline.id(name)}"] > .name .expand`)
+
+/** Each begins in the same breath as the last letter. */
+const roads: [name: string, leave: () => Promise<unknown>][] = [
+  ["the home key", () => outline.press("Control+'")],
+  ["the browser's way back", () => outline.page.goBack()],
+  ["a zoom out", () => outline.press("Alt+ArrowLeft")],
+  ["a click on another row", () => outline.page.click("text=other")],
+  ["closing the list around it", async () => (await arrowOf("inner")).click()],
+  ["a reload", () => outline.reload()],
+  ["closing the window", () => outline.reopen()],
+]
+
+test.each(roads)("%s doesn't lose the last letters", async (_name, leave) => {
+  await outline.set("home")
+  await outline.set("@ page{inner{te|xt} / other}")
+  await outline.press("'abc'")
+  await leave()
+  await expect.poll(() => outline.client.show()).toContain("teabcxt")
+  expect(await outline.show()).toContain("teabcxt")
+  expect(await outline.mistakes()).toEqual([])
+})
+
+test("without a connection the letters wait on this machine", async () => {
+  await outline.set("te|xt")
+  await outline.served()
+  await outline.context.setOffline(true)
+  await outline.press("'abc'")
+  await outline.reopen(() => outline.context.setOffline(false))
+  expect(await outline.show()).toBe("teabcxt")
+  expect(await outline.served()).toBe("teabcxt")
+})

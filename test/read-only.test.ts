@@ -1,0 +1,40 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "./outline-page"
+import { readOutline } from "./outline-text"
+
+let owner: OutlinePage
+let outline: OutlinePage
+
+beforeAll(async () => {
+  ;[owner, outline] = await Promise.all([openOutline("list{ab{x} / cd // n}"), openOutline("mine")])
+  const [projectid, access_token] = [await owner.id("list"), "a-token-for-the-list"]
+  await owner.client.push([
+    ["share", { projectid }],
+    ["add_shared_url", { projectid, permission_level: 1, access_token }],
+  ])
+  const { share_id } = await outline.client.post("/get-share-id", { access_token })
+  await outline.client.post("/add_shared_subtree", { share_id })
+  await expect.poll(() => outline.show()).toContain("list")
+})
+afterAll(() => Promise.all([owner?.close(), outline?.close()]))
+
+test.each([
+  ["'x' Backspace Delete Control+Backspace", "a|b"],
+  ["Control+b Control+x Control+v", "[a|b"],
+  ["Enter", "ab|"],
+  ["Tab Shift+Tab Control+Shift+ArrowDown", "a|b"],
+  ["Control+Enter Control+Shift+Backspace", "a|b"],
+  ["Shift+Enter 'x'", "a|b"],
+])("in a list that may only be read %s changes nothing", async (keys, name) => {
+  const wanted = `list{${name}{x} / cd // n} / mine`
+  await outline.place(readOutline(wanted))
+  await outline.press(keys)
+  expect(await outline.show()).toBe(wanted)
+  expect(await outline.mistakes()).toEqual([])
+})
+
+test("the caret walks through it all the same", async () => {
+  await outline.place(readOutline("list{ab|{x} / cd // n} / mine"))
+  await outline.press("ArrowRight ArrowDown End ArrowDown 'y'")
+  expect(await outline.show()).toBe("list{ab{x} / cd // n} / y|mine")
+})

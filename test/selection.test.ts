@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest"
+import { type OutlinePage, openOutline } from "./outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline?.close())
+
+describe("the keyboard", () => {
+  test.each([
+    ["selects all of a page", "@ a{b / c{d}} / e", "Control+a Control+a", "@ * a{b / c{d}} / e"],
+    ["selects all at home", "a| / b{c}", "Control+a Control+a", "* a / * b{c}"],
+    ["grows downwards", "a| / b / c", "Shift+ArrowDown Shift+ArrowDown", "* a / * b / c"],
+    ["shrinks towards where it began", "a| / b / c", "Shift+ArrowDown Shift+ArrowDown Shift+ArrowUp", "* a / b / c"],
+    ["grows upwards into the parent", "a{|b} / c", "Shift+ArrowUp Shift+ArrowUp", "* a{b} / c"],
+    ["gives the child back", "a{|b} / c", "Shift+ArrowUp Shift+ArrowUp Shift+ArrowDown", "a{* b} / c"],
+    ["jumps over what is inside", "a|{b} / c", "Shift+ArrowDown Shift+ArrowDown", "* a{b} / * c"],
+    ["deletes what is selected", "a / b| / c", "Shift+ArrowDown Shift+ArrowDown Delete", "a|"],
+  ])("%s", async (_name, before, keys, after) => {
+    await outline.set(before)
+    for (const key of keys.split(" ")) {
+      await outline.press(key)
+      await outline.page.evaluate(() => new Promise(requestAnimationFrame))
+    }
+    await vi.waitFor(async () => expect(await outline.show()).toBe(after), { timeout: 1000 })
+  })
+})
+
+test("a drag to the edge scrolls and selects on", async () => {
+  const names = Array.from({ length: 120 }, (_, index) => `row ${index}`)
+  await outline.set(names.join(" / "))
+  const { mouse } = outline.page
+  const box = (await outline.page.getByText("row 3", { exact: true }).boundingBox())!
+  await mouse.move(box.x + 5, box.y + 8)
+  await mouse.down()
+  await mouse.move(box.x + 9, box.y + 10)
+  await mouse.move(box.x + 20, 795, { steps: 8 })
+  await vi.waitFor(async () => expect(await outline.page.evaluate(() => scrollY)).toBeGreaterThan(600))
+  await mouse.move(box.x + 20, 400, { steps: 4 })
+  const scrolled = await outline.page.evaluate(() => scrollY)
+  await outline.page.waitForTimeout(100)
+  expect(await outline.page.evaluate(() => scrollY)).toBe(scrolled)
+  await mouse.up()
+
+  const selected = (await outline.show()).split(" / ").flatMap((item, index) => (item.startsWith("* ") ? index : []))
+  expect(selected[0]).toBe(3)
+  expect(selected.length).toBeGreaterThan(25)
+  expect(selected).toEqual(selected.map((_, index) => index + 3))
+})

@@ -1,0 +1,149 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { checkKeys } from "./key-case"
+import { type OutlinePage, openOutline } from "./outline-page"
+import { readOutline, writeOutline } from "./outline-text"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline?.close())
+
+describe("Typing", () => {
+  test.each([
+    ["double blanks stay blanks", "a|b", "'  x  '", "a  x  |b"],
+    ["signs of markup are text", "|", "'a < b & c > d'", "a &lt; b &amp; c &gt; d|"],
+    ["at the end of bold goes on bold", "a<b>b|</b>", "'c'", "a<b>bc|</b>"],
+    ["at the start of bold stays plain", "a|<b>b</b>", "'c'", "ac|<b>b</b>"],
+    ["over a selection replaces it", "a[bc|d", "'x'", "ax|d"],
+    ["Ctrl+B makes a selection bold", "a[bc|d", "Control+b", "a<b>[bc|</b>d"],
+    ["Ctrl+B again takes it away", "a<b>[bc|</b>d", "Control+b", "a[bc|d"],
+    ["Ctrl+I and Ctrl+U add up", "a[bc|d", "Control+i Control+u", "a<i><u>[bc|</u></i>d"],
+    ["Ctrl+B at a bare caret waits for the next letters", "ab|", "Control+b 'cd'", "ab<b>cd|</b>"],
+    ["… and ends there", "ab|", "Control+b 'cd' Control+b 'ef'", "ab<b>cd</b>ef|"],
+    ["… and is forgotten when the caret goes elsewhere", "ab|", "Control+b ArrowLeft 'c'", "ac|b", 0],
+    [
+      "a web address becomes a link with the next blank",
+      "see |",
+      "'example.com '",
+      'see <a href="http://example.com">example.com</a> |',
+    ],
+    ["… not before", "see |", "'example.com'", "see example.com|"],
+    ["letters behind a link stay outside", '<a href="http://a.org">x|</a>', "' y'", '<a href="http://a.org">x</a> y|'],
+    ["emptied text takes letters again", "ab|", "Backspace Backspace 'c'", "c|"],
+    ["emptied bold text", "<b>ab|</b>", "Backspace Backspace 'c'", "c|"],
+    ["an emoji", "a|b", "'🙂'", "a🙂|b"],
+    ["tags and formats", "|", "'buy #milk now'", "buy #milk now|"],
+  ] as [string, string, string, string, number?][])("%s", async (_name, before, keys, after, steps) =>
+    checkKeys(outline, { before, keys, after, ...(steps !== undefined && { steps }) }),
+  )
+})
+
+/** Another device renames the item, and the page hears of it. */
+async function rename(name: string, to: string) {
+  await outline.client.push([["edit", { projectid: await outline.id(name), name: to }]])
+}
+
+describe("Composing", () => {
+  test("a word in bold text stays one, while another device renames the item", async () => {
+    await outline.set("<b>a|d</b> / x")
+    await outline.served()
+    await outline.compose(["b", "bc"])
+    await outline.client.push([["edit", { projectid: await outline.id("<b>ad</b>"), name: "other" }]])
+    await outline.client.push([["edit", { projectid: await outline.id("x"), name: "heard" }]])
+    await expect.poll(() => outline.page.innerText(".page")).toContain("heard")
+    await outline.compose([], "bc")
+    expect(await outline.show()).toBe("<b>abc|d</b> / heard")
+    expect(await outline.mistakes()).toEqual([])
+    expect(await outline.served()).toBe("<b>abcd</b> / heard")
+  })
+
+  test("Enter takes the word and splits nothing", async () => {
+    await outline.set("a| / b")
+    await outline.compose(["に", "にほ"])
+    const session = await outline.devtools()
+    const key = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 229, nativeVirtualKeyCode: 229 }
+    await session.send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...key })
+    await outline.compose([], "日本")
+    await session.send("Input.dispatchKeyEvent", { type: "keyUp", ...key })
+    expect(await outline.show()).toBe("a日本| / b")
+    await outline.press("Enter")
+    expect(await outline.show()).toBe("a日本 / | / b")
+  })
+
+  test("one that is given up leaves the text as it was", async () => {
+    await outline.set("a|b")
+    await outline.compose(["x", "xy", ""])
+    expect(await outline.show()).toBe("a|b")
+    await outline.press("'c' Enter")
+    expect(await outline.show()).toBe("ac / |b")
+  })
+
+  test("into an empty item, with the placeholder gone at once", async () => {
+    await outline.set("@ |")
+    await outline.compose(["x"])
+    expect(await outline.page.locator(".contentEditablePlaceholder").count()).toBe(0)
+    await outline.compose([], "xy")
+    expect(await outline.show()).toBe("@ xy|")
+  })
+})
+
+describe("The engine's own commands", () => {
+  test.each([
+    ["undo", "ab|", "'c'", "ab|"],
+    ["bold", "a[b|c", "", "a<b>[b|</b>c"],
+  ])("%s is the outline's", async (command, before, keys, after) => {
+    await outline.set(before)
+    await outline.press(keys)
+    await outline.page.evaluate(name => document.execCommand(name), command)
+    expect(await outline.show()).toBe(writeOutline(readOutline(after)))
+    expect(await outline.mistakes()).toEqual([])
+  })
+})
+
+test("typing wins over what another device writes into the same name", async () => {
+  await outline.set("ab| / x")
+  await outline.served()
+  const [ab, x] = [await outline.id("ab"), await outline.id("x")]
+  await outline.press("'c'")
+  await outline.client.push([
+    ["edit", { projectid: ab, name: "other" }],
+    ["edit", { projectid: x, name: "heard" }],
+  ])
+  await expect.poll(() => outline.page.innerText(".page")).toContain("heard")
+  await outline.press("'d'")
+  expect(await outline.served()).toBe("abcd / heard")
+  expect(await outline.show()).toBe("abcd| / heard")
+})
+
+test("a rename from elsewhere shows at once, and the caret stays in the text", async () => {
+  await outline.set("abc| / x")
+  await outline.served()
+  await rename("abc", "ab")
+  await expect.poll(() => outline.show()).toBe("ab| / x")
+})
+
+test("fast typing over many rows loses nothing", async () => {
+  await outline.set("|")
+  const rows = Array.from({ length: 40 }, (_, index) => `row ${index} word`)
+  await outline.page.keyboard.type(rows.join("\n"))
+  expect(await outline.show()).toBe(`${rows.join(" / ")}|`)
+  expect(await outline.served()).toBe(rows.join(" / "))
+})
+
+test("Up and Down walk the lines of a long name before they leave it", async () => {
+  const long = Array.from({ length: 60 }, (_, index) => `word${index}`).join(" ")
+  await outline.set(`a / ${long} / |c`)
+  const top = () =>
+    outline.page.evaluate(() => Math.round(getSelection()!.getRangeAt(0).getClientRects()[0]?.top ?? -1))
+  await outline.press("ArrowUp End")
+  const tops = [await top()]
+  for (;;) {
+    await outline.press("ArrowDown")
+    if ((await outline.show()).endsWith("|c")) break
+    tops.push(await top())
+  }
+  expect(tops.length).toBeGreaterThan(3)
+  expect(tops).toEqual([...new Set(tops)].sort((a, b) => a - b))
+  await outline.press("ArrowUp")
+})
