@@ -57,7 +57,20 @@ export default defineConfig({
         outDir: process.env.PLORIN_PAGE ?? "dist/page",
         target: "esnext",
         sourcemap: true,
-        rolldownOptions: { output: { keepNames: true } },
+        // Nearly all of it is needed at the start, and each file more costs the main thread time.
+        modulePreload: false,
+        chunkSizeWarningLimit: 2000,
+        rolldownOptions: {
+          output: {
+            keepNames: true,
+            codeSplitting: {
+              groups: [
+                { name: "libraries", test: /node_modules/ },
+                { name: "plorin", test: /\/src\// },
+              ],
+            },
+          },
+        },
       },
     },
     node: node(

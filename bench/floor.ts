@@ -52,7 +52,10 @@ export function startFloor(): void {
         request.onerror = () => reject(request.error)
       })
       const stored = await new Promise<any>((resolve, reject) => {
-        const request = database.transaction("initializationData").objectStore("initializationData").get("initializationData")
+        const request = database
+          .transaction("initializationData")
+          .objectStore("initializationData")
+          .get("initializationData")
         request.onsuccess = () => resolve(request.result)
         request.onerror = () => reject(request.error)
       })

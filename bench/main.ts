@@ -1,4 +1,18 @@
+import { parseArgs } from "node:util"
+import { benchModel } from "./model"
 import { benchPage } from "./page"
+import { benchService } from "./service"
 
-const [size = "100000", runs = "60"] = process.argv.slice(2)
-await benchPage(Number(size), Number(runs))
+const benches = { page: benchPage, model: benchModel, service: benchService }
+
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: { items: { type: "string", default: "100000" }, runs: { type: "string", default: "60" } },
+})
+const unknown = positionals.find(name => !Object.hasOwn(benches, name))
+if (unknown)
+  throw new Error(`There is no bench "${unknown}": name ${Object.keys(benches).join(", ")}, or none for all.`)
+
+for (const [name, bench] of Object.entries(benches)) {
+  if (!positionals.length || positionals.includes(name)) await bench(Number(values.items), Number(values.runs))
+}

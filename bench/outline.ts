@@ -16,8 +16,7 @@ export function makeOutline(size: number, seed = 1): ItemRecord[] {
   const random = new SeededRandom(seed)
   const phrase = (least: number, most: number) =>
     Array.from({ length: least + random.below(most - least + 1) }, () => random.pick(words)).join(" ")
-  const group = (digits: number) =>
-    Array.from({ length: digits }, () => random.below(16).toString(16)).join("")
+  const group = (digits: number) => Array.from({ length: digits }, () => random.below(16).toString(16)).join("")
 
   const top: ItemRecord[] = []
   let level = [top]

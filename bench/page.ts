@@ -3,7 +3,7 @@ import { type BrowserContext, type CDPSession, chromium, type Page } from "playw
 import { findChromium } from "../scripts/find-chromium.mjs"
 import type { ItemRecord } from "../src/doc/model/item-record"
 import { startService } from "../src/service"
-import { fillAccount, account } from "./fill-account"
+import { account, fillAccount } from "./fill-account"
 import { startFloor } from "./floor"
 import { makeOutline } from "./outline"
 import { median, printTable, type Sample } from "./table"
@@ -29,7 +29,12 @@ const ROWS = ".page .project"
  */
 export function benchPage(size: number, runs: number): Promise<void> {
   return withFolder(async dataFolder => {
-    const service = await startService({ port: 0, dataFolder, pageFolder: resolve("dist/page"), passwordCost: 4 })
+    const service = await startService({
+      port: 0,
+      dataFolder,
+      pageFolder: resolve(process.env.PLORIN_PAGE ?? "dist/page"),
+      passwordCost: 4,
+    })
     const browser = await chromium.launch({ executablePath: findChromium()!, args: quiet })
     try {
       const outline = makeOutline(size)
@@ -40,13 +45,13 @@ export function benchPage(size: number, runs: number): Promise<void> {
         headers: { origin: service.address, "x-requested-with": "XMLHttpRequest" },
       })
       await context.route("**/floor", route =>
-        route.fulfill({ contentType: "text/html", body: "<!doctype html><title>Floor</title><body>" }),
+        route.fulfill({ contentType: "text/html", body: "<!doctype html><title>Floor</title><body><p>Floor" }),
       )
       const bench = new PageBench(context, service.address, runs)
       await bench.keepOutline()
       await bench.start()
       for (const rows of [100, 1000]) await bench.edits(rows)
-      await bench.farDown(Math.min(10_000, size))
+      await bench.farDown(Math.min(10_000, size / 2))
       await bench.memory(outline)
       printTable(`The page with ${size.toLocaleString("en")} items, main thread time`, bench.samples)
     } finally {
@@ -143,7 +148,9 @@ class PageBench {
     for (let run = 0; run < few; run++) {
       bareCollapse.push(...(await bare.cost(1, () => page.evaluate(id => floor.collapse(id), parent))))
       bareExpand.push(
-        ...(await bare.cost(1, () => page.evaluate(([id, count]) => floor.expand(id, count), [parent, inside] as const))),
+        ...(await bare.cost(1, () =>
+          page.evaluate(([id, count]) => floor.expand(id, count), [parent, inside] as const),
+        )),
       )
     }
     add("collapse", 2.5, collapse, bareCollapse)
@@ -170,7 +177,10 @@ class PageBench {
     const steps: number[] = []
     const bareSteps: number[] = []
     const ids = () =>
-      far.page.evaluate(selector => [...document.querySelectorAll(selector)].map(row => row.getAttribute("projectid")!), ROWS)
+      far.page.evaluate(
+        selector => [...document.querySelectorAll(selector)].map(row => row.getAttribute("projectid")!),
+        ROWS,
+      )
     let known = new Set(await ids())
     for (let step = 0; step < 20; step++) {
       const [time] = await far.cost(1, () => far.page.evaluate(() => window.scrollBy(0, 700)))
@@ -239,6 +249,8 @@ class PageBench {
     await cdp.send("Performance.enable")
     /** The time of each run, the cost of measuring taken off. `after` puts things back and isn't measured. */
     const cost = async (runs: number, action: () => Promise<unknown>, after?: () => Promise<unknown>) => {
+      // A page in the background gets no frames.
+      await page.bringToFront()
       const idle: number[] = []
       for (let run = 0; run < 7; run++) idle.push(await busyTime(page, cdp, async () => {}))
       const times: number[] = []

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
 import { checkKeys } from "./key-case"
 import { type OutlinePage, openOutline } from "./outline-page"
+import { readOutline } from "./outline-text"
 
 let outline: OutlinePage
 beforeAll(async () => {
@@ -211,6 +212,31 @@ describe("The whole page", () => {
     await outline.press("Control+o")
     await expect.poll(() => outline.show()).toBe("|a / ✓ b / c")
     expect(await outline.page.locator(".project.done").count()).toBe(1)
+  })
+})
+
+describe("Deleting a lot", () => {
+  const list = (count: number) => Array.from({ length: count }, (_, index) => `x${index}`).join(" / ")
+
+  test("offers to take it back, whatever was done since", async () => {
+    await outline.set(`a / b|{${list(9)}} / c`)
+    await outline.press("Control+Shift+Backspace 'x' Enter 'y'")
+    expect(await outline.show()).toBe("ax / y| / c")
+    await outline.page.click("text=Undelete")
+    expect(await outline.show()).toContain(`ax / b|{${list(9)}} / y / c`)
+    expect(await outline.page.locator("text=items deleted").count()).toBe(0)
+  })
+
+  test("asks first above a hundred", async () => {
+    await outline.set(`a / b|{${list(100)}}`)
+    await outline.press("Control+Shift+Backspace")
+    await outline.page.waitForSelector("text=You are about to delete 101 nodes.")
+    await outline.press("Escape")
+    expect(await outline.show()).toContain("b")
+    await outline.place(readOutline(`a / b|{${list(100)}}`))
+    await outline.press("Control+Shift+Backspace")
+    await outline.page.click("text=Delete Nodes")
+    await expect.poll(() => outline.show()).toBe("a|")
   })
 })
 

@@ -7,167 +7,90 @@ beforeAll(async () => {
 })
 afterAll(() => outline?.close())
 
-type Modifier = "Control" | "Shift"
+const part = async (item: string, selector: string) =>
+  outline.page.locator(`[projectid="${await outline.id(item)}"] ${selector}`).first()
+const name = (item: string) => part(item, "> .name .content")
 
-/** One gesture of the mouse, on items by their names. */
-const mouse = {
-  click: async (name: string, ...modifiers: Modifier[]) => (await part(name, "> .name .content")).click({ modifiers }),
-  rightClick: async (name: string) => (await part(name, "> .name .content")).click({ button: "right" }),
-  bullet: async (name: string) => (await part(name, "> .name > .bullet")).click(),
-  async zoom(name: string) {
-    await mouse.bullet(name)
-    await outline.page.waitForSelector(`.project.root[projectid="${await outline.id(name)}"] .content:focus`)
-  },
-  arrow: async (name: string, clickCount = 1) => (await part(name, "> .name > .expand")).click({ clickCount }),
-  crumb: (text: string) => outline.page.locator(".breadcrumbs").getByText(text, { exact: true }).click(),
-  button: (label: string) => outline.page.getByRole("button", { name: label, exact: true }).click(),
+/** What a hand does, as the tables below write it: "zoom b, button Back". */
+const gestures: Record<string, (...words: string[]) => Promise<unknown>> = {
+  click: async item => (await name(item!)).click(),
+  "ctrl-click": async item => (await name(item!)).click({ modifiers: ["Control"] }),
+  "shift-click": async item => (await name(item!)).click({ modifiers: ["Shift"] }),
+  "right-click": async item => (await name(item!)).click({ button: "right" }),
+  bullet: async item => (await part(item!, "> .name > .bullet")).click(),
+  arrow: async item => (await part(item!, "> .name > .expand")).click(),
+  "double-arrow": async item => (await part(item!, "> .name > .expand")).click({ clickCount: 2 }),
+  crumb: text => outline.page.locator(".breadcrumbs").getByText(text!, { exact: true }).click(),
+  button: (...label) => outline.page.getByRole("button", { name: label.join(" "), exact: true }).click(),
   below: () => outline.page.locator(".listEndSpacer").click({ position: { x: 200, y: 100 } }),
+  back: () => outline.page.goBack(),
 
-  /** From one name to another, in steps as a hand makes them. */
-  async drag(from: string, to: string) {
-    const start = (await (await part(from, "> .name .content")).boundingBox())!
-    const end = (await (await part(to, "> .name .content")).boundingBox())!
-    await outline.page.mouse.move(start.x + 4, start.y + start.height / 2)
-    await outline.page.mouse.down()
-    await outline.page.mouse.move(start.x + 8, start.y + start.height / 2)
-    await outline.page.mouse.move(end.x + 12, end.y + end.height / 2 + (end.y < start.y ? -4 : 4), { steps: 6 })
-    await outline.page.mouse.up()
+  async zoom(item) {
+    await gestures.bullet!(item!)
+    await outline.page.waitForSelector(`.project.root[projectid="${await outline.id(item!)}"] .content:focus`)
+  },
+
+  async drag(from, to) {
+    const [start, end] = [(await (await name(from!)).boundingBox())!, (await (await name(to!)).boundingBox())!]
+    const { mouse } = outline.page
+    await mouse.move(start.x + 4, start.y + start.height / 2)
+    await mouse.down()
+    await mouse.move(start.x + 8, start.y + start.height / 2)
+    await mouse.move(end.x + 12, end.y + end.height / 2 + (end.y < start.y ? -4 : 4), { steps: 6 })
+    await mouse.up()
   },
 }
 
-async function part(name: string, selector: string) {
-  return outline.page.locator(`[projectid="${await outline.id(name)}"] ${selector}`).first()
-}
-
-type Case = [name: string, before: string, gesture: () => Promise<unknown>, after: string]
-
-const table = (cases: Case[]) =>
-  test.each(cases)("%s", async (_name, before, gesture, after) => {
+const table = (cases: [title: string, before: string, steps: string, after: string][]) =>
+  test.each(cases)("%s", async (_title, before, steps, after) => {
     await outline.set(before)
-    await gesture()
+    for (const step of steps.split(", ")) {
+      const [verb, ...words] = step.split(" ")
+      await gestures[verb!]!(...words)
+    }
     await vi.waitFor(async () => expect(await outline.show()).toBe(after), { timeout: 2000 })
     expect(await outline.mistakes()).toEqual([])
   })
 
-const both =
-  (...gestures: (() => Promise<unknown>)[]) =>
-  async () => {
-    for (const gesture of gestures) await gesture()
-  }
-const { click, rightClick, bullet, zoom, arrow, crumb, button, below, drag } = mouse
-
 describe("zooming", () => {
   table([
-    ["a bullet makes its item the page", "a{b{c}}", () => zoom("b"), "a{@ b{|c}}"],
-    ["an item without children takes the caret itself", "a{b}", () => zoom("b"), "a{@ |b}"],
-    ["a crumb leads out", "a{b{@ c{d}}}", () => crumb("a"), "@ a{|b{c{d}}}"],
-    [
-      "back returns, with the caret",
-      "a{b{c}}",
-      both(
-        () => zoom("b"),
-        () => button("Back"),
-      ),
-      "a{b{c}}",
-    ],
-    [
-      "and forward again",
-      "a{b{c}}",
-      both(
-        () => zoom("b"),
-        () => button("Back"),
-        () => button("Forward"),
-      ),
-      "a{@ b{|c}}",
-    ],
-    [
-      "so do the browser's own buttons",
-      "a{b{c}}",
-      both(
-        () => zoom("b"),
-        () => outline.page.goBack(),
-      ),
-      "a{b{c}}",
-    ],
+    ["a bullet makes its item the page", "a{b{c}}", "zoom b", "a{@ b{|c}}"],
+    ["an item without children takes the caret itself", "a{b}", "zoom b", "a{@ |b}"],
+    ["a crumb leads out", "a{b{@ c{d}}}", "crumb a", "@ a{|b{c{d}}}"],
+    ["back returns to the caret", "a{b{c|}}", "zoom b, button Back", "a{b{c|}}"],
+    ["and forward again", "a{b{c / d}}", "zoom b, click d, button Back, button Forward", "a{@ b{c / d|}}"],
+    ["so do the browser's own buttons", "a{b{c|}}", "zoom b, back", "a{b{c|}}"],
   ])
 })
 
 describe("folding", () => {
   table([
-    ["the arrow opens", "+ a{b{c}} / d", () => arrow("a"), "|a{b{c}} / d"],
-    ["and closes", "a{b{c|}} / d", () => arrow("a"), "+ |a{b{c}} / d"],
-    ["two clicks open everything below", "+ a{+ b{c}} / d", () => arrow("a", 2), "|a{b{c}} / d"],
-    ["or close it", "a{b{c}} / d", () => arrow("a", 2), "+ |a{+ b{c}} / d"],
+    ["the arrow opens", "+ a{b{c}} / d", "arrow a", "|a{b{c}} / d"],
+    ["and closes, with the caret inside", "a{b{c|}} / d", "arrow a", "+ |a{b{c}} / d"],
+    ["two clicks open everything below", "+ a{+ b{c}} / d", "double-arrow a", "|a{b{c}} / d"],
+    ["or close it", "a{b{c}} / d", "double-arrow a", "+ |a{+ b{c}} / d"],
   ])
 })
 
 describe("selecting items", () => {
   table([
-    ["a drag across names", "a / b / c / d", () => drag("a", "c"), "* a / * b / * c / d"],
-    ["upwards too", "a / b / c / d", () => drag("d", "b"), "a / * b / * c / * d"],
-    ["takes whole parents", "a{b{c}} / d", () => drag("a", "c"), "* a{b{c}} / d"],
-    [
-      "Ctrl-click adds one",
-      "a / b / c",
-      both(
-        () => click("a", "Control"),
-        () => click("c", "Control"),
-      ),
-      "* a / b / * c",
-    ],
-    [
-      "and takes it away",
-      "a / b",
-      both(
-        () => click("a", "Control"),
-        () => click("a", "Control"),
-      ),
-      "a / b",
-    ],
-    ["Shift-click selects up to there", "a| / b / c / d", () => click("c", "Shift"), "* a / * b / * c / d"],
-    [
-      "a second one moves the end",
-      "a / b| / c / d",
-      both(
-        () => click("d", "Shift"),
-        () => click("a", "Shift"),
-      ),
-      "* a / * b / c / d",
-    ],
-    [
-      "a click ends the selection",
-      "a / b",
-      both(
-        () => click("a", "Control"),
-        () => click("b"),
-      ),
-      "a / b|",
-    ],
-    [
-      "a right click keeps it",
-      "a / b",
-      both(
-        () => click("a", "Control"),
-        () => rightClick("a"),
-      ),
-      "* a / b",
-    ],
-    [
-      "a click on a selected bullet ends it",
-      "a / b",
-      both(
-        () => click("a", "Control"),
-        () => bullet("a"),
-      ),
-      "a / b",
-    ],
+    ["a drag across names", "a / b / c / d", "drag a c", "* a / * b / * c / d"],
+    ["upwards too", "a / b / c / d", "drag d b", "a / * b / * c / * d"],
+    ["takes whole parents", "a{b{c}} / d", "drag a c", "* a{b{c}} / d"],
+    ["Ctrl-clicks gather items", "a / b / c", "ctrl-click a, ctrl-click c", "* a / b / * c"],
+    ["and let them go", "a / b", "ctrl-click a, ctrl-click a", "a / b"],
+    ["Shift-click selects up to there", "a| / b / c / d", "shift-click c", "* a / * b / * c / d"],
+    ["a second one moves the end", "a / b| / c / d", "shift-click d, shift-click a", "* a / * b / c / d"],
+    ["a click ends the selection", "a / b", "ctrl-click a, click b", "a / b|"],
+    ["a right click keeps it", "a / b", "ctrl-click a, right-click a", "* a / b"],
+    ["a click on a selected bullet ends it, without zooming", "a / b", "ctrl-click a, bullet a", "a / b"],
   ])
 })
 
 describe("below the page", () => {
   table([
-    ["a click goes on writing in the last item", "a{b}", below, "a{b|}"],
-    ["the button adds an item", "a{b}", () => button("Add an item"), "a{b} / |"],
-    ["an empty page gets its first item", "a{@ b}", below, "a{@ + b{|}}"],
+    ["a click goes on writing in the last item", "a{b}", "below", "a{b|}"],
+    ["the button adds an item", "a{b}", "button Add an item", "a{b} / |"],
+    ["an empty page gets its first item", "a{@ b}", "below", "a{@ + b{|}}"],
   ])
 })

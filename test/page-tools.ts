@@ -75,15 +75,19 @@ export function installPageTools(): void {
         ch: children.map(toRecord),
       })
       top.projectTree.applyLocalBulkCreateChildren(top, 0, items.map(toRecord))
+      eachPair(items, top.children, ({ collapsed, children }, item) => {
+        if (children.length) item.isExpanded = !collapsed
+      })
     },
 
     async place(items) {
+      await pause()
+      const folded: Promise<void>[] = []
       eachPair(items, root().children, ({ collapsed, children }, item) => {
         if (!children.length || item.isExpanded !== collapsed) return
-        item.isExpanded = !collapsed
-        item.markChanged()
+        folded.push(scope.ioc(`ui:item:${collapsed ? "collapse" : "expand"}`)(item).performWithAnimation())
       })
-      await pause()
+      await Promise.all(folded)
       eachPair(items, root().children, ({ zoomed }, item) => {
         if (zoomed) go(item.url)
       })

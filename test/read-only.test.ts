@@ -14,7 +14,7 @@ beforeAll(async () => {
   ])
   const { share_id } = await outline.client.post("/get-share-id", { access_token })
   await outline.client.post("/add_shared_subtree", { share_id })
-  await expect.poll(() => outline.show()).toContain("list")
+  await outline.page.waitForSelector("text=list")
 })
 afterAll(() => Promise.all([owner?.close(), outline?.close()]))
 
@@ -30,6 +30,12 @@ test.each([
   await outline.place(readOutline(wanted))
   await outline.press(keys)
   expect(await outline.show()).toBe(wanted)
+  expect(await outline.mistakes()).toEqual([])
+})
+
+test("a word from an input method doesn't stay", async () => {
+  await outline.place(readOutline("list{a|b{x} / cd // n} / mine"))
+  await outline.compose(["x", "xy"], "xy")
   expect(await outline.mistakes()).toEqual([])
 })
 

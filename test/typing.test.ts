@@ -147,3 +147,53 @@ test("Up and Down walk the lines of a long name before they leave it", async () 
   expect(tops).toEqual([...new Set(tops)].sort((a, b) => a - b))
   await outline.press("ArrowUp")
 })
+
+test("walking over odd markup leaves it as it is stored", async () => {
+  const odd = [
+    "a&nbsp;b",
+    "<i><b>x</b></i>",
+    "<b>a</b><b>b</b>",
+    "x<br>y",
+    "<font>z</font>",
+    "1 &lt; 2 &amp;amp; 3",
+    '<a href="http://a.org">q',
+    "<b></b>",
+    "  two  blanks  ",
+    "see example.com",
+  ].join(" / ")
+  await outline.set(`start| / ${odd} / end`)
+  const before = await outline.served()
+  await outline.press("ArrowDown ".repeat(12))
+  expect(await outline.served()).toBe(before)
+  expect(await outline.show()).toContain("end|")
+})
+
+test("a letter changes its own text and nothing else on the page", async () => {
+  await outline.set(`ab| / ${Array.from({ length: 50 }, (_, index) => `row ${index}`).join(" / ")}`)
+  const changes = await outline.page.evaluateHandle(() => {
+    const found: string[] = []
+    const content = document.activeElement!
+    new MutationObserver(records => {
+      for (const { target } of records) if (!content.contains(target)) found.push((target as Element).outerHTML)
+    }).observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
+    return found
+  })
+  await outline.press("'cd ef' Backspace")
+  expect(await changes.jsonValue()).toEqual([])
+  expect(await outline.show()).toContain("abcd e|")
+})
+
+test("text dragged to another name is stored there", async () => {
+  await outline.set("one two| / three")
+  const box = async (text: string) => (await outline.page.locator(`text=${text}`).boundingBox())!
+  const [from, to] = [await box("one two"), await box("three")]
+  const { mouse } = outline.page
+  await mouse.dblclick(from.x + 4, from.y + 8)
+  await mouse.move(from.x + 6, from.y + 8)
+  await mouse.down()
+  await mouse.move(from.x + 12, from.y + 12)
+  await mouse.move(to.x + 1, to.y + 8, { steps: 8 })
+  await mouse.up()
+  await expect.poll(() => outline.show()).toMatch(/^ ?two \/ .*one.*three/)
+  expect(await outline.mistakes()).toEqual([])
+})

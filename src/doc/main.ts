@@ -6,10 +6,15 @@ import { cnf } from "./start/config-defaults"
 import { handleInitException } from "./start/handle-init-exception"
 import { use } from "./start/provider-list"
 
-try {
-  if (pageGlobals.FULL_OFFLINE_ENABLED) pageGlobals.FULL_OFFLINE_ENABLED = await takeStorageLock()
-  await App.start({ use, cnf })
-  setPageGlobal("ioc", ioc)
-} catch (error) {
-  await handleInitException(error)
+// Not at the top level: the features are loaded from the same file, which would wait for itself.
+void start()
+
+async function start() {
+  try {
+    if (pageGlobals.FULL_OFFLINE_ENABLED) pageGlobals.FULL_OFFLINE_ENABLED = await takeStorageLock()
+    await App.start({ use, cnf })
+    setPageGlobal("ioc", ioc)
+  } catch (error) {
+    await handleInitException(error)
+  }
 }

@@ -59,12 +59,16 @@ export class HookRegistry {
   }
 }
 
+function hasSteps(groups: HookGroup[], name: string): boolean {
+  for (let place = 0; place < groups.length; place++) if (groups[place]!.stepsFor(name).length) return true
+  return false
+}
+
 function run(groups: HookGroup[], name: string, value: any, final: any): any {
+  // The start runs some hooks for every item: a name without steps must cost next to nothing.
+  if (!hasSteps(groups, name)) return typeof final === "function" ? final(value) : final
+
   const finish = (last: unknown) => (typeof final === "function" ? final(last) : final)
-
-  // The start runs two hooks for every item: a name without steps must cost next to nothing.
-  if (!groups.some(group => group.stepsFor(name).length > 0)) return finish(value)
-
   // The position is shared by the whole call, so a step that calls `next` twice goes on after the last step run.
   let groupIndex = -1
   let stepIndex = 0

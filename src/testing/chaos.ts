@@ -14,13 +14,16 @@ export interface ChaosOptions {
  * Several devices of one user change the outline at random, over lines that lose requests and replies, while pages and
  * the service end and start again. In the end all outlines must be the service's, and no word may be lost.
  */
-export async function runChaos(seed: number, { steps = 60, note = () => {}, onFailure = async (_: string) => {} }: ChaosOptions = {}): Promise<void> {
+export async function runChaos(
+  seed: number,
+  { steps = 60, note = () => {}, onFailure = async (_: string) => {} }: ChaosOptions = {},
+): Promise<void> {
   const world = await World.open(seed)
   try {
     // Every third run deletes and undoes nothing and leaves each item to one device: there the last word is known.
     const chaos = new Chaos(world, new SeededRandom(seed), note, seed % 3 === 0, seed % 3 === 1)
     await chaos.prepare()
-    for (let step = 0; step < steps; step++) await chaos.step()
+    for (let step = seed % 5 ? 0 : -2 * steps; step < steps; step++) await chaos.step()
     await chaos.settle()
   } catch (error) {
     await onFailure((world as any).test.folder)
@@ -52,7 +55,9 @@ class Chaos {
     const first = await this.world.device("ann")
     first.page.paste("None", 0, JSON.stringify([{ nm: "A", ch: [{ nm: "B" }, { nm: "C" }, { nm: "D" }] }, { nm: "E" }]))
     await this.world.calm()
-    for (let count = 1 + this.random.below(2); count > 0; count--) await this.world.device("ann")
+    for (let count = 1 + this.random.below(2); count > 0; count--) {
+      await this.world.device("ann", this.keepsAll || this.random.chance(0.8))
+    }
     if (!this.isShared) return
 
     const [[list] = ["missing"]] = JSON.parse(first.page.items()) as Listed[]
@@ -77,11 +82,17 @@ class Chaos {
       const faults = isRunning && page.faults()
       if (faults) throw new Error(`${name}: ${faults}`)
     }
+    for (const { log, name } of world.devices) {
+      const trouble = log.find(line =>
+        /^(Type|Reference|Range|Syntax)Error|invalidResult|^BAD|undefined|couldn't resolve/.test(line),
+      )
+      if (trouble) throw new Error(`${name} logged ${trouble}`)
+    }
   }
 
   private async trouble(device: Device): Promise<void> {
     const { random, world } = this
-    const kind = random.pick(["offline", "online", "lossy", "slow disk", "kill", "restart", "service"])
+    const kind = random.pick(["offline", "online", "lossy", "disk", "kill", "restart", "service"])
     this.note(`${world.clock.now} ${device.name}: ${kind}`)
     switch (kind) {
       case "offline":
@@ -93,8 +104,10 @@ class Chaos {
       case "lossy":
         device.network.lostRequests = device.network.lostReplies = 0.4
         break
-      case "slow disk":
-        if (!this.keepsAll) device.disk.latency = random.pick([1, 20, 2_000])
+      case "disk":
+        if (this.keepsAll) break
+        device.disk.latency = random.pick([1, 20, 2_000])
+        device.disk.isFull = random.chance(0.3)
         break
       case "kill":
         await this.kill(device)
@@ -121,7 +134,7 @@ class Chaos {
       await device.start()
     } catch (error) {
       // Without an outline on its disk a page needs the service.
-      if (device.disk.stores.get("initializationData")?.size) throw error
+      if (device.worksOffline && device.disk.stores.get("initializationData")?.size) throw error
       device.kill()
     }
   }
@@ -150,6 +163,8 @@ class Chaos {
       [2, "complete", () => page.complete(any())],
       [1, "uncomplete", () => page.uncomplete(any())],
       [5, "move", () => page.move(any(), anyParent(), place)],
+      [1.5, "mirror", () => page.mirror(any(), anyParent(), place)],
+      [1, "duplicate", () => page.duplicate(any(), anyParent(), place)],
       [3, "move several", () => page.move([...new Set([any(), any(), any()])].join(), anyParent(), place)],
     ]
     const losses: Action[] = [
@@ -176,7 +191,9 @@ class Chaos {
   }
 
   private expect(id: string, name: string, device: Device): string {
-    if (this.keepsAll && id) this.expected.set(id, { name, device })
+    // What was made inside a mirror lies below the original.
+    const stored = id.startsWith("virtual_") ? id.split("_")[1]! : id
+    if (this.keepsAll && stored) this.expected.set(stored, { name, device })
     return id
   }
 
@@ -192,11 +209,15 @@ class Chaos {
     for (const device of devices) {
       device.goOnline()
       device.disk.latency = 20
+      device.disk.isFull = false
       if (!device.isRunning) await device.restart()
     }
+    // Also the disks get what they couldn't take.
+    await this.world.clock.advance(12_000)
     await this.world.calm()
     await this.compare("after the last exchange")
     for (const device of devices) {
+      if (!device.worksOffline) continue
       device.goOffline()
       await device.restart()
     }

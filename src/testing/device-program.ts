@@ -2,6 +2,7 @@ import type { Item } from "../doc/classes/item"
 import itemTypesProvider from "../doc/classes/types/provider"
 import sentinelsProvider from "../doc/classes/types/sentinels-provider"
 import type { PermissionLevel } from "../doc/model/item-record"
+import { isVirtualProjectId } from "../doc/model/virtual-ids"
 import userStorageSyncProvider from "../doc/settings/user-storage-sync"
 import { initUserstorage } from "../doc/storage/userstorage"
 import { initPushAndPoll, isPushPollInProgress } from "../doc/sync/driver"
@@ -18,7 +19,7 @@ import { redo, undo } from "../doc/undo/undo"
 import { App, type Provider } from "../metal/app"
 import { hooks } from "../metal/registries"
 import { setCrosscheckUserId } from "../org/envoy"
-import { pageGlobals, setPageGlobal } from "../org/platform/page-globals"
+import { pageGlobals } from "../org/platform/page-globals"
 import { view } from "../org/ports/view"
 import type { SyncState } from "../org/state/app-state"
 import { getAppState, initializeAppState, updateState } from "../org/state/store"
@@ -82,7 +83,7 @@ const storageProvider: Provider = {
 
 /** The start of the page without its screen. */
 async function start(): Promise<void> {
-  setPageGlobal("FULL_OFFLINE_ENABLED", true)
+  pageGlobals.LOG_DEBUG_MESSAGES = true
   ServerUrl.builder = { build: path => `http://localhost${path}` }
   view.bind({ isWindowFocused: hasFocus })
   await App.start({
@@ -103,9 +104,10 @@ async function start(): Promise<void> {
   }))
   await localStore.init()
 
-  const snapshot = await readSnapshot()
+  const { FULL_OFFLINE_ENABLED } = pageGlobals
+  const snapshot = FULL_OFFLINE_ENABLED ? await readSnapshot() : undefined
   const received = snapshot?.data ?? (await fetchInitializationData())
-  const data = await applySnapshotRule(received, snapshot?.writtenAt)
+  const data = FULL_OFFLINE_ENABLED ? await applySnapshotRule(received, snapshot?.writtenAt) : received
   const { mainProjectTreeInfo, auxiliaryProjectTreeInfos, clientId } = data.projectTreeData
   const { user } = initializeAppState(data)
   setCrosscheckUserId(user.id)
@@ -120,6 +122,13 @@ function find(id: string): Item {
   const item = findItemByProjectIdGlobally(id)
   if (!item) throw new Error(`No item ${id}`)
   return item
+}
+
+/** An item that new ones can be put below. The page offers no other. */
+function findParent(id: string): Item {
+  const parent = find(id)
+  if (!parent.projectReference.canCreateChild()) throw new Error(`Nothing can be put below ${id}`)
+  return parent
 }
 
 /** Runs what one command of the user does. */
@@ -148,6 +157,7 @@ const page = {
     for (const tree of getProjectTrees()) {
       const seen = new Set<Item>()
       for (const item of tree.subtreeOf(tree.rootProject)) {
+        if (isVirtualProjectId(item.id)) continue
         if (seen.has(item)) faults.push(`${item.nm} stands twice`)
         seen.add(item)
         if (tree.getItemById(item.id) !== item) faults.push(`${item.nm} isn't the item of its id`)
@@ -155,7 +165,7 @@ const page = {
           if (child.pa !== item) faults.push(`${child.nm} doesn't know its parent ${item.nm}`)
       }
       tree.idToItemMap.applyToAll(item => {
-        if (!seen.has(item)) faults.push(`${item.nm} is live but nowhere`)
+        if (!seen.has(item) && !isVirtualProjectId(item.id)) faults.push(`${item.nm} is live but nowhere`)
       })
     }
     return faults.join(", ")
@@ -173,11 +183,11 @@ const page = {
   },
 
   create(parentId: string, priority: number, name: string): string {
-    return act(() => find(parentId).createUnder([{ nm: name }], priority)[0]?.id ?? "")
+    return act(() => findParent(parentId).createUnder([{ nm: name }], priority)[0]?.id ?? "")
   },
   /** Adds an outline written as JSON records without ids. */
   paste(parentId: string, priority: number, records: string): void {
-    act(() => find(parentId).createUnder(JSON.parse(records), priority))
+    act(() => findParent(parentId).createUnder(JSON.parse(records), priority))
   },
   rename(id: string, name: string): void {
     act(() => find(id).applyLocalEdit(name))
@@ -199,7 +209,7 @@ const page = {
     act(() => find(id).applyLocalUncomplete())
   },
   remove(id: string): void {
-    act(() => find(id).applyLocalDelete())
+    act(() => find(id).toSource().applyLocalDelete())
   },
   /** Moves items, given as a list with commas. False when they can't go there. */
   move(ids: string, parentId: string, priority: number): boolean {
@@ -210,6 +220,13 @@ const page = {
       parent.moveUnder(items, priority)
       return true
     })
+  },
+  /** Shows an item in a second place. */
+  mirror(id: string, parentId: string, priority: number): void {
+    act(() => findParent(parentId).mirrorUnder([find(id)], priority))
+  },
+  duplicate(id: string, parentId: string, priority: number): void {
+    act(() => findParent(parentId).duplicateUnder([find(id)], priority))
   },
   expand(id: string, expanded: boolean): void {
     find(id).projectReference.setExpanded(expanded)

@@ -46,6 +46,8 @@ export class Device {
   isRunning = false
   hasFocus = true
   readonly log: string[] = []
+  /** Without it the page keeps nothing on the disk, as the second tab of a browser does. */
+  worksOffline = true
   private readonly random: SeededRandom
   private runs = 0
   private onlineListeners: (() => void)[] = []
@@ -131,6 +133,8 @@ export class Device {
       },
       ...this.network.connect(isAlive),
       disk: this.disk.connect(isAlive),
+      FULL_OFFLINE_ENABLED: this.worksOffline,
+      localStorage: tabStorage(),
       setTimeout,
       clearTimeout: (order?: number) => clock.cancel(order),
       setInterval,
@@ -157,6 +161,20 @@ export class Device {
       TextEncoder,
       TextDecoder,
     }
+  }
+}
+
+/** What the browser keeps of its own. Nothing that a test needs outlives the page there. */
+function tabStorage() {
+  const values = new Map<string, string>()
+  return {
+    get length() {
+      return values.size
+    },
+    key: (place: number) => [...values.keys()][place] ?? null,
+    getItem: (key: string) => values.get(key) ?? null,
+    setItem: (key: string, value: string) => void values.set(key, value),
+    removeItem: (key: string) => void values.delete(key),
   }
 }
 

@@ -27,7 +27,7 @@ export class World {
   }
 
   /** A device of the user, running. */
-  async device(user: string): Promise<Device> {
+  async device(user: string, worksOffline = true): Promise<Device> {
     const device = new Device(
       `${user} ${this.devices.length}`,
       this.clock,
@@ -35,6 +35,7 @@ export class World {
       this.seed * 1000 + this.devices.length,
     )
     this.devices.push(device)
+    device.worksOffline = worksOffline
     await this.logIn(device, user)
     await device.start()
     return device

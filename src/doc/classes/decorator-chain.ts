@@ -47,6 +47,10 @@ export class DecoratorChain {
     return undefined
   }
 
+  isMade(index: number): boolean {
+    return this.instances[index] !== undefined
+  }
+
   decorator(index: number): ItemDecorator {
     const made = this.instances[index]
     if (made) return made

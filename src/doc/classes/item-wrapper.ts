@@ -53,8 +53,10 @@ export class ItemWrapper extends ItemForwarder {
   operate(operation: BehaviourOperation, args: readonly unknown[]): any {
     const { kinds, item } = this
     if (!kinds.length) return (item as any)[operation](...args)
-    for (const kind of kinds) {
-      if (kind.operations && !kind.operations.has(operation)) continue
+    for (let index = 0; index < kinds.length; index++) {
+      const { operations, create } = kinds[index]!
+      if (operations && !operations.has(operation)) continue
+      if (!this.chain?.isMade(index) && create.isIdle?.(item, operation)) continue
       return this.decorators.call(kinds.length - 1, operation, args)
     }
     // Most questions are asked of every item of the outline, and no decorator answers them.

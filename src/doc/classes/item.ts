@@ -260,4 +260,6 @@ export interface ItemDecoratorClass {
   matches?(item: Item): boolean
   /** The instance may be made at its first use; without this it is made with its item. */
   lazy?: boolean
+  /** A new instance would only pass the operation on, so it needn't be made. Some questions go to every item. */
+  isIdle?(item: Item, operation: string): boolean
 }

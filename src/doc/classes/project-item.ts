@@ -616,8 +616,14 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     return this.expansion
   }
 
+  /** Outside a search most items are just as their tree says, and need no state of their own. */
+  private get followsTree(): boolean {
+    return !this.expansion && !search.isSearchActive()
+  }
+
   get isExpanded(): boolean {
-    return this.expansionState.expanded
+    if (!this.followsTree) return this.expansionState.expanded
+    return this.projectTree?.projectIdIsExpanded(this.id) ?? false
   }
 
   set isExpanded(expanded: boolean) {
@@ -626,7 +632,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   }
 
   get isHalfExpanded(): boolean {
-    return this.expansionState.halfExpanded
+    return !this.followsTree && this.expansionState.halfExpanded
   }
 
   get isVisuallyExpanded(): boolean {

@@ -94,6 +94,8 @@ function restoreContent(info: EditingContentInfo, options: RestoreOptions): void
   const { scrollToFocusBehavior = "doNotScrollIfOnScreen", focusAfterRestore = true } = options
   // An item that undo has just brought back has no row before the page is drawn.
   shell.drawNow()
+  const item = info.projectReference.getItem()
+  if (item && focusAfterRestore) shell.revealRow(item)
   const rows = info.projectReference.getMatchingDomProject()
   const [row] = rows
   if (!row || rows.length > 1) return
@@ -102,7 +104,6 @@ function restoreContent(info: EditingContentInfo, options: RestoreOptions): void
   if (!content) return
   if (info.changedContentText !== undefined) {
     setContentText(content, info.changedContentText)
-    const item = info.projectReference.getItem()
     if (item) item.unsaved = true
   }
   if (focusAfterRestore) {

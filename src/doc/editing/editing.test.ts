@@ -71,6 +71,18 @@ test("a duplicate has new ids and no mirrors, and the copy of a completed item i
   expect(tree.getItemById(copy!.id)).toBe(copy)
 })
 
+test("copies are open where their originals are, here and for the service", () => {
+  const tree = outline("plan(step(detail) other(x))")
+  tree.setExpandedForProjectIds(["plan", "step"], true)
+  const [copy] = tree.rootProject.duplicateUnder([tree.getItemById("plan")!], 1) as [Item]
+  expect([copy, ...copy.children].map(item => [item.name, item.isExpanded])).toEqual([
+    ["plan", true],
+    ["step", true],
+    ["other", false],
+  ])
+  expect(tree.pendingExpandedProjectsDelta.get(copy.id.slice(0, 8))).toBe(true)
+})
+
 test.each([
   { count: 2000, made: 1 },
   { count: 2001, made: 0 },

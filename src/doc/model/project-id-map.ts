@@ -3,7 +3,8 @@ import { truncateProjectId } from "./project-ids"
 /** Finds a tree's items by their full id or by their short one. */
 export class ProjectIdMap<T> {
   private readonly items = new Map<string, T>()
-  private readonly fullIds = new Map<string, string>()
+  /** Short id → id. Made when the first address is read: the start of a large outline needn't wait for it. */
+  private fullIds: Map<string, string> | undefined
 
   get size(): number {
     return this.items.size
@@ -14,18 +15,19 @@ export class ProjectIdMap<T> {
   }
 
   getTruncated(shortId: string): T | undefined {
+    this.fullIds ??= new Map(Array.from(this.items.keys(), id => [truncateProjectId(id), id]))
     const id = this.fullIds.get(shortId)
     return id === undefined ? undefined : this.items.get(id)
   }
 
   set(id: string, item: T): void {
     this.items.set(id, item)
-    this.fullIds.set(truncateProjectId(id), id)
+    this.fullIds?.set(truncateProjectId(id), id)
   }
 
   remove(id: string): void {
     this.items.delete(id)
-    this.fullIds.delete(truncateProjectId(id))
+    this.fullIds?.delete(truncateProjectId(id))
   }
 
   contains(id: string): boolean {

@@ -57,7 +57,10 @@ export function createChildren(
   newItems: (ItemRecord | NewItem | Item)[],
 ): Reference[] {
   if (!newItems.length) return []
-  const records = recordsToCreate(tree, newItems)
+  const open: string[] = []
+  const records = recordsToCreate(tree, newItems, open)
+  // Operations don't carry it, and the first look at a new item asks the tree.
+  tree.setExpandedForProjectIds(open, true)
   const data: Record<string, unknown> = {
     parentid: parent.id,
     starting_priority: priority,
@@ -106,8 +109,15 @@ export function addSharedEmail(tree: ProjectTree, item: Item, email: string, per
   })
 }
 
-/** The records that a creation carries. A loop: a pasted subtree may be thousands of levels deep. */
-function recordsToCreate(tree: ProjectTree, newItems: readonly (ItemRecord | NewItem | Item)[]): ItemRecord[] {
+/**
+ * The records that a creation carries; `open` takes the ids of those that show their children. A loop: a pasted subtree
+ * may be thousands of levels deep.
+ */
+function recordsToCreate(
+  tree: ProjectTree,
+  newItems: readonly (ItemRecord | NewItem | Item)[],
+  open: string[],
+): ItemRecord[] {
   const ct = tree.getCurrentClientTimestamp()
   const taken = new Set<string>()
   const toRecord = (source: any): ItemRecord => {
@@ -122,6 +132,7 @@ function recordsToCreate(tree: ProjectTree, newItems: readonly (ItemRecord | New
     // Of an item, what its own record has: a mirror shows another one's metadata.
     const metadata = source.identity?.ownMetadata ?? source.metadata
     if (metadata && Object.keys(metadata).length) record.metadata = metadata
+    if (source.isExpanded || source.expanded) open.push(id)
     return record
   }
   const records = newItems.map(toRecord)

@@ -6,7 +6,7 @@ import type { Operation } from "./types"
  * times then reaches the service as one change.
  */
 export function mergeOperations(earlier: Operation, later: Operation): Operation | null {
-  if (earlier.type !== later.type) return null
+  if (earlier.type !== later.type || earlier.undo_data === undefined) return null
   switch (earlier.type) {
     case "edit":
       return isSameItem(earlier, later) && hasSamePatches(earlier, later) ? mergeEdits(earlier, later) : null

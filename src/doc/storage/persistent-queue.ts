@@ -1,20 +1,31 @@
-import { compressToUTF16, decompressFromUTF16 } from "lz-string"
+import { decompressFromUTF16 } from "lz-string"
 import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { localStore } from "../../org/storage/local-store"
 import { InitializationError } from "./initialization-error"
 import { readUserstorage, removeUserstorage, writeUserstorage } from "./user-keys"
 
-const chunkSize = 10
+const entriesOfChunk = 10
+/** In characters. A pasted outline is one entry: those after it must not write it again and again. */
+const largestChunk = 20_000
+
+/** What one stored chunk holds: the entries from `start` up to `end`. A full one takes no more. */
+interface Chunk {
+  start: number
+  end: number
+  isFull: boolean
+}
 
 /**
- * A list that outlives the page. With full offline it is stored in packed chunks of ten entries, chunk n holding the
- * entries from 10n on, so an append rewrites only the last chunk.
+ * A list that outlives the page. With full offline it is stored in chunks of up to ten entries, so an append rewrites
+ * only the last one.
  */
 export class PersistentQueue<T> {
   readonly fullyQualifiedQueueName: string
   /** Replaced by every change that drops entries, never emptied: another queue may have taken the list over. */
   private list: T[] = []
+  /** The chunks in storage. */
+  private chunks: Chunk[] = []
 
   constructor(
     readonly namespace: string,
@@ -79,24 +90,45 @@ export class PersistentQueue<T> {
   }
 
   syncFromStorage(): void {
-    if (pageGlobals.FULL_OFFLINE_ENABLED) this.list = readStoredQueue<T>(this.fullyQualifiedQueueName)
+    if (!pageGlobals.FULL_OFFLINE_ENABLED) return
+    this.list = []
+    this.chunks = []
+    for (const { entries, size } of readChunks<T>(this.fullyQualifiedQueueName)) {
+      const start = this.list.length
+      for (const entry of entries) this.list.push(entry)
+      this.chunks.push({ start, end: this.list.length, isFull: isFull(entries.length, size) })
+    }
   }
 
   /** Writes the entries from the given one on. All keys of a change reach the disk together. */
   syncToStorage(from = 0): void {
     if (!pageGlobals.FULL_OFFLINE_ENABLED) return
     localStore.runInTransaction(() => {
-      const chunks = Math.ceil(this.list.length / chunkSize)
-      for (let chunk = Math.floor(from / chunkSize); chunk < chunks; chunk++) {
-        const entries = this.list.slice(chunk * chunkSize, (chunk + 1) * chunkSize)
-        this.writeKey(`chunk.${chunk}`, `*${compressToUTF16(JSON.stringify(entries))}`)
+      const { list, chunks } = this
+      let start = from
+      for (let last = chunks.at(-1); last && (last.end > from || !last.isFull); last = chunks.at(-1)) {
+        start = last.start
+        chunks.pop()
+      }
+      while (start < list.length) {
+        const texts: string[] = []
+        let size = 0
+        while (start + texts.length < list.length && !isFull(texts.length, size)) {
+          const text = JSON.stringify(list[start + texts.length])
+          texts.push(text)
+          size += text.length
+        }
+        this.writeKey(`chunk.${chunks.length}`, `[${texts.join()}]`)
+        const end = start + texts.length
+        chunks.push({ start, end, isFull: isFull(texts.length, size) })
+        start = end
       }
       const storedChunks = Number(this.readKey("num_chunks") ?? 0)
-      for (let chunk = chunks; chunk < storedChunks; chunk++) {
+      for (let chunk = chunks.length; chunk < storedChunks; chunk++) {
         removeUserstorage(`${this.fullyQualifiedQueueName}.chunk.${chunk}`)
       }
-      this.writeKey("num_chunks", String(chunks))
-      this.writeKey("length", String(this.list.length))
+      this.writeKey("num_chunks", String(chunks.length))
+      this.writeKey("length", String(list.length))
     })
   }
 
@@ -109,22 +141,28 @@ export class PersistentQueue<T> {
   }
 }
 
+const isFull = (entries: number, size: number) => entries >= entriesOfChunk || size >= largestChunk
+
 /** Reads a queue as it is stored, by its full name. */
 export function readStoredQueue<T>(name: string): T[] {
+  return readChunks<T>(name).flatMap(({ entries }) => entries)
+}
+
+function readChunks<T>(name: string): { entries: T[]; size: number }[] {
   const text = readUserstorage(`${name}.num_chunks`)
   if (text === null) throw unreadable("Error in readList: numChunksStr === null")
   const chunks = Number.parseInt(text, 10)
   if (!(chunks >= 0)) throw unreadable("Error in readList: isNaN(numChunks) || numChunks < 0")
 
-  const list: T[] = []
-  for (let chunk = 0; chunk < chunks; chunk++) {
-    const entries = unpack(readUserstorage(`${name}.chunk.${chunk}`))
+  return Array.from({ length: chunks }, (_, chunk) => {
+    const stored = readUserstorage(`${name}.chunk.${chunk}`)
+    const entries = unpack(stored)
     if (!entries) throw unreadable("Error in readlist: chunkList === null")
-    for (const entry of entries) list.push(entry)
-  }
-  return list
+    return { entries, size: stored!.length }
+  })
 }
 
+/** Older pages packed their chunks. That took longer than all else that an edit does. */
 function unpack(text: string | null): any[] | null {
   if (!text) return null
   try {

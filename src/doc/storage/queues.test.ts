@@ -1,8 +1,8 @@
-import { decompressFromUTF16 } from "lz-string"
+import { compressToUTF16 } from "lz-string"
 import { beforeEach, expect, test, vi } from "vitest"
 import { localStore } from "../../org/storage/local-store"
 import { initPersistentStores } from "../../org/storage/persistent-stores"
-import { MemoryStore } from "../../testing/memory-store"
+import { MemoryStore } from "../../org/storage/memory-store"
 import type { Operation } from "../operations/types"
 import { InitializationError } from "./initialization-error"
 import { OperationQueue } from "./operation-queue"
@@ -33,10 +33,7 @@ function stored(name: string) {
     localStore
       .keys()
       .filter(key => key.startsWith(prefix))
-      .map(key => {
-        const text = localStore.read(key)!
-        return [key.slice(prefix.length), text.startsWith("*") ? JSON.parse(decompressFromUTF16(text.slice(1))) : text]
-      }),
+      .map(key => [key.slice(prefix.length), localStore.read(key)]),
   )
 }
 
@@ -46,9 +43,9 @@ test("a queue is stored in chunks of ten, and an append rewrites only the last o
   expect(stored("t.q")).toEqual({
     length: "23",
     num_chunks: "3",
-    "chunk.0": numbers(0, 10),
-    "chunk.1": numbers(10, 20),
-    "chunk.2": numbers(20, 23),
+    "chunk.0": JSON.stringify(numbers(0, 10)),
+    "chunk.1": JSON.stringify(numbers(10, 20)),
+    "chunk.2": JSON.stringify(numbers(20, 23)),
   })
 
   const write = vi.spyOn(localStore, "write")
@@ -60,6 +57,33 @@ test("a queue is stored in chunks of ten, and an append rewrites only the last o
   expect(new PersistentQueue("tree.main", "q", "t").getList()).toEqual(numbers(0, 31))
   queue.clear()
   expect(stored("t.q")).toEqual({ length: "0", num_chunks: "0" })
+})
+
+test("a large entry is written once, whatever follows it", async () => {
+  const queue = new PersistentQueue<string>("tree.main", "q", "t")
+  const large = "x".repeat(100_000)
+  queue.appendList(["a", large])
+  const write = vi.spyOn(localStore, "write")
+  for (const entry of ["b", "c"]) queue.append(entry)
+  expect(write.mock.calls.filter(([, text]) => text.length > 1000)).toEqual([])
+  write.mockRestore()
+
+  await restart()
+  const next = new PersistentQueue<string>("tree.main", "q", "t")
+  next.append("d")
+  await restart()
+  expect(new PersistentQueue("tree.main", "q", "t").getList()).toEqual(["a", large, "b", "c", "d"])
+})
+
+test("chunks that an older page packed are read and continued", async () => {
+  const write = (key: string, text: string) => localStore.write(`userstorage.tree.main.t.q.${key}`, text)
+  write("chunk.0", `*${compressToUTF16(JSON.stringify(numbers(0, 10)))}`)
+  write("chunk.1", `*${compressToUTF16("[10]")}`)
+  write("num_chunks", "2")
+  write("length", "11")
+  new PersistentQueue<number>("tree.main", "q", "t").append(11)
+  await restart()
+  expect(new PersistentQueue("tree.main", "q", "t").getList()).toEqual(numbers(0, 12))
 })
 
 test("a list that was handed over outlives the clearing of its first queue", async () => {

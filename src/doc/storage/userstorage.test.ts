@@ -3,7 +3,7 @@ import { ioc } from "../../metal/registries"
 import { getAppState, initializeAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { initPersistentStores } from "../../org/storage/persistent-stores"
-import { MemoryStore } from "../../testing/memory-store"
+import { MemoryStore } from "../../org/storage/memory-store"
 import { initUserstorage, readUserstorage, saveSettingsToUserstorage, storeServerSettings } from "./userstorage"
 
 const user = { email: "", firstName: "", lastName: "", hasPassword: true }

@@ -5,7 +5,7 @@ import { view } from "../../org/ports/view"
 import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { addAuxiliaryProjectTree } from "../trees/build-trees"
-import { completePushAndPoll, resetPushAndPoll } from "../trees/exchange/tree-exchange"
+import { completePushAndPoll, needsFreshCopy, resetPushAndPoll } from "../trees/exchange/tree-exchange"
 import type { CompletedExchange, PushPollResponse, PushPollResult } from "../trees/exchange/types"
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import { getMainProjectTree, getProjectTrees } from "../trees/registry"
@@ -65,7 +65,7 @@ export function completePushAndPollForAllTrees(
   const invalidData = !reply.results || stillOpen.length > 0 || has("invalidResult")
   return {
     invalidData,
-    mustRepeat: invalidData || (reply.results ?? []).some(result => result.error === "account_is_busy"),
+    mustRepeat: invalidData || has("isPostponed") || getProjectTrees().some(needsFreshCopy),
     errorEncounteredRunningClientOperationsOnServer: has("errorEncounteredRunningClientOperationsOnServer"),
     errorEncounteredRunningRemoteOperationsOnClient: has("errorEncounteredRunningRemoteOperationsOnClient"),
   }
@@ -97,6 +97,7 @@ const invalid: CompletedExchange = {
   errorEncounteredRunningRemoteOperationsOnClient: false,
   loadedRefreshedProjectTree: false,
   makeDefunct: false,
+  isPostponed: false,
 }
 
 function completeTree(result: PushPollResult, isRedo: boolean): CompletedExchange {

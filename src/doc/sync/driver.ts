@@ -61,6 +61,10 @@ let nextTickTimer: ReturnType<typeof setTimeout> | undefined
 let pushScheduled = false
 let consecutiveFailures = 0
 let offlineOnFirstFailure = false
+/** The session has ended, and the exchange waits for the user to log in. */
+let awaitsLogin = false
+let isHeld = false
+
 interface Wish {
   /** "" stands for everything on the page, a share id for that list alone. */
   shareIds: Set<string>
@@ -130,7 +134,7 @@ export function schedulePushAndPoll(delay = 0, force = false, shareId = ""): voi
     wished.isForced = true
   }
   // Changes that come before the start of the loop are sent by its first exchange.
-  if (!isStarted) return
+  if (!isStarted || isHeld) return
   if (inProgress) {
     reportLog("Attempted to schedule a push/poll when one was already in progress: skipping")
     return
@@ -193,6 +197,19 @@ export function cancelScheduledPushAndPoll(): void {
   scheduledTimer = undefined
 }
 
+/**
+ * Begins no exchange until the returned function is called. Who is logging out must not be asked to log in, and nothing
+ * may be written to the storage that is being cleared.
+ */
+export function holdPushAndPoll(): () => void {
+  isHeld = true
+  cancelScheduledPushAndPoll()
+  return () => {
+    isHeld = false
+    scheduleImmediatePushAndPoll()
+  }
+}
+
 export function updateSyncState(): void {
   showSyncState(() => inProgress && pushScheduled)
 }
@@ -204,10 +221,11 @@ export function isPushPollInProgress(): boolean {
 /** Sends everything unsent now and resolves when it is saved, or when that doesn't work or takes too long. */
 export async function pushNow(): Promise<void> {
   const deadline = Date.now() + requestTimeoutInMs
+  const failuresBefore = consecutiveFailures
   while (anyProjectTreeHasUnsavedData() && Date.now() < deadline) {
     if (!running) pushAndPollServer()
-    await Promise.race([running, new Promise(resolve => setTimeout(resolve, deadline - Date.now()))])
-    if (consecutiveFailures > 0) return
+    await Promise.race([running, new Promise(resolve => setTimeout(resolve, 100))])
+    if (awaitsLogin || consecutiveFailures > failuresBefore) return
   }
 }
 
@@ -274,7 +292,12 @@ async function exchange(): Promise<number> {
 
   if (reply.logged_out) {
     handleReached()
-    await hooks<"sync:logged-out", unknown>("sync:logged-out", undefined, undefined)
+    awaitsLogin = true
+    try {
+      await hooks<"sync:logged-out", unknown>("sync:logged-out", undefined, undefined)
+    } finally {
+      awaitsLogin = false
+    }
     if (!redoMode) abandonExchange()
     return retryDelayInMs
   }
@@ -310,11 +333,16 @@ function handleReached() {
   consecutiveFailures = 0
   offlineOnFirstFailure = false
   if (pageGlobals.FULL_OFFLINE_ENABLED) {
-    updateState({ isOffline: false })
+    showOffline(false)
     return
   }
   const messages = ioc.maybe("messages")
   if (messages?.isCurrentMessage(MessageType.ConnectionError)) messages.hideMessage()
+}
+
+/** Every exchange comes here, and each change of the state draws the page. */
+function showOffline(isOffline: boolean) {
+  if (getAppState().isOffline !== isOffline) updateState({ isOffline })
 }
 
 function handleFailure(error: unknown) {
@@ -331,7 +359,7 @@ function handleFailure(error: unknown) {
   else abandonExchange()
 
   if (pageGlobals.FULL_OFFLINE_ENABLED) {
-    if (offlineOnFirstFailure || consecutiveFailures >= 2) updateState({ isOffline: true })
+    if (offlineOnFirstFailure || consecutiveFailures >= 2) showOffline(true)
   } else if (isPush && consecutiveFailures >= 2) {
     ioc
       .maybe("messages")

@@ -37,7 +37,7 @@ export async function readSnapshot(): Promise<StoredSnapshot | undefined> {
 export async function applySnapshotRule(data: InitializationData, writtenAt?: number): Promise<InitializationData> {
   if (writtenAt === undefined) {
     reportLog("Initialization data came from the service and is being stored.")
-    writeSnapshot(data)
+    void writeSnapshot(data)
     return data
   }
   const now = Date.now()
@@ -49,7 +49,8 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
   try {
     const fresh = await withinTime(fetchInitializationData())
     reportLog("Initialization data re-fetch succeeded. Storing it.")
-    writeSnapshot(fresh)
+    // Awaited: the queues are brought in line with it, and a crash in between would leave them ahead of the old data.
+    await writeSnapshot(fresh)
     return fresh
   } catch (error) {
     reportLog(error)
@@ -78,14 +79,20 @@ export async function invalidateInitializationData(): Promise<void> {
 
 /**
  * Keeps the data as text: it is complete when this returns, so the start may go on and make items out of the records
- * while the disk is still busy. A write that fails, on a full disk say, costs the next offline start and not this one.
+ * while the disk is still busy.
+ *
+ * When it can't be written, on a full disk say, the former data go too. The stored queues continue from the new ones, and
+ * over an older outline they would leave out what came between: the next start must ask the service.
  */
-function writeSnapshot(data: InitializationData) {
-  initializationDataStore
-    .runInTransaction([
+export async function writeSnapshot(data: InitializationData): Promise<void> {
+  try {
+    await initializationDataStore.runInTransaction([
       ["set", SNAPSHOT_KEY, toJson(data)],
       ["set", SNAPSHOT_TIME_KEY, Date.now()],
       ...userDataKeys.map((key): StoreOperation => ["remove", key]),
     ])
-    .catch(reportLog)
+  } catch (error) {
+    reportLog(error)
+    await initializationDataStore.removeItem(SNAPSHOT_KEY).catch(reportLog)
+  }
 }

@@ -1,6 +1,5 @@
 import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
-import { initializationDataStore } from "../../org/storage/persistent-stores"
 import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo } from "../model/item-record"
 import { needsFreshCopy } from "../trees/exchange/tree-exchange"
@@ -9,7 +8,7 @@ import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import type { ProjectTree } from "../trees/project-tree"
 import { getMainProjectTree } from "../trees/registry"
 import { fetchInitializationData } from "./fetch-initialization-data"
-import { SNAPSHOT_KEY, SNAPSHOT_TIME_KEY } from "./offline-snapshot"
+import { readSnapshot, writeSnapshot } from "./offline-snapshot"
 
 /** The tree that a result is for. */
 export function treeOfResult({ share_id }: PushPollResult): ProjectTree | null {
@@ -30,9 +29,9 @@ export async function prepareReply(reply: PushPollResponse): Promise<void> {
   }
   if (!needRefreshedProjectTree(reply)) return
   const data = await fetchInitializationData()
-  // On disk first: the trees continue from this outline, and a start must find it there.
-  if (pageGlobals.FULL_OFFLINE_ENABLED) await storeSnapshot(data)
   attachRefreshedProjectTrees(data, reply)
+  // On disk first: the trees continue from this outline, and a start must find it there.
+  if (pageGlobals.FULL_OFFLINE_ENABLED) await writeSnapshot(await dataToKeep(data, reply))
 }
 
 /**
@@ -48,14 +47,28 @@ function listsBroughtBack(): string[] {
     .filter(shareId => !getSharedProjectTreeByShareId(shareId))
 }
 
-async function storeSnapshot(data: InitializationData) {
-  try {
-    await initializationDataStore.runInTransaction([
-      ["set", SNAPSHOT_KEY, data],
-      ["set", SNAPSHOT_TIME_KEY, Date.now()],
-    ])
-  } catch (error) {
-    reportLog(error)
+/**
+ * What to keep for a start without the service. A tree that goes on as it is keeps its former base: its deleted items
+ * can still come back, and the new base doesn't hold them.
+ */
+async function dataToKeep(data: InitializationData, { results = [] }: PushPollResponse): Promise<InitializationData> {
+  const stored = (await readSnapshot())?.data
+  if (!stored) return data
+  const isReplaced = (shareId?: string) =>
+    results.some(result => (result.share_id ?? undefined) === shareId && result.refreshed_project_tree)
+  const { mainProjectTreeInfo, auxiliaryProjectTreeInfos, clientId } = data.projectTreeData
+  const former = stored.projectTreeData
+  return {
+    ...data,
+    rootProjectMetadata: isReplaced() ? data.rootProjectMetadata : stored.rootProjectMetadata,
+    projectTreeData: {
+      clientId,
+      mainProjectTreeInfo: isReplaced() ? mainProjectTreeInfo : former.mainProjectTreeInfo,
+      auxiliaryProjectTreeInfos: auxiliaryProjectTreeInfos.map(info => {
+        const goesOn = getSharedProjectTreeByShareId(info.shareId!) && !isReplaced(info.shareId)
+        return (goesOn && former.auxiliaryProjectTreeInfos.find(({ shareId }) => shareId === info.shareId)) || info
+      }),
+    },
   }
 }
 
@@ -96,7 +109,11 @@ export function attachRefreshedProjectTrees(data: InitializationData, reply: Pus
   for (const result of reply.results ?? []) {
     if (!result.need_refreshed_project_tree) continue
     const info = result.share_id ? infoOf(result.share_id) : mainProjectTreeInfo
-    if (!info) continue
+    if (!info) {
+      // The list has left the outline, or its owner has closed it, since the service answered.
+      result.error = "shared_project_does_not_exist"
+      continue
+    }
     result.refreshed_project_tree = info.rootProjectChildren
     result.refreshed_root_project = refreshedRoot(info, data.rootProjectMetadata)
     result.refreshed_shared_data = info.sharedData

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { HTTPError, NetworkError } from "../../org/envoy"
 import { pageGlobals } from "../../org/platform/page-globals"
+import { MemoryStore } from "../../org/storage/memory-store"
 import { initPersistentStores } from "../../org/storage/persistent-stores"
 import { fetchUserData } from "../../org/user/fetch-user-data"
-import { MemoryStore } from "../../testing/memory-store"
 import { fetchInitializationData } from "./fetch-initialization-data"
 import {
   applySnapshotRule,

@@ -3,6 +3,7 @@ import { pageGlobals } from "../../org/platform/page-globals"
 import type { Item } from "../classes/item"
 import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo, UserId } from "../model/item-record"
+import { ProjectIdMap } from "../model/project-id-map"
 import "./descendant-tags"
 import { dropReflectedTransactions } from "./offline-replay"
 import { ProjectTree } from "./project-tree"
@@ -28,7 +29,13 @@ export function initializeProjectTrees(
   const snapshots = isResaveDue(trees) ? new Map<ProjectTree, ProjectTreeSnapshot>() : null
   for (const tree of trees) {
     // Taken before the unsent operations are done again: they would come back as run ones and fail the next start.
-    const keep = snapshots && (() => void snapshots.set(tree, tree.parseTreeForInitializationData()))
+    const keep =
+      snapshots &&
+      (() => {
+        snapshots.set(tree, tree.parseTreeForInitializationData())
+        // The new base won't hold them, so the next start couldn't bring them back. The service then gives a fresh copy.
+        tree.deletedIdToItemMap = new ProjectIdMap()
+      })
     if (keep && !tree.serverRunOperationTransactionQueue.getLength()) keep()
     tree.postInit(keep)
   }

@@ -3,6 +3,7 @@ import { addGlobalKeyboardShortcut } from "../../doc/commands/shortcuts"
 import { AttributeType } from "../../doc/text/attribute-registry"
 import type { Provider } from "../../metal/app"
 import { platformFlags } from "../../org/platform/flags"
+import { FormattingControls, formatControl } from "./formatting-controls"
 import { toggleContentAttribute } from "./toggle-in-content"
 import { toggleAttributeOnSelectedItems } from "./toggle-on-items"
 
@@ -12,7 +13,7 @@ const formats = [
   ["u", "Underline"],
 ] as const
 
-/** Bold, italic and underline by their usual keys. */
+/** Bold, italic and underline by their usual keys, and as buttons of the toolbar over selected text. */
 const formatShortcutsProvider: Provider = {
   name: "editor/formatting/format-shortcuts",
 
@@ -27,6 +28,7 @@ const formatShortcutsProvider: Provider = {
         [`${modifier}+${key}`],
       )
     }
+    for (const name of ["Bold", "Underline", "Italic"] as const) FormattingControls.register(formatControl(name))
   },
 }
 

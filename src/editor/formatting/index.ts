@@ -1,2 +1,3 @@
+export { type FormattingControl, FormattingControls, formatControl, tooltipWithKeys } from "./formatting-controls"
 export * from "./toggle-in-content"
 export * from "./toggle-on-items"

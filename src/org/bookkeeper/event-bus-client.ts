@@ -1,5 +1,5 @@
 import type { Provider } from "../../metal/app"
-import { getAppState } from "../state/store"
+import { getAppState, isAppStateInitialized } from "../state/store"
 import { getDeviceId } from "./device-id"
 import { EventBusApi, type EventRecord } from "./event-bus-api"
 
@@ -55,7 +55,8 @@ const eventBusProvider: Provider = {
       const client = new EventBusClient()
       client.setUser({
         get id() {
-          return String(getAppState().user.id)
+          // The log-in screen has nobody yet.
+          return isAppStateInitialized() ? getAppState().user.id : ""
         },
       })
       return client

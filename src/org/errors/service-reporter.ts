@@ -13,10 +13,12 @@ export class ServiceReporter implements Reporter {
   constructor(public client: ReportClient = silentClient) {}
 
   log<T>(value: T): T {
-    this.console.log(value)
-    if (!isError(value)) this.addBreadcrumb(String(value), "debug")
-    else if (value.name === "NetworkError") this.addBreadcrumb(`Connection error: ${value.message}`, "network")
-    else this.send({ exception: value })
+    if (!isError(value)) this.logLine(value)
+    else {
+      this.console.log(value)
+      if (value.name === "NetworkError") this.addBreadcrumb(`Connection error: ${value.message}`, "network")
+      else this.send({ exception: value })
+    }
     return value
   }
 
@@ -28,6 +30,12 @@ export class ServiceReporter implements Reporter {
 
   flush(): Promise<void> {
     return this.client.flush()
+  }
+
+  /** Every change of the outline writes some lines, and a line may name a whole outline: only a reader makes it a text. */
+  private logLine(value: unknown) {
+    if (pageGlobals.LOG_DEBUG_MESSAGES) this.console.log(value)
+    if (this.client !== silentClient) this.addBreadcrumb(String(value), "debug")
   }
 
   private addBreadcrumb(message: string, category: "debug" | "network") {

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react"
+import type { Item } from "../../doc/classes/item"
 import { definePort } from "../../metal/port"
 
 export type Sheet = string | (() => ReactNode) | null
@@ -12,6 +13,8 @@ export interface ShellPort {
   rerenderApp(): Promise<void>
   /** Draws at once if the page is due. */
   drawNow(): void
+  /** Scrolls to an item that stands too far down the page to be drawn yet. */
+  revealRow(item: Item): void
   openSheet(sheet: Sheet | ((open: Sheet) => Sheet)): void
   showOfflineLogoutDialog(): void
   /** The full-page log-in screen; resolves once the user is in. */
@@ -21,6 +24,7 @@ export interface ShellPort {
 export const shell = definePort<ShellPort>("shell", {
   rerenderApp: async () => {},
   drawNow: () => {},
+  revealRow: () => {},
   openSheet: () => {},
   showOfflineLogoutDialog: () => {},
   showSignupLoginScreen: async () => {

@@ -40,8 +40,10 @@ export class LocalStorageAdapter {
   }
 
   setItem(key: string, value: string): void {
-    this.values.set(key, String(value))
-    this.changed(key, String(value))
+    const text = String(value)
+    if (this.values.get(key) === text) return
+    this.values.set(key, text)
+    this.changed(key, text)
   }
 
   removeItem(key: string): void {

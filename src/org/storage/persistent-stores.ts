@@ -1,5 +1,8 @@
+import { pageGlobals } from "../platform/page-globals"
 import { openDatabaseStores } from "./database-store"
 import type { KeyValueStore } from "./key-value-store"
+import { MemoryStore } from "./memory-store"
+import { tellBlockedStorage } from "./storage-problems"
 
 /** The last initialization data and the user data, for a start without the service. */
 export let initializationDataStore: KeyValueStore
@@ -8,9 +11,18 @@ export let localStorageStore: KeyValueStore
 /** Small flags that outlive a log-out. */
 export let otherDataStore: KeyValueStore
 
-/** Opens the three stores; the start awaits it before anything reads them. */
+/**
+ * Opens the three stores; the start awaits it before anything reads them.
+ *
+ * A browser may refuse to keep anything, or have damaged what it kept. The page then goes on like a second tab: it loads
+ * from the service, sends at once, and asks before it closes with unsent edits.
+ */
 export async function initPersistentStores(open = openDatabaseStores): Promise<void> {
-  const stores = await open()
+  const stores = await open().catch(error => {
+    pageGlobals.FULL_OFFLINE_ENABLED = false
+    tellBlockedStorage(error)
+    return { initializationData: new MemoryStore(), localStorage: new MemoryStore(), otherData: new MemoryStore() }
+  })
   initializationDataStore = stores.initializationData
   localStorageStore = stores.localStorage
   otherDataStore = stores.otherData

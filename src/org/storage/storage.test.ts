@@ -1,10 +1,10 @@
 import "fake-indexeddb/auto"
 import { IDBFactory } from "fake-indexeddb"
 import { beforeEach, describe, expect, test, vi } from "vitest"
-import { MemoryStore } from "../../testing/memory-store"
 import { openDatabaseStores } from "./database-store"
 import type { KeyValueStore } from "./key-value-store"
 import { LocalStorageAdapter } from "./local-storage-adapter"
+import { MemoryStore } from "./memory-store"
 
 describe.each<{ name: string; open: () => Promise<KeyValueStore> }>([
   { name: "in the browser's database", open: async () => (await openDatabaseStores()).localStorage },

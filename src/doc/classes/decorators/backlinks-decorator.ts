@@ -2,7 +2,7 @@ import { isFeatureOn } from "../../features/feature"
 import type { MetadataPatch } from "../../model/metadata-patch"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
 import type { Item, ItemDecorator, NewItem } from "../item"
-import { findLinkedItems } from "./linked-items"
+import { findLinkedItems, mayLinkToItems } from "./linked-items"
 
 /** Lists an item under each item that it links to, as a backlink there, and keeps those lists up to date. */
 export class BacklinksDecorator implements ItemDecorator {
@@ -14,6 +14,12 @@ export class BacklinksDecorator implements ItemDecorator {
 
   static matches(item: Item): boolean {
     return !item.metadata.isReferencesRoot
+  }
+
+  /** Nothing links to the item or from it, and it isn't about to. */
+  static isIdle({ metadata, nm, no }: Item, operation: string): boolean {
+    if (operation === "applyLocalEdit" || metadata.mirror?.backlinkMirrorRootIds) return false
+    return !mayLinkToItems(nm) && !mayLinkToItems(no)
   }
 
   afterCreate(): boolean {

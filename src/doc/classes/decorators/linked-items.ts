@@ -6,8 +6,7 @@ import type { Item } from "../item"
 
 /** The items that a text links to, each once. A link to an item inside a mirror means the item that is shown. */
 export function findLinkedItems(markup: string): Item[] {
-  // Every item is asked when it is created or edited, and hardly any has such a link.
-  if (!markup.includes("#/")) return []
+  if (!mayLinkToItems(markup)) return []
   const items = new Map<string, Item>()
   const links = parseContentText(markup).locateAttribute(AttributeType.Link).spans.allOf(AttributeType.Link)
   for (const { value } of links) {
@@ -16,6 +15,11 @@ export function findLinkedItems(markup: string): Item[] {
     if (item) items.set(item.id, item)
   }
   return [...items.values()]
+}
+
+/** Every item is asked when it is created or edited, and hardly any has such a link. */
+export function mayLinkToItems(markup = ""): boolean {
+  return markup.includes("#/")
 }
 
 function shortIdOf(address: string): string {

@@ -16,9 +16,13 @@ export class SourceMirrorDecorator implements ItemDecorator {
 
   constructor(public item: Item) {}
 
+  /** The item has no mirrors. */
+  static isIdle({ metadata: { mirror, virtualRootIds } }: Item): boolean {
+    return !mirror?.mirrorRootIds && !virtualRootIds
+  }
+
   get mirrorRootItems(): Item[] {
-    const { mirror, virtualRootIds } = this.item.metadata
-    if (!mirror?.mirrorRootIds && !virtualRootIds) return []
+    if (SourceMirrorDecorator.isIdle(this.item)) return []
     const ids = Object.keys(this.item.metadata.mirrorMetadata?.mirrorRootIds ?? {})
     return ids.flatMap(id => findItemByProjectIdGlobally(id) ?? [])
   }

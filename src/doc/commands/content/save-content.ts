@@ -2,6 +2,7 @@ import { type CaretOffsets, getCaretInContent } from "../../../editor/caret"
 import { type ClientViewState, view } from "../../../org/ports/view"
 import { clearItemUnsaved, setItemUnsaved } from "../../classes/item-data"
 import type { Reference } from "../../classes/reference"
+import { AttributeType } from "../../text/attribute-registry"
 import { contentTextFromElement, parseContentText } from "../../text/content-text"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
 import { getProjectReferenceFromElement } from "../rows"
@@ -75,14 +76,16 @@ function saveNow(content: Element): void {
 
   const text = contentTextFromElement([content]).getText()
   const stored = storedText(reference, content)
-  // Markup from elsewhere may read back in another form. What the user didn't touch stays as it is stored.
-  if (!item.unsaved && (text === stored || text === parseContentText(stored).getText())) return
+  // What the user didn't touch stays as it is stored, though it may read back in another form and with links found in it.
+  if (!item.unsaved && (text === stored || text === textAsShown(stored))) return
   runAsEdit(content, () => {
     if (editsName(content)) reference.applyLocalEdit(text, null)
     else reference.applyLocalEdit(null, text)
     clearItemUnsaved(item)
   })
 }
+
+const textAsShown = (markup: string) => parseContentText(markup).locateAttribute(AttributeType.Link!).getText()
 
 /** Runs an action as the step that holds what was typed last. Undoing it brings the caret to where the typing began. */
 export function runAsEdit(content: Element, action: () => void): void {

@@ -1,16 +1,12 @@
 import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
 import { hooks, ioc } from "../../../metal/registries"
+import { type Messages, MessageType } from "../../../org/ports/messages"
 import type { Item } from "../../classes/item"
+import type { Reference } from "../../classes/reference"
 import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 import { finishOperationBatch, startOperationBatch } from "../../undo/batches"
 import { saveEditingContent } from "../content/save-content"
-import {
-  getNeighbourProject,
-  getNextProject,
-  projectReferenceSubtreesContainAtLeastNProjects,
-  type Row,
-  rowOf,
-} from "../rows"
+import { getNeighbourProject, getNextProject, type Row, rowOf } from "../rows"
 import { clearItemSelection, getSelectedProjectElements } from "../selection"
 import { zoomTo } from "../zoom"
 import { showConfirmDialog } from "./confirm"
@@ -36,36 +32,38 @@ export interface DeleteOptions {
 
 export function deleteProjects(rows: Row[], options: DeleteOptions = {}): void {
   const { inOpenBatch = false, skipSave = false, undoNoticeMark, focusNeighbour = true } = options
-  if (!inOpenBatch) {
-    if (!skipSave) saveEditingContent()
-    startOperationBatch(skipSave)
-  }
-  let mark = undoNoticeMark ?? false
-  let onlyLists = rows.length > 0
-  let count = 0
-  try {
-    // An item shown inside a mirror stands for the one that it shows.
-    const references = rows.map(row => getProjectReferenceFromDomProject(row).toSource())
-    const many = projectReferenceSubtreesContainAtLeastNProjects(
-      references,
-      NUM_DELETED_ITEMS_NEEDED_FOR_DROPDOWN_MESSAGE,
-    )
-    onlyLists = rows.length > 0 && references.every(reference => reference.isAddedSubtreePlaceholder())
-    count = onlyLists ? references.reduce((sum, each) => sum + (each.getItem()?.countItemsInSubtree() ?? 0), 0) : 0
-    mark = undoNoticeMark ?? (many || onlyLists)
-
-    const placeCaret = inOpenBatch ? undefined : leaveRows(rows, focusNeighbour)
+  // An item shown inside a mirror stands for the one that it shows.
+  const references = rows.map(row => getProjectReferenceFromDomProject(row).toSource())
+  const deleteAll = () => {
     for (const reference of references) reference.forItem(item => item.applyLocalDelete())
+  }
+  if (inOpenBatch) {
+    deleteAll()
+    return
+  }
+  if (!skipSave) saveEditingContent()
+  const message = undoNoticeMark === undefined ? undeleteMessage(references) : undefined
+  startOperationBatch(skipSave)
+  try {
+    const placeCaret = leaveRows(rows, focusNeighbour)
+    deleteAll()
     // Before the step ends, so that redo comes back here, and at once, so that no letter typed next is lost.
     placeCaret?.()
   } finally {
-    if (!inOpenBatch) finishOperationBatch(mark)
+    finishOperationBatch(undoNoticeMark ?? message !== undefined)
   }
-  if (!inOpenBatch && undoNoticeMark === undefined && mark && onlyLists) {
-    ioc("messages").showMessage(
-      `Embedded list${count > 1 ? "s" : ""} removed from this account. <a class="undelete" href="#">Undo</a>`,
-    )
+  if (message) ioc.maybe("messages")?.showMessage(...message)
+}
+
+/** Many items, or a list that belongs to somebody else, can be brought back by a link. */
+function undeleteMessage(references: Reference[]): Parameters<Messages["showMessage"]> | undefined {
+  const count = references.reduce((sum, reference) => sum + (reference.getItem()?.countItemsInSubtree() ?? 0), 0)
+  if (references.length && references.every(reference => reference.isAddedSubtreePlaceholder())) {
+    const lists = count > 1 ? "lists" : "list"
+    return [`Embedded ${lists} removed from this account. <a class="undelete" href="#">Undo</a>`]
   }
+  if (count < NUM_DELETED_ITEMS_NEEDED_FOR_DROPDOWN_MESSAGE) return undefined
+  return [`${count} items deleted. <a class="undelete" href="#">Undelete</a>`, false, MessageType.Undelete]
 }
 
 /** Asks first when a lot would go, or a list that belongs to somebody else. */

@@ -18,6 +18,7 @@ import { Location } from "./location"
 import { locationEvents } from "./location-events"
 import { isOurDomainLink } from "./own-address"
 import {
+  rememberViewState,
   restoreLastSavedClientViewStateForCurrentLocation,
   savedViewState,
   startSavingViewStates,
@@ -79,6 +80,7 @@ export function navigateToLocation(location: Location, focusAndScroll = true): v
 export function navigateBackward(): void {
   const next = backStack.pop()
   if (!next) return
+  rememberViewState()
   if (Location.current) forwardStack.push(Location.current)
   applyLocation(next)
 }
@@ -86,6 +88,7 @@ export function navigateBackward(): void {
 export function navigateForward(): void {
   const next = forwardStack.pop()
   if (!next) return
+  rememberViewState()
   if (Location.current) backStack.push(Location.current)
   applyLocation(next)
 }
@@ -128,7 +131,10 @@ export function initLocation(): {
   storeLocation(initial)
   startSavingViewStates()
   if (!shouldUseCustomLocationHistoryForNavigation()) {
-    window.addEventListener("popstate", () => navigateToLocation(hashToLocation(window.location.hash)))
+    window.addEventListener("popstate", () => {
+      rememberViewState()
+      navigateToLocation(hashToLocation(window.location.hash))
+    })
   }
   return {
     currentItem: target.getItem()!,

@@ -4,6 +4,7 @@ export type { LocationChangeSubscription } from "./location-events"
 export { isOurDomainLink } from "./own-address"
 export {
   getSearchBatchSizeFromLastSavedClientViewStateForCurrentLocation,
+  rememberViewState,
   restoreLastSavedClientViewStateForCurrentLocation,
   startSavingViewStates as notifyWindowFocus,
 } from "./saved-view-states"

@@ -15,7 +15,7 @@ export function startSavingViewStates(): void {
   if (timer !== undefined) return
   timer = setTimeout(() => {
     timer = undefined
-    saveViewState()
+    rememberViewState()
     if (view.isWindowFocused()) startSavingViewStates()
   }, EVERY)
 }
@@ -39,7 +39,8 @@ export function restoreLastSavedClientViewStateForCurrentLocation(keepFocus = fa
   return true
 }
 
-function saveViewState() {
+/** Notes where the user stands now. Also called right before he goes elsewhere, while the caret is still there. */
+export function rememberViewState(): void {
   const location = Location.current
   // Half-way through a zoom or at the end of a search the page shows another place than it names.
   if (!location || animationsAreInProgress() || (search.isSearchActive() && !location.hasSearch())) return

@@ -1,12 +1,14 @@
+import { reaction } from "mobx"
 import { ioc } from "../../../metal/registries"
 import { ajax } from "../../../org/envoy"
 import { reportLog } from "../../../org/errors/report"
+import { clearCaches } from "../../../org/host/clear-caches"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import { localStore } from "../../../org/storage/local-store"
 import { initializationDataStore, otherDataStore } from "../../../org/storage/persistent-stores"
 import { removeUserstorageKeys, userstorageIsEnabled } from "../../storage/userstorage"
-import { cancelScheduledPushAndPoll, pushNow } from "../../sync/driver"
+import { holdPushAndPoll, pushNow } from "../../sync/driver"
 import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
 import { saveEditingContent } from "../content"
 import { reloadPackagedApp } from "./reload"
@@ -22,12 +24,15 @@ export async function logoutUser(): Promise<void> {
   }
   saveEditingContent()
   if (navigator.onLine && anyProjectTreeHasUnsavedData()) await pushNow()
-  if (anyProjectTreeHasUnsavedData() && !(await confirmLosingEdits())) return
+  const resume = holdPushAndPoll()
+  if (anyProjectTreeHasUnsavedData() && !(await confirmLosingEdits())) {
+    resume()
+    return
+  }
 
   if (navigator.onLine) {
-    await ajax("/ajax_logout", { method: "POST" }).catch(reportLog)
+    await ajax("/ajax_logout", { method: "POST" }).then(clearCaches).catch(reportLog)
   }
-  cancelScheduledPushAndPoll()
   try {
     localStore.write("user_sid", "")
   } catch (error) {
@@ -54,21 +59,29 @@ export async function clearUserStorage(done?: () => void): Promise<void> {
 /** Edits that never reached the service exist on this machine alone. */
 async function confirmLosingEdits(): Promise<boolean> {
   const { ConfirmBox } = await import("../../../org/kit/controls/confirm-box")
+  const dialogs = ioc("dialogs")
   return new Promise(resolve => {
-    const dialogs = ioc("dialogs")
-    const answer = (yes: boolean) => () => {
-      dialogs.hide()
-      resolve(yes)
-    }
-    dialogs.show(
+    let isConfirmed = false
+    const content = (
       <ConfirmBox
         title="Some changes aren't saved yet"
         bodyText="They exist only on this device and would be lost. Log out anyway?"
         confirmButtonText="Log out"
-        onConfirm={answer(true)}
-        onClose={answer(false)}
-      />,
-      { roadblock: true },
+        onConfirm={() => {
+          isConfirmed = true
+          dialogs.hide()
+        }}
+        onClose={() => dialogs.hide()}
+      />
+    )
+    dialogs.show(content, { roadblock: true })
+    // A change of the page or another dialog takes this one away unanswered: then nobody logs out.
+    const stop = reaction(
+      () => dialogs.current?.content === content,
+      () => {
+        stop()
+        resolve(isConfirmed)
+      },
     )
   })
 }

@@ -1,2 +1,3 @@
+export * from "./key-labels"
 export * from "./key-string"
 export * from "./key-table"

@@ -1,14 +1,15 @@
-import { getCaretInContent, setCaretInContent } from "../../../editor/caret"
+import { getCaretInContent, scrollRowsIntoView, setCaretInContent } from "../../../editor/caret"
 import { getFont } from "../../../org/kit/style/font-metrics"
 import { getTheme } from "../../../org/kit/style/themes"
 import { platformFlags } from "../../../org/platform/flags"
+import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { getMainProjectTree } from "../../trees/lookups"
 import { cloneForCrossfade, crossfade, moveBullets, timings } from "../../ui/motion"
 import { blurFocusedContentOrInput, getCurrentlyFocusedContent } from "../content"
-import { Location, navigate } from "../location"
+import { Location, navigate, rememberViewState } from "../location"
 import { getProjectReferenceFromElement, nameContent, type Row, rowOf } from "../rows"
 import { zoomOffset } from "./zoom-offset"
 
@@ -27,13 +28,18 @@ export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"
     row: getProjectReferenceFromElement(focused),
     offset: getCaretInContent(focused).start,
   }
+  rememberViewState()
   blurFocusedContentOrInput()
 
   const place = Location.current
   const zoom = ++latestZoom
   const zoomingOut = current.isDescendantOf(target)
   const animated = !platformFlags.mobileLayout && !isBoard(current.getItem()) && !isBoard(targetItem)
-  if (zoomingOut) navigate(target, null, false)
+  if (zoomingOut) {
+    navigate(target, null, false)
+    if (focus === "last_selected") showRow(current)
+    else window.scrollTo(0, 0)
+  }
   if (animated) await glide(zoomingOut ? current : target, zoomingOut ? target : current, zoomingOut)
   // While the rows flew, the user may have chosen another place.
   if (zoom !== latestZoom || (!zoomingOut && Location.current !== place)) return
@@ -50,13 +56,26 @@ export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"
   if (focus !== "last_selected") window.scrollTo(0, 0)
 }
 
+/** The item that the page comes out of may stand far down. */
+function showRow(reference: Reference) {
+  const item = reference.getItem()
+  const row = item && revealedRowOf(item)
+  if (row) scrollRowsIntoView([row], "none")
+}
+
+function revealedRowOf(item: Item): Row | null {
+  shell.drawNow()
+  shell.revealRow(item)
+  return rowOf(item)
+}
+
 function rowToFocus(target: Reference, other: Reference | undefined, focus: ZoomFocus): Row | null {
   let reference = other
   if (focus === "first_child") {
     reference = target.getVisibleChildren()[0] ?? (target.getItem()?.isMainDocumentRoot ? other : target)
   }
   const item = reference?.getItem()
-  return item ? rowOf(item) : null
+  return item ? revealedRowOf(item) : null
 }
 
 /** The page shows both items: the one that was or will be the title, and the row that it came from or becomes. */
@@ -85,6 +104,11 @@ async function fadeNames(deeperRow: Row, shallowerRow: Row, zoomingOut: boolean)
   const titleCopy = cloneForCrossfade(nameContent(shallowerRow), titleLook(shallowerRow))
   if (!name || !rowCopy || !titleCopy) return
   titleCopy.element.innerHTML = rowCopy.element.innerHTML
+  // The page that is left was, or will be, at its top.
+  if (zoomingOut) {
+    titleCopy.rect.y += window.scrollY
+    rowCopy.rect.y -= window.scrollY
+  }
   name.style.visibility = "hidden"
   try {
     await (zoomingOut ? crossfade(titleCopy, rowCopy, timings.zoom) : crossfade(rowCopy, titleCopy, timings.zoom))

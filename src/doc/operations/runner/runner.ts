@@ -16,6 +16,7 @@ import type { Apply } from "./apply"
 import { applyBulkCreate, applyCreate } from "./create"
 import { applyDelete, applyUndelete } from "./delete"
 import { applyComplete, applyEdit, applyUncomplete } from "./edit"
+import { isWaiting, keptForService } from "./kept-for-service"
 import { applyBulkMove, applyMove } from "./move"
 import { fire } from "./notify"
 import { applyMakePlaceholder, unmakePlaceholder } from "./placeholder"
@@ -74,6 +75,7 @@ export class OperationRunner {
   /** Takes applied operations back, the last one first. */
   undoLocalOperations(operations: readonly Operation[]): void {
     for (const operation of operations.toReversed()) {
+      if (isWaiting(operation)) continue
       if (operation.type === "make_shared_subtree_placeholder") unmakePlaceholder(this.tree, operation.data.projectid)
       else for (const inverse of invertOperation(operation)) this.tryToApply(inverse, this.throwsErrors, false, false)
     }
@@ -139,7 +141,10 @@ export class OperationRunner {
 
   private applyQueue(name: string, queue: OperationQueueApi, amend: boolean, asRedo: boolean, quiet: boolean) {
     reportLog(`applying ${name}`)
-    const applied = this.applyOperations(queue.getList(), false, asRedo, quiet)
+    const applied = queue
+      .getList()
+      .flatMap(operation => this.tryToApply(operation, false, asRedo, quiet) ?? keptForService(operation, this.tree))
+    this.finishBatch()
     if (!amend) return
     reportLog(`(amending ${name} operations because they were run over a new baseline tree)`)
     queue.setList(applied)

@@ -1,5 +1,6 @@
 import type { Item } from "../../classes/item"
 import type { ItemSharedInfo } from "../../model/item-shared-info"
+import { isVirtualProjectId } from "../../model/virtual-ids"
 import type { OutlineView } from "../../rules/outline-view"
 import type { ProjectTree } from "../../trees/project-tree"
 
@@ -11,7 +12,8 @@ export function treeView(tree: ProjectTree): OutlineView {
   const find = (id: string) => tree.getItemById(id) ?? tree.getDeletedItemById(id)
   return {
     isFollowed: tree.isShared(),
-    isLive: id => tree.getItemById(id) !== undefined,
+    // What a mirror shows is made by the page: the service knows no such ids.
+    isLive: id => !isVirtualProjectId(id) && tree.getItemById(id) !== undefined,
     parentOf: id => find(id)?.pa?.id ?? null,
     childrenOf: id => find(id)?.ch.map(child => child.id) ?? [],
     isPlaceholder: id => Boolean(find(id)?.as),

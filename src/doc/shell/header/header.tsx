@@ -117,7 +117,7 @@ function ShowCompletedButton() {
       button={
         <IconButton
           onMouseDown={keepFocus}
-          style={{ color: showCompleted ? theme.accent : theme.headerButtonColor }}
+          style={{ color: showCompleted ? theme.headerButtonColorOn : theme.headerButtonColor }}
           onClick={toggle}
         >
           <Icon icon="check" size="lg" />
@@ -131,6 +131,7 @@ function ShowCompletedButton() {
           gap: 12,
           padding: "8px 16px",
           whiteSpace: "nowrap",
+          color: theme.menuTextColor,
           cursor: "pointer",
         })}
         onMouseDown={event => event.preventDefault()}

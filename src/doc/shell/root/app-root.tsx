@@ -4,7 +4,7 @@ import { ErrorBoundary } from "../../../org/errors/error-boundary"
 import { FontProvider } from "../../../org/kit/style/font-context"
 import { getFont } from "../../../org/kit/style/font-metrics"
 import { ThemeProvider } from "../../../org/kit/style/theme-context"
-import { getTheme } from "../../../org/kit/style/themes"
+import { DEFAULT_THEME, getTheme } from "../../../org/kit/style/themes"
 import { MessageBanner, NoticeToast } from "../../../org/messages"
 import type { AppState } from "../../../org/state/app-state"
 import { AppStateProvider } from "../../../org/state/react-bindings"
@@ -35,12 +35,14 @@ export function registerGlobalComponent(component: FunctionComponent): void {
 
 /** Everything that the user sees. Each section stands in a boundary of its own: a failing one takes no other with it. */
 export function AppRoot({ appState }: { appState: AppState }) {
-  const theme = getTheme(appState.settings.theme)
+  // Light text on the user's dark page would be lost on paper.
+  const theme = appState.print ? DEFAULT_THEME : getTheme(appState.settings.theme)
   const font = getFont(appState.settings.font)
   for (const watch of renderWatchers) watch(appState, theme, font)
 
   useLayoutEffect(() => {
     applyGlobalStyles(theme, font)
+    if (appState.print) return
     try {
       // The next start's loading screen takes these before the page program runs.
       window.localStorage.setItem("loadingBackground", theme.loadingBackground)

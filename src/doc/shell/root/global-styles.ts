@@ -38,7 +38,8 @@ export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
   putGlobalStyle("@media (prefers-reduced-motion: reduce)", {
     "*, *::before, *::after": { transition: "none !important" },
   })
-  putGlobalStyle("#app", { overflow: "hidden" })
+  // Not "hidden": the browser would scroll sideways to a caret outside, and nothing would bring the page back.
+  putGlobalStyle("#app", { overflow: "clip" })
   putGlobalStyle(".project.animatingShowChildren .noted > .notes > .content", { WebkitLineClamp: "inherit" })
   putGlobalStyle("#cutAndCopyDetectionContainer", {
     position: "absolute",

@@ -1,7 +1,7 @@
-import { type Ref, useEffect } from "react"
+import { useEffect } from "react"
 import { requestPipeline } from "../../../org/envoy"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
-import { TextInput, type TextInputHandle } from "../../../org/kit/controls/text-input"
+import { TextInput } from "../../../org/kit/controls/text-input"
 import { COLOR_RED_DARK } from "../../../org/kit/style/colors"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
@@ -43,7 +43,7 @@ export function LoginForm(props: Props) {
       })}
     >
       <TextInput
-        {...field(form.emailField.inputProps)}
+        {...form.emailField.inputProps}
         large
         autoFocus
         type="text"
@@ -62,19 +62,12 @@ export function LoginForm(props: Props) {
             <br />
             Please type or paste the code below.
           </div>
-          <TextInput
-            {...field(form.codeField.inputProps)}
-            large
-            autoFocus
-            name="code"
-            placeholder="Code"
-            autoComplete="off"
-          />
+          <TextInput {...form.codeField.inputProps} large autoFocus name="code" placeholder="Code" autoComplete="off" />
         </>
       )}
       {formState === LoginFormState.Password && (
         <TextInput
-          {...field(form.passwordField.inputProps)}
+          {...form.passwordField.inputProps}
           large
           autoFocus
           type="password"
@@ -109,9 +102,4 @@ export function LoginForm(props: Props) {
       )}
     </form>
   )
-}
-
-/** Both kinds of references can be focused, which is all that a form field asks for. */
-function field<P extends { ref: Ref<HTMLInputElement> }>(inputProps: P) {
-  return { ...inputProps, ref: inputProps.ref as unknown as Ref<TextInputHandle> }
 }

@@ -5,6 +5,7 @@ import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { SUPPORT_EMAIL } from "../../../org/platform/build"
 import { platformFlags } from "../../../org/platform/flags"
 import { hideLoadingScreen, showLoadingScreen } from "../../../org/platform/loading-screen"
 import { pageGlobals } from "../../../org/platform/page-globals"
@@ -48,9 +49,9 @@ export function SignupLoginScreen({ startScreen = AuthStartScreen.SignupOrLogin,
       className={cssClass({
         position: "fixed",
         inset: 0,
-        display: "flex",
-        alignItems: "center",
-        justifyContent: "center",
+        boxSizing: "border-box",
+        // In the middle at first. It doesn't move when the form grows.
+        paddingTop: "max(0px, calc(50vh - 220px))",
         overflow: "auto",
         backgroundColor: theme.background,
         color: theme.gray1,
@@ -58,13 +59,8 @@ export function SignupLoginScreen({ startScreen = AuthStartScreen.SignupOrLogin,
         fontSize: SYSTEM_FONT.uiFontSize,
       })}
     >
-      <main className={cssClass({ width: 312, padding: 24, textAlign: "center" })}>
-        <img
-          src={`/${pageGlobals.MEDIA_URL.replace(/^\//, "")}i/icon-152x152.png`}
-          width="76"
-          height="76"
-          alt="Plorin"
-        />
+      <main className={cssClass({ width: 312, margin: "0 auto", padding: 24, textAlign: "center" })}>
+        <img src={`${pageGlobals.MEDIA_URL}i/logo.svg`} width="76" height="76" alt="Plorin" />
         <p className={cssClass({ margin: "16px 0 32px", fontSize: 18, lineHeight: "24px", color: theme.gray3 })}>
           A simpler way to stay organized.
         </p>
@@ -103,6 +99,17 @@ export function SignupLoginScreen({ startScreen = AuthStartScreen.SignupOrLogin,
             </div>
           </>
         )}
+        <p className={cssClass({ marginTop: 48, fontSize: SYSTEM_FONT.helpTextFontSize, color: theme.gray4 })}>
+          Need help? Email us:{" "}
+          <a
+            className={cssClass({ color: theme.accent })}
+            href={`mailto:${SUPPORT_EMAIL}`}
+            target="_blank"
+            rel="noopener"
+          >
+            {SUPPORT_EMAIL}
+          </a>
+        </p>
       </main>
     </div>
   )

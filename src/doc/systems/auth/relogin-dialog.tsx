@@ -11,7 +11,7 @@ export function askForLogin(): Promise<void> {
   const dialogs = ioc("dialogs")
   return new Promise(resolve => {
     const content = <ReloginDialog onSuccess={() => dialogs.hide()} />
-    dialogs.show(content, { roadblock: true })
+    dialogs.show(content, { roadblock: true, boxStyles: { width: 384 } })
     // A change of the page or another dialog takes this one away. Sync must go on then, and asks again.
     const stop = reaction(
       () => dialogs.current?.content === content,

@@ -1,5 +1,6 @@
 import { reportLog } from "../../../org/errors/report"
 import { collaboration } from "../../../org/ports/collaboration"
+import { isWaiting } from "../../operations/runner/kept-for-service"
 import type { Operation, OperationTransaction } from "../../operations/types"
 import type { ProjectTree } from "../project-tree"
 import type { CompletedExchange, PushPollData, PushPollResult } from "./types"
@@ -9,6 +10,9 @@ export const POLLING_INTERVAL_IN_MS = 3_600_000
 const mostOperations = 5_000
 /** In characters. Form encoding may make three of one. */
 const largestPush = 8_000_000
+
+/** How many operations to send at once, while the one that the service can't take is being searched. */
+const portions = new WeakMap<ProjectTree, number>()
 
 const brokenTrees = new WeakSet<ProjectTree>()
 
@@ -29,7 +33,7 @@ export function beginPushAndPoll(tree: ProjectTree): PushPollData {
   tree.pushPollInProgress = true
   tree.mostRecentOperationTransactionIdWhenPushPollInitiated = tree.mostRecentOperationTransactionId
   const pending = tree.getPendingOperationList()
-  const portion = portionToSend(pending)
+  const portion = portionToSend(tree, pending)
   tree.inFlightOperationQueue.setList(pending.slice(0, portion))
   tree.pendingOperationQueue.setList(pending.slice(portion))
   tree.pendingExpandedProjectsDelta.copyTo(tree.inFlightExpandedProjectsDelta)
@@ -38,14 +42,14 @@ export function beginPushAndPoll(tree: ProjectTree): PushPollData {
 }
 
 /** The service takes no larger push, so what was done in a long time offline goes in several. */
-function portionToSend(operations: readonly Operation[]): number {
+function portionToSend(tree: ProjectTree, operations: readonly Operation[]): number {
+  const most = Math.min(operations.length, mostOperations, portions.get(tree) ?? mostOperations)
   let size = 0
-  for (const [place, operation] of operations.entries()) {
-    size += JSON.stringify(operation).length
+  for (let place = 0; place < most; place++) {
+    size += JSON.stringify(operations[place]).length
     if (place > 0 && size > largestPush) return place
-    if (place === mostOperations) return place
   }
-  return operations.length
+  return most
 }
 
 /** What the exchange in progress sends for the tree; null outside one. */
@@ -93,7 +97,7 @@ function leaveExchange(tree: ProjectTree) {
 export function completePushAndPoll(tree: ProjectTree, result: PushPollResult, isRedo: boolean): CompletedExchange {
   const isPush = tree.hasInFlightOperations()
   reportLog(`completing ${isPush ? "push" : "poll"} for tree ${tree.getTreeId()}`)
-  const completed = result.error ? refused(tree, result.error, isPush) : merged(tree, result, isPush, isRedo)
+  const completed = result.error ? refused(tree, result.error, isPush, isRedo) : merged(tree, result, isPush, isRedo)
   if (isPush) {
     collaboration.refreshShareDialogAfterPush(
       tree.inFlightOperationQueue,
@@ -101,14 +105,9 @@ export function completePushAndPoll(tree: ProjectTree, result: PushPollResult, i
     )
   }
 
-  const isBusy = result.error === "account_is_busy"
-  if (isBusy || completed.invalidResult) {
-    // The service may have run the operations, now or at the first attempt: only the same push can tell.
-    const mayHaveRun = isPush && (isRedo || !isBusy)
-    if (!mayHaveRun) resetPushAndPoll(tree)
-  } else {
-    resetPushAndPollAfterSave(tree)
-  }
+  if (completed.isPostponed || (completed.invalidResult && !isPush)) resetPushAndPoll(tree)
+  // An answer that can't be read doesn't tell whether the operations were run: only the same push, repeated, can.
+  else if (!completed.invalidResult) resetPushAndPollAfterSave(tree)
   return completed
 }
 
@@ -118,19 +117,27 @@ const nothingWrong: CompletedExchange = {
   errorEncounteredRunningRemoteOperationsOnClient: false,
   loadedRefreshedProjectTree: false,
   makeDefunct: false,
+  isPostponed: false,
 }
 
-function refused(tree: ProjectTree, error: string, isPush: boolean): CompletedExchange {
+function refused(tree: ProjectTree, error: string, isPush: boolean, isRedo: boolean): CompletedExchange {
   reportLog(`Server error: ${error}`)
   if (error === "account_is_busy") {
     reportLog("Account was busy - will try again later.")
-    return nothingWrong
+    // The first attempt may have been run.
+    return isPush && isRedo ? { ...nothingWrong, invalidResult: true } : { ...nothingWrong, isPostponed: true }
   }
   const droppedOperations = tree.getInFlightOperationList()
   if (error === "shared_project_does_not_exist" && tree.isAuxiliary()) {
     return { ...nothingWrong, makeDefunct: true, droppedOperations }
   }
   if (!isPush) return { ...nothingWrong, invalidResult: true }
+  if (droppedOperations.length > 1) {
+    // The service has run none of them because of one. The others needn't be lost with it.
+    portions.set(tree, Math.ceil(droppedOperations.length / 2))
+    return { ...nothingWrong, isPostponed: true }
+  }
+  askForFreshCopy(tree)
   return { ...nothingWrong, errorEncounteredRunningClientOperationsOnServer: true, droppedOperations }
 }
 
@@ -159,11 +166,15 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     askForFreshCopy(tree)
     return { ...nothingWrong, invalidResult: true, errorEncounteredRunningRemoteOperationsOnClient: true }
   }
+  if (loadedRefreshedProjectTree) brokenTrees.delete(tree)
+  // What was only kept for the service doesn't show here, so the page can't tell what has become of it.
+  else if (tree.getInFlightOperationList().some(isWaiting)) askForFreshCopy(tree)
+  const portion = portions.get(tree)
+  if (portion && isPush) portions.set(tree, portion * 2)
   tree.mostRecentOperationTransactionId = newestId
   tree.pollingIntervalInMs = POLLING_INTERVAL_IN_MS
   if (serverRun) tree.operationRunner.updateShareIdsFromServerRunOperationsIfApplicable(serverRun)
   if (loadedRefreshedProjectTree) {
-    brokenTrees.delete(tree)
     // The stored outline was fetched with the fresh copy and holds all this already.
     tree.serverRunOperationTransactionQueue.clear()
   } else {

@@ -51,6 +51,8 @@ export interface CompletedExchange {
   loadedRefreshedProjectTree: boolean
   /** The list is no longer shared with the user. */
   makeDefunct: boolean
+  /** The service has run nothing: what was sent waits again and is sent anew soon. */
+  isPostponed: boolean
   /** Operations that the service refused for good. They are lost, so they go to the error report. */
   droppedOperations?: Operation[]
 }

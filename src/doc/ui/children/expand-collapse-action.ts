@@ -13,6 +13,7 @@ export class ExpandCollapseAction {
   async performWithAnimation(): Promise<void> {
     if (this.methodName === "Expand") {
       this.item.isExpanded = true
+      void shell.rerenderApp()
       await this.animate()
       return
     }

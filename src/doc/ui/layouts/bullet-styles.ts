@@ -29,6 +29,8 @@ export const BULLET_LAYOUT_STYLES = withDefaultStyles({
   item: ({ theme }) => ({
     position: "relative",
     zIndex: 0,
+    // Far down, text leaves the sheet rather than standing in a column of single letters.
+    minWidth: 160,
     "&.highlighted::before, &.moving::before, &.tapped::before": behind(theme.projectHighlightDark, {
       top: 0,
       bottom: 0,

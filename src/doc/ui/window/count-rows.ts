@@ -15,53 +15,77 @@ interface Frame {
   rows: number
 }
 
+/** Between two looks at the clock. */
+const STRIDE = 256
+
 /**
- * How many rows an item takes with all that is open below it; 0 when it isn't shown.
+ * Counts the rows that items take with all that is open below them.
  *
- * The number is kept on the item until the item or something below it changes, so a drawing counts only what did. It
- * is a loop, since outlines can be deeper than the engine's stack.
+ * Each number is kept on its item until the item or something below it changes, so a drawing counts only what did. The
+ * count can stop and go on later: the first one of a large outline takes longer than a frame. It is a loop, since
+ * outlines can be deeper than the engine's stack.
  */
-export function countRows(root: Item, showCompleted = shouldShowCompletedProjects()): number {
-  const searching = search.isSearchActive()
-  const known = (item: Item) =>
-    searching || item.cachedShowCompleted !== showCompleted
-      ? undefined
-      : (item.cachedVisibleState as number | undefined)
-  const keep = (item: Item, rows: number) => {
-    item.cachedVisibleState = rows
-    item.cachedShowCompleted = showCompleted
-    return rows
+export class RowCounter {
+  private readonly showCompleted = shouldShowCompletedProjects()
+  private readonly searching = search.isSearchActive()
+  private frames: Frame[] = []
+  private place = 0
+  private rows = 0
+
+  constructor(private readonly items: readonly Item[]) {}
+
+  /** The number of rows, or nothing when the time was up before. */
+  run(until = Number.POSITIVE_INFINITY): number | undefined {
+    for (let step = 1; ; step++) {
+      if (step % STRIDE === 0 && performance.now() > until) return undefined
+      const frame = this.frames.at(-1)
+      const item = frame ? frame.item.children[frame.next++] : this.items[this.place++]
+      if (item) {
+        const rows = this.known(item) ?? this.ownRows(item)
+        if (rows === undefined) this.frames.push({ item, next: 0, rows: 1 })
+        else this.add(rows)
+      } else if (frame) {
+        this.frames.pop()
+        this.add(this.keep(frame.item, frame.rows))
+      } else {
+        return this.rows
+      }
+    }
   }
 
-  const start = known(root)
-  if (start !== undefined) return start
-  const own = ownRows(root)
-  if (own !== undefined) return keep(root, own)
+  private add(rows: number) {
+    const frame = this.frames.at(-1)
+    if (frame) frame.rows += rows
+    else this.rows += rows
+  }
 
-  const frames: Frame[] = [{ item: root, next: 0, rows: 1 }]
-  for (;;) {
-    const frame = frames.at(-1)!
-    const child = frame.item.children[frame.next]
-    if (child) {
-      frame.next += 1
-      const rows = known(child) ?? ownRows(child)
-      if (rows === undefined) frames.push({ item: child, next: 0, rows: 1 })
-      else frame.rows += keep(child, rows)
-      continue
-    }
-    frames.pop()
-    keep(frame.item, frame.rows)
-    const parent = frames.at(-1)
-    if (!parent) return frame.rows
-    parent.rows += frame.rows
+  private known(item: Item): number | undefined {
+    const isOld = this.searching || item.cachedShowCompleted !== this.showCompleted
+    return isOld ? undefined : (item.cachedVisibleState as number | undefined)
+  }
+
+  /** The rows of an item that needs no look at its children; nothing when it is open. */
+  private ownRows(item: Item): number | undefined {
+    if (!isRowShown(item)) return this.keep(item, 0)
+    return isScrollContainer(item) || !item.isVisuallyExpanded ? this.keep(item, 1) : undefined
+  }
+
+  private keep(item: Item, rows: number): number {
+    item.cachedVisibleState = rows
+    item.cachedShowCompleted = this.showCompleted
+    return rows
   }
 }
 
-/** The rows of an item that needs no look at its children; nothing when it is open. */
-function ownRows(item: Item): number | undefined {
+/** How many rows an item takes with all that is open below it; 0 when it isn't shown. */
+export function countRows(item: Item): number {
+  return new RowCounter([item]).run()!
+}
+
+/** Whether an item has a row where its parent is open. */
+export function isRowShown(item: Item): boolean {
   if (item.isMirror()) item.initChildrenIfNeeded()
-  if (!isItemVisible(item) && !item.isBacklinkRoot) return 0
-  return isScrollContainer(item) || !item.isVisuallyExpanded ? 1 : undefined
+  return item.isBacklinkRoot || isItemVisible(item)
 }
 
 /** Its children scroll inside a box of their own, which draws as many of them as it needs. */

@@ -1,4 +1,5 @@
 export * from "./count-rows"
 export * from "./render-budgets"
+export * from "./reveal-row"
 export * from "./use-scroll-memory"
 export * from "./use-visible-item-window"

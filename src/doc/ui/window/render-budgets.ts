@@ -1,7 +1,7 @@
 import type { Item } from "../../classes/item"
 import { isItemVisible } from "../../classes/item-visibility"
 import type { RenderBudgets } from "../item/layout-props"
-import { countRows, isScrollContainer } from "./count-rows"
+import { isRowShown, isScrollContainer } from "./count-rows"
 
 /** Shares a number of rows out: the first ones in document order are drawn. */
 export function shareOutRows(root: Item, budget: number): RenderBudgets {
@@ -27,7 +27,7 @@ export function shareOutRows(root: Item, budget: number): RenderBudgets {
     for (const child of parent.children) {
       if (drawn >= budget) return
       if (child.isBacklinkRoot) backlinks = child
-      else if (countRows(child) > 0) drawChild(parent, child)
+      else if (isRowShown(child)) drawChild(parent, child)
     }
     if (backlinks && drawn < budget && isItemVisible(backlinks)) {
       // An entry of its own tells the list to draw it, after all others.

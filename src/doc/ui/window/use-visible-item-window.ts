@@ -4,9 +4,9 @@ import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { platformFlags } from "../../../org/platform/flags"
 import type { Item } from "../../classes/item"
 import type { RenderBudgets } from "../item/layout-props"
-import { countRows } from "./count-rows"
 import { sameBudgets, shareOutRows } from "./render-budgets"
 import { useQuantisedScroll } from "./use-quantised-scroll"
+import { useRowCount } from "./use-row-count"
 
 /** The page grows by so many rows at a time while it is scrolled. */
 const GROWTH = 24
@@ -39,8 +39,7 @@ export function useVisibleItemWindow(
   const next = shareOutRows(item, budget)
   if (!sameBudgets(latest.current, next)) latest.current = next
 
-  let rows = 0
-  for (const child of item.children) rows += countRows(child)
+  const rows = useRowCount(item, budget * 2)
   return [latest.current, Math.max(0, rows - budget) * lineHeight, budget]
 }
 

@@ -66,6 +66,8 @@ export function buildTheme(palette: Palette = LIGHT_PALETTE) {
     headerButtonBackgroundHover: gray6,
     headerButtonColor: gray3,
     headerButtonColorDisabled: gray5,
+    /** A button that shows that something is switched on. */
+    headerButtonColorOn: accent,
     headerDarkTextColor: gray2,
     headerLightTextColor: gray4,
     headerSearchBoxBorder: gray5,
@@ -164,6 +166,8 @@ export function buildDarkTheme(palette: Palette = DARK_PALETTE): Theme {
     ...buildTheme(palette),
     headerFlyoutPopupTextColor: DARK_PALETTE.gray2,
     headerFlyoutPopupTextHoverColor: DARK_PALETTE.gray1,
+    // The accent is made for white text on it, and is lost on a dark ground itself.
+    headerButtonColorOn: palette === DARK_PALETTE ? "#4BADDF" : palette.gray1,
     menuSelectedTextColor: palette.gray1,
     searchMatchColor: "#069",
     searchMetaMatchColor: "#3B4354",

@@ -65,6 +65,11 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
     root.editor = editor
     getContentText(item).locateAttribute(AttributeType.Link!)
     const beforeInput = (event: InputEvent) => {
+      // Of the keys only those that type are held back: Ctrl+Backspace, menus and drops come through here.
+      if (item.isReadOnly()) {
+        event.preventDefault()
+        return
+      }
       if (takeOverNativeEdit(root, event)) return
       if (!isComposing()) noteCaretBeforeEdit(root)
       hooks("editor:beforeinput", { editor, event }, undefined)
@@ -90,6 +95,11 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
 
   const processInput = (typed: string | null) => {
     if (isComposing() || tools.dropping) return
+    if (item.isReadOnly()) {
+      // An input method can't be held back.
+      showContent(editor, getContentText(item))
+      return
+    }
     setIsEmpty((element.current?.textContent ?? "").trim() === "")
     editor._enhance()
     processEdit(editor, typed)

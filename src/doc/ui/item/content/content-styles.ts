@@ -62,6 +62,8 @@ function baseRules(theme: Theme): StyleRecord {
 
 export const placeholderClass = cssClass({
   position: "relative",
+  // Names align by their baseline, and this has none.
+  alignSelf: "flex-start",
   width: 0,
   height: 0,
   "> div": {

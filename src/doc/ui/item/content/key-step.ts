@@ -18,7 +18,8 @@ export function handleKeyDown(editor: Editor, event: React.KeyboardEvent<HTMLEle
     event.stopPropagation()
     return
   }
-  getProject(editor.root)?.classList.remove("highlighted")
+  const row = getProject(editor.root)
+  if (row?.classList.contains("highlighted")) row.classList.remove("highlighted")
   if (isDragSelecting() && getSelectedProjectElements().length) event.preventDefault()
   if (isRefused(editor, event)) {
     event.preventDefault()

@@ -1,6 +1,6 @@
-import type { KeyValueStore, StoreOperation } from "../org/storage/key-value-store"
+import type { KeyValueStore, StoreOperation } from "./key-value-store"
 
-/** A persistent store for tests. What was written before a page ended is there when the next one opens it. */
+/** A store that keeps its values only as long as somebody holds it: for browsers that refuse to, and for tests. */
 export class MemoryStore implements KeyValueStore {
   readonly values = new Map<string, unknown>()
 

@@ -1,0 +1,66 @@
+import { account } from "./fill-account"
+
+export interface PushedOperation {
+  type: string
+  data: object
+  client_timestamp: number
+  undo_data: object
+}
+
+/** A page of the account, as far as the service sees it. */
+export class Client {
+  private cookie = ""
+  private id = ""
+  private newest = ""
+  private pushes = 0
+
+  private constructor(private readonly address: string) {}
+
+  static async start(address: string): Promise<Client> {
+    const client = new Client(address)
+    await client.request("/api/auth", { ...account, code: "" })
+    const response = await client.request("/get_initialization_data?no_root_children=1")
+    client.id = response.headers.get("plclientid")!
+    const { projectTreeData } = (await response.json()) as any
+    client.newest = projectTreeData.mainProjectTreeInfo.initialMostRecentOperationTransactionId
+    return client
+  }
+
+  async get(path: string): Promise<string> {
+    return (await this.request(path)).text()
+  }
+
+  /** Fails when the service didn't take the operations as they are. */
+  async push(operations: PushedOperation[]): Promise<void> {
+    const response = await this.request("/push_and_poll", {
+      client_id: this.id,
+      client_version: "21",
+      push_poll_id: String(this.pushes++).padStart(8, "0"),
+      push_poll_data: JSON.stringify([{ most_recent_operation_transaction_id: this.newest, operations }]),
+    })
+    const { results } = (await response.json()) as any
+    const [result] = results ?? []
+    if (!result?.server_run_operation_transaction_json || result.need_refreshed_project_tree) {
+      throw new Error(`The push was refused: ${JSON.stringify(result)}`)
+    }
+    this.newest = result.new_most_recent_operation_transaction_id
+  }
+
+  private async request(path: string, form?: Record<string, string>): Promise<Response> {
+    const response = await fetch(this.address + path, {
+      method: form ? "POST" : "GET",
+      ...(form && { body: new URLSearchParams(form) }),
+      headers: { cookie: this.cookie, origin: this.address, "x-requested-with": "XMLHttpRequest" },
+    })
+    this.cookie = response.headers.get("set-cookie")?.split(";")[0] ?? this.cookie
+    if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`)
+    return response
+  }
+}
+
+export const edit = (projectid: string, name: string): PushedOperation => ({
+  type: "edit",
+  data: { projectid, metadataPatches: [], metadataInversePatches: [], name },
+  client_timestamp: 60,
+  undo_data: { previous_last_modified: 60, previous_name: "What the item was called before" },
+})

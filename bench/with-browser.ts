@@ -1,0 +1,39 @@
+import { resolve } from "node:path"
+import { type BrowserContext, chromium } from "playwright"
+import { findChromium } from "../scripts/find-chromium.mjs"
+import type { ItemRecord } from "../src/doc/model/item-record"
+import { startService } from "../src/service"
+import { account, fillAccount } from "./fill-account"
+import { makeOutline } from "./outline"
+import { withFolder } from "./with-folder"
+
+const quiet = ["--disable-quic", "--disable-background-networking", "--disable-component-update", "--disable-sync"]
+
+export interface BenchBrowser {
+  /** Is logged in to the account. */
+  context: BrowserContext
+  address: string
+  outline: ItemRecord[]
+}
+
+/** Runs a service with an outline of the given size and a browser beside it. */
+export function withBrowser(size: number, action: (browser: BenchBrowser) => Promise<void>): Promise<void> {
+  return withFolder(async dataFolder => {
+    const pageFolder = resolve(process.env.PLORIN_PAGE ?? "dist/page")
+    const service = await startService({ port: 0, dataFolder, pageFolder, passwordCost: 4 })
+    const browser = await chromium.launch({ executablePath: findChromium()!, args: quiet })
+    try {
+      const outline = makeOutline(size)
+      await fillAccount(service.address, outline)
+      const context = await browser.newContext({ viewport: { width: 1100, height: 900 }, reducedMotion: "reduce" })
+      await context.request.post(`${service.address}/api/auth`, {
+        form: { ...account, code: "" },
+        headers: { origin: service.address, "x-requested-with": "XMLHttpRequest" },
+      })
+      await action({ context, address: service.address, outline })
+    } finally {
+      await browser.close()
+      await service.close()
+    }
+  })
+}
