@@ -1,3 +1,4 @@
+import { generateRandomId } from "../src/org/util/random-id"
 import { account } from "./fill-account"
 
 export interface PushedOperation {
@@ -12,7 +13,6 @@ export class Client {
   private cookie = ""
   private id = ""
   private newest = ""
-  private pushes = 0
 
   private constructor(private readonly address: string) {}
 
@@ -35,7 +35,7 @@ export class Client {
     const response = await this.request("/push_and_poll", {
       client_id: this.id,
       client_version: "21",
-      push_poll_id: String(this.pushes++).padStart(8, "0"),
+      push_poll_id: generateRandomId(8),
       push_poll_data: JSON.stringify([{ most_recent_operation_transaction_id: this.newest, operations }]),
     })
     const { results } = (await response.json()) as any

@@ -50,6 +50,8 @@ export function startModelProgram() {
       return timeOf(() => item.applyLocalEdit(`${item.name} again`))
     },
 
+    isSaved: () => !tree.hasUnsavedData(),
+
     nameOf: (id: string) => tree.getItemById(id)?.name,
 
     /** Leaves the last paste in place, for `indent`. */

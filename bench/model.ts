@@ -16,7 +16,7 @@ export function benchModel(size: number, runs: number): Promise<void> {
     await page.addInitScript(countDrawings)
     await page.goto(address)
     await page.waitForSelector(".page .project .content", { timeout: 120_000 })
-    await page.waitForTimeout(3000)
+    await page.waitForLoadState("networkidle")
     await page.evaluate(`void (${startModelProgram})()`)
 
     const samples: Sample[] = []
@@ -26,8 +26,7 @@ export function benchModel(size: number, runs: number): Promise<void> {
       for (let left = times; left > 0; left--) results.push(await run())
       samples.push({ name, runs: results.map(({ change }) => change), most })
       samples.push({ name: "… and drawing", runs: results.map(({ drawing }) => drawing) })
-      // What was changed is sent now.
-      await page.waitForTimeout(1500)
+      await page.waitForFunction(() => model.isSaved())
     }
     await measure("one edit", 1, runs, () => page.evaluate(() => model.edit()))
 
@@ -65,9 +64,12 @@ async function merge(page: Page, client: Client, outline: ItemRecord[], name: st
   const ids = outline.flatMap(item => item.ch!.flatMap(child => child.ch!.map(({ id }) => id))).slice(0, 100)
   const before = await measure()
   await client.push(ids.map(id => edit(id, name)))
-  await page.waitForTimeout(1000)
+  for (let tries = 0; (await page.evaluate(id => model.nameOf(id), ids.at(-1)!)) !== name; tries++) {
+    if (tries === 100) throw new Error("The page hears of no change by others")
+    await page.waitForTimeout(100)
+  }
+  await page.waitForTimeout(100)
   const after = await measure()
-  if ((await page.evaluate(id => model.nameOf(id), ids.at(-1)!)) !== name) throw new Error("The page heard of nothing")
   await cdp.detach()
   return { time: after.time - before.time, drawings: after.drawings - before.drawings }
 }

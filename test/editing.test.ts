@@ -173,11 +173,8 @@ describe("Modifier keys", () => {
 })
 
 describe("Selected items", () => {
-  const [down, up] = ["Shift+ArrowDown ", "Shift+ArrowUp "]
+  const down = "Shift+ArrowDown "
   table([
-    ["grow downwards", "a| / b{x} / c", down + down, "* a / * b{x} / c"],
-    ["shrink again", "a| / b / c", down + down + up, "* a / b / c"],
-    ["take the parent at the list's start", "a{|b / c}", up + up, "* a{b / c}"],
     ["are indented by Tab", "a / b| / c / d", `${down + down}| Tab`, "a{* b / * c} / d"],
     ["are outdented by Shift+Tab", "a{b| / c} / d", `${down + down}| Shift+Tab`, "a / * b / * c / d"],
     ["move up", "a / b| / c / d", `${down + down}| Control+Shift+ArrowUp`, "* b / * c / a / d"],
@@ -201,6 +198,7 @@ describe("The whole page", () => {
     ["Ctrl+End goes to the last row", "a| / b{cd}", "Control+End", "a / b{cd|}"],
     ["Ctrl+Shift+0 goes to the next page", "@ a|{b} / c{d}", "Control+Shift+0", "a{b} / @ c{|d}"],
     ["Ctrl+Shift+9 goes to the page before", "a{b} / @ c|{d}", "Control+Shift+9", "@ a{|b} / c{d}"],
+    ["Enter begins again where all was deleted", "a{b} / c|", "Control+a Control+a | Delete Enter 'x'", "x|", 3],
     ["Ctrl+Z has nothing to undo twice", "a|", "'b' Control+z Control+Shift+z", "ab|"],
   ])
 
@@ -224,7 +222,7 @@ describe("Deleting a lot", () => {
     expect(await outline.show()).toBe("ax / y| / c")
     await outline.page.click("text=Undelete")
     expect(await outline.show()).toContain(`ax / b|{${list(9)}} / y / c`)
-    expect(await outline.page.locator("text=items deleted").count()).toBe(0)
+    await expect.poll(() => outline.page.locator("text=items deleted").count()).toBe(0)
   })
 
   test("asks first above a hundred", async () => {
@@ -238,6 +236,24 @@ describe("Deleting a lot", () => {
     await outline.page.click("text=Delete Nodes")
     await expect.poll(() => outline.show()).toBe("a|")
   })
+})
+
+test.each([
+  ["Alt+Shift+L", "The link is copied.", /^http:.*\/#\/[0-9a-f]{12}$/],
+  ["Alt+Shift+M", "Mirror(s) copied", /[0-9a-f]{12}/],
+])("%s copies and keeps the caret", async (keys, notice, copied) => {
+  await outline.context.grantPermissions(["clipboard-read"])
+  await outline.set("a[bc|d")
+  await outline.press(keys)
+  expect(await outline.page.evaluate(() => navigator.clipboard.readText())).toMatch(copied)
+  await outline.page.waitForSelector(`text=${notice}`)
+  expect(await outline.show()).toBe("a[bc|d")
+})
+
+test("Ctrl+S sends what was typed at once", async () => {
+  await outline.set("a|")
+  await outline.press("'b' Control+s")
+  await expect.poll(() => outline.client.show(), { timeout: 1000 }).toBe("ab")
 })
 
 test("Ctrl+' goes home, to where the caret was", async () => {

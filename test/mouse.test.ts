@@ -14,6 +14,8 @@ const name = (item: string) => part(item, "> .name .content")
 /** What a hand does, as the tables below write it: "zoom b, button Back". */
 const gestures: Record<string, (...words: string[]) => Promise<unknown>> = {
   click: async item => (await name(item!)).click(),
+  /** Into the air between two rows. */
+  "click-above": async item => (await name(item!)).click({ position: { x: 1, y: -2 }, force: true }),
   "ctrl-click": async item => (await name(item!)).click({ modifiers: ["Control"] }),
   "shift-click": async item => (await name(item!)).click({ modifiers: ["Shift"] }),
   "right-click": async item => (await name(item!)).click({ button: "right" }),
@@ -87,10 +89,34 @@ describe("selecting items", () => {
   ])
 })
 
-describe("below the page", () => {
+describe("beside the text", () => {
   table([
+    ["a click between two rows takes the lower one", "ab / cd", "click-above cd", "ab / |cd"],
     ["a click goes on writing in the last item", "a{b}", "below", "a{b|}"],
     ["the button adds an item", "a{b}", "button Add an item", "a{b} / |"],
     ["an empty page gets its first item", "a{@ b}", "below", "a{@ + b{|}}"],
   ])
+})
+
+describe("a link", () => {
+  test("to an item zooms there", async () => {
+    await outline.set("target{x} / see |")
+    await outline.page.keyboard.type(`${outline.client.address}/#/${(await outline.id("target")).slice(-12)} `)
+    await outline.page.locator(".contentLink").click()
+    await vi.waitFor(async () => expect(await outline.page.title()).toBe("target - Plorin"))
+  })
+
+  test("that leads elsewhere opens another page", async () => {
+    await outline.set('<a href="http://127.0.0.1:9/">there</a> / a|')
+    const opened = outline.context.waitForEvent("page")
+    await outline.page.locator(".contentLink").click()
+    await (await opened).close()
+  })
+
+  test("whose item is gone offers to go as well", async () => {
+    await outline.set(`<a href="${outline.client.address}/#/0123456789ab">gone</a> / a`)
+    await outline.page.locator(".contentLink").click()
+    await outline.page.getByRole("button", { name: "Unlink" }).click()
+    expect(await outline.show()).toBe("gone / a")
+  })
 })

@@ -66,10 +66,16 @@ let accounts = 0
  * await outline.close()
  * ```
  */
-export async function openOutline(outline = "", options: { url?: string } = {}): Promise<OutlinePage> {
+export async function openOutline(
+  outline = "",
+  options: { url?: string; userAgent?: string } = {},
+): Promise<OutlinePage> {
   const current = await openStage()
   current.users += 1
-  const context = await current.browser.newContext({ viewport: { width: 1000, height: 800 } })
+  const context = await current.browser.newContext({
+    viewport: { width: 1000, height: 800 },
+    userAgent: options.userAgent,
+  })
   const client = new OutlineClient(context, current.service.address)
   await client.signUp(`user${++accounts}@example.org`)
   const items = readOutline(outline)

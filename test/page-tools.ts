@@ -85,7 +85,11 @@ export function installPageTools(): void {
       const folded: Promise<void>[] = []
       eachPair(items, root().children, ({ collapsed, children }, item) => {
         if (!children.length || item.isExpanded !== collapsed) return
-        folded.push(scope.ioc(`ui:item:${collapsed ? "collapse" : "expand"}`)(item).performWithAnimation())
+        folded.push(
+          scope
+            .ioc(`ui:item:${collapsed ? "collapse" : "expand"}`)(item)
+            .performWithAnimation(),
+        )
       })
       await Promise.all(folded)
       eachPair(items, root().children, ({ zoomed }, item) => {

@@ -56,33 +56,3 @@ test("the last letters are saved on the way elsewhere", async () => {
   }, address.slice(2))
   await shows("a{beans} / @ |c")
 })
-
-test("back returns to where the page was scrolled", async () => {
-  await outline.set(Array.from({ length: 300 }, (_, index) => `row ${index}`).join(" / "))
-  const row = outline.page.getByText("row 200", { exact: true })
-  const scroll = (y: number) => outline.page.evaluate(y => scrollTo(0, y), y)
-  while (!(await row.count())) {
-    await scroll(await outline.page.evaluate(() => scrollY + 700))
-    await outline.page.waitForTimeout(20)
-  }
-  await row.scrollIntoViewIfNeeded()
-  const place = (await row.boundingBox())!.y
-  await outline.page.locator(".project", { has: row }).last().locator(".bullet").click()
-  await outline.page.waitForSelector(".project.root .content:focus")
-  expect(await outline.page.evaluate(() => scrollY)).toBe(0)
-
-  await outline.page.goBack()
-  await vi.waitFor(async () => expect((await row.boundingBox())?.y).toBe(place))
-})
-
-test("zooming out leads to the item, however far down it stands", async () => {
-  const rows = Array.from({ length: 300 }, (_, index) => `row ${index}`)
-  await outline.set(`a{${rows.map(name => (name === "row 200" ? `@ ${name}|` : name)).join(" / ")}}`)
-  await outline.press("Alt+ArrowLeft")
-  const caret = outline.page.locator(".content:focus")
-  await vi.waitFor(async () =>
-    expect([await caret.textContent(), await outline.page.title()]).toEqual(["row 200", "a - Plorin"]),
-  )
-  const { y } = (await caret.boundingBox())!
-  expect(y > 48 && y < 780).toBe(true)
-})

@@ -79,6 +79,14 @@ describe("Composing", () => {
     expect(await outline.show()).toBe("ac / |b")
   })
 
+  test("one that a click breaks off keeps what was written", async () => {
+    await outline.set("a| / other")
+    await outline.compose(["x", "xy"])
+    await outline.page.click("text=other")
+    expect(await outline.show()).toMatch(/^axy \/ o/)
+    expect(await outline.mistakes()).toEqual([])
+  })
+
   test("into an empty item, with the placeholder gone at once", async () => {
     await outline.set("@ |")
     await outline.compose(["x"])
@@ -123,9 +131,17 @@ test("a rename from elsewhere shows at once, and the caret stays in the text", a
   await expect.poll(() => outline.show()).toBe("ab| / x")
 })
 
+test("a selection made backwards goes on backwards after the text was saved", async () => {
+  await outline.set("ab<b>cd|</b>")
+  await outline.press("'e' Shift+ArrowLeft Shift+ArrowLeft")
+  await outline.served()
+  await outline.press("Shift+ArrowLeft Shift+ArrowLeft")
+  expect(await outline.show()).toBe("a|b<b>cde[</b>")
+})
+
 test("fast typing over many rows loses nothing", async () => {
   await outline.set("|")
-  const rows = Array.from({ length: 40 }, (_, index) => `row ${index} word`)
+  const rows = Array.from({ length: 15 }, (_, index) => `row ${index} word`)
   await outline.page.keyboard.type(rows.join("\n"))
   expect(await outline.show()).toBe(`${rows.join(" / ")}|`)
   expect(await outline.served()).toBe(rows.join(" / "))

@@ -40,6 +40,7 @@ type Listed = [id: string, parent: string, tree: string, name: string]
 class Chaos {
   private names = 0
   private sharedList = ""
+  private readonly hadFullDisk = new Set<Device>()
   /** What must be there in the end, where that is known: item → its name and the device that alone changes it. */
   private readonly expected = new Map<string, { name: string; device: Device }>()
 
@@ -108,6 +109,7 @@ class Chaos {
         if (this.keepsAll) break
         device.disk.latency = random.pick([1, 20, 2_000])
         device.disk.isFull = random.chance(0.3)
+        if (device.disk.isFull) this.hadFullDisk.add(device)
         break
       case "kill":
         await this.kill(device)
@@ -134,7 +136,7 @@ class Chaos {
       await device.start()
     } catch (error) {
       // Without an outline on its disk a page needs the service.
-      if (device.worksOffline && device.disk.stores.get("initializationData")?.size) throw error
+      if (device.worksOffline && device.disk.stores.get("initializationData")?.has("initializationData")) throw error
       device.kill()
     }
   }
@@ -156,7 +158,6 @@ class Chaos {
     type Action = [weight: number, name: string, run: () => unknown]
     const changes: Action[] = [
       [6, "create", () => this.expect(page.create(anyParent(), place, name), name, device)],
-      [2, "paste", () => page.paste(anyParent(), place, pasted)],
       [5, "rename", () => this.rename(own(), name, device)],
       [1, "note", () => page.note(any(), name)],
       [2, "mark", () => page.mark(any(), random.pick(["x", "y"]), value)],
@@ -164,9 +165,15 @@ class Chaos {
       [1, "uncomplete", () => page.uncomplete(any())],
       [5, "move", () => page.move(any(), anyParent(), place)],
       [1.5, "mirror", () => page.mirror(any(), anyParent(), place)],
-      [1, "duplicate", () => page.duplicate(any(), anyParent(), place)],
       [3, "move several", () => page.move([...new Set([any(), any(), any()])].join(), anyParent(), place)],
     ]
+    // Copies of copies would soon fill the memory.
+    if (items.length < 300) {
+      changes.push(
+        [2, "paste", () => page.paste(anyParent(), place, pasted)],
+        [1, "duplicate", () => page.duplicate(any(), anyParent(), place)],
+      )
+    }
     const losses: Action[] = [
       [3, "remove", () => page.remove(any())],
       [3, "undo", () => page.undo()],
@@ -221,12 +228,17 @@ class Chaos {
       device.goOffline()
       await device.restart()
     }
-    await this.compare("after a start without the service")
+    // On a disk that was full, the outline may be as old as the last one that could be written.
+    await this.compare("after a start without the service", device => !this.hadFullDisk.has(device))
+    for (const device of devices) device.goOnline()
+    await this.world.calm()
+    await this.compare("back with the service")
   }
 
-  private async compare(when: string): Promise<void> {
+  private async compare(when: string, isDue = (_: Device) => true): Promise<void> {
     const truths: string[] = []
     for (const device of this.world.devices) {
+      if (!isDue(device)) continue
       const truth = outlineOfService(await device.network.request("/get_initialization_data"))
       const own = outlineText(JSON.parse(device.page.outline()))
       if (own !== truth) throw new Error(`${device.name} differs ${when}\nservice:\n${truth}\n\ndevice:\n${own}`)
@@ -234,6 +246,7 @@ class Chaos {
     }
     const all = truths.join("\n")
     const lost = [...this.expected].filter(([id, { name }]) => !all.includes(`  ${name} (${id.slice(0, 4)})`))
-    if (lost.length) throw new Error(`Lost: ${lost.map(([id, { name }]) => `${name} (${id.slice(0, 4)})`)}\n${all}`)
+    if (truths.length === this.world.devices.length && lost.length)
+      throw new Error(`Lost: ${lost.map(([id, { name }]) => `${name} (${id.slice(0, 4)})`)}\n${all}`)
   }
 }

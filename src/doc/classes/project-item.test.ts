@@ -99,13 +99,16 @@ test("a walk goes on where visits move and delete items, however deep the outlin
   expect(deep.getItemById("0")!.duplicateProjectTree().countItemsInSubtree()).toBe(5000)
 })
 
-test("places are found again after items moved", () => {
-  const tree = outline("a b c d e")
+test("places are found again after items moved, near or far", () => {
+  const names = Array.from({ length: 50 }, (_, place) => `item${place}`)
+  const tree = outline(names.join(" "))
   const places = () => [...tree.rootProject.children].reverse().map(item => item.priority)
-  expect(places()).toEqual([4, 3, 2, 1, 0])
-  tree.getItemById("e")!.parentOrThrow.moveUnder([tree.getItemById("e")!, tree.getItemById("d")!], 0)
-  expect(show(tree)).toBe("e d a b c")
-  expect(places()).toEqual([4, 3, 2, 1, 0])
+  const all = names.map((_, place) => place).reverse()
+  expect(places()).toEqual(all)
+  const [first, second, last] = [0, 1, 49].map(place => tree.getItemById(names[place]!)!) as [Item, Item, Item]
+  tree.rootProject.moveUnder([last, second], 0)
+  expect([last, second, first].map(item => item.priority)).toEqual([0, 1, 2])
+  expect(places()).toEqual(all)
   expect([tree.rootProject.priority, tree.rootProject.siblings]).toEqual([0, [tree.rootProject]])
 })
 

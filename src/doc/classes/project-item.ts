@@ -933,12 +933,19 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   }
 }
 
-/** Items seldom move far, so the search starts where the item was last and goes both ways. */
-function findPlace(items: Item[], id: string, start: number): number {
-  const reach = Math.max(start, items.length)
-  for (let distance = 0; distance <= reach; distance++) {
-    if (items[start - distance]?.id === id) return start - distance
-    if (items[start + distance]?.id === id) return start + distance
+/**
+ * Items seldom move far from where they were last. Else all siblings are told their places: who asks one of thousands
+ * mostly asks the others next, and each searching the list would take seconds.
+ */
+function findPlace(siblings: Item[], id: string, last: number): number {
+  for (let distance = 1; distance <= 10; distance++) {
+    if (siblings[last - distance]?.id === id) return last - distance
+    if (siblings[last + distance]?.id === id) return last + distance
   }
-  return -1
+  let found = -1
+  for (const [place, sibling] of siblings.entries()) {
+    sibling.identity.lastPriority = place
+    if (sibling.id === id) found = place
+  }
+  return found
 }

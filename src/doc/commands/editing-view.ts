@@ -1,4 +1,5 @@
 import {
+  type CaretOffsets,
   focusItemNameEnd,
   focusItemNameStart,
   getCaretInContent,
@@ -28,6 +29,7 @@ import {
   focusFirstChildOfSelected,
   getContentBeingSaved,
   getCurrentlyFocusedContent,
+  getCurrentlyFocusedContentOrInput,
   isComposing,
   saveEditingContent,
   setContentText,
@@ -36,7 +38,13 @@ import {
 import { addChild } from "./items"
 import { navigate } from "./location"
 import { isWindowFocused, logoutUser, reloadPageFromServer, windowBlurHandler, windowFocusHandler } from "./page"
-import { getNeighbourProject, getProjectReferenceFromElement, nameContent, noteContent } from "./rows"
+import {
+  type ContentElement,
+  getNeighbourProject,
+  getProjectReferenceFromElement,
+  nameContent,
+  noteContent,
+} from "./rows"
 import { getSelectedItems, restoreSelectionState, saveSelectionState } from "./selection"
 
 /** Notes where the user is editing. */
@@ -70,6 +78,21 @@ function captureContent({ editingContentText = true }: CaptureOptions): EditingC
   return info
 }
 
+/** The text that undo or a change of place took the focus from. */
+let left: { content: ContentElement; caret: CaretOffsets } | undefined
+
+function leaveContent() {
+  const content = getCurrentlyFocusedContent()
+  left = content ? { content, caret: getCaretInContent(content) } : undefined
+  blurFocusedContentOrInput()
+}
+
+/** When nothing of what was restored has the focus, the caret goes back: the next letters would be lost otherwise. */
+function returnToContent() {
+  if (!left?.content.isConnected || getCurrentlyFocusedContentOrInput() || getSelectedItems().length) return
+  setCaretInContent(left.content, left.caret.start, left.caret.end, "doNotScroll")
+}
+
 /** Brings the user back to where he was editing. */
 function restoreClientViewState(state: ClientViewState, options: RestoreOptions = {}): void {
   if (state.selectedProjectReference) {
@@ -80,6 +103,8 @@ function restoreClientViewState(state: ClientViewState, options: RestoreOptions 
   }
   if (state.editingContentInfo) restoreContent(state.editingContentInfo, options)
   restoreSelectionState(state.itemSelectionState)
+  if (options.focusAfterRestore !== false) returnToContent()
+  left = undefined
   const { scrollPosition } = state
   if (scrollPosition !== undefined) {
     window.scrollTo(0, scrollPosition)
@@ -133,7 +158,7 @@ export function bindEditingView(): void {
     blurFocusedContent() {
       if (!isComposing()) blurFocusedContent()
     },
-    blurFocusedContentOrInput,
+    blurFocusedContentOrInput: leaveContent,
     focusFirstChildOfSelected,
     getSelectedItems,
     noteNeighbour,

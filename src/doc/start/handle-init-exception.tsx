@@ -1,9 +1,10 @@
 import { createRoot } from "react-dom/client"
-import { reportWarn, setErrorReportingExtra } from "../../org/errors/report"
+import { reportLog, reportWarn, setErrorReportingExtra } from "../../org/errors/report"
 import { platformFlags } from "../../org/platform/flags"
 import { hideLoadingScreen } from "../../org/platform/loading-screen"
 import { clearUserStorage } from "../commands/page/log-out"
 import { reloadPageFromServer } from "../commands/page/reload"
+import { invalidateInitializationData } from "../sync/offline-snapshot"
 import { claimAutomaticReset } from "./automatic-reset"
 import { StartupErrorScreen } from "./startup-error-screen"
 import { readUnsavedData } from "./unsaved-data"
@@ -31,6 +32,8 @@ export async function handleInitException(error: unknown): Promise<void> {
     await reloadPageFromServer()
     return
   }
+  // What failed may be the outline as it was stored: the next start fetches it again, and adds what is unsent.
+  await invalidateInitializationData().catch(reportLog)
   if (document.getElementById(SCREEN_ID)) return
   const container = document.createElement("div")
   container.id = SCREEN_ID

@@ -56,7 +56,7 @@ async function startWithFullOffline() {
     const sessionId = localStore.read("user_sid")
     if (sessionId) setSessionToken(sessionId)
   }
-  const snapshot = await readSnapshot()
+  const snapshot = await readSnapshot().catch(error => void reportLog(error))
   if (snapshot) {
     await receiveInitializationData(snapshot.data, snapshot.writtenAt)
     return

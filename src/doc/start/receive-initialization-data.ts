@@ -11,6 +11,7 @@ import { pageGlobals, setPageGlobal } from "../../org/platform/page-globals"
 import { account } from "../../org/ports/account"
 import { guides } from "../../org/ports/guides"
 import { pageStart } from "../../org/ports/page"
+import { view } from "../../org/ports/view"
 import { getAppState, initializeAppState, updateState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { hashToLocation, initLocation } from "../commands/location"
@@ -87,6 +88,7 @@ export async function receiveInitializationData(received: InitializationData, wr
   reactor.fire("App", "start", {})
   setStartupIndexCount(itemCount)
   startSucceeded()
+  focusEmptyOutline()
 }
 
 function makeState(data: InitializationData) {
@@ -132,6 +134,13 @@ async function makeTrees(data: InitializationData) {
   const readInitialTags = ioc.maybe("tagging:initialTags" as ServiceKey) as (() => unknown) | undefined
   walkForPostInit(root, (await readInitialTags?.()) ?? {})
   hooks("app:trees-created", { data }, undefined)
+}
+
+/** A new outline is one empty item, and whoever opens it begins to type. */
+function focusEmptyOutline() {
+  const [first, ...others] = getAppState().currentItem?.children ?? []
+  if (!first || others.length || first.nm || first.children.length || platformFlags.mobileLayout) return
+  view.focusFirstChildOfSelected()
 }
 
 /** The page works without sync: a failure is told and the start goes on. */

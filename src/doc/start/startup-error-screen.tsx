@@ -1,5 +1,5 @@
 import type { ReactNode } from "react"
-import { reportLog, reportWarn } from "../../org/errors/report"
+import { reportWarn } from "../../org/errors/report"
 import { Button } from "../../org/kit/controls/button"
 import {
   COLOR_ACCENT,
@@ -12,7 +12,6 @@ import {
 import { cssClass } from "../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../org/kit/style/font-metrics"
 import { SUPPORT_EMAIL } from "../../org/platform/build"
-import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { clearUserStorage } from "../commands/page/log-out"
 import { reloadPageFromServer } from "../commands/page/reload"
 
@@ -44,9 +43,7 @@ export function StartupErrorScreen({ errorMessage, unsavedData, debug = false }:
 function Retry({ errorMessage }: { errorMessage: string }) {
   return (
     <>
-      <Button large style={{ marginTop: 24 }} onClick={tryAgain}>
-        Try again
-      </Button>
+      <TryAgain />
       <div className={hint}>
         If this happens repeatedly, please email <Support /> with the error message shown below.
       </div>
@@ -55,10 +52,13 @@ function Retry({ errorMessage }: { errorMessage: string }) {
   )
 }
 
-/** A snapshot that can't be read would fail every start, so it goes. The unsent edits stay. */
-async function tryAgain() {
-  await initializationDataStore?.clear().catch(reportLog)
-  await reloadPageFromServer()
+/** Loses nothing, also with unsent edits. */
+function TryAgain() {
+  return (
+    <Button large style={{ marginTop: 24 }} onClick={() => void reloadPageFromServer()}>
+      Try again
+    </Button>
+  )
 }
 
 function Rescue({ unsavedData }: { unsavedData: string }) {
@@ -69,6 +69,7 @@ function Rescue({ unsavedData }: { unsavedData: string }) {
   }
   return (
     <>
+      <TryAgain />
       <div className={warning}>
         Before you reset the app, we recommend making a copy of the data below, and emailing <Support /> for help.
       </div>

@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from "vitest"
 import { ioc } from "../../metal/registries"
 import { getAppState, initializeAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
-import { initPersistentStores } from "../../org/storage/persistent-stores"
 import { MemoryStore } from "../../org/storage/memory-store"
+import { initPersistentStores } from "../../org/storage/persistent-stores"
 import { initUserstorage, readUserstorage, saveSettingsToUserstorage, storeServerSettings } from "./userstorage"
 
 const user = { email: "", firstName: "", lastName: "", hasPassword: true }

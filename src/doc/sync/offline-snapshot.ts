@@ -49,8 +49,7 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
   try {
     const fresh = await withinTime(fetchInitializationData())
     reportLog("Initialization data re-fetch succeeded. Storing it.")
-    // Awaited: the queues are brought in line with it, and a crash in between would leave them ahead of the old data.
-    await writeSnapshot(fresh)
+    void writeSnapshot(fresh)
     return fresh
   } catch (error) {
     reportLog(error)
@@ -79,10 +78,7 @@ export async function invalidateInitializationData(): Promise<void> {
 
 /**
  * Keeps the data as text: it is complete when this returns, so the start may go on and make items out of the records
- * while the disk is still busy.
- *
- * When it can't be written, on a full disk say, the former data go too. The stored queues continue from the new ones, and
- * over an older outline they would leave out what came between: the next start must ask the service.
+ * while the disk is still busy. A write that fails, on a full disk say, costs the next offline start and not this one.
  */
 export async function writeSnapshot(data: InitializationData): Promise<void> {
   try {
@@ -93,6 +89,5 @@ export async function writeSnapshot(data: InitializationData): Promise<void> {
     ])
   } catch (error) {
     reportLog(error)
-    await initializationDataStore.removeItem(SNAPSHOT_KEY).catch(reportLog)
   }
 }

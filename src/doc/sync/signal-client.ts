@@ -9,6 +9,8 @@ export interface SignalHandlers {
   onConnect(client: SignalClient): void
   /** Signals may have been missed. */
   onReconnect(): void
+  /** Nothing is signalled from now on. */
+  onDisconnect(): void
   onDocumentUpdated(): void
   onEmbeddedDocumentUpdated(shareId: string): void
   onAccountUpdated(): void
@@ -31,6 +33,7 @@ export class SignalClient {
       },
       close: () => {
         this.wasClosed = true
+        handlers.onDisconnect()
       },
       message: text => dispatch(text, handlers),
     })

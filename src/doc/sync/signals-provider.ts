@@ -44,6 +44,9 @@ export function connectSignals(client: SignalClient, clientId: string): void {
     // Something may have changed between the start's request and now.
     onConnect: () => schedulePushAndPoll(1, true),
     onReconnect: () => schedulePushAndPoll(1, true),
+    // Asked every few seconds until the service answers, and then the line opens again at once: on its own it would wait
+    // longer and longer. The page also learns that it is offline.
+    onDisconnect: () => schedulePushAndPoll(1, true),
     onDocumentUpdated: () => schedulePushAndPoll(1, true),
     onEmbeddedDocumentUpdated: shareId => schedulePushAndPoll(1, true, shareId),
     onAccountUpdated: () => void refreshUserData().catch(reportLog),

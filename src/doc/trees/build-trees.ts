@@ -5,7 +5,7 @@ import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo, UserId } from "../model/item-record"
 import { ProjectIdMap } from "../model/project-id-map"
 import "./descendant-tags"
-import { dropReflectedTransactions } from "./offline-replay"
+import { alignServerRunQueue } from "./offline-replay"
 import { ProjectTree } from "./project-tree"
 import { getMainProjectTreeIfReady, MAIN_PROJECT_TREE_ID, PROJECT_TREES } from "./registry"
 import { resaveInitializationData } from "./resave-initialization-data"
@@ -71,7 +71,7 @@ function isResaveDue(trees: ProjectTree[]): boolean {
   if (!pageGlobals.FULL_OFFLINE_ENABLED) return false
   let count = 0
   for (const tree of trees) {
-    dropReflectedTransactions(tree)
+    alignServerRunQueue(tree)
     count += tree.serverRunOperationTransactionQueue.getLength()
   }
   return count > MOST_REPLAYED_TRANSACTIONS

@@ -1,15 +1,31 @@
 import { reportLog } from "../../org/errors/report"
 import { transactionNumber } from "../operations/transactions"
 import { InitializationError } from "../storage/initialization-error"
+import { askForFreshCopy } from "./exchange/tree-exchange"
 import type { ProjectTree } from "./project-tree"
 
-/** Drops the stored transactions that the tree's base holds already. */
-export function dropReflectedTransactions(tree: ProjectTree): void {
-  const baseId = transactionNumber(tree.initialMostRecentOperationTransactionId)
-  const dropped = tree.serverRunOperationTransactionQueue.garbageCollectPastOperationTransactions(baseId)
-  if (dropped) {
-    reportLog(`Garbage collected ${dropped} OTs from server-run queue because they are already reflected in base tree.`)
+/**
+ * Brings the queue of transactions in line with the tree's base: what the base holds already is dropped. A base that is
+ * older than the queue's start (the newer one couldn't be written, on a full disk say) can't be continued by it. The
+ * outline then starts as it was, and the service gives a fresh copy.
+ */
+export function alignServerRunQueue(tree: ProjectTree): void {
+  const queue = tree.serverRunOperationTransactionQueue
+  const baseId = tree.initialMostRecentOperationTransactionId
+  if (transactionNumber(baseId) < transactionNumber(tree.serverRunQueueStart)) {
+    reportLog("The stored outline is older than what the server-run queue continues.")
+    queue.clear()
+    tree.mostRecentOperationTransactionId = baseId
+    askForFreshCopy(tree)
+  } else {
+    const dropped = queue.garbageCollectPastOperationTransactions(transactionNumber(baseId))
+    if (dropped) {
+      reportLog(
+        `Garbage collected ${dropped} OTs from server-run queue because they are already reflected in base tree.`,
+      )
+    }
   }
+  tree.serverRunQueueStart = baseId
 }
 
 /**
@@ -20,7 +36,7 @@ export function initializeTreeStateFromUserstorage(tree: ProjectTree, afterServe
   const baseId = tree.initialMostRecentOperationTransactionId
   const isBaseNewer = transactionNumber(baseId) > transactionNumber(tree.mostRecentOperationTransactionId)
   if (isBaseNewer) tree.mostRecentOperationTransactionId = baseId
-  dropReflectedTransactions(tree)
+  alignServerRunQueue(tree)
 
   const queue = tree.serverRunOperationTransactionQueue
   const newestId = queue.getMostRecentOperationTransactionId()

@@ -75,6 +75,7 @@ export class ProjectTree implements TreeApi {
   readonly pendingExpandedProjectsDelta: PersistentDict<boolean>
   readonly inFlightExpandedProjectsDelta: PersistentDict<boolean>
   private readonly newestTransactionId: PersistentValue<string>
+  private readonly queueStart: PersistentValue<string>
   private readonly pollingInterval: PersistentValue<number>
   private readonly inExchange: PersistentValue<boolean>
   private readonly transactionIdAtExchange: PersistentValue<string | null>
@@ -112,6 +113,7 @@ export class ProjectTree implements TreeApi {
     this.inFlightExpandedProjectsDelta = new PersistentDict(namespace, "inFlightExpandedProjectsDelta")
     const value = <T>(name: string, initial: T) => new PersistentValue<T>(namespace, name, initial)
     this.newestTransactionId = value("mostRecentOperationTransactionId", info.initialMostRecentOperationTransactionId)
+    this.queueStart = value("serverRunQueueStart", info.initialMostRecentOperationTransactionId)
     this.pollingInterval = value("pollingIntervalInMs", info.initialPollingIntervalInMs)
     this.inExchange = value("pushPollInProgress", false)
     this.transactionIdAtExchange = value<string | null>("mostRecentOperationTransactionIdWhenPushPollInitiated", null)
@@ -461,6 +463,15 @@ export class ProjectTree implements TreeApi {
 
   set mostRecentOperationTransactionId(id: string) {
     this.newestTransactionId.setValue(id)
+  }
+
+  /** The queue of transactions that the service has run leads on from this one: an older outline can't be continued. */
+  get serverRunQueueStart(): string {
+    return this.queueStart.getValue()
+  }
+
+  set serverRunQueueStart(id: string) {
+    this.queueStart.setValue(id)
   }
 
   get pollingIntervalInMs(): number {

@@ -60,5 +60,6 @@ export async function resaveInitializationData(
     if (!snapshot) continue
     const newest = transactionNumber(snapshot.initialMostRecentOperationTransactionId)
     tree.serverRunOperationTransactionQueue.garbageCollectPastOperationTransactions(newest)
+    tree.serverRunQueueStart = snapshot.initialMostRecentOperationTransactionId
   }
 }

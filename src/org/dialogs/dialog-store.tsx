@@ -30,10 +30,12 @@ export class DialogStore implements Dialogs {
   }
 
   showAlert(body: ReactNode, title: ReactNode = ""): void {
+    // Without a title the text stands beside the close button.
+    const marginRight = title === "" ? 40 : 0
     this.show(
       <>
         {title !== "" && <DialogTitle>{title}</DialogTitle>}
-        <div className={cssClass({ fontSize: 15, lineHeight: "24px" })}>{body}</div>
+        <div className={cssClass({ marginRight, fontSize: 15, lineHeight: "24px" })}>{body}</div>
       </>,
     )
   }

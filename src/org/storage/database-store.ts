@@ -74,6 +74,8 @@ class DatabaseStore implements KeyValueStore {
       await Promise.allSettled([...requests, done])
       throw error
     }
+    // Said outright, so that it happens also when the page closes before the answers arrive.
+    transaction.commit()
     await Promise.all([...requests, done])
   }
 }

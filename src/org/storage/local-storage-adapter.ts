@@ -12,6 +12,8 @@ export class LocalStorageAdapter {
   private readonly values = new Map<string, string>()
   /** What the disk doesn't hold yet; null for removed keys. */
   private unsaved = new Map<string, string | null>()
+  /** What is on its way there. */
+  private inWriting = new Map<string, string | null>()
   private cachedKeys: string[] = []
   private isInTransaction = false
   private isScheduled = false
@@ -85,6 +87,11 @@ export class LocalStorageAdapter {
     while (this.saving) await this.saving
   }
 
+  /** All that may not be on disk yet, in its order. */
+  pendingChanges(): [key: string, value: string | null][] {
+    return [...new Map([...this.inWriting, ...this.unsaved])]
+  }
+
   private changed(key: string, value: string | null) {
     this.unsaved.set(key, value)
     if (this.isInTransaction || this.isScheduled) return
@@ -103,6 +110,7 @@ export class LocalStorageAdapter {
     clearTimeout(this.retry)
     while (this.unsaved.size) {
       const changes = this.unsaved
+      this.inWriting = changes
       this.unsaved = new Map()
       try {
         await this.store.runInTransaction([...changes].map(toOperation))
@@ -112,6 +120,8 @@ export class LocalStorageAdapter {
         this.retry = setTimeout(() => this.save(), retryDelayMs)
         this.onFailedWrite(error)
         break
+      } finally {
+        this.inWriting = new Map()
       }
     }
     this.saving = undefined

@@ -1,7 +1,10 @@
 import { decompressFromUTF16 } from "lz-string"
+import { reportLog } from "../errors/report"
 import { pageGlobals } from "../platform/page-globals"
 import { isLocalStorageAvailable } from "./browser-storage-probe"
+import { forgetLastChanges, keepLastChanges, takeBackLastChanges } from "./last-changes"
 import { LocalStorageAdapter } from "./local-storage-adapter"
+import { MemoryStore } from "./memory-store"
 import { localStorageStore } from "./persistent-stores"
 import { handleStorageProblem } from "./storage-problems"
 
@@ -27,12 +30,23 @@ export const localStore = {
   /** Called once by the start, after the persistent stores are open. */
   async init(): Promise<void> {
     if (pageGlobals.FULL_OFFLINE_ENABLED) {
-      backend = await LocalStorageAdapter.load(localStorageStore, error => handleStorageProblem(error, true))
+      const adapter = await LocalStorageAdapter.load(localStorageStore, error => handleStorageProblem(error, true))
+      backend = adapter
       isSupported = true
+      void takeBackLastChanges(adapter)
+      // The page may come back from the browser's memory, and then writes on as before.
+      globalThis.addEventListener?.("pageshow", ({ persisted }: PageTransitionEvent) => {
+        if (persisted) forgetLastChanges()
+      })
+      globalThis.addEventListener?.("pagehide", () => keepLastChanges(adapter))
       return
     }
     isSupported = isLocalStorageAvailable()
-    if (!isSupported) return
+    if (!isSupported) {
+      // What is written lasts as long as the page.
+      backend = await LocalStorageAdapter.load(new MemoryStore(), reportLog)
+      return
+    }
     backend = globalThis.localStorage
     globalThis.addEventListener?.("storage", ({ key }: StorageEvent) => {
       if (key === MOST_RECENTLY_OPENED_WINDOW_ID_KEY) localStore.checkIfMostRecentlyOpenedWindowIdChanged()

@@ -7,7 +7,7 @@ import { slideUpAll, timings } from "../../ui/motion"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from "../content/focused-content"
 import { filterReadOnlyProjects, getProject, type Row, rowOf } from "../rows"
-import { clearItemSelection, getSelectedProjectsAndNavigableDescendants } from "../selection"
+import { clearItemSelection, getSelectedProjectsAndNavigableDescendants, saveSelectionState } from "../selection"
 import { zoomTo } from "../zoom"
 import { shouldShowCompletedProjects } from "./show-completed"
 
@@ -46,6 +46,7 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
     // Selected items stay selected: the same keys take the marks away again.
     if (!platformFlags.mobileLayout && !zoomed && !fromSelection) focusBeside(items)
   })
+  const selection = saveSelectionState()
 
   const leaves = !shouldShowCompletedProjects() && !noAnimation
   if (leaves) {
@@ -67,7 +68,8 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
     // The user may have gone elsewhere or undone it.
     if (zoomed.isCurrentItem && zoomed.isCompleted && parent) await zoomTo(parent.projectReference)
   }
-  if (fromSelection && !shouldShowCompletedProjects()) {
+  // The user may have selected other items by now.
+  if (fromSelection && !shouldShowCompletedProjects() && saveSelectionState() === selection) {
     clearItemSelection()
     if (!platformFlags.mobileLayout && !getCurrentlyFocusedContentOrInput()) focusBeside(items)
   }

@@ -1,4 +1,5 @@
 import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret/place-caret"
+import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"
 import { type ContentElement, isNavigable, ROW_SELECTOR, type Row, rowOf } from "../rows"
 
@@ -41,6 +42,9 @@ export function focusFirstProject(): void {
 }
 
 export function focusLastProject(): void {
+  // Of a long page only the first part is drawn.
+  const last = getAppState().currentItem?.lastVisibleLeaf
+  if (last) shell.revealRow(last)
   const row = pageRows().findLast(isNavigable)
   if (row) focusItemNameEnd(row)
 }

@@ -1,6 +1,7 @@
 import { platformFlags } from "../../../org/platform/flags"
 import { type ContentElement, getProject, isNavigable } from "../rows"
 import { clearItemSelection } from "./change-selection"
+import { pressBesideText } from "./press-beside-text"
 import {
   itemSelectionDocumentClickHandler as handlePagePress,
   handleSelectionPress,
@@ -38,7 +39,8 @@ export function itemSelectionDocumentClickHandler(event: MouseEvent | React.Mous
 export function installSelectionMouseHandlers(): void {
   if (platformFlags.mobileLayout) return
   document.addEventListener("mousedown", event => {
-    const content = (event.target as Element).closest?.<ContentElement>(".name > .content, .name .content")
+    const content =
+      (event.target as Element).closest?.<ContentElement>(".name > .content, .name .content") ?? pressBesideText(event)
     if (!content || !isNavigable(getProject(content)) || !content.closest(".page")) return
     if (!handleSelectionPress(event, content)) startDragSelection(content)
   })

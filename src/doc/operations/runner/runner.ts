@@ -28,6 +28,7 @@ import {
   applyRemoveSharedUrl,
   applyShare,
   applyUnshare,
+  restoreSharing,
 } from "./share"
 import { treeView } from "./tree-view"
 
@@ -75,7 +76,7 @@ export class OperationRunner {
   /** Takes applied operations back, the last one first. */
   undoLocalOperations(operations: readonly Operation[]): void {
     for (const operation of operations.toReversed()) {
-      if (isWaiting(operation)) continue
+      if (isWaiting(operation) || restoreSharing(this.tree, operation)) continue
       if (operation.type === "make_shared_subtree_placeholder") unmakePlaceholder(this.tree, operation.data.projectid)
       else for (const inverse of invertOperation(operation)) this.tryToApply(inverse, this.throwsErrors, false, false)
     }

@@ -1,7 +1,10 @@
 import { collaboration } from "../../../org/ports/collaboration"
 import type { Item } from "../../classes/item"
+import { setLastModified } from "../../classes/item-data"
 import { AccessLevel } from "../../model/access-level"
 import { ItemSharedInfo } from "../../model/item-shared-info"
+import type { ProjectTree } from "../../trees/project-tree"
+import type { Operation } from "../types"
 import { type Application, type Apply, previousStamp } from "./apply"
 import { getItemByIdOrThrow } from "./find-item"
 import { guarded, runHook } from "./notify"
@@ -9,7 +12,7 @@ import { stamp } from "./stamp"
 
 export const applyShare: Apply = (data, by) => {
   const item = getItemByIdOrThrow(by.tree, data.projectid)
-  const undoData = previousStamp(item)
+  const undoData = before(item)
   item.sharedInfo ??= new ItemSharedInfo()
   if (data.share_id) item.sharedInfo.setShareId(data.share_id)
   by.tree.registerAddedSharedProject(item)
@@ -19,7 +22,7 @@ export const applyShare: Apply = (data, by) => {
 
 export const applyUnshare: Apply = (data, by) => {
   const item = getItemByIdOrThrow(by.tree, data.projectid)
-  const undoData = previousStamp(item)
+  const undoData = before(item)
   item.sharedInfo = null
   by.tree.registerRemovedSharedProject(item)
   finish(item, by)
@@ -30,7 +33,7 @@ export const applyUnshare: Apply = (data, by) => {
 export const applyAddSharedUrl: Apply = (data, by) => {
   if (tellsOwnLevel(data, by)) return null
   const { item, info } = sharedItem(data, by)
-  const undoData: Record<string, unknown> = previousStamp(item)
+  const undoData: Record<string, unknown> = before(item)
   if (info.isSharedViaUrl()) undoData.previous_permission_level = info.getUrlSharingPermissionLevel()
   // An inverse brings no token: the link's last one stays.
   info.shareViaUrl(data.permission_level, data.access_token ?? info.getUrlAccessToken() ?? undefined)
@@ -40,7 +43,7 @@ export const applyAddSharedUrl: Apply = (data, by) => {
 
 export const applyRemoveSharedUrl: Apply = (data, by) => {
   const { item, info } = sharedItem(data, by)
-  const undoData = { ...previousStamp(item), permission_level: info.getUrlSharingPermissionLevel() }
+  const undoData = { ...before(item), permission_level: info.getUrlSharingPermissionLevel() }
   info.removeSharedUrl()
   finish(item, by)
   return undoData
@@ -49,7 +52,7 @@ export const applyRemoveSharedUrl: Apply = (data, by) => {
 export const applyAddSharedEmail: Apply = (data, by) => {
   if (tellsOwnLevel(data, by)) return null
   const { item, info } = sharedItem(data, by)
-  const undoData: Record<string, unknown> = previousStamp(item)
+  const undoData: Record<string, unknown> = before(item)
   const former = info.getInfoForEmail(data.shared_email)
   if (former) undoData.previous_permission_level = former.permission_level
   info.shareViaEmail()
@@ -61,7 +64,7 @@ export const applyAddSharedEmail: Apply = (data, by) => {
 export const applyRemoveSharedEmail: Apply = (data, by) => {
   const { item, info } = sharedItem(data, by)
   const { permission_level, access_token, user_id } = info.getInfoForEmail(data.shared_email)!
-  const undoData: Record<string, unknown> = { ...previousStamp(item), permission_level, access_token }
+  const undoData: Record<string, unknown> = { ...before(item), permission_level, access_token }
   if (user_id != null) undoData.user_id = user_id
   info.removeSharedEmail(data.shared_email)
   finish(item, by)
@@ -70,12 +73,29 @@ export const applyRemoveSharedEmail: Apply = (data, by) => {
 
 export const applyRegisterSharedEmailUser: Apply = (data, by) => {
   const { item, info } = sharedItem(data, by)
-  const undoData: Record<string, unknown> = previousStamp(item)
+  const undoData: Record<string, unknown> = before(item)
   const former = info.getSharedEmailUserId(data.access_token)
   if (former !== null) undoData.previous_user_id = former
   info.registerSharedEmailUser(data.access_token, data.user_id ?? null)
   finish(item, by)
   return undoData
+}
+
+/** An inverse brings back only part of the settings, so a merge restores them as they were. */
+function before(item: Item) {
+  const { sharedInfo } = item
+  return { ...previousStamp(item), previous_shared: sharedInfo ? structuredClone(sharedInfo.rawItemSharedInfo) : null }
+}
+
+/** Takes back what an unsent operation changed in an item's sharing. False for other operations. */
+export function restoreSharing(tree: ProjectTree, { data, undo_data: undo }: Operation): boolean {
+  if (undo?.previous_shared === undefined) return false
+  const item = getItemByIdOrThrow(tree, data.projectid)
+  item.sharedInfo = undo.previous_shared && new ItemSharedInfo(structuredClone(undo.previous_shared))
+  if (item.sharedInfo) tree.registerAddedSharedProject(item)
+  else tree.registerRemovedSharedProject(item)
+  setLastModified(item, undo.previous_last_modified, undo.previous_last_modified_by)
+  return true
 }
 
 /** Followers who may not share hear of their new level by an operation on the root. */

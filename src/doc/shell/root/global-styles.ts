@@ -4,6 +4,7 @@ import type { Theme } from "../../../org/kit/style/theme"
 import { DEFAULT_THEME } from "../../../org/kit/style/themes"
 import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
 import { putRowStyles } from "../../ui/item/row-styles"
+import { HEADER_HEIGHT } from "../header/header"
 import { putSharedStyles } from "./shared-styles"
 
 /** The rules of the whole page in a theme and a font. */
@@ -14,6 +15,8 @@ export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
     "--sab": "env(safe-area-inset-bottom)",
     "--sal": "env(safe-area-inset-left)",
     "--name-left-overhang": `${NAME_LEFT_OVERHANG}px`,
+    // The caret stops below the header, and a little above the window's edge.
+    scrollPadding: `${HEADER_HEIGHT + 20}px 0 40px`,
   })
   putGlobalStyle("a", {
     color: "inherit",

@@ -177,6 +177,7 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   if (loadedRefreshedProjectTree) {
     // The stored outline was fetched with the fresh copy and holds all this already.
     tree.serverRunOperationTransactionQueue.clear()
+    tree.serverRunQueueStart = newestId
   } else {
     tree.serverRunOperationTransactionQueue.appendList(serverRun ? [...remote, ...byTime(serverRun)] : remote)
   }

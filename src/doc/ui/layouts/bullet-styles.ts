@@ -13,13 +13,16 @@ const behind = (color: string, inset: Record<string, number>) => ({
   ...inset,
 })
 
+/** When rows above come or go, the browser moves the list as a whole rather than going through all that is in it. */
+const LIST_OF_ROWS = { position: "relative", contain: "layout style" }
+
 /** The look of ordinary bullets: the base of every page. */
 export const BULLET_LAYOUT_STYLES = withDefaultStyles({
   children: ({ theme, zoomDepth }) =>
     zoomDepth === 0
-      ? { position: "relative" }
+      ? LIST_OF_ROWS
       : {
-          position: "relative",
+          ...LIST_OF_ROWS,
           marginLeft: CHILDREN_INDENT_MARGIN,
           paddingLeft: CHILDREN_INDENT_PADDING,
           // The guide line falls under the middle of the parent's bullet.

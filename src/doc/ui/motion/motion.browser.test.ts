@@ -52,7 +52,7 @@ test("a crossfade removes both copies, and hidden elements have none", async () 
   const element = box()
   const before = document.body.childElementCount
   await crossfade(cloneForCrossfade(element), cloneForCrossfade(element, { fontSize: "30px" }), 20)
-  expect(document.body.childElementCount).toBe(before)
+  await vi.waitFor(() => expect(document.body.childElementCount).toBe(before))
   element.style.display = "none"
   expect(cloneForCrossfade(element)).toBeUndefined()
 })

@@ -27,7 +27,7 @@ const STRIDE = 256
  */
 export class RowCounter {
   private readonly showCompleted = shouldShowCompletedProjects()
-  private readonly searching = search.isSearchActive()
+  private readonly known = countedRows(this.showCompleted)
   private frames: Frame[] = []
   private place = 0
   private rows = 0
@@ -59,11 +59,6 @@ export class RowCounter {
     else this.rows += rows
   }
 
-  private known(item: Item): number | undefined {
-    const isOld = this.searching || item.cachedShowCompleted !== this.showCompleted
-    return isOld ? undefined : (item.cachedVisibleState as number | undefined)
-  }
-
   /** The rows of an item that needs no look at its children; nothing when it is open. */
   private ownRows(item: Item): number | undefined {
     if (!isRowShown(item)) return this.keep(item, 0)
@@ -75,6 +70,12 @@ export class RowCounter {
     item.cachedShowCompleted = this.showCompleted
     return rows
   }
+}
+
+/** Reads the numbers that earlier counts left on the items. A search changes what shows without changing an item. */
+export function countedRows(showCompleted = shouldShowCompletedProjects()): (item: Item) => number | undefined {
+  if (search.isSearchActive()) return () => undefined
+  return item => (item.cachedShowCompleted === showCompleted ? (item.cachedVisibleState as number) : undefined)
 }
 
 /** How many rows an item takes with all that is open below it; 0 when it isn't shown. */

@@ -1,11 +1,12 @@
 import type { Item } from "../../classes/item"
 import { isItemVisible } from "../../classes/item-visibility"
 import type { RenderBudgets } from "../item/layout-props"
-import { isRowShown, isScrollContainer } from "./count-rows"
+import { countedRows, isRowShown, isScrollContainer } from "./count-rows"
 
 /** Shares a number of rows out: the first ones in document order are drawn. */
 export function shareOutRows(root: Item, budget: number): RenderBudgets {
   const budgets: RenderBudgets = {}
+  const counted = countedRows()
   let drawn = 0
 
   const record = (parent: Item, child: Item) => {
@@ -14,9 +15,10 @@ export function shareOutRows(root: Item, budget: number): RenderBudgets {
     entry.checkSum = mix(entry.checkSum, hash(child.id))
     drawn += 1
   }
-  const drawChild = (parent: Item, child: Item) => {
+  const drawChild = (parent: Item, child: Item, rows: number | undefined) => {
     record(parent, child)
-    if (isScrollContainer(child) || !child.isVisuallyExpanded) return
+    const isOpen = rows === undefined ? !isScrollContainer(child) && child.isVisuallyExpanded : rows > 1
+    if (!isOpen) return
     drawChildren(child)
     const inner = budgets[child.id]
     if (inner) budgets[parent.id]!.checkSum = mix(budgets[parent.id]!.checkSum, inner.checkSum)
@@ -26,13 +28,15 @@ export function shareOutRows(root: Item, budget: number): RenderBudgets {
     let backlinks: Item | undefined
     for (const child of parent.children) {
       if (drawn >= budget) return
+      const rows = counted(child)
+      if (rows === 0) continue
       if (child.isBacklinkRoot) backlinks = child
-      else if (isRowShown(child)) drawChild(parent, child)
+      else if (rows || isRowShown(child)) drawChild(parent, child, rows)
     }
     if (backlinks && drawn < budget && isItemVisible(backlinks)) {
       // An entry of its own tells the list to draw it, after all others.
       budgets[backlinks.id] ??= { value: 0, checkSum: 1 }
-      drawChild(parent, backlinks)
+      drawChild(parent, backlinks, undefined)
     }
   }
   drawChildren(root)

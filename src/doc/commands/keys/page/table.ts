@@ -4,19 +4,21 @@ import { hideMessage, isMessageShowing } from "../../../../org/messages"
 import { platformFlags } from "../../../../org/platform/flags"
 import { account } from "../../../../org/ports/account"
 import { getAppState } from "../../../../org/state/store"
+import { hasVisibleChildren } from "../../../classes/item-visibility"
 import { scheduleImmediatePushAndPoll } from "../../../sync/driver"
 import { getMainProjectTree } from "../../../trees/lookups"
 import { redo, undo } from "../../../undo/undo"
 import { completeItemSelectedProjects, toggleCompletedVisibility } from "../../completion"
 import {
   editsName,
+  focusFirstChildOfSelected,
   focusFirstProject,
   focusLastProject,
   getCurrentlyFocusedContent,
   getCurrentlyFocusedContentOrInput,
   saveEditingContent,
 } from "../../content"
-import { deleteItemSelectedProjects } from "../../items"
+import { addItemToTopOfSelected, deleteItemSelectedProjects } from "../../items"
 import { navigate, navigateBackward, navigateForward } from "../../location"
 import { print } from "../../page"
 import { expandItemSelectionUpOrDown, getSelectedProjectElements, itemSelectAll } from "../../selection"
@@ -113,6 +115,7 @@ const bindings: KeyBinding<KeyboardEvent>[] = [
   [navigateForward, packagedApp ? ["ctrl+]", "meta+]"] : []],
   [prevented(() => !switcherIsOpen() && completeItemSelectedProjects()), ["ctrl+return", "meta+return"]],
   [prevented(() => deleteItemSelectedProjects()), ["ctrl+shift+backspace", "meta+shift+backspace"]],
+  [beginEmptyPage, ["return"]],
   [pressTab, ["tab"]],
   [unlessTabWalks(outdentSelection), ["shift+tab"]],
   [moveSelection("up"), [`${moving}+shift+up`, "meta+shift+up"]],
@@ -176,6 +179,16 @@ function toggleShortcutHelp() {
 
 function goHome() {
   navigate(getMainProjectTree().getRootProject().projectReference)
+  // The page may have been left without a caret, by the mouse. Keys go on only with one.
+  if (nothingFocused() && !platformFlags.mobileLayout) focusFirstChildOfSelected()
+}
+
+/** Whoever has deleted every row goes on by Enter. */
+function beginEmptyPage(event: KeyboardEvent) {
+  const zoomed = getAppState().currentItem
+  if (!zoomed || hasVisibleChildren(zoomed) || document.activeElement !== document.body) return
+  event.preventDefault()
+  addItemToTopOfSelected()
 }
 
 function showFocusedAsBullets() {

@@ -1,0 +1,56 @@
+import { reportLog } from "../errors/report"
+import { generateRandomId } from "../util/random-id"
+import type { LocalStorageAdapter } from "./local-storage-adapter"
+
+const KEY = "lastChanges"
+/** In the store itself: which last changes it already holds. */
+const TAKEN_KEY = "lastChangesTaken"
+
+interface LastChanges {
+  id: string
+  changes: [key: string, value: string | null][]
+}
+
+/**
+ * Keeps what the closing page's database may not write any more. The browser's own storage takes it at once, and the next
+ * start brings it back.
+ */
+export function keepLastChanges(adapter: LocalStorageAdapter): void {
+  const changes = adapter.pendingChanges()
+  if (!changes.length) return
+  try {
+    localStorage.setItem(KEY, JSON.stringify({ id: generateRandomId(8), changes } satisfies LastChanges))
+  } catch (error) {
+    reportLog(error)
+  }
+}
+
+export async function takeBackLastChanges(adapter: LocalStorageAdapter): Promise<void> {
+  try {
+    const text = localStorage.getItem(KEY)
+    if (!text) return
+    const { id, changes }: LastChanges = JSON.parse(text)
+    // Brought back twice, they would write over newer ones.
+    if (adapter.getItem(TAKEN_KEY) !== id) {
+      adapter.runInTransaction(() => {
+        for (const [key, value] of changes) {
+          if (value === null) adapter.removeItem(key)
+          else adapter.setItem(key, value)
+        }
+        adapter.setItem(TAKEN_KEY, id)
+      })
+      await adapter.settled()
+    }
+    if (!adapter.pendingChanges().length) forgetLastChanges()
+  } catch (error) {
+    reportLog(error)
+  }
+}
+
+export function forgetLastChanges(): void {
+  try {
+    localStorage.removeItem(KEY)
+  } catch {
+    // Then nothing was kept there either.
+  }
+}

@@ -1,0 +1,41 @@
+import { afterAll, beforeAll, describe, test } from "vitest"
+import { checkKeys } from "./key-case"
+import { type OutlinePage, openOutline } from "./outline-page"
+
+const agent = (system: string) => `Mozilla/5.0 (${system}) AppleWebKit/537.36 Chrome/156.0.0.0 Safari/537.36`
+
+describe.each([
+  {
+    system: "Macintosh; Intel Mac OS X 10_15_7",
+    rows: [
+      ["zooms by Ctrl", "a|{b}", "Control+ArrowRight", "@ a{|b}"],
+      ["walks by Ctrl+N and Ctrl+P", "a| / b / c", "Control+n Control+n Control+p", "a / |b / c"],
+      ["deletes by Ctrl+D", "a| / b", "Control+d", "a|b"],
+      ["completes by Cmd", "a| / b", "Meta+Enter", "✓ a / |b"],
+      ["duplicates by Cmd", "a|", "Meta+Shift+d", "a / |a #copy"],
+      ["moves by Ctrl and by Cmd", "a| / b / c", "Control+Shift+ArrowDown Meta+Shift+ArrowDown", "b / c / a|", 2],
+      ["makes bold by Cmd", "[a|", "Meta+b", "<b>[a|</b>"],
+      ["takes back by Cmd", "a|", "'b' Meta+z Meta+Shift+z", "ab|"],
+    ],
+  },
+  {
+    system: "Windows NT 10.0; Win64; x64",
+    rows: [
+      ["zooms by Alt", "a|{b}", "Alt+ArrowRight", "@ a{|b}"],
+      ["moves by Alt", "a| / b", "Alt+Shift+ArrowDown", "b / a|"],
+      ["indents by Alt", "a / b|", "Alt+Shift+ArrowRight", "a{b|}"],
+      ["selects all by Ctrl", "a / b|", "Control+a Control+a", "* a / * b"],
+      ["goes to the next page by Alt", "@ a|{b} / c{d}", "Alt+Shift+0", "a{b} / @ c{|d}"],
+    ],
+  },
+] as { system: string; rows: [string, string, string, string, number?][] }[])("$system", ({ system, rows }) => {
+  let outline: OutlinePage
+  beforeAll(async () => {
+    outline = await openOutline("a", { userAgent: agent(system) })
+  })
+  afterAll(() => outline?.close())
+
+  test.each(rows)("%s", async (_name, before, keys, after, steps) =>
+    checkKeys(outline, { before, keys, after, ...(steps !== undefined && { steps }) }),
+  )
+})

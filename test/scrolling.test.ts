@@ -1,0 +1,72 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { type OutlinePage, openOutline } from "./outline-page"
+
+const HEADER = 48
+const rows = Array.from({ length: 300 }, (_, index) => `row ${index}`)
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline?.close())
+
+const caret = () => outline.page.locator(".content:focus")
+const scrolled = () => outline.page.evaluate(() => scrollY)
+const scrollTo = (y: number) => outline.page.evaluate(top => window.scrollTo(0, top), y)
+
+/** The row's place in the window, after it was scrolled there as a wheel does. */
+async function wheelTo(name: string) {
+  const row = outline.page.getByText(name, { exact: true })
+  while (!(await row.count())) {
+    await scrollTo((await scrolled()) + 700)
+    await outline.page.waitForTimeout(20)
+  }
+  await row.scrollIntoViewIfNeeded()
+  return { row, top: (await row.boundingBox())!.y }
+}
+
+async function expectCaretInSight(name: string) {
+  await vi.waitFor(async () => expect(await caret().textContent()).toBe(name))
+  const { y, height } = (await caret().boundingBox())!
+  expect(y).toBeGreaterThan(HEADER)
+  expect(y + height).toBeLessThan(800)
+}
+
+test("the caret stays in sight, below the header and above the window's edge", async () => {
+  await outline.set(["row 0|", ...rows.slice(1)].join(" / "))
+  await outline.press("ArrowDown ".repeat(60))
+  await expectCaretInSight("row 60")
+  for (let row = 59; row > 20; row--) {
+    await outline.press("ArrowUp")
+    await expectCaretInSight(`row ${row}`)
+  }
+})
+
+test("back returns to where the page was scrolled", async () => {
+  await outline.set(rows.join(" / "))
+  const { row, top } = await wheelTo("row 200")
+  await outline.page.locator(".project", { has: row }).last().locator(".bullet").click()
+  await outline.page.waitForSelector(".project.root .content:focus")
+  expect(await scrolled()).toBe(0)
+
+  await outline.page.goBack()
+  await vi.waitFor(async () => expect((await row.boundingBox())?.y).toBe(top))
+})
+
+test("zooming out leads to the item, however far down it stands", async () => {
+  await outline.set(`a{${rows.map(name => (name === "row 200" ? `@ ${name}|` : name)).join(" / ")}}`)
+  await outline.press("Alt+ArrowLeft")
+  await vi.waitFor(async () => expect(await outline.page.title()).toBe("a - Plorin"))
+  await expectCaretInSight("row 200")
+})
+
+test("undo shows what it changes", async () => {
+  await outline.set(rows.join(" / "))
+  const { row } = await wheelTo("row 250")
+  await row.click()
+  await outline.press("End '!'")
+  await scrollTo(0)
+  await outline.page.getByText("row 3", { exact: true }).click()
+  await outline.press("Control+z")
+  await expectCaretInSight("row 250")
+})
