@@ -10,6 +10,7 @@ export function startFloor(): void {
     ch?: Item[]
   }
   const items = new Map<string, Item>()
+  let top: Item[] = []
   const page = document.createElement("div")
   page.style.cssText = "max-width: 588px; margin: 100px auto; font: 16px/24px sans-serif"
   document.body.append(page)
@@ -60,7 +61,7 @@ export function startFloor(): void {
         request.onerror = () => reject(request.error)
       })
       const data = typeof stored === "string" ? JSON.parse(stored) : stored
-      const top: Item[] = data.projectTreeData.mainProjectTreeInfo.rootProjectChildren
+      top = data.projectTreeData.mainProjectTreeInfo.rootProjectChildren
       draw(page, top, rows)
       const waiting = [...top]
       for (let item = waiting.pop(); item; item = waiting.pop()) {
@@ -88,6 +89,10 @@ export function startFloor(): void {
     zoom(id: string, rows: number) {
       page.replaceChildren(drawRow(items.get(id)!))
       draw(page.firstElementChild!.lastElementChild!, items.get(id)!.ch ?? [], rows)
+    },
+    home(rows: number) {
+      page.replaceChildren()
+      draw(page, top, rows)
     },
     append(ids: string[]) {
       for (const id of ids) page.append(drawRow(items.get(id)!))

@@ -17,6 +17,7 @@ declare const floor: {
   collapse(id: string): void
   expand(id: string, rows: number): void
   zoom(id: string, rows: number): void
+  home(rows: number): void
   append(ids: string[]): void
 }
 
@@ -160,7 +161,11 @@ class PageBench {
       `zoom to ${count} rows`,
       2,
       zoom,
-      await bare.cost(few, () => page.evaluate(([id, rows]) => floor.zoom(id, rows), [parent, count] as const)),
+      await bare.cost(
+        few,
+        () => page.evaluate(([id, rows]) => floor.zoom(id, rows), [parent, count] as const),
+        () => page.evaluate(rows => floor.home(rows), drawn),
+      ),
     )
     await page.close()
   }
@@ -239,6 +244,8 @@ class PageBench {
     const opened = await this.open("/floor")
     await opened.page.evaluate(`(${startFloor})()`)
     await opened.page.evaluate(count => floor.start(count), rows)
+    // The pointer rests on the rows here as well: the browser looks for what is under it after each change.
+    await opened.page.mouse.move(550, 450)
     return opened
   }
 
@@ -246,7 +253,8 @@ class PageBench {
     const page = await this.context.newPage()
     await page.goto(this.address + path)
     const cdp = await this.context.newCDPSession(page)
-    await cdp.send("Performance.enable")
+    // The time of this thread alone: what else runs on the machine must not count.
+    await cdp.send("Performance.enable", { timeDomain: "threadTicks" })
     /** The time of each run, the cost of measuring taken off. `after` puts things back and isn't measured. */
     const cost = async (runs: number, action: () => Promise<unknown>, after?: () => Promise<unknown>) => {
       // A page in the background gets no frames.

@@ -213,6 +213,16 @@ describe("The whole page", () => {
   })
 })
 
+test("rows far outside the window take the caret too", async () => {
+  const many = Array.from({ length: 300 }, (_, index) => `r${index}`).join(" / ")
+  await outline.set(`|a / ${many} / b`)
+  await outline.press("Control+End 'x'")
+  expect(await outline.show()).toContain("r299 / bx|")
+  await outline.set(`+ a{${many}} / b| / c`)
+  await outline.press("Tab 'x'")
+  expect(await outline.show()).toContain("r299 / bx|} / c")
+})
+
 describe("Deleting a lot", () => {
   const list = (count: number) => Array.from({ length: count }, (_, index) => `x${index}`).join(" / ")
 

@@ -120,7 +120,10 @@ test("browsers that change the same outline, one of them offline for days, end w
   await boat.context.setOffline(false)
 
   const outline = "food{✓ eggs} / ✓ milk / trips!{sea / lake / hills and woods}"
-  const shown = () => Promise.all([home.client.show(), ...all.map(device => device.show())])
+  const shown = async () => {
+    const outlines = await Promise.all([home.client.show(), ...all.map(device => device.show())])
+    return outlines.map(text => text.replace("|", ""))
+  }
   await expect.poll(shown, { timeout: 15_000 }).toEqual(Array(5).fill(outline))
   const fresh = await devices.add(email)
   expect(await fresh.show()).toBe(outline)
@@ -130,7 +133,7 @@ test("browsers that change the same outline, one of them offline for days, end w
   await Promise.all([...all, fresh].map(({ context }) => context.close()))
 })
 
-test("a second tab asks before it closes with unsent edits, and the first one doesn't", async () => {
+test("a second tab asks before it closes with unsent edits; those of the first one come back", async () => {
   const device = await devices.add("eva@example.org")
   await device.set("one")
   await device.served()
@@ -147,8 +150,16 @@ test("a second tab asks before it closes with unsent edits, and the first one do
   await tab.page.close({ runBeforeUnload: true })
   await expect.poll(() => questions).toEqual(["beforeunload"])
 
-  await at(device, "one", "' else'")
-  await device.reopen(() => device.context.unroute(pushes))
+  await at(device, "one", "Enter 'two'")
+  const closed = device.page.waitForEvent("close")
+  await device.page.close({ runBeforeUnload: true })
+  await closed
   expect(questions).toHaveLength(1)
+
+  await device.context.unroute(pushes)
+  for (const event of ["blur", "focus"]) await tab.page.evaluate(name => dispatchEvent(new Event(name)), event)
+  await tab.page.click("text=Reload the page")
+  await tab.page.waitForSelector("text=two")
+  expect(await tab.served()).toBe("one more / two")
   await device.context.close()
 })

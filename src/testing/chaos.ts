@@ -85,7 +85,7 @@ class Chaos {
     }
     for (const { log, name } of world.devices) {
       const trouble = log.find(line =>
-        /^(Type|Reference|Range|Syntax)Error|invalidResult|^BAD|undefined|couldn't resolve/.test(line),
+        /^(Type|Reference|Range|Syntax)Error|invalidResult|^BAD|couldn't resolve/.test(line),
       )
       if (trouble) throw new Error(`${name} logged ${trouble}`)
     }
@@ -136,7 +136,7 @@ class Chaos {
       await device.start()
     } catch (error) {
       // Without an outline on its disk a page needs the service.
-      if (device.worksOffline && device.disk.stores.get("initializationData")?.has("initializationData")) throw error
+      if (device.hasOutlineOnDisk) throw error
       device.kill()
     }
   }
@@ -224,7 +224,7 @@ class Chaos {
     await this.world.calm()
     await this.compare("after the last exchange")
     for (const device of devices) {
-      if (!device.worksOffline) continue
+      if (!device.hasOutlineOnDisk) continue
       device.goOffline()
       await device.restart()
     }

@@ -87,6 +87,11 @@ export class Device {
     this.network.cutSockets()
   }
 
+  /** Whether the page can start without the service. */
+  get hasOutlineOnDisk(): boolean {
+    return this.worksOffline && this.disk.stores.get("initializationData")?.has("initializationData") === true
+  }
+
   goOffline(): void {
     this.network.isOnline = false
     this.network.cutSockets()

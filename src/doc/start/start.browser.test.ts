@@ -4,7 +4,7 @@ import { hooks, ioc, reactor } from "../../metal/registries"
 import { getCrosscheckUserId } from "../../org/envoy/session"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { pageStart } from "../../org/ports/page"
-import { getAppState } from "../../org/state/store"
+import { getAppState, updateState } from "../../org/state/store"
 import { DocumentSettings } from "../settings/document-settings"
 import { getMainProjectTree } from "../trees/registry"
 import { cnf } from "./config-defaults"
@@ -193,4 +193,22 @@ test("settings of the document live in its root, by path", () => {
   settings.unset("gone.too")
   expect(getMainProjectTree().rootProject.metadata).toMatchObject({ dailyNotes: {} })
   expect(settings.read("gone")).toBeUndefined()
+})
+
+test("a theme and a font change the whole page", async () => {
+  const { currentItem, settings } = getAppState()
+  updateState({ currentItem: currentItem!.projectTree!.rootProject })
+  const look = () =>
+    ["body", ".header", ".page .project .project .content"].map(selector => {
+      const { backgroundColor, color, fontFamily } = getComputedStyle(document.querySelector(selector)!)
+      return `${color} on ${backgroundColor} in ${fontFamily.split(",")[0]}`
+    })
+  updateState({ settings: { ...settings, theme: "dark", font: "courier" } })
+  await expect
+    .poll(look)
+    .toEqual([
+      "rgb(255, 255, 255) on rgb(42, 49, 53) in Courier",
+      "rgb(255, 255, 255) on rgb(42, 49, 53) in -apple-system",
+      "rgb(255, 255, 255) on rgba(0, 0, 0, 0) in Courier",
+    ])
 })

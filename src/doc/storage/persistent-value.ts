@@ -71,7 +71,8 @@ export class PersistentDict<V> extends PersistentValue<Record<string, V>> {
   }
 
   setMulti(values: Record<string, V>): void {
-    this.setValue({ ...this.value, ...values })
+    Object.assign(this.value, values)
+    this.syncToStorage()
   }
 
   clear(): void {
@@ -79,6 +80,6 @@ export class PersistentDict<V> extends PersistentValue<Record<string, V>> {
   }
 
   copyTo(other: PersistentDict<V>): void {
-    other.setValue(this.value)
+    other.setValue({ ...this.value })
   }
 }

@@ -141,3 +141,24 @@ test("what the user expands here wins over the service's list, and travels to it
   tree = await start()
   expect(["a", "b", "c"].map(id => tree.projectIdIsExpanded(id))).toEqual([false, true, true])
 })
+
+test("what is open comes back as the user left it, over the service's list", async () => {
+  let tree = await start()
+  for (const [id, expanded] of [
+    ["a", false],
+    ["c", true],
+    ["a", true],
+    ["a", false],
+    ["b", true],
+    ["b", false],
+    ["c", false],
+    ["c", true],
+  ] as const) {
+    tree.setExpandedForProjectIds([id], expanded)
+  }
+  const open = () => ["a", "b", "c"].filter(id => tree.projectIdIsExpanded(id)).join()
+  expect(open()).toBe("c")
+  tree = await start()
+  expect(open()).toBe("c")
+  expect(tree.pendingExpandedProjectsDelta.getDict()).toEqual({ a: false, b: false, c: true })
+})

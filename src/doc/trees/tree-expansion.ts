@@ -1,9 +1,12 @@
 import { search } from "../../org/ports/search"
 import { localStore } from "../../org/storage/local-store"
 import type { Item } from "../classes/item"
+import { schedulerPort } from "../operations/scheduler-port"
 import { expansionKey, formatExpansions, parseExpansions } from "./expansion-keys"
 import type { ProjectTree } from "./project-tree"
 import { SetExpandedQueue } from "./set-expanded-queue"
+
+const MANY_CHANGES = 1000
 
 /**
  * Which items of a tree show their children. The service's list comes first; what the user changed on this machine
@@ -14,6 +17,8 @@ export class TreeExpansion {
   readonly expandedProjects = new Map<string, boolean>()
   /** The part that was changed on this machine, as the browser's storage keeps it. */
   private changedHere = new Map<string, boolean>()
+  private storedText = ""
+  private storedEntries = 0
   private readonly queue = new SetExpandedQueue((toExpand, toCollapse) => {
     const changes = new Map<string, boolean>()
     for (const { id, context } of toExpand) this.collect(changes, id, true, context)
@@ -44,11 +49,23 @@ export class TreeExpansion {
   }
 
   readStored(): void {
-    if (localStore.localStorageSupported()) this.changedHere = parseExpansions(localStore.read(this.storageKey) ?? "")
+    if (!localStore.localStorageSupported()) return
+    this.storedText = localStore.read(this.storageKey) ?? ""
+    this.changedHere = parseExpansions(this.storedText)
+    this.storedEntries = this.changedHere.size
   }
 
-  writeStored(): void {
-    if (localStore.localStorageSupported()) localStore.write(this.storageKey, formatExpansions(this.changedHere))
+  /** Of a key's entries the last one counts: changes are added at the end, since the list may name the whole outline. */
+  private store(changes: ReadonlyMap<string, boolean>): void {
+    if (!localStore.localStorageSupported()) return
+    this.storedEntries += changes.size
+    if (this.storedText && this.storedEntries <= 2 * this.changedHere.size) {
+      this.storedText += `,${formatExpansions(changes)}`
+    } else {
+      this.storedText = formatExpansions(this.changedHere)
+      this.storedEntries = this.changedHere.size
+    }
+    localStore.write(this.storageKey, this.storedText)
   }
 
   /** Tells the service how a subtree looks here, before others see it. */
@@ -76,6 +93,8 @@ export class TreeExpansion {
       this.changedHere.set(key, expanded)
     }
     this.tree.pendingExpandedProjectsDelta.setMulti(Object.fromEntries(changes))
-    this.writeStored()
+    this.store(changes)
+    // What isn't sent is written again with every further change.
+    if (changes.size > MANY_CHANGES) schedulerPort.schedule(1)
   }
 }

@@ -6,7 +6,7 @@ import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 import { slideUpAll, timings } from "../../ui/motion"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from "../content/focused-content"
-import { filterReadOnlyProjects, getProject, type Row, rowOf } from "../rows"
+import { filterReadOnlyProjects, getProject, type Row, rowOf, rowToEdit } from "../rows"
 import { clearItemSelection, getSelectedProjectsAndNavigableDescendants, saveSelectionState } from "../selection"
 import { zoomTo } from "../zoom"
 import { shouldShowCompletedProjects } from "./show-completed"
@@ -79,12 +79,12 @@ function uncomplete(items: Item[], fromSelection: boolean) {
   runInOperationBatchSynchronously(() => {
     for (const item of items) item.applyLocalUncomplete()
   })
-  const row = platformFlags.mobileLayout || fromSelection ? null : rowOf(items[0]!)
+  const row = platformFlags.mobileLayout || fromSelection ? null : rowToEdit(items[0]!)
   if (row && getProject(getCurrentlyFocusedContent()) !== row) focusItemNameStart(row)
 }
 
 function focusBeside(items: Item[]) {
   const next = items.at(-1)!.getNextPotentiallyVisibleSibling() ?? items[0]!.previousVisibleItem
-  const row = next && rowOf(next)
+  const row = next && rowToEdit(next)
   if (row) focusItemNameStart(row)
 }

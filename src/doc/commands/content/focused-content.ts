@@ -1,7 +1,7 @@
 import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret/place-caret"
 import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"
-import { type ContentElement, isNavigable, ROW_SELECTOR, type Row, rowOf } from "../rows"
+import { type ContentElement, isNavigable, ROW_SELECTOR, type Row, rowToEdit } from "../rows"
 
 /** The name or note being edited. */
 export function getCurrentlyFocusedContent(): ContentElement | null {
@@ -33,7 +33,7 @@ export function blurFocusedContentOrInput(): void {
 export function focusFirstChildOfSelected(): void {
   const zoomed = getAppState().currentItem
   const item = zoomed?.projectReference.getVisibleChildren()[0]?.getItem() ?? zoomed
-  if (item) focusItemNameStart(rowOf(item))
+  if (item) focusItemNameStart(rowToEdit(item))
 }
 
 export function focusFirstProject(): void {

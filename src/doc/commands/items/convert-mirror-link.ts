@@ -4,7 +4,7 @@ import type { ContentText } from "../../text/content-text"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
 import { MirrorUrlParser } from "../identifiers/mirror-link"
-import { getProjectReferenceFromElement, rowOf } from "../rows"
+import { getProjectReferenceFromElement, rowToEdit } from "../rows"
 import { getNextTreePositionToCreate } from "./create-item"
 import { mirror } from "./duplicate-items"
 
@@ -41,7 +41,7 @@ export function extractUrlAndMirrorItem(element: Element, text: ContentText): bo
     }
     requestAnimationFrame(() => {
       const item = created.getItem()
-      const row = item && rowOf(item)
+      const row = item && rowToEdit(item)
       if (row) focusItemNameEnd(row)
     })
     return true

@@ -11,7 +11,7 @@ import {
   runInOperationBatchSynchronously,
   startOperationBatch,
 } from "../../undo/batches"
-import { rowOf } from "../rows"
+import { rowToEdit } from "../rows"
 
 export type CreationPosition = [parent: Item, priority: number]
 
@@ -95,6 +95,6 @@ export function trackItemCreated(reference: Reference): void {
 
 export function focusName(reference: Reference): void {
   const item = reference.getItem()
-  const row = item && rowOf(item)
+  const row = item && rowToEdit(item)
   if (row) focusItemNameStart(row)
 }

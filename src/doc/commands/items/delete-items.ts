@@ -6,7 +6,7 @@ import type { Reference } from "../../classes/reference"
 import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 import { finishOperationBatch, startOperationBatch } from "../../undo/batches"
 import { saveEditingContent } from "../content/save-content"
-import { getNeighbourProject, getNextProject, type Row, rowOf } from "../rows"
+import { getNeighbourProject, getNextProject, type Row, rowToEdit } from "../rows"
 import { clearItemSelection, getSelectedProjectElements } from "../selection"
 import { zoomTo } from "../zoom"
 import { showConfirmDialog } from "./confirm"
@@ -123,7 +123,7 @@ function leaveRows(rows: Row[], focusNeighbour: boolean): (() => void) | undefin
   }
   const [neighbour, isNext] = (focusNeighbour && neighbourOutside(rows)) || []
   const item = neighbour && getProjectReferenceFromDomProject(neighbour).getItem()
-  return item && (() => (isNext ? focusItemNameStart : focusItemNameEnd)(rowOf(item)))
+  return item && (() => (isNext ? focusItemNameStart : focusItemNameEnd)(rowToEdit(item)))
 }
 
 /** The row before the deleted ones, or else the one behind them. Between them rows may stay. */

@@ -3,7 +3,7 @@ import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
-import { getProjectReferencesFromElements, type Row, rowOf } from "../rows"
+import { getProjectReferencesFromElements, type Row, rowToEdit } from "../rows"
 import { addToSelection, clearItemSelection } from "../selection"
 
 type Copy = (parent: Item, items: Item[], priority: number) => Item[]
@@ -28,7 +28,7 @@ export function duplicateProjectElements(rows: Row[], parentRow: Row, priority: 
   const parent = getProjectReferenceFromDomProject(parentRow)
   duplicate(getProjectReferencesFromElements(rows), parent, priority, select)
   const created = parent.getItem()?.children[priority]
-  const row = !select && created && rowOf(created)
+  const row = !select && created && rowToEdit(created)
   if (row) focusItemNameStart(row)
 }
 

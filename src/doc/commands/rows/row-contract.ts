@@ -56,6 +56,14 @@ export function rowOf(item: Item): Row | null {
   return item.projectElement
 }
 
+/** The row that takes the caret. Of a long page only the first part is drawn, so it may have to scroll there. */
+export function rowToEdit(item: Item): Row | null {
+  const row = rowOf(item)
+  if (row) return row
+  shell.revealRow(item)
+  return rowOf(item)
+}
+
 function isDrawn(element: Element) {
   return element.getClientRects().length > 0
 }

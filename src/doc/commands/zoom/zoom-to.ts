@@ -7,7 +7,7 @@ import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { getMainProjectTree } from "../../trees/lookups"
-import { cloneForCrossfade, crossfade, moveBullets, timings } from "../../ui/motion"
+import { cloneForCrossfade, crossfade, moveBullets, prefersStillness, timings } from "../../ui/motion"
 import { blurFocusedContentOrInput, getCurrentlyFocusedContent } from "../content"
 import { Location, navigate, rememberViewState } from "../location"
 import { getProjectReferenceFromElement, nameContent, type Row, rowOf } from "../rows"
@@ -34,7 +34,7 @@ export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"
   const place = Location.current
   const zoom = ++latestZoom
   const zoomingOut = current.isDescendantOf(target)
-  const animated = !platformFlags.mobileLayout && !isBoard(current.getItem()) && !isBoard(targetItem)
+  const animated = !prefersStillness() && !platformFlags.mobileLayout && !isBoard(current.getItem()) && !isBoard(targetItem)
   if (zoomingOut) {
     navigate(target, null, false)
     if (focus === "last_selected") showRow(current)

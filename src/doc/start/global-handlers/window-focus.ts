@@ -1,4 +1,5 @@
 import { platformFlags } from "../../../org/platform/flags"
+import { pageGlobals } from "../../../org/platform/page-globals"
 import { localStore } from "../../../org/storage/local-store"
 import { isWindowFocused, windowBlurHandler, windowFocusHandler } from "../../commands/page/window-focus"
 import {
@@ -9,6 +10,7 @@ import {
   userstorageIsEnabled,
 } from "../../storage/userstorage"
 import { readLocalStorageExpandedProjectsForAllTrees } from "../../trees/lookups"
+import { watchForEditsLeftBehind } from "../edits-left-behind"
 
 /** Tells the page whether the user is with it. */
 export function installWindowFocusHandlers(): void {
@@ -20,6 +22,7 @@ export function installWindowFocusHandlers(): void {
   localStore.onOtherWindowChange(key => {
     if (isUserstorageKey(key)) handleUserstorageKeyChange(stripUserstoragePrefix(key))
   })
+  if (!pageGlobals.FULL_OFFLINE_ENABLED && !pageGlobals.DEMO_MODE) watchForEditsLeftBehind()
   if (platformFlags.android) {
     // Browsers there send no focus events when the user changes to another app.
     document.addEventListener("visibilitychange", () => {

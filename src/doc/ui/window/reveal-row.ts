@@ -19,7 +19,13 @@ export function revealRow(item: Item): void {
     }
     current = parent
   }
-  window.scrollTo(0, rows * rowLineHeight(getFont(getAppState().settings.font)))
-  // The browser tells of it with the next frame only.
-  window.dispatchEvent(new Event("scroll"))
+  const top = rows * rowLineHeight(getFont(getAppState().settings.font))
+  // A page that hasn't counted all its rows yet is too short: it grows with every step.
+  let reached: number
+  do {
+    reached = window.scrollY
+    window.scrollTo(0, top)
+    // The browser tells of it with the next frame only.
+    window.dispatchEvent(new Event("scroll"))
+  } while (window.scrollY > reached && !item.projectElement)
 }

@@ -7,7 +7,7 @@ import { type ContentText, contentTextFromElement } from "../../../text/content-
 import { finishOperationBatch, startOperationBatch } from "../../../undo/batches"
 import { saveContentDebounced, setContentText } from "../../content"
 import { getNextTreePositionToCreate, indentOrOutdent, trackItemCreated } from "../../items"
-import { type ContentElement, getNextSibling, rowOf } from "../../rows"
+import { type ContentElement, getNextSibling, rowToEdit } from "../../rows"
 import { type ContentKey, inContent } from "./content-key"
 
 declare module "../../../../metal/keys" {
@@ -64,7 +64,7 @@ function enterInName({ content, row, item }: ContentKey) {
     const target = created && (after || atStart) ? created : item
     if (created) {
       item.shape(created)
-      const targetRow = rowOf(target)
+      const targetRow = rowToEdit(target)
       if (targetRow) focusItemNameStart(targetRow)
     }
   } finally {

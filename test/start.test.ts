@@ -1,0 +1,166 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { Devices, openTab } from "./devices"
+import type { OutlinePage } from "./outline-page"
+
+let devices: Devices
+beforeAll(async () => {
+  devices = await Devices.open()
+})
+afterAll(() => devices?.close())
+
+/** All but the page's own files. */
+const requests = ({ pathname }: URL) => !/^\/($|assets|media|global-settings)/.test(pathname)
+const password = "correct horse"
+
+async function logIn({ page }: Pick<OutlinePage, "page">, email: string) {
+  await page.fill("input[name=email]", email)
+  await page.keyboard.press("Enter")
+  await page.fill("input[name=password]", password)
+  await page.keyboard.press("Enter")
+}
+
+test("a new user signs up and types", async () => {
+  const context = await devices.browser.newContext()
+  const page = await context.newPage()
+  await page.goto(devices.service.address)
+  await page.click("text=Sign up")
+  await logIn({ page }, "new@example.org")
+  await page.waitForFunction("document.activeElement.matches('.page .content')")
+  await page.keyboard.type("My first item")
+  await page.reload()
+  await page.waitForSelector("text=My first item")
+  await context.close()
+})
+
+test("without the service the page starts with all that there was, and sends later what was done meanwhile", async () => {
+  const device = await devices.add("ann@example.org")
+  await device.set("one{two}")
+  await device.served()
+  await device.context.route(requests, route => route.abort())
+  await device.reload()
+  await device.page.waitForSelector("text=Offline. Last saved: just now")
+  await device.page.click("text=two")
+  await device.press("End Enter 'three'")
+  await device.reload()
+  expect(await device.show()).toBe("one{two / three}")
+  await device.context.unroute(requests)
+  expect(await device.served()).toBe("one{two / three}")
+  await device.page.waitForSelector(".offlineNotice", { state: "detached" })
+  await device.context.close()
+})
+
+test("when the session has ended, the same user logs in and everything is saved", async () => {
+  await (await devices.add("eve@example.org")).context.close()
+  const device = await devices.add("bea@example.org")
+  await device.set("one|")
+  await device.served()
+  await device.client.post("/ajax_logout", {})
+  await device.press("Enter 'two'")
+  await device.page.waitForSelector("text=Your current login has expired")
+  await logIn(device, "eve@example.org")
+  await device.page.waitForSelector("text=You’ve used a different email")
+  await logIn(device, "bea@example.org")
+  await device.page.waitForSelector("[role=dialog]", { state: "detached" })
+  expect(await device.served()).toBe("one / two")
+  await device.context.close()
+})
+
+test("who logs out with unsent edits is asked, and leaves nothing for the next user", async () => {
+  const device = await devices.add("cat@example.org")
+  await device.set("one|")
+  await device.served()
+  await device.client.post("/ajax_logout", {})
+  await device.press("Enter 'two'")
+  const { page } = device
+  const logOut = page.locator("[role=dialog] button", { hasText: "Log out" })
+  await page.waitForSelector("text=Your current login has expired")
+  await logOut.click()
+  await page.waitForSelector("text=Some changes aren't saved yet")
+  await page.click("text=Cancel")
+  await page.waitForSelector("text=Your current login has expired")
+  await logOut.click()
+  await page.waitForSelector("text=Some changes aren't saved yet")
+  await logOut.click()
+  await page.click("text=Log in")
+  await logIn(device, "eve@example.org")
+  await page.waitForSelector(".page .project")
+  expect(await device.show()).toBe("|")
+  await device.context.close()
+})
+
+const refuse = (type: string) => `throw new DOMException("refused", "${type}")`
+test.each([
+  {
+    name: "is full",
+    script: `IDBObjectStore.prototype.put = () => { ${refuse("QuotaExceededError")} }`,
+    says: "The storage available to Plorin on your device is full.",
+  },
+  {
+    name: "is blocked",
+    script: `IDBFactory.prototype.open = () => { ${refuse("SecurityError")} }
+      Object.defineProperty(window, "localStorage", { get() { ${refuse("SecurityError")} } })`,
+    says: "Your browser doesn't let Plorin keep anything on this device.",
+  },
+])("when the browser's storage $name, the user hears of it once and the page goes on", async ({ script, says }) => {
+  const device = await devices.add("dan@example.org")
+  await device.set("one")
+  await device.served()
+  await device.context.addInitScript(script)
+  await device.reload()
+  const { page } = device
+  await page.waitForSelector(`text=${says}`)
+  await page.keyboard.press("Escape")
+  await page.click("text=one")
+  await device.press("End Enter 'two'")
+  expect(await device.served()).toBe("one / two")
+  expect(await page.locator("[role=dialog]").count()).toBe(0)
+  await device.context.close()
+})
+
+test("a failed start shows the unsent work, and another try saves it", async () => {
+  const device = await devices.add("fay@example.org")
+  await device.set("one|")
+  await device.served()
+  await device.context.route(requests, route => route.abort())
+  await device.press("Enter 'unsent words'")
+  await device.page.waitForTimeout(800)
+  await device.page.evaluate(async () => {
+    const request = indexedDB.open("plorin")
+    await new Promise(resolve => (request.onsuccess = resolve))
+    const transaction = request.result.transaction("initializationData", "readwrite")
+    transaction.objectStore("initializationData").put({ projectTreeData: { damaged: true } }, "initializationData")
+    await new Promise(resolve => (transaction.oncomplete = resolve))
+  })
+  await device.page.reload()
+  await expect.poll(() => device.page.locator("textarea").inputValue()).toContain("unsent words")
+  await device.context.unroute(requests)
+  await device.page.click("text=Try again")
+  await device.page.waitForSelector("text=unsent words")
+  expect(await device.served()).toBe("one / unsent words")
+  await device.context.close()
+})
+
+test("a user's plug-in that fails costs only itself", async () => {
+  const device = await devices.add("gil@example.org")
+  await device.context.addInitScript(() => {
+    const fail = () => {
+      throw new Error("fails on purpose")
+    }
+    const plugins = [
+      class {
+        constructor() {
+          fail()
+        }
+      },
+      { register: fail },
+      { boot: fail },
+      Promise.reject(new Error("404")),
+    ]
+    Object.assign(globalThis, { _PLORIN_PLUGINS_FOR_HACKERS: plugins })
+  })
+  await device.reload()
+  await device.set("works")
+  expect(await device.served()).toBe("works")
+  await device.context.close()
+})
+void openTab
