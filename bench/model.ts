@@ -55,7 +55,7 @@ interface Merge {
 /** Another page of the account pushes; this one hears of it, asks, merges and draws. */
 async function merge(page: Page, client: Client, outline: ItemRecord[], name: string): Promise<Merge> {
   const cdp = await page.context().newCDPSession(page)
-  await cdp.send("Performance.enable")
+  await cdp.send("Performance.enable", { timeDomain: "threadTicks" })
   const measure = async (): Promise<Merge> => {
     const { metrics } = await cdp.send("Performance.getMetrics")
     const time = metrics.find(metric => metric.name === "TaskDuration")!.value * 1000

@@ -91,6 +91,28 @@ test("closing the window ends the service and the command", async () => {
   expect(started.out).toMatch(ready)
 })
 
+test("what was typed before the window closed is there at the next start", async () => {
+  const first = start()
+  await addressOf(first)
+  const { page } = await openPage()
+  await page.click("text=Sign up")
+  await page.fill("input[name=email]", "ann@example.org")
+  await page.keyboard.press("Enter")
+  await page.fill("input[name=password]", "correct horse")
+  await page.keyboard.press("Enter")
+  await page.waitForFunction("document.activeElement.matches('.page .content')")
+  await page.keyboard.type("milk")
+  await page.keyboard.press("Enter")
+  await page.keyboard.type("eggs")
+  await page.close()
+  expect(await first.code).toBe(0)
+
+  await addressOf(start())
+  const again = await openPage()
+  await again.page.waitForSelector("text=eggs")
+  expect(await again.page.locator(".page .project .project").allTextContents()).toEqual(["milk", "eggs"])
+})
+
 test("a second start on the same data hands its link to the window and ends", async () => {
   const first = start()
   await addressOf(first)

@@ -1,30 +1,32 @@
+import type { Page } from "playwright"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { Devices, openTab } from "./devices"
-import type { OutlinePage } from "./outline-page"
+import { type OutlinePage, openOutline } from "./outline-page"
 
-let devices: Devices
+/** Another user. Keeps the browser and the service open between the tests. */
+let eve: OutlinePage
 beforeAll(async () => {
-  devices = await Devices.open()
+  eve = await openOutline("secret")
 })
-afterAll(() => devices?.close())
+afterAll(() => eve?.close())
 
 /** All but the page's own files. */
 const requests = ({ pathname }: URL) => !/^\/($|assets|media|global-settings)/.test(pathname)
-const password = "correct horse"
 
-async function logIn({ page }: Pick<OutlinePage, "page">, email: string) {
+const emailOf = async ({ client }: OutlinePage): Promise<string> => (await client.data()).user.email
+
+async function logIn(page: Page, email: string) {
   await page.fill("input[name=email]", email)
   await page.keyboard.press("Enter")
-  await page.fill("input[name=password]", password)
+  await page.fill("input[name=password]", "correct horse")
   await page.keyboard.press("Enter")
 }
 
 test("a new user signs up and types", async () => {
-  const context = await devices.browser.newContext()
+  const context = await eve.context.browser()!.newContext()
   const page = await context.newPage()
-  await page.goto(devices.service.address)
+  await page.goto(eve.client.address)
   await page.click("text=Sign up")
-  await logIn({ page }, "new@example.org")
+  await logIn(page, "new@example.org")
   await page.waitForFunction("document.activeElement.matches('.page .content')")
   await page.keyboard.type("My first item")
   await page.reload()
@@ -33,9 +35,7 @@ test("a new user signs up and types", async () => {
 })
 
 test("without the service the page starts with all that there was, and sends later what was done meanwhile", async () => {
-  const device = await devices.add("ann@example.org")
-  await device.set("one{two}")
-  await device.served()
+  const device = await openOutline("one{two}")
   await device.context.route(requests, route => route.abort())
   await device.reload()
   await device.page.waitForSelector("text=Offline. Last saved: just now")
@@ -46,29 +46,25 @@ test("without the service the page starts with all that there was, and sends lat
   await device.context.unroute(requests)
   expect(await device.served()).toBe("one{two / three}")
   await device.page.waitForSelector(".offlineNotice", { state: "detached" })
-  await device.context.close()
+  await device.close()
 })
 
 test("when the session has ended, the same user logs in and everything is saved", async () => {
-  await (await devices.add("eve@example.org")).context.close()
-  const device = await devices.add("bea@example.org")
-  await device.set("one|")
-  await device.served()
+  const device = await openOutline("one|")
+  const email = await emailOf(device)
   await device.client.post("/ajax_logout", {})
   await device.press("Enter 'two'")
   await device.page.waitForSelector("text=Your current login has expired")
-  await logIn(device, "eve@example.org")
+  await logIn(device.page, await emailOf(eve))
   await device.page.waitForSelector("text=You’ve used a different email")
-  await logIn(device, "bea@example.org")
+  await logIn(device.page, email)
   await device.page.waitForSelector("[role=dialog]", { state: "detached" })
   expect(await device.served()).toBe("one / two")
-  await device.context.close()
+  await device.close()
 })
 
 test("who logs out with unsent edits is asked, and leaves nothing for the next user", async () => {
-  const device = await devices.add("cat@example.org")
-  await device.set("one|")
-  await device.served()
+  const device = await openOutline("one|")
   await device.client.post("/ajax_logout", {})
   await device.press("Enter 'two'")
   const { page } = device
@@ -82,10 +78,10 @@ test("who logs out with unsent edits is asked, and leaves nothing for the next u
   await page.waitForSelector("text=Some changes aren't saved yet")
   await logOut.click()
   await page.click("text=Log in")
-  await logIn(device, "eve@example.org")
-  await page.waitForSelector(".page .project")
-  expect(await device.show()).toBe("|")
-  await device.context.close()
+  await logIn(page, await emailOf(eve))
+  await page.waitForSelector("text=secret")
+  expect(await device.show()).toBe("secret")
+  await device.close()
 })
 
 const refuse = (type: string) => `throw new DOMException("refused", "${type}")`
@@ -102,9 +98,7 @@ test.each([
     says: "Your browser doesn't let Plorin keep anything on this device.",
   },
 ])("when the browser's storage $name, the user hears of it once and the page goes on", async ({ script, says }) => {
-  const device = await devices.add("dan@example.org")
-  await device.set("one")
-  await device.served()
+  const device = await openOutline("one")
   await device.context.addInitScript(script)
   await device.reload()
   const { page } = device
@@ -114,13 +108,11 @@ test.each([
   await device.press("End Enter 'two'")
   expect(await device.served()).toBe("one / two")
   expect(await page.locator("[role=dialog]").count()).toBe(0)
-  await device.context.close()
+  await device.close()
 })
 
 test("a failed start shows the unsent work, and another try saves it", async () => {
-  const device = await devices.add("fay@example.org")
-  await device.set("one|")
-  await device.served()
+  const device = await openOutline("one|")
   await device.context.route(requests, route => route.abort())
   await device.press("Enter 'unsent words'")
   await device.page.waitForTimeout(800)
@@ -137,11 +129,11 @@ test("a failed start shows the unsent work, and another try saves it", async () 
   await device.page.click("text=Try again")
   await device.page.waitForSelector("text=unsent words")
   expect(await device.served()).toBe("one / unsent words")
-  await device.context.close()
+  await device.close()
 })
 
 test("a user's plug-in that fails costs only itself", async () => {
-  const device = await devices.add("gil@example.org")
+  const device = await openOutline()
   await device.context.addInitScript(() => {
     const fail = () => {
       throw new Error("fails on purpose")
@@ -161,6 +153,5 @@ test("a user's plug-in that fails costs only itself", async () => {
   await device.reload()
   await device.set("works")
   expect(await device.served()).toBe("works")
-  await device.context.close()
+  await device.close()
 })
-void openTab

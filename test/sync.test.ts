@@ -24,9 +24,9 @@ test("what was typed outlives a killed page, up to the last pause", async () => 
   // The pause after which typing is saved, and the write to the disk.
   await device.page.waitForTimeout(800)
   await crash(device)
+  await device.context.unroute(pushes)
   device.page = await openTab(device.context, devices.service.address)
   expect(await device.show()).toBe("milk{eggs}")
-  await device.context.unroute(pushes)
   expect(await device.served()).toBe("milk{eggs}")
   await device.context.close()
 })
@@ -138,7 +138,11 @@ test("a second tab asks before it closes with unsent edits; those of the first o
   await device.set("one")
   await device.served()
   const tab = new OutlinePage(device.context, await openTab(device.context, devices.service.address), device.client)
-  await device.context.route(pushes, route => route.abort())
+  let answer = () => {}
+  const answered = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  await device.context.route(pushes, route => answered.then(() => route.continue()).catch(() => {}))
   const questions: string[] = []
   for (const { page } of [device, tab]) {
     page.on("dialog", dialog => {
@@ -156,7 +160,8 @@ test("a second tab asks before it closes with unsent edits; those of the first o
   await closed
   expect(questions).toHaveLength(1)
 
-  await device.context.unroute(pushes)
+  answer()
+  expect(await tab.served()).toContain("one more")
   for (const event of ["blur", "focus"]) await tab.page.evaluate(name => dispatchEvent(new Event(name)), event)
   await tab.page.click("text=Reload the page")
   await tab.page.waitForSelector("text=two")

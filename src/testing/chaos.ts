@@ -164,13 +164,13 @@ class Chaos {
       [2, "complete", () => page.complete(any())],
       [1, "uncomplete", () => page.uncomplete(any())],
       [5, "move", () => page.move(any(), anyParent(), place)],
-      [1.5, "mirror", () => page.mirror(any(), anyParent(), place)],
       [3, "move several", () => page.move([...new Set([any(), any(), any()])].join(), anyParent(), place)],
     ]
     // Copies of copies would soon fill the memory.
     if (items.length < 300) {
       changes.push(
         [2, "paste", () => page.paste(anyParent(), place, pasted)],
+        [1.5, "mirror", () => page.mirror(any(), anyParent(), place)],
         [1, "duplicate", () => page.duplicate(any(), anyParent(), place)],
       )
     }

@@ -4,8 +4,7 @@ import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { localStorageStore } from "../../org/storage/persistent-stores"
 import { isStorageLocked } from "../../org/storage/window-lock"
-
-const queueLength = /^userstorage\.tree\..+\.operation_queue\.(in-flight|pending)\.length$/
+import { unsentQueueKey } from "../storage/user-keys"
 
 /**
  * For a second tab. The first one keeps its unsent edits on this device and may be closed with them; until a page starts
@@ -30,7 +29,7 @@ async function areEditsLeftBehind(): Promise<boolean> {
   if (await isStorageLocked()) return false
   if ((await localStorageStore.getItem("userstorage.user_id")) !== String(getAppState().user.id)) return false
   for (const key of await localStorageStore.keys()) {
-    if (queueLength.test(key) && (await localStorageStore.getItem(key)) !== "0") return true
+    if (unsentQueueKey.test(key) && (await localStorageStore.getItem(key)) !== "0") return true
   }
   return false
 }

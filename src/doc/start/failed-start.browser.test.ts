@@ -67,7 +67,7 @@ test.each([
   await handleInitException(new Error("start"))
   await vi.waitFor(() => expect(screenText()).toContain("may be unable to save your data."))
   expect(document.querySelector("textarea")!.value).toContain("milk 11")
-  expect([send.mock.calls.length, snapshot.values.size]).toEqual([0, 1])
+  expect([send.mock.calls.length, snapshot.values.has("initializationData")]).toEqual([0, true])
   await handleInitException(new Error("again"))
   expect(document.querySelectorAll("textarea")).toHaveLength(1)
 

@@ -2,10 +2,8 @@ import { pageGlobals } from "../../org/platform/page-globals"
 import { localStore } from "../../org/storage/local-store"
 import type { Operation } from "../operations/types"
 import { readStoredQueue } from "../storage/persistent-queue"
-import { isUserstorageKey, stripUserstoragePrefix } from "../storage/userstorage"
+import { stripUserstoragePrefix, unsentQueueKey } from "../storage/user-keys"
 import { forEachProjectTree } from "../trees/registry"
-
-const queueName = /^(tree\..+\.operation_queue\.(?:in-flight|pending))\.length$/
 
 /**
  * The operations of all trees that the service hasn't confirmed, by queue; undefined when there are none.
@@ -33,8 +31,8 @@ function readStoredQueues(): Record<string, unknown> {
   const queues: Record<string, unknown> = {}
   // Undefined before the storage is open: nothing can be read then, and nothing can be wiped either.
   if (!localStore.localStorageSupported()) return queues
-  for (const key of localStore.keys().filter(isUserstorageKey)) {
-    const name = queueName.exec(stripUserstoragePrefix(key))?.[1]
+  for (const key of localStore.keys()) {
+    const name = unsentQueueKey.exec(key)?.[1]
     if (!name) continue
     try {
       const operations = readStoredQueue(name)

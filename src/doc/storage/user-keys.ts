@@ -2,6 +2,9 @@ import { localStore } from "../../org/storage/local-store"
 
 const prefix = "userstorage."
 
+/** The keys that tell how many operations a tree hasn't sent or had confirmed; the group is the queue's full name. */
+export const unsentQueueKey = /^userstorage\.(tree\..+\.operation_queue\.(?:in-flight|pending))\.length$/
+
 export function readUserstorage(name: string): string | null {
   return localStore.read(prefix + name)
 }

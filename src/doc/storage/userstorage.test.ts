@@ -4,6 +4,7 @@ import { getAppState, initializeAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { MemoryStore } from "../../org/storage/memory-store"
 import { initPersistentStores } from "../../org/storage/persistent-stores"
+import { OperationQueue } from "./operation-queue"
 import { initUserstorage, readUserstorage, saveSettingsToUserstorage, storeServerSettings } from "./userstorage"
 
 const user = { email: "", firstName: "", lastName: "", hasPassword: true }
@@ -35,6 +36,19 @@ test.each([
   initUserstorage()
   expect(readUserstorage("savedLocation") !== null).toBe(left)
   expect(localStore.read("stateStorage::leftBarWidth")).toBe("1")
+})
+
+test("edits that were never sent wait while somebody else is logged in", () => {
+  const logIn = (id: number) => {
+    initializeAppState({ user: { id, ...user } })
+    initUserstorage()
+    return new OperationQueue("tree.main", "pending")
+  }
+  const edit = { type: "edit", data: { projectid: "a", name: "words" }, client_timestamp: 1 }
+  logIn(1).append(edit)
+  expect(logIn(2).getList()).toEqual([])
+  expect(logIn(1).getList()).toEqual([edit])
+  expect(localStore.keys().filter(key => key.startsWith("absent"))).toEqual([])
 })
 
 test("the first start of a build keeps the first-load flags, later ones drop them", () => {

@@ -21,12 +21,8 @@ export function treeOfResult({ share_id }: PushPollResult): ProjectTree | null {
  */
 export async function prepareReply(reply: PushPollResponse): Promise<void> {
   markNeedRefreshedForUnknownUndeletes(reply)
-  const broughtBack = listsBroughtBack()
-  if (broughtBack.length) {
-    reply.newly_added_shared_project_share_ids = [
-      ...new Set([...(reply.newly_added_shared_project_share_ids ?? []), ...broughtBack]),
-    ]
-  }
+  const lists = new Set([...(reply.newly_added_shared_project_share_ids ?? []), ...listsToOpen()])
+  if (lists.size) reply.newly_added_shared_project_share_ids = [...lists]
   if (!needRefreshedProjectTree(reply)) return
   const data = await fetchInitializationData()
   attachRefreshedProjectTrees(data, reply)
@@ -34,17 +30,21 @@ export async function prepareReply(reply: PushPollResponse): Promise<void> {
   if (pageGlobals.FULL_OFFLINE_ENABLED) await writeSnapshot(await dataToKeep(data, reply))
 }
 
+/** Lists that the service didn't have for the user when it was last asked. */
+const closedLists = new Set<string>()
+
 /**
- * Lists that the user has deleted and then brought back. The page may have closed them meanwhile, and the service names
- * only those that came by another way.
+ * Lists that have a place in the outline but aren't open: the user has just brought back that place, or the page started
+ * from an outline that was stored before they came. The service names only those that come by another way.
  */
-function listsBroughtBack(): string[] {
+function listsToOpen(): string[] {
   const main = getMainProjectTree()
-  if (!main.inFlightOperationQueue.containsOperationType("undelete")) return []
+  const isBroughtBack = main.inFlightOperationQueue.containsOperationType("undelete")
+  const mayBeUnknown = (shareId: string) => pageGlobals.FULL_OFFLINE_ENABLED && !closedLists.has(shareId)
   return main
     .getSharedSubtreePlaceholders()
     .map(placeholder => placeholder.as!)
-    .filter(shareId => !getSharedProjectTreeByShareId(shareId))
+    .filter(shareId => !getSharedProjectTreeByShareId(shareId) && (isBroughtBack || mayBeUnknown(shareId)))
 }
 
 /**
@@ -103,7 +103,9 @@ export function attachRefreshedProjectTrees(data: InitializationData, reply: Pus
   const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = data.projectTreeData
   const infoOf = (shareId: string) => auxiliaryProjectTreeInfos.find(info => info.shareId === shareId)
 
-  const added = (reply.newly_added_shared_project_share_ids ?? []).flatMap(shareId => infoOf(shareId) ?? [])
+  const shareIds = reply.newly_added_shared_project_share_ids ?? []
+  for (const shareId of shareIds) if (!infoOf(shareId)) closedLists.add(shareId)
+  const added = shareIds.flatMap(shareId => infoOf(shareId) ?? [])
   if (added.length) reply.newly_added_shared_project_trees = added
 
   for (const result of reply.results ?? []) {

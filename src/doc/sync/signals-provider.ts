@@ -3,6 +3,7 @@ import { hooks, reactor } from "../../metal/registries"
 import { reportLog } from "../../org/errors/report"
 import { collaboration } from "../../org/ports/collaboration"
 import { localStore } from "../../org/storage/local-store"
+import { getSharedProjectTreesIds } from "../trees/lookups"
 import { handleDocumentUnshared } from "./document-unshared"
 import { scheduleImmediatePollOnNextTick, schedulePushAndPoll } from "./driver"
 import { refreshUserData } from "./refresh-user-data"
@@ -42,8 +43,8 @@ export default signalsProvider
 export function connectSignals(client: SignalClient, clientId: string): void {
   client.connect(clientId, {
     // Something may have changed between the start's request and now.
-    onConnect: () => schedulePushAndPoll(1, true),
-    onReconnect: () => schedulePushAndPoll(1, true),
+    onConnect: askForAllTrees,
+    onReconnect: askForAllTrees,
     // Asked every few seconds until the service answers, and then the line opens again at once: on its own it would wait
     // longer and longer. The page also learns that it is offline.
     onDisconnect: () => schedulePushAndPoll(1, true),
@@ -57,4 +58,10 @@ export function connectSignals(client: SignalClient, clientId: string): void {
     client.reconnect()
     scheduleImmediatePollOnNextTick()
   })
+}
+
+/** Signals were missed, also those of lists that aren't on the page: else these would be asked for much later. */
+function askForAllTrees() {
+  schedulePushAndPoll(1, true)
+  for (const shareId of getSharedProjectTreesIds()) schedulePushAndPoll(1, true, shareId)
 }

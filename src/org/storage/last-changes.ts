@@ -27,7 +27,7 @@ export function keepLastChanges(adapter: LocalStorageAdapter): void {
 
 export async function takeBackLastChanges(adapter: LocalStorageAdapter): Promise<void> {
   try {
-    const text = localStorage.getItem(KEY)
+    const text = globalThis.localStorage?.getItem(KEY)
     if (!text) return
     const { id, changes }: LastChanges = JSON.parse(text)
     // Brought back twice, they would write over newer ones.

@@ -3,6 +3,7 @@ import { IDBFactory } from "fake-indexeddb"
 import { beforeEach, describe, expect, test, vi } from "vitest"
 import { openDatabaseStores } from "./database-store"
 import type { KeyValueStore } from "./key-value-store"
+import { keepLastChanges, takeBackLastChanges } from "./last-changes"
 import { LocalStorageAdapter } from "./local-storage-adapter"
 import { MemoryStore } from "./memory-store"
 
@@ -124,4 +125,41 @@ describe("the synchronous store over it", () => {
     await new Promise<void>(done => adapter.bulkRemove(["a", "b"], done))
     expect([await store.keys(), adapter.length]).toEqual([[], 0])
   })
+
+  test("what a closing page couldn't write any more comes back once", async () => {
+    vi.stubGlobal("localStorage", fakeLocalStorage())
+    const { store, adapter, transactions } = await open()
+    adapter.setItem("a", "old")
+    await adapter.settled()
+    transactions.mockImplementation(() => new Promise(() => {}))
+    adapter.setItem("a", "new")
+    await Promise.resolve()
+    adapter.removeItem("a")
+    adapter.setItem("b", "last")
+    keepLastChanges(adapter)
+
+    transactions.mockRestore()
+    const kept = localStorage.getItem("lastChanges")!
+    const next = await open(store)
+    await takeBackLastChanges(next.adapter)
+    expect([next.adapter.getItem("a"), await store.getItem("b"), localStorage.getItem("lastChanges")]).toEqual([
+      null,
+      "last",
+      null,
+    ])
+    next.adapter.setItem("b", "newer")
+    localStorage.setItem("lastChanges", kept)
+    await takeBackLastChanges(next.adapter)
+    expect(next.adapter.getItem("b")).toBe("newer")
+    vi.unstubAllGlobals()
+  })
 })
+
+function fakeLocalStorage() {
+  const values = new Map<string, string>()
+  return {
+    getItem: (key: string) => values.get(key) ?? null,
+    setItem: (key: string, value: string) => void values.set(key, value),
+    removeItem: (key: string) => void values.delete(key),
+  }
+}

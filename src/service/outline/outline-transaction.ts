@@ -234,12 +234,10 @@ export class OutlineTransaction {
         const old = before.get(user) ?? 0
         const level = this.#level(share, user)
         if (old === level) continue
+        addLevel.run(share.id, user, this.id, old, level)
         if (!level) effects.lostShares.push({ user, share: share.id })
         else if (!old) showAgain(documents, effects, user, share.id)
-        else {
-          addLevel.run(share.id, user, this.id, old, level)
-          effects.shares.add(share.id)
-        }
+        else effects.shares.add(share.id)
       }
     }
   }

@@ -35,7 +35,9 @@ export function followerView(documents: Documents, access: Access, user: UserId,
   const sql = statementsOf(documents.db)
   const entries = sql.followed.all(share.id, base) as Entry[]
   const levels = sql.levels.all(share.id, user, base) as { id: number; old: number; level: number }[]
-  if (entries.some(entry => entry.refresh)) return { transactions: [], needsCopy: true }
+  // A page that slept through a time without access knows neither what was changed then nor its present rights.
+  const wasClosed = levels.some(({ old, level }) => !old || !level)
+  if (wasClosed || entries.some(entry => entry.refresh)) return { transactions: [], needsCopy: true }
 
   const outline = documents.outline(document)
   const sharesMore = outline.shares.all.some(

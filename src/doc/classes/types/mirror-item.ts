@@ -112,7 +112,8 @@ export class MirrorItem extends ProjectItem {
   }
 
   override get treeForChildren(): TreeApi | null {
-    return this.toDestination().treeForChildren ?? null
+    const destination = this.toDestination()
+    return destination.isOriginalNotFound ? null : (destination.treeForChildren ?? null)
   }
 
   override countItemsInSubtree(): number {

@@ -34,7 +34,8 @@ export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"
   const place = Location.current
   const zoom = ++latestZoom
   const zoomingOut = current.isDescendantOf(target)
-  const animated = !prefersStillness() && !platformFlags.mobileLayout && !isBoard(current.getItem()) && !isBoard(targetItem)
+  const animated =
+    !prefersStillness() && !platformFlags.mobileLayout && !isBoard(current.getItem()) && !isBoard(targetItem)
   if (zoomingOut) {
     navigate(target, null, false)
     if (focus === "last_selected") showRow(current)

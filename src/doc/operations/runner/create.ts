@@ -2,6 +2,8 @@ import { search } from "../../../org/ports/search"
 import type { Item } from "../../classes/item"
 import type { ItemRecord } from "../../model/item-record"
 import { initializeGlobalDescendantTagCounts } from "../../trees/descendant-tags"
+import type { ProjectTree } from "../../trees/project-tree"
+import type { Operation } from "../types"
 import type { Application, Apply } from "./apply"
 import { applyUndelete } from "./delete"
 import { getItemByIdOrThrow } from "./find-item"
@@ -18,11 +20,28 @@ export const applyBulkCreate: Apply = ({ project_trees, parentid, starting_prior
   return {}
 }
 
+/** Items that went because their creation was taken back, to be done again. */
+const takenBack = new WeakSet<Item>()
+
+export function noteTakenBack(tree: ProjectTree, { type, data }: Operation): void {
+  const ids: string[] =
+    type === "create" ? [data.projectid] : type === "bulk_create" ? idsAtTop(JSON.parse(data.project_trees)) : []
+  for (const id of ids) {
+    const item = tree.getDeletedItemById(id)
+    if (item) takenBack.add(item)
+  }
+}
+
+const idsAtTop = (records: ItemRecord[]) => records.map(({ id }) => id)
+
 function create(records: ItemRecord[], parentid: string, priority: number, isForSearch: boolean, by: Application) {
-  if (by.asRedo && records.every(record => by.tree.getDeletedItemById(record.id))) {
+  const items = by.asRedo ? records.map(record => by.tree.getDeletedItemById(record.id)) : []
+  // Items that somebody else deleted under these ids are others: the service makes new ones, too.
+  if (items.length && items.every(item => item && takenBack.has(item))) {
     // The very items that undoing the creation has deleted: whoever holds one still holds it.
-    for (const [index, { id }] of records.entries()) {
-      applyUndelete({ projectid: id, parentid, priority: priority + index }, by)
+    for (const [index, item] of items.entries()) {
+      takenBack.delete(item!)
+      applyUndelete({ projectid: item!.id, parentid, priority: priority + index }, by)
     }
   } else createItems(parentid, priority, records, by, isForSearch)
 }

@@ -13,7 +13,7 @@ import { loadRefreshedTree, type RefreshedTree } from "../refresh-tree"
 import { replayQueues } from "../replay-queues"
 import type { Operation, OperationTransaction } from "../types"
 import type { Apply } from "./apply"
-import { applyBulkCreate, applyCreate } from "./create"
+import { applyBulkCreate, applyCreate, noteTakenBack } from "./create"
 import { applyDelete, applyUndelete } from "./delete"
 import { applyComplete, applyEdit, applyUncomplete } from "./edit"
 import { isWaiting, keptForService } from "./kept-for-service"
@@ -79,6 +79,7 @@ export class OperationRunner {
       if (isWaiting(operation) || restoreSharing(this.tree, operation)) continue
       if (operation.type === "make_shared_subtree_placeholder") unmakePlaceholder(this.tree, operation.data.projectid)
       else for (const inverse of invertOperation(operation)) this.tryToApply(inverse, this.throwsErrors, false, false)
+      noteTakenBack(this.tree, operation)
     }
     this.finishBatch()
   }
