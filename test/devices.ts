@@ -3,21 +3,11 @@ import { once } from "node:events"
 import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { type Browser, type BrowserContext, chromium, type Page } from "playwright"
+import { type Browser, chromium } from "playwright"
 import { findChromium } from "../scripts/find-chromium.mjs"
-import { OutlineClient, OutlinePage } from "./outline-page"
-import { installPageTools } from "./page-tools"
+import { flags, OutlineClient, OutlinePage, openPage } from "./outline-page"
 
-const flags = [
-  "--disable-quic",
-  "--disable-background-networking",
-  "--disable-component-update",
-  "--disable-sync",
-  "--disable-renderer-backgrounding",
-  "--disable-background-timer-throttling",
-  "--disable-backgrounding-occluded-windows",
-]
-const pageFolder = process.env.PLORIN_PAGE || join(import.meta.dirname, "../dist/page")
+const built = join(import.meta.dirname, "../dist")
 
 /** A service with a process and a port of its own, which can be killed and started again on the same data. */
 export class KillableService {
@@ -27,8 +17,13 @@ export class KillableService {
 
   async start(): Promise<void> {
     const port = this.address ? new URL(this.address).port : "0"
-    this.child = spawn(process.execPath, [join(pageFolder, "../node/service.js")], {
-      env: { ...process.env, PLORIN_PORT: port, PLORIN_DATA: this.data, PLORIN_PAGE: pageFolder },
+    this.child = spawn(process.execPath, [join(built, "node/service.js")], {
+      env: {
+        ...process.env,
+        PLORIN_PORT: port,
+        PLORIN_DATA: this.data,
+        PLORIN_PAGE: process.env.PLORIN_PAGE || join(built, "page"),
+      },
       stdio: ["ignore", "pipe", "inherit"],
     })
     const [line] = await once(this.child.stdout!, "data")
@@ -68,22 +63,13 @@ export class Devices {
     const context = await this.browser.newContext({ viewport: { width: 1000, height: 800 } })
     const client = new OutlineClient(context, this.service.address)
     await client.signUp(email)
-    return new OutlinePage(context, await openTab(context, this.service.address), client)
+    return new OutlinePage(context, await openPage(context, this.service.address), client)
   }
 
   async close(): Promise<void> {
     await this.browser.close()
     await this.service.end()
   }
-}
-
-/** Opens the outline in a tab of the browser. */
-export async function openTab(context: BrowserContext, address: string): Promise<Page> {
-  const tab = await context.newPage()
-  await tab.addInitScript(installPageTools)
-  await tab.goto(address)
-  await tab.waitForFunction("globalThis.ioc && document.querySelector('.page .project')")
-  return tab
 }
 
 /** Ends the page's process, as when the machine loses power: nothing in it runs any more. */

@@ -9,7 +9,7 @@ import { type Service, startService } from "../src/service"
 import { readOutline, type WrittenItem, writeOutline } from "./outline-text"
 import { installPageTools, type PageTools } from "./page-tools"
 
-const flags = [
+export const flags = [
   "--disable-quic",
   "--disable-background-networking",
   "--disable-component-update",
@@ -86,7 +86,8 @@ export async function openOutline(
   return opened
 }
 
-async function openPage(context: BrowserContext, address: string) {
+/** Opens the outline in a tab of the browser. */
+export async function openPage(context: BrowserContext, address: string) {
   const page = await context.newPage()
   await page.addInitScript(installPageTools)
   await page.goto(address)

@@ -52,8 +52,7 @@ test("without the service the page starts with all that there was, and sends lat
 test("when the session has ended, the same user logs in and everything is saved", async () => {
   const device = await openOutline("one|")
   const email = await emailOf(device)
-  await device.client.post("/ajax_logout", {})
-  await device.press("Enter 'two'")
+  await Promise.all([device.press("Enter 'two'"), device.client.post("/ajax_logout", {})])
   await device.page.waitForSelector("text=Your current login has expired")
   await logIn(device.page, await emailOf(eve))
   await device.page.waitForSelector("text=You’ve used a different email")
@@ -65,8 +64,7 @@ test("when the session has ended, the same user logs in and everything is saved"
 
 test("who logs out with unsent edits is asked, and leaves nothing for the next user", async () => {
   const device = await openOutline("one|")
-  await device.client.post("/ajax_logout", {})
-  await device.press("Enter 'two'")
+  await Promise.all([device.press("Enter 'two'"), device.client.post("/ajax_logout", {})])
   const { page } = device
   const logOut = page.locator("[role=dialog] button", { hasText: "Log out" })
   await page.waitForSelector("text=Your current login has expired")

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { crash, Devices, openTab } from "./devices"
-import { OutlinePage } from "./outline-page"
+import { crash, Devices } from "./devices"
+import { OutlinePage, openPage } from "./outline-page"
 
 let devices: Devices
 beforeAll(async () => {
@@ -25,7 +25,7 @@ test("what was typed outlives a killed page, up to the last pause", async () => 
   await device.page.waitForTimeout(800)
   await crash(device)
   await device.context.unroute(pushes)
-  device.page = await openTab(device.context, devices.service.address)
+  device.page = await openPage(device.context, devices.service.address)
   expect(await device.show()).toBe("milk{eggs}")
   expect(await device.served()).toBe("milk{eggs}")
   await device.context.close()
@@ -98,7 +98,7 @@ test("browsers that change the same outline, one of them offline for days, end w
   await home.set("food{milk / eggs / tea} / trips{sea / hills} / jobs{post / bank}")
   await home.served()
   const [work, boat] = await Promise.all([devices.add(email), devices.add(email)])
-  const secondTab = new OutlinePage(home.context, await openTab(home.context, devices.service.address), home.client)
+  const secondTab = new OutlinePage(home.context, await openPage(home.context, devices.service.address), home.client)
   const all = [home, work, boat, secondTab]
 
   const day = 86_400
@@ -137,7 +137,7 @@ test("a second tab asks before it closes with unsent edits; those of the first o
   const device = await devices.add("eva@example.org")
   await device.set("one")
   await device.served()
-  const tab = new OutlinePage(device.context, await openTab(device.context, devices.service.address), device.client)
+  const tab = new OutlinePage(device.context, await openPage(device.context, devices.service.address), device.client)
   let answer = () => {}
   const answered = new Promise<void>(resolve => {
     answer = resolve

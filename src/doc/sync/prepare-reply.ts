@@ -105,8 +105,11 @@ export function attachRefreshedProjectTrees(data: InitializationData, reply: Pus
 
   const shareIds = reply.newly_added_shared_project_share_ids ?? []
   for (const shareId of shareIds) if (!infoOf(shareId)) closedLists.add(shareId)
-  const added = shareIds.flatMap(shareId => infoOf(shareId) ?? [])
-  if (added.length) reply.newly_added_shared_project_trees = added
+  // The data hold every list that has a place in the outline: a fresh copy of it may bring places that aren't named.
+  const added = [...shareIds.flatMap(shareId => infoOf(shareId) ?? []), ...auxiliaryProjectTreeInfos].filter(
+    info => !getSharedProjectTreeByShareId(info.shareId!),
+  )
+  if (added.length) reply.newly_added_shared_project_trees = [...new Set(added)]
 
   for (const result of reply.results ?? []) {
     if (!result.need_refreshed_project_tree) continue

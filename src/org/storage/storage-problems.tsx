@@ -1,6 +1,7 @@
 import { ioc } from "../../metal/registries"
 import { reportLog } from "../errors/report"
 import { pageGlobals } from "../platform/page-globals"
+import { pauseInTyping } from "../platform/typing-pause"
 
 const supportEmail = "support@plorin.app"
 const clearStorageHelp = "https://support.google.com/accounts/answer/32050"
@@ -15,7 +16,7 @@ export function handleStorageProblem(error: unknown, isWrite = false): void {
   const dialogs = ioc.maybe("dialogs")
   if (!dialogs) return
   wasTold = true
-  dialogs.showAlert(isCorrupted ? <CorruptedStorage /> : <FullStorage />)
+  void pauseInTyping().then(() => dialogs.showAlert(isCorrupted ? <CorruptedStorage /> : <FullStorage />))
 }
 
 /** The browser keeps nothing for the page, which works without. */
