@@ -61,6 +61,8 @@ export default defineConfig({
         modulePreload: false,
         chunkSizeWarningLimit: 2000,
         rolldownOptions: {
+          // All of src is one piece, so no dynamic import moves anything.
+          checks: { ineffectiveDynamicImport: false },
           output: {
             keepNames: true,
             codeSplitting: {

@@ -2,14 +2,10 @@
 import { join } from "node:path"
 import { pathToFileURL } from "node:url"
 import { exitOnFailure } from "./settings.mjs"
-import { alone, build, chromium, packages, root } from "./setup.mjs"
+import { chromium, prepare, root } from "./setup.mjs"
 
 exitOnFailure(async () => {
-  await alone(() => {
-    packages()
-    chromium()
-    build()
-  })
+  await prepare(chromium)
   // Installed only now.
   const { build: bundle } = await import("vite")
   const folder = join(root, "node_modules", ".bench")

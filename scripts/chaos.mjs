@@ -1,4 +1,4 @@
-// Runs the random test of sync over many seeds: npm run chaos -- --seeds 500 [--first 1] [--steps 60] [--notes]
+// Runs the random test of sync over many seeds: npm run chaos -- --seeds 500 [--first 1] [--steps 60] [--jobs 8] [--notes]
 import { fork } from "node:child_process"
 import { existsSync } from "node:fs"
 import { availableParallelism } from "node:os"
@@ -15,24 +15,26 @@ async function lead() {
       seeds: { type: "string", default: "200" },
       first: { type: "string", default: "1" },
       steps: { type: "string", default: "60" },
+      jobs: { type: "string", default: String(availableParallelism()) },
       notes: { type: "boolean", default: false },
     },
   })
   const first = Number(values.first)
   const end = first + Number(values.seeds)
+  /** @type {number[]} */
   const failed = []
   let next = first
   let done = 0
 
   // The service syncs its database to the disk after every change: memory makes that quick.
   const env = { ...process.env, ...(existsSync("/dev/shm") && { TMPDIR: "/dev/shm" }) }
-  const workers = Array.from({ length: Math.min(availableParallelism(), end - first) }, () => {
+  const workers = Array.from({ length: Math.min(Number(values.jobs), end - first) }, () => {
     const worker = fork(fileURLToPath(import.meta.url), { env })
     const give = () => {
       if (next < end) worker.send({ seed: next++, steps: Number(values.steps) })
       else worker.disconnect()
     }
-    worker.on("message", ({ seed, error, notes }) => {
+    worker.on("message", (/** @type {any} */ { seed, error, notes }) => {
       if (seed !== undefined) done += 1
       if (error) {
         failed.push(seed)
@@ -51,15 +53,16 @@ async function lead() {
 
 async function work() {
   const { module } = await runnerImport("./src/testing/chaos.ts")
-  process.on("message", async ({ seed, steps }) => {
+  process.on("message", async (/** @type {any} */ { seed, steps }) => {
+    /** @type {string[]} */
     const notes = []
     let error
     try {
-      await module.runChaos(seed, { steps, note: line => notes.push(line) })
-    } catch (failure) {
+      await module.runChaos(seed, { steps, note: (/** @type {string} */ line) => notes.push(line) })
+    } catch (/** @type {any} */ failure) {
       error = failure.message.startsWith(failure.name) ? failure.message : (failure.stack ?? String(failure))
     }
-    process.send({ seed, error, notes: error && notes.join("\n") })
+    process.send?.({ seed, error, notes: error && notes.join("\n") })
   })
-  process.send({})
+  process.send?.({})
 }

@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { claim } from "./instance.mjs"
 import { checkPort, startService } from "./programs.mjs"
 import { exitOnFailure, openDataFolder, Refusal, readSettings } from "./settings.mjs"
-import { alone, build, packages, root } from "./setup.mjs"
+import { prepare, root } from "./setup.mjs"
 
 exitOnFailure(async () => {
   const settings = readSettings()
@@ -13,10 +13,7 @@ exitOnFailure(async () => {
   if (answer) throw new Refusal(`Plorin already runs on the data folder ${data}. Name another one in PLORIN_DATA.`)
 
   if (!settings.service && settings.port) await checkPort(settings.port)
-  await alone(() => {
-    packages()
-    build()
-  })
+  await prepare()
   // It ends with this command.
   const service = settings.service ?? (await startService({ ...settings, data })).address
   const vite = spawn(

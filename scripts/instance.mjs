@@ -29,7 +29,9 @@ export async function claim(name, message, answer) {
 /** A socket's path may have no more than about 100 characters, so the name is hashed. @param {string} name */
 function addressOf(name) {
   const key = `plorin-${createHash("sha256").update(name).digest("hex").slice(0, 24)}`
-  return process.platform === "win32" ? `\\\\.\\pipe\\${key}` : join(tmpdir(), `${key}.sock`)
+  if (process.platform === "win32") return `\\\\.\\pipe\\${key}`
+  // Linux has names without a file, which end with their process however it ends.
+  return process.platform === "linux" ? `\0${key}` : join(tmpdir(), `${key}.sock`)
 }
 
 /** @param {string} address @param {(message: any) => unknown} answer @returns {Promise<(() => void) | undefined>} */
@@ -51,6 +53,7 @@ function listen(address, answer) {
     })
   })
   const release = () => {
+    process.off("exit", release)
     server.close()
     for (const socket of waiting) socket.destroy()
   }
@@ -61,6 +64,8 @@ function listen(address, answer) {
     })
     server.listen(address, () => {
       server.unref()
+      // Where the name is a file, only closing removes it.
+      process.once("exit", release)
       resolve(release)
     })
   })
@@ -77,7 +82,8 @@ function tell(address, message) {
     })
     socket.on("error", error => {
       // A holder that was killed leaves the file of its socket behind.
-      if (/** @type {NodeJS.ErrnoException} */ (error).code === "ECONNREFUSED") rmSync(address, { force: true })
+      const { code } = /** @type {NodeJS.ErrnoException} */ (error)
+      if (code === "ECONNREFUSED" && !address.startsWith("\0")) rmSync(address, { force: true })
     })
     socket.on("close", () => setTimeout(() => resolve(text ? JSON.parse(text) : undefined), text ? 0 : 50))
   })

@@ -1,24 +1,15 @@
 // Plain Node: nothing is installed yet when this runs.
-import { spawnSync } from "node:child_process"
+import { spawn, spawnSync } from "node:child_process"
 import { createHash } from "node:crypto"
-import {
-  copyFileSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs"
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { homedir } from "node:os"
-import { dirname, join, resolve } from "node:path"
+import { join, resolve } from "node:path"
 import { findChromium } from "./find-chromium.mjs"
 import { claim } from "./instance.mjs"
 import { Refusal } from "./settings.mjs"
 
 export const root = resolve(import.meta.dirname, "..")
-const cache = join(homedir(), ".cache", "plorin")
+export const cache = join(homedir(), ".cache", "plorin")
 
 /** Runs a program with its output on standard error. @param {string} program @param {string[]} args */
 export function run(program, ...args) {
@@ -35,18 +26,28 @@ export function run(program, ...args) {
 /** Runs a tool that is installed here. @param {string} name @param {string[]} args */
 export const tool = (name, ...args) => run("npx", "--no-install", name, ...args)
 
-/** Two commands at once would install and build over each other: the second waits here. @param {() => void} work */
-export async function alone(work) {
+/**
+ * Installs and builds what changed. Two commands at once would do it over each other: the second waits here.
+ * @param {() => void} [meanwhile] Further work with the packages, done while SQLite compiles.
+ */
+export async function prepare(meanwhile) {
   const { release } = await claim(`setup of ${root}`, "wait", () => undefined)
   try {
-    work()
+    packages()
+    const sqliteReady = sqlite()
+    try {
+      meanwhile?.()
+      build()
+    } finally {
+      await sqliteReady
+    }
   } finally {
     release?.()
   }
 }
 
 /** Installs the packages, when the list of them or Node changed. */
-export function packages() {
+function packages() {
   const stamp = join(root, "node_modules", ".installed")
   const wanted = createHash("sha256")
     .update(readFileSync(join(root, "package-lock.json")))
@@ -55,42 +56,20 @@ export function packages() {
   if (readStamp(stamp) === wanted) return
   console.error("Installing packages…")
   run("npm", "ci", "--ignore-scripts", "--no-audit", "--no-fund", "--loglevel=error")
-  sqlite()
   writeFileSync(stamp, wanted)
 }
 
-/** Compiles SQLite, the only package with a part for this machine, or takes the copy kept from before. */
-function sqlite() {
-  const folder = join(root, "node_modules", "better-sqlite3")
-  const built = join(folder, "build", "Release", "better_sqlite3.node")
-  const { version } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))
-  const { platform, arch, versions } = process
-  const kept = join(cache, `sqlite-${version}-${versions.modules}-${platform}-${arch}.node`)
-  if (!existsSync(kept)) {
-    console.error("Compiling SQLite, once for this machine (about a minute)…")
-    // Node's own headers, where it brings them: else they are downloaded.
-    const prefix = dirname(dirname(process.execPath))
-    if (existsSync(join(prefix, "include", "node", "node.h"))) process.env.npm_config_nodedir ??= prefix
-    run("npm", "rebuild", "better-sqlite3", "--loglevel=error")
-    keep(built, kept)
-    return
-  }
-  mkdirSync(dirname(built), { recursive: true })
-  copyFileSync(kept, built)
-}
-
-/** Without a home folder to write to the next clone compiles again. @param {string} file @param {string} kept */
-function keep(file, kept) {
-  try {
-    mkdirSync(cache, { recursive: true })
-    // Renamed when whole: another clone may look for it meanwhile.
-    copyFileSync(file, `${kept}.${process.pid}`)
-    renameSync(`${kept}.${process.pid}`, kept)
-  } catch {}
+/** Compiles SQLite in a process of its own, unless it is there. @returns {Promise<void>} */
+async function sqlite() {
+  if (existsSync(join(root, "node_modules", "better-sqlite3", "build", "Release", "better_sqlite3.node"))) return
+  const child = spawn(process.execPath, [join(root, "scripts", "sqlite.mjs")], { stdio: ["ignore", 2, 2] })
+  const code = await new Promise(resolve => child.once("exit", resolve))
+  // It has said why.
+  if (code !== 0) process.exit(1)
 }
 
 /** Builds the page and the programs, when a source changed. */
-export function build() {
+function build() {
   const stamp = join(root, "dist", ".built")
   const wanted = sourceHash()
   if (readStamp(stamp) === wanted) return

@@ -4,7 +4,7 @@ import { findChromium } from "./find-chromium.mjs"
 import { claim, RELAUNCH } from "./instance.mjs"
 import { checkPort, exitOf, startService, startWindow } from "./programs.mjs"
 import { exitOnFailure, openDataFolder, Refusal, readSettings } from "./settings.mjs"
-import { alone, build, electronProgram, packages, root } from "./setup.mjs"
+import { electronProgram, prepare, root } from "./setup.mjs"
 
 /** @typedef {import("./programs.mjs").ChildProcess} ChildProcess */
 
@@ -32,10 +32,7 @@ exitOnFailure(async () => {
 
   if (settings.shell === "chromium") chromiumProgram(true)
   if (!settings.service && settings.port) await checkPort(settings.port)
-  await alone(() => {
-    packages()
-    build()
-  })
+  await prepare()
   const program = windowProgram(settings.shell)
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, interrupt)
 

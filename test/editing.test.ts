@@ -130,6 +130,8 @@ describe("Modifier keys", () => {
     ["Alt+Enter does nothing", "a|b", "Alt+Enter Control+Shift+Enter", "a|b"],
     ["Ctrl+Shift+Backspace deletes the item", "a / b|{c} / d", "Control+Shift+Backspace", "a| / d"],
     ["Ctrl+Shift+Backspace on the first one", "a|{c} / d", "Control+Shift+Backspace", "|d"],
+    ["Ctrl+Shift+Backspace on the page", "a / @ b|{c} / d", "Control+Shift+Backspace", "a| / d"],
+    ["Letters begin an empty outline", "a|", "Control+Shift+Backspace 'Bc'", "Bc|", 3],
     ["Alt+Right zooms in", "a|b{c} / d", "Alt+ArrowRight", "@ ab{|c} / d"],
     ["Alt+Right on a leaf stays in its title", "a|b / d", "Alt+ArrowRight", "@ a|b / d"],
     ["Alt+Left zooms out", "a{@ b{c|}}", "Alt+ArrowLeft", "@ a{|b{c}}"],

@@ -17,6 +17,11 @@ describe("the keyboard", () => {
     ["gives the child back", "a{|b} / c", "Shift+ArrowUp Shift+ArrowUp Shift+ArrowDown", "a{* b} / c"],
     ["jumps over what is inside", "a|{b} / c", "Shift+ArrowDown Shift+ArrowDown", "* a{b} / * c"],
     ["deletes what is selected", "a / b| / c", "Shift+ArrowDown Shift+ArrowDown Delete", "a|"],
+    ["leaves to the left, before it", "a / b| / c", "Shift+ArrowDown Shift+ArrowDown ArrowLeft", "a / |b / c"],
+    ["leaves to the right, behind what is inside", "a|{b} / c", "Shift+ArrowDown ArrowRight", "a{b|} / c"],
+    ["leaves upwards", "a / b| / c", "Shift+ArrowDown ArrowUp", "|a / b / c"],
+    ["leaves downwards, over what is inside", "a|{b} / c", "Shift+ArrowDown ArrowDown", "a{b} / |c"],
+    ["stays in the last row", "a / b|{c}", "Shift+ArrowDown ArrowDown", "a / b{c|}"],
   ])("%s", async (_name, before, keys, after) => {
     await outline.set(before)
     for (const key of keys.split(" ")) {
@@ -25,6 +30,17 @@ describe("the keyboard", () => {
     }
     await vi.waitFor(async () => expect(await outline.show()).toBe(after), { timeout: 1000 })
   })
+})
+
+test("a large cut is taken back where the page tells of it", async () => {
+  const rows = "a{b} / c / d / e / f / g / h / i / j"
+  await outline.set(`${rows}|`)
+  await outline.press("Control+a Control+a Control+x")
+  const message = outline.page.getByText("9 items (and their descendants) cut and added to clipboard.")
+  await message.waitFor()
+  await outline.page.click("text=Restore.")
+  await message.waitFor({ state: "detached" })
+  expect((await outline.show()).replaceAll("* ", "")).toContain(rows)
 })
 
 test("a drag to the edge scrolls and selects on", async () => {

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import type { Readable, Writable } from "node:stream"
 import { RELAUNCH } from "../../scripts/instance.mjs"
 import { installBridge } from "./bridge"
+import { callByPath } from "./call-by-path"
 import { OPEN_EXTERNAL } from "./channels"
 import { DevTools } from "./devtools"
 import type { Rect, Shell, ShellWindow, WindowOptions } from "./shell"
@@ -46,7 +47,10 @@ export function chromiumShell(options: ChromiumOptions): Shell {
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value
   }
-  const call = (path: string, ...data: unknown[]) => run(callByPath, path, data)
+  const call = async (path: string, ...data: unknown[]) => {
+    await run(pageLoaded)
+    return run(callByPath, path, data)
+  }
   const quit = () => {
     if (browser) browser.tools.send("Browser.close").catch(() => {})
     else options.exit(exitCode)
@@ -156,15 +160,8 @@ export function chromiumShell(options: ChromiumOptions): Shell {
 
 const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high)
 
-async function callByPath(path: string, data: unknown[]) {
+async function pageLoaded() {
   if (document.readyState !== "complete") await new Promise(done => addEventListener("load", done, { once: true }))
-  let owner: any
-  let found: any = globalThis
-  for (const name of path.split(".")) {
-    owner = found
-    found = owner?.[name]
-  }
-  return typeof found === "function" ? found.apply(owner, data) : undefined
 }
 
 function download(name: string, text: string) {

@@ -54,7 +54,10 @@ function stubShell(given: Partial<Shell> = {}) {
         alwaysOnTop: note("alwaysOnTop"),
         openDevTools: note("openDevTools"),
         post: note("post"),
-        call: async (path, ...data) => note("call")(path, ...data),
+        async call(path, ...data) {
+          note("call")(path, ...data)
+          return path === "apphooks.navigateToInternalLink" ? true : undefined
+        },
         onMessage: listener => void (onMessage = listener),
         onClosed: listener => void (onClosed = listener),
       }
@@ -163,6 +166,26 @@ test("of the links that come before the page has started it follows the last", a
   say("app-started")
   say("app-started")
   expect(log.filter(line => line.startsWith("call"))).toEqual(["call apphooks.navigateToInternalLink https://b"])
+})
+
+test("a link that comes while the page is loaded again waits for it", async () => {
+  const { start, say, shell, openUrl } = stubShell({ platform: "darwin" })
+  const followed: unknown[] = []
+  let isLoading = false
+  const open = shell.open
+  shell.open = async options => ({
+    ...(await open(options)),
+    call: async (_path, link) => (isLoading ? undefined : followed.push(link) > 0),
+  })
+  await start()
+  say("app-started")
+  isLoading = true
+  openUrl("plorin://a")
+  await new Promise(resolve => setTimeout(resolve))
+  expect(followed).toEqual([])
+  isLoading = false
+  say("app-started")
+  expect(followed).toEqual(["https://a"])
 })
 
 test("once started the page gets the lines logged before it, then the version", async () => {

@@ -45,9 +45,10 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
   /** A link that came before the page could follow it; a later one replaces it. */
   let pendingLink: string | undefined
 
-  const navigate = (link: string) => {
-    if (mainWindow && pageStarted) mainWindow.call("apphooks.navigateToInternalLink", link).catch(log.logError)
-    else pendingLink = link
+  const navigate = async (link: string) => {
+    const call = pageStarted && mainWindow?.call("apphooks.navigateToInternalLink", link).catch(log.logError)
+    // A page that is just being loaded again has no such function yet, but will tell that it has started.
+    if (!call || (await call) === undefined) pendingLink = link
   }
 
   const secondLaunch = (args: string[]) => {
@@ -128,8 +129,9 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
       log.flush()
       window.post("app-version", shell.version)
       pageStarted = true
-      if (pendingLink) navigate(pendingLink)
+      const link = pendingLink
       pendingLink = undefined
+      if (link) navigate(link)
     },
     // The page saves before it asks for this, and may just have emptied its storage: saving now would fill it again.
     "asynchronous-message"(action) {

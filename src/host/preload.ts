@@ -1,4 +1,5 @@
 import { contextBridge, ipcRenderer } from "electron"
+import { callByPath } from "./call-by-path"
 import { OPEN_EXTERNAL } from "./channels"
 
 // Runs before the page's scripts. The page is isolated and reaches the host only through these two objects.
@@ -16,17 +17,6 @@ contextBridge.exposeInMainWorld("hostShell", {
 // Calls of the host: the path and the arguments arrive as data and go on as data.
 ipcRenderer.on("call", async (_event, id: number, path: string, data: unknown[]) => {
   if (document.readyState !== "complete") await new Promise(done => addEventListener("load", done, { once: true }))
-  const answer = await contextBridge.executeInMainWorld({
-    func: (path: string, data: unknown[]) => {
-      let owner: any
-      let found: any = globalThis
-      for (const name of path.split(".")) {
-        owner = found
-        found = owner?.[name]
-      }
-      return typeof found === "function" ? found.apply(owner, data) : undefined
-    },
-    args: [path, data],
-  })
+  const answer = await contextBridge.executeInMainWorld({ func: callByPath, args: [path, data] })
   ipcRenderer.send("answer", id, answer)
 })

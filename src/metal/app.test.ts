@@ -37,10 +37,19 @@ test("a provider that throws is left out and the others go on", async () => {
   const fail = () => {
     throw new Error("no")
   }
-  await start(Broken, { ...provider("r"), register: fail }, { ...provider("t"), boot: fail }, provider("last"))
-  expect(steps).toEqual(["register t", "register last", "boot last"])
+  await start(
+    Broken,
+    null as never,
+    { ...provider("p", provider("p1")), provide: fail },
+    { ...provider("r", provider("r1")), register: fail },
+    { ...provider("t"), boot: fail },
+    provider("last"),
+  )
+  expect(steps).toEqual(["register r1", "register t", "register last", "boot r1", "boot last"])
   expect(log.filter(line => line.startsWith("Failed"))).toEqual([
     "Failed to construct provider 'Broken'",
+    "Failed to construct provider 'Anonymous'",
+    "Failed to construct provider 'p'",
     "Failed to register provider 'r'",
     "Failed to boot provider 't'",
   ])

@@ -11,6 +11,7 @@ export interface Provider {
 }
 
 export type ProviderEntry = Provider | (new (app: App) => Provider)
+/** A feature, or the module that it is the default export of, perhaps still on its way. */
 export type Loadable = ProviderEntry | Promise<ProviderEntry | { default: ProviderEntry }>
 
 export interface StartRequest {
@@ -34,7 +35,7 @@ export class App {
 
   private static async _load(list: Loadable[]): Promise<ProviderEntry[]> {
     const loaded = await Promise.all(list)
-    return loaded.map(entry => ("default" in entry ? entry.default : entry) as ProviderEntry)
+    return loaded.map(entry => (entry as { default?: ProviderEntry } | null)?.default ?? (entry as ProviderEntry))
   }
 
   private constructor(entries: ProviderEntry[]) {
@@ -67,19 +68,15 @@ export class App {
 
   /** The flat list: a provider's children stand before it, depth first. */
   private _construct(entries: ProviderEntry[]): Provider[] {
-    const providers: Provider[] = []
-    for (const entry of entries) {
-      let provider: Provider
+    return entries.flatMap(entry => {
       try {
-        provider = typeof entry === "function" ? new entry(this) : entry
-      } catch {
-        this.log(`Failed to construct provider '${(entry as { name?: string }).name || "Anonymous"}'`)
-        continue
+        const provider = typeof entry === "function" ? new entry(this) : entry
+        return [...this._construct(provider.provide?.() ?? []), provider]
+      } catch (error) {
+        this.logFailure("construct", entry, error)
+        return []
       }
-      if (provider.provide) providers.push(...this._construct(provider.provide()))
-      providers.push(provider)
-    }
-    return providers
+    })
   }
 
   private _register(providers: Provider[]): Provider[] {
@@ -88,8 +85,7 @@ export class App {
         provider.register?.(this)
         return true
       } catch (error) {
-        this.log(`Failed to register provider '${nameOf(provider)}'`)
-        this.log(error)
+        this.logFailure("register", provider, error)
         return false
       }
     })
@@ -100,16 +96,21 @@ export class App {
       try {
         provider.boot?.(this)
       } catch (error) {
-        this.log(`Failed to boot provider '${nameOf(provider)}'`)
-        this.log(error)
+        this.logFailure("boot", provider, error)
       }
     }
   }
+
+  private logFailure(step: string, provider: ProviderEntry, error: unknown): void {
+    this.log(`Failed to ${step} provider '${nameOf(provider)}'`)
+    this.log(error)
+  }
 }
 
-function nameOf(provider: Provider): string {
-  const type = provider.constructor?.name
-  return provider.name || (type && type !== "Object" ? type : "Anonymous")
+function nameOf(provider: ProviderEntry): string {
+  // A type has its own name; a record may have one, or a type with a name.
+  const type = provider?.constructor?.name
+  return provider?.name || (type && type !== "Object" && type !== "Function" ? type : "Anonymous")
 }
 
 export class AppAlreadyStartedError extends Error {

@@ -68,18 +68,17 @@ function run(groups: HookGroup[], name: string, value: any, final: any): any {
   // The start runs some hooks for every item: a name without steps must cost next to nothing.
   if (!hasSteps(groups, name)) return typeof final === "function" ? final(value) : final
 
-  const finish = (last: unknown) => (typeof final === "function" ? final(last) : final)
   // The position is shared by the whole call, so a step that calls `next` twice goes on after the last step run.
   let groupIndex = -1
   let stepIndex = 0
   let steps: Steps = none
   let entered = value
-  const next = (...passed: [unknown?]): any => {
-    const current = passed.length > 0 && passed[0] !== undefined ? passed[0] : entered
+  const next = (passed?: unknown): any => {
+    const current = passed === undefined ? entered : passed
     while (stepIndex >= steps.length) {
       groupIndex += 1
       const group = groups[groupIndex]
-      if (!group) return finish(current)
+      if (!group) return typeof final === "function" ? final(current) : final
       steps = group.stepsFor(name)
       if (steps.length > 0 && !group.on) steps = none
       stepIndex = 0

@@ -80,7 +80,7 @@ class Chaos {
     // Often in one go, sometimes with time for an exchange in between.
     if (random.chance(0.6)) await world.clock.advance(random.below(random.chance(0.3) ? 8_000 : 900))
     for (const { isRunning, page, name } of world.devices) {
-      const faults = isRunning && page.faults()
+      const faults = isRunning && (page.countItems() > 20_000 ? "too many items" : page.faults())
       if (faults) throw new Error(`${name}: ${faults}`)
     }
     for (const { log, name } of world.devices) {

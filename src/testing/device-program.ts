@@ -151,6 +151,8 @@ const page = {
     return JSON.stringify(items)
   },
 
+  countItems: () => getProjectTrees().reduce((sum, tree) => sum + tree.idToItemMap.size, 0),
+
   /** What is wrong with the trees in memory: every live item must stand once below its parent and once in the map. */
   faults(): string {
     const faults: string[] = []

@@ -39,15 +39,16 @@ export const itemFactory = {
     return DefaultItem
   },
 
-  /** Makes an item from a record, or anew from an item. */
+  /** Makes an item from a record, or anew from an item. A parent given here spares the record another field. */
   create(
     itemClass: ItemClass,
     data: object = { id: "undefined" },
     getProjectTree: TreeGetter = findTree,
     getProjectReference: ReferenceGetter = makeReference,
+    parent?: Item,
   ): Item {
     if (!trees || !ProjectReference || !VirtualProjectReference) throw missingDependencies()
-    return new ItemWrapper(new itemClass(data, getProjectReference, getProjectTree))
+    return new ItemWrapper(new itemClass(data, getProjectReference, getProjectTree, parent))
   },
 }
 

@@ -125,7 +125,12 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   declare protected nameContent?: ContentField
   declare private noteContent?: ContentField
 
-  constructor(record: any, getProjectReference?: ReferenceGetter, getProjectTree?: TreeGetter) {
+  constructor(
+    record: any,
+    getProjectReference?: ReferenceGetter,
+    getProjectTree?: TreeGetter,
+    parent: Item | undefined = record.pa,
+  ) {
     super(getProjectReference, getProjectTree)
     if (!record.id) throw new Error("Project item must have an id")
     this.id = record.id
@@ -137,7 +142,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     this.lm = record.lm
     this.lmb = record.lmb
     this.ch = record.ch ?? []
-    this.pa = record.pa
+    this.pa = parent
     this.pt = record.pt
     this.version = 0
     // A metadata object is never changed while an item lives, so items may share one.

@@ -39,4 +39,4 @@ export abstract class ProjectTreeObject {
   }
 }
 
-export type ItemClass = new (record: any, getReference?: ReferenceGetter, getTree?: TreeGetter) => Item
+export type ItemClass = new (record: any, getReference?: ReferenceGetter, getTree?: TreeGetter, parent?: Item) => Item

@@ -1,5 +1,6 @@
 import { ioc } from "../../metal/registries"
 import { type ActiveSearchQuery, search } from "../../org/ports/search"
+import { isVirtualProjectId } from "../model/virtual-ids"
 import type { Item, SearchResultMark } from "./item"
 import type { ProjectItem } from "./project-item"
 
@@ -50,6 +51,8 @@ export function syncSubtree(item: Item, other: Item): void {
     mine.refresh()
     theirs.refresh()
     mine.syncWith(theirs)
+    // Mirrors that lie in each other show ever more of themselves: below what nobody has opened there may be millions.
+    if (isVirtualProjectId(mine.id) && !theirs.isExpanded) continue
     const others = theirs.children
     for (const [place, child] of mine.children.entries()) {
       const otherChild = others[place]

@@ -121,6 +121,16 @@ test("cut items are copied into another user's list, since moves stay within one
   expect(messages.showMessage).toHaveBeenCalledOnce()
 })
 
+test("a cut item that has gone since along with its new parent is copied", () => {
+  const tree = outline("a(b) c")
+  const { projectReference } = tree.getItemById("b")!
+  tree.getItemById("a")!.applyLocalDelete()
+  tree.getItemById("c")!.pasteUnder([projectReference], 0)
+  expect(named(tree.rootProject.children)).toBe("c(b)")
+  tree.getDeletedItemById("a")!.undelete()
+  expect(named(tree.rootProject.children)).toBe("a(b) c(b)")
+})
+
 test("a deleted item comes back to its place", () => {
   const tree = outline("a b(x) c")
   const b = tree.getItemById("b")!

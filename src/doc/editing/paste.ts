@@ -44,7 +44,7 @@ function planPaste(items: Item[], target: Reference): Action[] {
     if (repeated) clipboard.setIsCut(false)
 
     const deleted = !reference.isValid()
-    if (deleted && !repeated && reference.isValidMove(target, true)) {
+    if (deleted && !repeated && wentAlone(item) && reference.isValidMove(target, true)) {
       plan.push({ type: "undelete", item })
       continue
     }
@@ -55,4 +55,9 @@ function planPaste(items: Item[], target: Reference): Action[] {
     if (deleted) ioc.maybe("messages")?.showMessage(COPIED_INSTEAD, false, MessageType.CopyUndeletedItems)
   }
   return plan
+}
+
+/** What was deleted along with its parent comes back only with it. It still stands among the parent's children. */
+function wentAlone({ id, pa }: Item): boolean {
+  return !pa?.ch.some(child => child.id === id)
 }

@@ -3,8 +3,22 @@
  * among them. Serves what is new under this parent and what moves within it.
  */
 export function placed(children: readonly string[], ids: readonly string[], priority: number): string[] {
-  const moved = new Set(ids)
-  const others = children.filter(id => !moved.has(id))
+  const others = without(children, ids)
   const place = Math.min(Math.max(priority, 0), others.length)
-  return others.slice(0, place).concat(ids, others.slice(place))
+  if (ids.length > 1) return others.slice(0, place).concat(ids, others.slice(place))
+  others.splice(place, 0, ...ids)
+  return others
+}
+
+/** The children that aren't among `ids`. */
+export function without(children: readonly string[], ids: readonly string[]): string[] {
+  if (ids.length > 1) {
+    const leaving = new Set(ids)
+    return children.filter(id => !leaving.has(id))
+  }
+  // Thousands of single moves follow each other when a large one is undone.
+  const rest = [...children]
+  const place = rest.indexOf(ids[0]!)
+  if (place >= 0) rest.splice(place, 1)
+  return rest
 }

@@ -1,4 +1,5 @@
 import { reportLog } from "../../org/errors/report"
+import { pageGlobals } from "../../org/platform/page-globals"
 import { otherDataStore } from "../../org/storage/persistent-stores"
 
 /** In the store of other data: the page has reset itself, and no start has succeeded since. */
@@ -9,6 +10,8 @@ const KEY = "resetAfterFailedStart"
  * time without the outline that it could have shown offline.
  */
 export async function claimAutomaticReset(): Promise<boolean> {
+  // Nothing that is stored had a part in this start, nor would the mark outlive the page.
+  if (!pageGlobals.FULL_OFFLINE_ENABLED) return false
   try {
     if (await otherDataStore.getItem(KEY)) return false
     await otherDataStore.setItem(KEY, true)

@@ -1,9 +1,10 @@
 import { hooks } from "../../metal/registries"
+import type { InitialTags } from "../../org/ports/tagging"
 import type { Item } from "../classes/item"
 import type { PostInitVisit } from "./start-keys"
 
 /** Shows every item below the root to the features, before its children and again after them. */
-export function walkForPostInit(root: Item, initialTags: unknown): void {
+export function walkForPostInit(root: Item, initialTags: InitialTags): void {
   const path: { visit: PostInitVisit; children: Item[]; next: number }[] = []
   const enter = (item: Item, level: number) => {
     const visit = { item, initialTags, level }

@@ -1,4 +1,4 @@
-import { App, type Loadable, type ProviderEntry } from "../../metal/app"
+import type { Loadable, ProviderEntry } from "../../metal/app"
 import "./app-initialized"
 
 interface StartEntry {
@@ -94,7 +94,7 @@ export const features: StartEntry[] = [
   { name: "doc/search/operators" },
   { name: "doc/classes/sentinels", load: () => import("../classes/types/sentinels-provider") },
   { name: "doc/plugins/fb-pixel", load: () => import("../plugins/fb-pixel") },
-  { name: "doc/guides" },
+  { name: "doc/guides", load: () => import("../../org/analytics/ga") },
   { name: "org/errors/feature-tags", load: () => import("../../org/errors/feature-tags") },
   { name: "org/event-bus", load: () => import("../../org/bookkeeper/event-bus-client") },
   { name: "org/bookkeeper/ping-pong", load: () => import("../../org/bookkeeper/ping-pong") },
@@ -117,19 +117,19 @@ function load({ name, load }: StartEntry): Loadable {
   return load ? load() : { name }
 }
 
-/** What the user added to the page. One that can't be loaded is left out, like one that can't be constructed. */
+/** What the user added to the page. One that can't be loaded is left out like one that can't be constructed. */
 function userPlugins(): Loadable[] {
-  const { _PLORIN_PLUGINS_FOR_HACKERS: plugins } = globalThis as { _PLORIN_PLUGINS_FOR_HACKERS?: unknown }
+  const { _PLORIN_PLUGINS_FOR_HACKERS: plugins } = globalThis as { _PLORIN_PLUGINS_FOR_HACKERS?: Loadable[] }
   if (!Array.isArray(plugins)) return []
   return plugins.map(async plugin => {
     try {
-      const loaded = await plugin
-      if (typeof loaded === "function" || (typeof loaded === "object" && loaded !== null)) return loaded
-      App.logger.log("Failed to construct provider 'Anonymous'")
+      return await plugin
     } catch (error) {
-      App.logger.log("Failed to construct provider 'Anonymous'")
-      App.logger.log(error)
+      return {
+        provide() {
+          throw error
+        },
+      }
     }
-    return {}
   })
 }

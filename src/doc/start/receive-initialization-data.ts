@@ -1,4 +1,3 @@
-import type { ServiceKey } from "../../metal/keys"
 import { hooks, ioc, reactor } from "../../metal/registries"
 import { trackAppEvent } from "../../org/bookkeeper"
 import { setCrosscheckUserId } from "../../org/envoy"
@@ -28,13 +27,19 @@ import { startSucceeded } from "./automatic-reset"
 import { installGlobalHandlers } from "./global-handlers"
 import { restoreTypedText } from "./global-handlers/typed-text"
 import { walkForPostInit } from "./post-init-walk"
-import { setStartupIndexCount } from "./startup-index-count"
 
 const HALF_AN_HOUR = 1_800_000
 const UNSUPPORTED_BROWSER =
   "You are not using Chrome, which is our officially supported Android browser. " +
   '<a href="https://play.google.com/store/apps/details?id=com.android.chrome">Download Chrome</a> ' +
   "for a much better experience."
+
+let startupIndexCount = 0
+
+/** How many items the start sent to the search index; 0 until it has finished. */
+export function getStartupIndexCount(): number {
+  return startupIndexCount
+}
 
 /**
  * Turns the data into the running outline. Features rely on the order: their steps of "item:post-init" see every item
@@ -86,7 +91,7 @@ export async function receiveInitializationData(received: InitializationData, wr
   notifyDocumentReady()
   guides.fireTrackerEvent("documentReady")
   reactor.fire("App", "start", {})
-  setStartupIndexCount(itemCount)
+  startupIndexCount = itemCount
   startSucceeded()
   focusEmptyOutline()
 }
@@ -131,8 +136,7 @@ function openUserStorage({ user }: InitializationData) {
 async function makeTrees(data: InitializationData) {
   const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = data.projectTreeData
   const root = initializeProjectTrees(getAppState().user.id, mainProjectTreeInfo, auxiliaryProjectTreeInfos, data)
-  const readInitialTags = ioc.maybe("tagging:initialTags" as ServiceKey) as (() => unknown) | undefined
-  walkForPostInit(root, (await readInitialTags?.()) ?? {})
+  walkForPostInit(root, (await ioc.maybe("tagging:initialTags")?.()) ?? new Map())
   hooks("app:trees-created", { data }, undefined)
 }
 

@@ -1,3 +1,4 @@
+import type { InitialTags } from "../../org/ports/tagging"
 import type { AppState } from "../../org/state/app-state"
 import type { Item } from "../classes/item"
 import type { InitializationData } from "../model/initialization-data"
@@ -5,8 +6,7 @@ import type { InitializationData } from "../model/initialization-data"
 /** The start visits every item of the main tree with this. */
 export interface PostInitVisit {
   item: Item
-  /** Item id → the tags of its name and note, counted by the tagging worker. */
-  initialTags: any
+  initialTags: InitialTags
   /** 1 for the root. */
   level: number
 }

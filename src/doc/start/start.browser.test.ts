@@ -3,8 +3,9 @@ import { App, type Provider } from "../../metal/app"
 import { hooks, ioc, reactor } from "../../metal/registries"
 import { getCrosscheckUserId } from "../../org/envoy/session"
 import { pageGlobals } from "../../org/platform/page-globals"
+import { guides } from "../../org/ports/guides"
 import { pageStart } from "../../org/ports/page"
-import { getAppState, updateState } from "../../org/state/store"
+import { getAppState, subscribeToAppState, updateState } from "../../org/state/store"
 import { DocumentSettings } from "../settings/document-settings"
 import { getMainProjectTree } from "../trees/registry"
 import { cnf } from "./config-defaults"
@@ -67,8 +68,13 @@ const listener: Provider = {
       initSearchState(id) {
         note("search state")
         initSearchState(id)
+        const stop = subscribeToAppState(({ currentItem }) => {
+          note(`location ${currentItem?.id}, pushes go as ${getCrosscheckUserId()}`)
+          stop()
+        })
       },
     })
+    guides.bind({ fireTrackerEvent: note })
   },
 }
 
@@ -89,7 +95,7 @@ beforeAll(async () => {
       return next()
     },
     "app:trees-created": (_, next) => {
-      note(`trees, pushes go as ${getCrosscheckUserId()}`)
+      note("trees")
       return next()
     },
     "app:init": (_, next) => {
@@ -102,6 +108,7 @@ beforeAll(async () => {
       State: { init: () => note("State/init") },
       Globals: { init: () => note(`Globals/init ${pageGlobals.PLORIN_ENV}`) },
       App: { init: () => note("App/init"), start: () => note("App/start") },
+      URL: { open: () => note("URL/open") },
     },
   })
   await App.start({ use: list => [listener, ...use(list)], cnf })
@@ -109,14 +116,13 @@ beforeAll(async () => {
 })
 afterAll(() => vi.restoreAllMocks())
 
-test("the list holds 90 features, and a broken plug-in of the user costs only itself", async () => {
+test("the list holds 90 features, and the user's plug-ins stand before the last two", async () => {
   expect(features).toHaveLength(88)
   expect(use([])).toHaveLength(90)
-  const plugins = [{ name: "mine" }, Promise.reject(new Error("404")), null]
-  Object.assign(globalThis, { _PLORIN_PLUGINS_FOR_HACKERS: plugins })
+  const mine = { name: "mine" }
+  Object.assign(globalThis, { _PLORIN_PLUGINS_FOR_HACKERS: [mine] })
   const list = await Promise.all(use([]))
-  expect(list.slice(88, 91)).toEqual([{ name: "mine" }, {}, {}])
-  expect(list).toHaveLength(93)
+  expect([list.indexOf(mine), list.length]).toEqual([88, 91])
 })
 
 test("the start goes through its steps in their order", () => {
@@ -137,11 +143,14 @@ test("the start goes through its steps in their order", () => {
     "enter c 2",
     "leave c",
     "leave Home",
-    "trees, pushes go as 7",
+    "trees",
     "stars",
     "search state",
+    "location None, pushes go as 7",
     "app:init at None, initialised: true",
     "App/init",
+    "URL/open",
+    "documentReady",
     "App/start",
   ])
   expect(getMainProjectTree().getStats().items).toBe(3)

@@ -7,6 +7,7 @@ import {
   COLOR_GRAY_3,
   COLOR_GRAY_4,
   COLOR_GRAY_5,
+  COLOR_GRAY_8,
   COLOR_RED,
 } from "../../org/kit/style/colors"
 import { cssClass } from "../../org/kit/style/css-class"
@@ -117,6 +118,8 @@ const screen = {
   fontFamily: SYSTEM_FONT.fontFamily,
   lineHeight: 1.4,
   color: COLOR_GRAY_1,
+  // The page may already have put on a dark theme.
+  background: COLOR_GRAY_8,
   userSelect: "text",
 } as const
 const face = cssClass({ marginTop: "auto", flexShrink: 0 })

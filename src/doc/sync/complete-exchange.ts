@@ -65,7 +65,8 @@ export function completePushAndPollForAllTrees(
   const invalidData = !reply.results || stillOpen.length > 0 || has("invalidResult")
   return {
     invalidData,
-    mustRepeat: invalidData || has("isPostponed") || getProjectTrees().some(needsFreshCopy),
+    // A closed list may have been opened again, or its place brought back, while the service answered.
+    mustRepeat: invalidData || has("isPostponed") || has("makeDefunct") || getProjectTrees().some(needsFreshCopy),
     errorEncounteredRunningClientOperationsOnServer: has("errorEncounteredRunningClientOperationsOnServer"),
     errorEncounteredRunningRemoteOperationsOnClient: has("errorEncounteredRunningRemoteOperationsOnClient"),
   }

@@ -1,6 +1,6 @@
 import { hooks } from "../../metal/registries"
 import { AttrString } from "./attr-string"
-import type { AttributeValue } from "./attribute-registry"
+import { AttributeType, type AttributeValue, isAtomic } from "./attribute-registry"
 import "./kinds/register-kinds"
 import { fromElement } from "./markup/read-element"
 import { isPlainMarkup, readMarkup } from "./markup/read-markup"
@@ -144,7 +144,13 @@ export class ContentText {
   insertAtCaret(text: string, { start, end }: OffsetRange): ContentText {
     const inserted = new AttrString(text)
     const attributes = this.string.getAttributesAt(start === end ? start - 1 : start)
-    for (const [id, value] of Object.entries(attributes)) inserted.setAttribute(0, text.length, Number(id), value)
+    for (const [key, value] of Object.entries(attributes)) {
+      const id = Number(key)
+      // A date is written anew from its data: text that became its end would be lost.
+      const isObject = isAtomic(id) && id !== AttributeType.Link
+      if (isObject && this.string.getAttributesAt(end)[id] !== value) continue
+      inserted.setAttribute(0, text.length, id, value)
+    }
     return this.replaceRange(inserted, { start, end })
   }
 

@@ -31,7 +31,7 @@ test("tags add up from the items to the whole document, each original once", () 
   const tree = outline("aaaa(bbbb(cccc) dddd) mmmm>aaaa pppp")
   tree.applyLocalMakeSharedSubtreePlaceholder("pppp", "S")
   sharedOutline("root(xxxx)", "S")
-  const initialTags = new Map([
+  const initialTags = new Map<string, Record<string, number>>([
     ["bbbb", { "#one": 1 }],
     ["cccc", { "#one": 2, "@ann": 1 }],
     ["mmmm", { "#one": 9 }],

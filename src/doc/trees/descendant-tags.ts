@@ -61,8 +61,7 @@ class TagSums {
 const startSums = new TagSums()
 hooks.middleware("item:post-init:backtrack", (visit, next) => {
   const { item, initialTags } = visit
-  const tags: Record<string, number> | undefined =
-    initialTags instanceof Map ? initialTags.get(item.id) : initialTags?.[item.id]
+  const tags = initialTags.get(item.id)
   const manager = tags && !isMirror(item) ? item.tagManager : undefined
   if (manager) {
     manager.tagCounts ??= tagging.createTagCounts()

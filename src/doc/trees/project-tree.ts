@@ -168,8 +168,7 @@ export class ProjectTree implements TreeApi {
 
   private initializeItem(record: any, parent: Item): Item {
     if (this.isAuxiliary()) record.pt = this
-    record.pa = parent
-    const item = ioc("item:assign-type")(record)
+    const item = ioc("item:assign-type")(record, false, parent)
     this.idToItemMap.set(record.id, item)
     if (item.shared_info) this.registerAddedSharedProject(item)
     return item

@@ -1,5 +1,8 @@
 import type { Provider } from "../../metal/app"
+import { hooks } from "../../metal/registries"
+import { search } from "../../org/ports/search"
 import { shell } from "../../org/ports/shell"
+import { parentIsBoard } from "../classes/boards"
 import { ExpandCollapseAction } from "./children/expand-collapse-action"
 import { revealRow } from "./window"
 
@@ -11,6 +14,12 @@ const outlineViewProvider: Provider = {
     shell.bind({ revealRow })
     app.resolver("ui:item:expand", () => item => new ExpandCollapseAction(item, "Expand"))
     app.resolver("ui:item:collapse", () => item => new ExpandCollapseAction(item, "Collapse"))
+
+    // Enter in the title of a column makes its first card, which must show.
+    hooks.middleware("item:create-after?", (value, next) => {
+      if (parentIsBoard(value.item) && !search.isSearchActive()) value.item.isExpanded = true
+      return next(value)
+    })
   },
 }
 

@@ -105,7 +105,8 @@ function pushTrimmed(step: OperationBatch) {
 
 function forgetDeletion() {
   const messages = ioc.maybe("messages")
-  if (messages?.isCurrentMessage(MessageType.Undelete)) messages.hideMessage()
+  // Their links would do nothing now.
+  if ([MessageType.Undelete, MessageType.Cut].some(type => messages?.isCurrentMessage(type))) messages?.hideMessage()
   lastDeleteStep = null
 }
 

@@ -82,7 +82,8 @@ export function getCaretInContent(element: Node): CaretOffsets {
   return { start, end, reversed: isReversed(selection) }
 }
 
-function isReversed({ anchorNode, anchorOffset, focusNode, focusOffset, isCollapsed }: Selection): boolean {
+/** The selection was made backwards. */
+export function isReversed({ anchorNode, anchorOffset, focusNode, focusOffset, isCollapsed }: Selection): boolean {
   if (isCollapsed || !anchorNode || !focusNode) return false
   const range = document.createRange()
   range.setStart(anchorNode, anchorOffset)

@@ -1,6 +1,6 @@
 import type { AttributeValue } from "../../doc/text/attribute-registry"
 import type { SpanSet } from "../../doc/text/span-set"
-import { getCaretInContent } from "../caret"
+import { getCaretInContent, isReversed } from "../caret"
 import { type SymbolPair, Symbols } from "../nodes"
 import { anchorEdge, type CaretEdge, focusEdge } from "./caret-edges"
 import type { Editor } from "./editor"
@@ -62,11 +62,7 @@ export class Caret {
 
   get reversed(): boolean | undefined {
     const selection = window.getSelection()
-    if (!selection?.anchorNode || !selection.focusNode || selection.isCollapsed) return undefined
-    const range = document.createRange()
-    range.setStart(selection.anchorNode, selection.anchorOffset)
-    range.setEnd(selection.focusNode, selection.focusOffset)
-    return range.collapsed
+    return selection && !selection.isCollapsed ? isReversed(selection) : undefined
   }
 
   get edge(): { anchor: CaretEdge; focus: CaretEdge } {

@@ -4,8 +4,7 @@ import type { Editor } from "./editor"
 
 /** An input into a name or note, with what features ask of it: what was typed, and where. */
 export class EditorInputEvent {
-  static ActiveCaret = Caret
-  readonly ActiveCaret = Caret
+  static readonly ActiveCaret = Caret
 
   constructor(
     readonly editor: Editor,
@@ -23,11 +22,13 @@ export class EditorInputEvent {
   /** The character just typed. */
   symbol(): TextSymbol | undefined {
     const typed = this.composition || this.inputType === "insertText"
-    return typed && (this.event.nativeEvent as InputEvent).data?.length === 1 ? Caret.current?.symbol?.prev : undefined
+    return typed && (this.event.nativeEvent as InputEvent).data?.length === 1
+      ? EditorInputEvent.ActiveCaret.current?.symbol?.prev
+      : undefined
   }
 
   closest(test: (element: Element) => boolean): DomNode | undefined {
-    const element = Caret.current?.edge.focus.closest(test)
+    const element = EditorInputEvent.ActiveCaret.current?.edge.focus.closest(test)
     return element ? DomNode.wrap(element) : undefined
   }
 

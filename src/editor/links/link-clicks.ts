@@ -1,10 +1,10 @@
 import { blurFocusedContentOrInput } from "../../doc/commands/content/focused-content"
 import { hashToLocation, isOurDomainLink } from "../../doc/commands/location"
 import { AttributeType } from "../../doc/text/attribute-registry"
+import type { LinkValue } from "../../doc/text/kinds/link"
 import { onClickOrTap } from "../../doc/ui/gestures/tap"
 import { showWarningNotice } from "../../org/messages"
 import { Editor } from "../core"
-import { DomSpans } from "../nodes"
 import { Hyperlink, openOutside } from "./hyperlink"
 
 export const LINK = ".contentLink"
@@ -41,7 +41,7 @@ function clickLink(element: HTMLElement, { ctrlKey, metaKey }: MouseEvent) {
   const link = new Hyperlink(addressOf(element))
   const editor = Editor.fromNode(element)
   if (editor?.writable && isBroken(link.href)) {
-    showWarningNotice("This link is broken.", { text: "Unlink", onClick: () => unlink(editor, element) })
+    showWarningNotice("This link is broken.", { text: "Unlink", onClick: () => unlink(editor, link.href) })
     return
   }
   if (!link.special) blurFocusedContentOrInput()
@@ -54,12 +54,13 @@ function isBroken(address: string): boolean {
   return hash !== -1 && isOurDomainLink(address) && hashToLocation(address.slice(hash), true).empty
 }
 
-/** Takes the link away and leaves its text, if it still is the text that was clicked. */
-function unlink(editor: Editor, element: HTMLElement) {
-  if (!element.isConnected) return
-  const { start, end } = DomSpans.range(element)
+/** Takes the link away and leaves its text, wherever that stands by now. */
+function unlink(editor: Editor, address: string) {
+  if (!editor.root?.isConnected) return
   editor.update(text => {
-    text.string.removeAttribute(start, end, AttributeType.Link!)
+    for (const { start, end, value } of text.spans.allOf(AttributeType.Link)) {
+      if ((value as LinkValue).href === address) text.string.removeAttribute(start, end, AttributeType.Link)
+    }
     return text
   })
 }

@@ -6,7 +6,8 @@ import { repairGuardsOnAndroid } from "./android-guard-repair"
 import { GUARD } from "./guards"
 import { keepCaretOut } from "./keep-caret-out"
 import { Monolith } from "./monolith"
-import { addOuterGuards, renderMonolith } from "./render-monolith"
+import { addOuterGuards, dropStrayGuards, renderMonolith } from "./render-monolith"
+import { stepOverGuards } from "./step-over-guards"
 
 export { Monolith } from "./monolith"
 
@@ -27,6 +28,17 @@ const monolithProvider: Provider = {
 
     hooks.middleware("caret:move", (value, next) => {
       if (value.caret) keepCaretOut(value.caret)
+      return next(value)
+    })
+
+    hooks.middleware("editor:key-down", (value, next) => {
+      stepOverGuards(value.event.nativeEvent)
+      return next(value)
+    })
+
+    hooks.middleware("editor:input", (value, next) => {
+      // An input method keeps its own idea of the text until the word is done.
+      if (!value.composition) dropStrayGuards(value.editor.root)
       return next(value)
     })
 

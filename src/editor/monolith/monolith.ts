@@ -9,11 +9,12 @@ import { GUARD, LeftGuard, RightGuard } from "./guards"
  */
 export class Monolith {
   static readonly GUARD = GUARD
+  static readonly ActiveCaret = Caret
 
   static readonly guard = {
     /** The guard that the moving end of the selection stands in. */
     get active() {
-      const edge = Caret.current?.edge.focus
+      const edge = Monolith.ActiveCaret.current?.edge.focus
       return edge ? Monolith.guard.fromEdge(edge) : null
     },
 

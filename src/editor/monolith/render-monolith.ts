@@ -1,4 +1,7 @@
+import { textNodesIn } from "../caret"
 import { GUARD } from "./guards"
+
+const OBJECT = "[data-monolith]"
 
 export function renderMonolith(name: string, contents: Node[]): HTMLElement {
   const element = document.createElement(name)
@@ -13,8 +16,24 @@ export function renderMonolith(name: string, contents: Node[]): HTMLElement {
 
 /** The caret needs a text on each side of an inline object; neighbours share the one between them. */
 export function addOuterGuards(content: DocumentFragment): void {
-  for (const element of content.querySelectorAll("[data-monolith]")) {
+  for (const element of content.querySelectorAll(OBJECT)) {
     if (!(element.previousSibling instanceof Text)) element.before(GUARD)
     if (!(element.nextSibling instanceof Text)) element.after(GUARD)
   }
 }
+
+/** Removes guards whose object is gone. They would be stored, and a format would seem to hold text. */
+export function dropStrayGuards(content: HTMLElement): void {
+  if (!content.textContent.includes(GUARD)) return
+  for (const text of textNodesIn(content)) {
+    if (text.parentElement?.closest(OBJECT)) continue
+    for (let index = text.length - 1; index >= 0; index--) {
+      if (text.data[index] !== GUARD) continue
+      const guardsNext = index === text.length - 1 && isObject(text.nextSibling)
+      const guardsPrevious = index === 0 && isObject(text.previousSibling)
+      if (!guardsNext && !guardsPrevious) text.deleteData(index, 1)
+    }
+  }
+}
+
+const isObject = (node: Node | null) => node instanceof Element && node.matches(OBJECT)

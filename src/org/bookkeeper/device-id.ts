@@ -1,3 +1,5 @@
+import { generateGuid } from "../util/guid"
+
 const KEY = "deviceId"
 let deviceId: string | undefined
 
@@ -8,7 +10,7 @@ export function getDeviceId(): string {
 }
 
 function keptId(): string {
-  let id = crypto.randomUUID() as string
+  let id = generateGuid()
   try {
     id = localStorage.getItem(KEY) ?? id
     localStorage.setItem(KEY, id)

@@ -2,6 +2,7 @@ import { actionBound, makeObservable, observableRef } from "mobx"
 import type { ReactNode } from "react"
 import { DialogParagraph, DialogTitle } from "../kit/layers/dialog-text"
 import { cssClass } from "../kit/style/css-class"
+import { units } from "../kit/style/units"
 import type { DialogOptions, Dialogs } from "../ports/dialogs"
 
 /** What a dialog shows, with its options. A text names a UI slot. A change means a new record. */
@@ -30,12 +31,12 @@ export class DialogStore implements Dialogs {
   }
 
   showAlert(body: ReactNode, title: ReactNode = ""): void {
-    // Without a title the text stands beside the close button.
-    const marginRight = title === "" ? 40 : 0
+    // The text stands below the close button and its hint, or beside them when it has no title.
+    const place = title === "" ? { marginRight: 40 } : { marginTop: units(1.5) }
     this.show(
       <>
         {title !== "" && <DialogTitle>{title}</DialogTitle>}
-        <div className={cssClass({ marginRight, fontSize: 15, lineHeight: "24px" })}>{body}</div>
+        <div className={cssClass({ ...place, fontSize: 15, lineHeight: "24px" })}>{body}</div>
       </>,
     )
   }

@@ -2,7 +2,7 @@
 export interface Breadcrumb {
   message: string
   level: "info" | "debug"
-  category: "network" | "debug"
+  category: "network" | "debug" | "message"
 }
 
 export interface ErrorReport {

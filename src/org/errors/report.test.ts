@@ -40,6 +40,20 @@ test("lost connections and texts are context, other errors are reports", () => {
   expect(sent).toEqual([{ exception: error }, { message: "odd" }])
 })
 
+test("lines are written only for who reads them", () => {
+  const line = { toString: vi.fn(() => "a whole outline") }
+  const silent = new ServiceReporter()
+  silent.log(line)
+  expect([line.toString, console.debug].map(each => vi.mocked(each).mock.calls.length)).toEqual([0, 0])
+  silent.log(new Error("bug"))
+  vi.stubGlobal("LOG_DEBUG_MESSAGES", true)
+  silent.log(line)
+  vi.unstubAllGlobals()
+  expect(console.debug).toHaveBeenCalledTimes(2)
+  reporter.log(line)
+  expect(breadcrumbs).toMatchObject([{ message: "a whole outline" }])
+})
+
 test("five reports at once, then one a minute, at most five saved up", () => {
   const burst = () => {
     sent = []

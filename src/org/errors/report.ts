@@ -1,6 +1,6 @@
 import { BUILD_COMMIT, BUILD_DATE } from "../platform/build"
 import type { Reporter } from "./console-reporter"
-import type { ReportClient } from "./report-client"
+import type { Breadcrumb, ReportClient } from "./report-client"
 import { ServiceReporter } from "./service-reporter"
 
 const serviceReporter = new ServiceReporter()
@@ -16,6 +16,11 @@ export function reportLog(value: unknown): void {
 /** Reports what should not happen. Never throws. */
 export function reportWarn(value: unknown): void {
   errorReporting.config.reporter.warn(value)
+}
+
+/** Leaves a text as context for the next report. */
+export function leaveBreadcrumb(message: string, category: Breadcrumb["category"]): void {
+  serviceReporter.client.addBreadcrumb({ message, level: "debug", category })
 }
 
 /** Runs the action and reports its failure under a name; the caller still gets the failure. */

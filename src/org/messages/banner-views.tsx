@@ -38,7 +38,7 @@ export function MessageView({ message, isError, style, open }: MessageProps) {
   return (
     <BannerStrip style={{ ...strip(), ...(style as StyleRecord) }}>
       <div
-        role={isError ? "alert" : "status"}
+        role={isError ? "alert" : undefined}
         className={cssClass({
           ...bar,
           background: isError ? theme.warningBackground : "#bedcf1",
@@ -67,7 +67,7 @@ interface ActionProps {
 export function ActionMessageBanner({ message, actionMessage, action }: ActionProps) {
   return (
     <BannerStrip style={strip()}>
-      <div role="status" className={cssClass({ ...bar, color: "#0d6c80" })}>
+      <div className={cssClass({ ...bar, color: "#0d6c80" })}>
         <p
           className={`messageContent ${cssClass({
             margin: "0 5px 0 0",

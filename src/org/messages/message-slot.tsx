@@ -1,4 +1,5 @@
 import type { ReactNode } from "react"
+import { RecordBoundary } from "../kit/primitives/record-boundary"
 import { ShowHideTransition } from "../kit/primitives/show-hide-transition"
 import { useAppStateSelector } from "../state/react-bindings"
 import { getAppState, isAppStateInitialized, updateState } from "../state/store"
@@ -26,7 +27,20 @@ export class MessageSlot<T> {
   /** The component that draws the slot. The root layout renders it. */
   readonly Message = () => {
     const render = useAppStateSelector(state => state?.[this.componentName] ?? null)
-    return <ShowHideTransition visible={render !== null}>{shown => render?.(shown)}</ShowHideTransition>
+    return (
+      // A screen reader reads what comes into a region that it knows already.
+      <div role="status">
+        <ShowHideTransition visible={render !== null}>
+          {shown =>
+            render && (
+              <RecordBoundary record={render} withdraw={() => this.hide()}>
+                <Shown render={render} shown={shown} />
+              </RecordBoundary>
+            )
+          }
+        </ShowHideTransition>
+      </div>
+    )
   }
 
   /** Takes the place of the current message. A time of 0 or less never hides it. */
@@ -50,3 +64,6 @@ export class MessageSlot<T> {
     return isAppStateInitialized() && getAppState()[this.typeName] === type
   }
 }
+
+/** Runs the render function inside the boundary. */
+const Shown = ({ render, shown }: { render: RenderMessage; shown: boolean }) => render(shown)

@@ -2,6 +2,7 @@ import type { ReactNode } from "react"
 import { Icon, type IconName } from "../kit/icons/icon"
 import { COLOR_GRAY_1 } from "../kit/style/colors"
 import { cssClass } from "../kit/style/css-class"
+import { focusRing } from "../kit/style/focus-ring"
 import { SYSTEM_FONT } from "../kit/style/font-metrics"
 import type { Style, StyleRecord } from "../kit/style/style-record"
 import { useTheme } from "../kit/style/theme-context"
@@ -30,7 +31,6 @@ export function NoticeView({ message, style, open, config }: Props) {
       style={{ bottom: 45, zIndex: 1002, display: "flex", justifyContent: "center", ...(style as StyleRecord) }}
     >
       <div
-        role="status"
         className={cssClass({
           display: "flex",
           flexDirection: "row",
@@ -73,6 +73,7 @@ export function NoticeView({ message, style, open, config }: Props) {
             color: "inherit",
             fontSize: "16px",
             cursor: "pointer",
+            ...focusRing,
           })}
         >
           <Icon icon="times-circle" />

@@ -1,4 +1,4 @@
-import { reportLog, reportWarn } from "../errors/report"
+import { leaveBreadcrumb, reportWarn } from "../errors/report"
 import type { MessageType } from "../ports/messages"
 import { MessageView } from "./banner-views"
 import type { RenderMessage } from "./message-slot"
@@ -15,7 +15,7 @@ export function showMessage(
   hideAfterMs?: number,
 ): void {
   if (isError) reportWarn(html)
-  else reportLog(html)
+  else leaveBreadcrumb(html, "message")
   topBanner.showComponent(type, shown => <MessageView message={html} isError={isError} open={shown} />, hideAfterMs)
 }
 

@@ -1,20 +1,9 @@
-/** Reported to the service with every exchange: the protocol that this page speaks. */
-export const CLIENT_VERSION = 21
+import { globalSettings } from "../util/global-settings"
 
-/** The page's global settings. `/global-settings.js` writes the first group, the service's start-up reply the second. */
-export interface PageGlobals {
-  CLIENT_VERSION: number
-  MEDIA_URL: string
-  /** The service's public address: what copied links begin with. */
-  PUBLIC_URL: string
-  FULL_OFFLINE_ENABLED: boolean
-  IS_GUIDE_MODE: boolean
-  DEMO_MODE: boolean
-  READ_ONLY_MAIN_TREE: boolean
-  APPCACHE_ENABLED: boolean
-  FIRST_LOAD_FLAGS: { isNewUser?: boolean; showFriendRecommendation?: boolean; [flag: string]: boolean | undefined }
-  LOG_DEBUG_MESSAGES: boolean
+type GlobalSettings = typeof globalSettings
 
+/** The page's globals: the settings that its server writes, then what the service's start-up reply sets. */
+export interface PageGlobals extends GlobalSettings {
   SHOW_COMPLETED_DEFAULT: boolean
   SEND_TIMEZONE_TO_SERVER: boolean
   COHORT: string
@@ -32,16 +21,7 @@ export interface PageGlobals {
 }
 
 const defaults: PageGlobals = {
-  CLIENT_VERSION,
-  MEDIA_URL: "media/",
-  PUBLIC_URL: "",
-  FULL_OFFLINE_ENABLED: true,
-  IS_GUIDE_MODE: false,
-  DEMO_MODE: false,
-  READ_ONLY_MAIN_TREE: false,
-  APPCACHE_ENABLED: false,
-  FIRST_LOAD_FLAGS: {},
-  LOG_DEBUG_MESSAGES: false,
+  ...globalSettings,
   SHOW_COMPLETED_DEFAULT: true,
   SEND_TIMEZONE_TO_SERVER: false,
   COHORT: "",

@@ -10,7 +10,7 @@ export const PopupContainer = observer(function PopupContainerView() {
   const { current } = ioc("popups")
   if (!current) return null
   return (
-    <RecordBoundary record={current}>
+    <RecordBoundary record={current} withdraw={current.unpop}>
       <ShownPopup record={current} />
     </RecordBoundary>
   )

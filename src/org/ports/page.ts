@@ -1,3 +1,4 @@
+import type { Item } from "../../doc/classes/item"
 import type { ProjectTreeInfo } from "../../doc/model/item-record"
 import { definePort } from "../../metal/port"
 import type { AppState } from "../state/app-state"
@@ -32,8 +33,8 @@ export interface PageActionsPort {
   toggleTagInSearch(tag: string, element: HTMLElement): void
   /** Whether the next paste moves what was cut, or copies. */
   setClipboardIsCut(isCut: boolean): void
-  /** Puts the rows' items on the clipboard of the running copy or cut event. */
-  copyItemsToClipboard(rows: HTMLElement[], event: ClipboardEvent, whenCopied?: () => void): void
+  /** Puts items on the clipboard of the running copy or cut event. */
+  copyItemsToClipboard(items: Item[], event: ClipboardEvent, whenCopied?: () => void): void
   /** Touch layout: a press on a selected row begins to drag it. */
   setupMobileDragging(selector: string): void
   installExpandedNoteCloser(): void

@@ -14,6 +14,15 @@ export interface TagManagerApi {
   itemMoved(from: Reference | null, to: Reference | null): void
 }
 
+/** Item id → the tags of its name and note with their numbers, as the tagging worker counts them for the start. */
+export type InitialTags = ReadonlyMap<string, Record<string, number>>
+
+declare module "../../metal/keys" {
+  interface Services {
+    "tagging:initialTags": () => Promise<InitialTags>
+  }
+}
+
 /** What the model asks of the tag counts. Until the tags feature binds it, nothing is counted. */
 export interface TaggingPort {
   createTagManager(item: Item, isRootOfSharedSubtree?: boolean): TagManagerApi | undefined

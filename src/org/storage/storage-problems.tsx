@@ -1,9 +1,9 @@
 import { ioc } from "../../metal/registries"
 import { reportLog } from "../errors/report"
+import { SUPPORT_EMAIL } from "../platform/build"
 import { pageGlobals } from "../platform/page-globals"
 import { pauseInTyping } from "../platform/typing-pause"
 
-const supportEmail = "support@plorin.app"
 const clearStorageHelp = "https://support.google.com/accounts/answer/32050"
 
 let wasTold = false
@@ -48,7 +48,7 @@ function FullStorage() {
   return (
     <>
       The storage available to Plorin on your device is full. If you are working offline, syncing your data should free
-      up space. If problems persist, please email <strong>{supportEmail}</strong> and tell us what is happening.
+      up space. If problems persist, please email <strong>{SUPPORT_EMAIL}</strong> and tell us what is happening.
     </>
   )
 }

@@ -36,7 +36,7 @@ export const TooltipHost = observer(function TooltipHostView({ tooltip }: { tool
 
   if (!position) return null
   return (
-    <RecordBoundary record={position}>
+    <RecordBoundary record={position} withdraw={tooltip.hide}>
       <HoverTooltip
         visible
         interactive

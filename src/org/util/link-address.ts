@@ -22,26 +22,5 @@ export const isScriptAddress = (address: string): boolean => /^(java|vb)script$/
  * The scheme in lower case; nothing for an address without one, which leads to a place of this site. Only the engine's
  * own parser knows what the engine skips: "java\tscript:" is a script to it.
  */
-export const schemeOf = (address: string): string | undefined => parse(address)?.protocol.slice(0, -1)
-
-/** The host and port of an address, in lower case; nothing for one without a host. */
-export const hostOf = (address: string): string | undefined => parse(address)?.host || undefined
-
-/** A host of this machine or of a private network. */
-export function isPrivateHost(host: string): boolean {
-  const name = host.replace(/:\d+$/, "")
-  if (name === "localhost" || name.endsWith(".localhost") || name === "[::1]") return true
-  const parts = /^(\d+)\.(\d+)\.(\d+)\.(\d+)$/.exec(name)?.slice(1).map(Number)
-  if (!parts || parts.some(part => part > 255)) return false
-  const [first = 0, second = 0] = parts
-  return (
-    first === 10 ||
-    first === 127 ||
-    (first === 192 && second === 168) ||
-    (first === 172 && second >= 16 && second <= 31)
-  )
-}
-
-function parse(address: string): URL | undefined {
-  return URL.canParse(address) ? new URL(address) : undefined
-}
+export const schemeOf = (address: string): string | undefined =>
+  URL.canParse(address) ? new URL(address).protocol.slice(0, -1) : undefined

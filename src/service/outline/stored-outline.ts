@@ -1,6 +1,6 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import type { OutlineView } from "../../doc/rules/outline-view"
-import { placed } from "../../doc/rules/placed"
+import { placed, without } from "../../doc/rules/placed"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
 import { type Share, ShareTable } from "./share-table"
@@ -204,13 +204,8 @@ export class StoredOutline implements OutlineView {
   }
 
   move(ids: readonly string[], parent: string, priority: number, stamp: Stamp): void {
-    const moved = new Set(ids)
     for (const former of new Set(ids.map(id => this.node(id)!.parent))) {
-      if (former !== parent)
-        this.#children.set(
-          former,
-          this.childrenOf(former).filter(id => !moved.has(id)),
-        )
+      if (former !== parent) this.#children.set(former, without(this.childrenOf(former), ids))
     }
     this.#place(ids, parent, priority, (id, place) => {
       this.#sql.move.run(parent, place, this.document, id)

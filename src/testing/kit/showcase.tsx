@@ -185,7 +185,7 @@ function Menus() {
       </MenuButton>
       <MenuButton button={<Button>Asks first</Button>} blockCloseOnInternalClick>
         <div style={{ padding: "0 16px" }}>
-          <p>Are you sure?</p>
+          <p style={{ marginBottom: units(1) }}>Are you sure?</p>
           <Button buttonStyle={ButtonStyle.Primary}>Yes</Button>
         </div>
       </MenuButton>
@@ -201,7 +201,7 @@ function Standing({ children }: { children: React.ReactNode }) {
 const Steps = createStepSequence<{ code?: string }>([
   ({ next, close }: StepProps<{ code?: string }>) => (
     <StepForm header="Set up two steps" showBackButton={false} next={next}>
-      <p>Scan the code with your authenticator app.</p>
+      <p style={{ marginBottom: units(2) }}>Scan the code with your authenticator app.</p>
       <Button large type="submit" buttonStyle={ButtonStyle.Primary}>
         Next
       </Button>{" "}

@@ -18,14 +18,15 @@ import { NestedSharedSubtreePlaceholder, SharedSubtreePlaceholder } from "./shar
  * Makes an item of the type that its record asks for. An item comes back as it is, unless it is to be registered: then a
  * new one takes its place in its parent and in its tree.
  */
-export function assignType(value: any, register = false): Item {
+export function assignType(value: any, register = false, parent?: Item): Item {
   const former: Item | undefined = "identity" in value ? value : undefined
   if (former && !register) return former
 
   const record = former?.identity ?? value
   const metadata = ItemMetadata.from(record.ownMetadata ?? record.metadata)
-  if (!former) record.metadata = metadata
-  const item = create(record, metadata)
+  // Only where there are some: a further field makes a record larger, and the start sees a hundred thousand.
+  if (!former && record.metadata) record.metadata = metadata
+  const item = create(record, metadata, parent)
   if (former && !item.isOriginalNotFound) replace(former, item)
   if (item.identity instanceof SharedSubtreePlaceholder) {
     item.projectTree?.registerAddedSharedSubtreePlaceholder(item)
@@ -33,9 +34,9 @@ export function assignType(value: any, register = false): Item {
   return item
 }
 
-function create(record: any, metadata: ItemMetadata): Item {
+function create(record: any, metadata: ItemMetadata, parent?: Item): Item {
   try {
-    return itemFactory.create(typeFor(record, metadata), record)
+    return itemFactory.create(typeFor(record, metadata), record, undefined, undefined, parent)
   } catch (error) {
     reportLog(`couldn't resolve type for item with id ${record.id}, ${error}`)
     console.error(`couldn't resolve type for item with id ${record.id}`)
@@ -43,7 +44,7 @@ function create(record: any, metadata: ItemMetadata): Item {
   }
   try {
     // The next snapshot is written from the items: a plain one keeps what the record holds.
-    return itemFactory.create(itemFactory.defaultClass, record)
+    return itemFactory.create(itemFactory.defaultClass, record, undefined, undefined, parent)
   } catch {
     return DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT
   }

@@ -13,7 +13,7 @@ import { findLastInMirrorChain, isStoredMirrorRoot } from "../mirrors/chain"
 import { createNewMirrorChildFrom, makeMirrorChildren, makeMirrorSubtree, PATH_PIECE_LENGTH } from "../mirrors/children"
 import { moveIntoMirror } from "../mirrors/move-into"
 import { ProjectItem } from "../project-item"
-import type { ReferenceGetter, TreeGetter } from "../project-tree-object"
+import type { ItemClass } from "../project-tree-object"
 
 /**
  * A live copy of another item, the original. It has its own place, expansion and record; content and children are the
@@ -25,8 +25,8 @@ export class MirrorItem extends ProjectItem {
   declare private lastOriginalItemVersion: number
   declare private stopWatching?: () => void
 
-  constructor(record: any, getProjectReference?: ReferenceGetter, getProjectTree?: TreeGetter) {
-    super(record, getProjectReference, getProjectTree)
+  constructor(...parts: ConstructorParameters<ItemClass>) {
+    super(...parts)
     this.mirroring = this.storedMetadata.mirrorMetadata
     this.lastOriginalItemVersion = -1
     if (!search.isSearchActive()) return

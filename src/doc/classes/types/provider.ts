@@ -14,7 +14,11 @@ import { assignType } from "./assign-type"
 declare module "../../../metal/keys" {
   interface Services {
     /** Makes an item from a record, or with `register` puts an item of another type in the place of one. */
-    "item:assign-type": (value: Item | (ItemRecord & { pa?: Item; pt?: unknown }), register?: boolean) => Item
+    "item:assign-type": (
+      value: Item | (ItemRecord & { pa?: Item; pt?: unknown }),
+      register?: boolean,
+      parent?: Item,
+    ) => Item
     /** The item, or the record of one to be made, shows another item. */
     "is-mirror": (value: Item | { metadata?: any }) => boolean
     /** What a mirror shows; empty for other items. */

@@ -7,7 +7,7 @@ import type { Item, NewItem } from "../item"
 import { setAddedSubtree } from "../item-data"
 import type { ItemInfo } from "../item-info"
 import { ProjectItem } from "../project-item"
-import type { ReferenceGetter, TreeGetter } from "../project-tree-object"
+import type { ItemClass } from "../project-tree-object"
 import { DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT } from "../sentinels"
 
 /** Stands in the main tree where a list that another user shares is shown. */
@@ -108,8 +108,8 @@ export class SharedSubtreePlaceholder extends ProjectItem {
 
 /** A placeholder inside a tree that is shared itself. What it stands for was shared with somebody else. */
 export class NestedSharedSubtreePlaceholder extends ProjectItem {
-  constructor(record: any, getProjectReference?: ReferenceGetter, getProjectTree?: TreeGetter) {
-    super(record, getProjectReference, getProjectTree)
+  constructor(...parts: ConstructorParameters<ItemClass>) {
+    super(...parts)
     this.isOriginalNotFound = true
   }
 

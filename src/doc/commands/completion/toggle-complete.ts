@@ -2,11 +2,10 @@ import { focusItemNameStart } from "../../../editor/caret"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
-import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 import { slideUpAll, timings } from "../../ui/motion"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from "../content/focused-content"
-import { filterReadOnlyProjects, getProject, type Row, rowOf, rowToEdit } from "../rows"
+import { getProject, rowOf, rowToEdit } from "../rows"
 import { clearItemSelection, getSelectedProjectsAndNavigableDescendants, saveSelectionState } from "../selection"
 import { zoomTo } from "../zoom"
 import { shouldShowCompletedProjects } from "./show-completed"
@@ -24,18 +23,12 @@ export async function toggleComplete(items: Item[], fromSelection = false, noAni
   else uncomplete(items, fromSelection)
 }
 
-export function completeProjectElements(rows: Row[], fromSelection = false, then?: () => void): void {
-  const items = rows.flatMap(row => getProjectReferenceFromDomProject(row).getItem() ?? [])
-  void toggleComplete(items, fromSelection).then(then)
-}
-
-export function getItemSelectionProjectsToComplete(): Row[] {
-  return filterReadOnlyProjects(getSelectedProjectsAndNavigableDescendants())
+export function getItemSelectionProjectsToComplete(): Item[] {
+  return getSelectedProjectsAndNavigableDescendants().filter(item => !item.isReadOnly())
 }
 
 export function completeItemSelectedProjects(): void {
-  const rows = getItemSelectionProjectsToComplete()
-  if (rows.length) completeProjectElements(rows, true)
+  void toggleComplete(getItemSelectionProjectsToComplete(), true)
 }
 
 async function complete(items: Item[], fromSelection: boolean, noAnimation: boolean) {

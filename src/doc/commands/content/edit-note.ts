@@ -12,7 +12,7 @@ export function editNote(element: Element, tries = TRIES): void {
   const note = noteContent(row)
   if (note) {
     setCaretInContent(note, -1)
-    if (!platformFlags.mobileLayout) scrollRowsIntoView([row], "down")
+    if (!platformFlags.mobileLayout) scrollRowsIntoView([note], "down")
   } else if (tries > 0) {
     // A row draws its note once its name has had the focus.
     focusItemNameStart(row)

@@ -3,12 +3,11 @@ import { hooks, ioc } from "../../../metal/registries"
 import { type Messages, MessageType } from "../../../org/ports/messages"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
-import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 import { finishOperationBatch, startOperationBatch } from "../../undo/batches"
 import { saveEditingContent } from "../content/save-content"
-import { getNeighbourProject, getNextProject, type Row, rowToEdit } from "../rows"
-import { clearItemSelection, getSelectedProjectElements } from "../selection"
-import { zoomTo } from "../zoom"
+import { navigate } from "../location"
+import { rowToEdit } from "../rows"
+import { clearItemSelection, getSelectedItemsInOrder, nextOutside } from "../selection"
 import { showConfirmDialog } from "./confirm"
 
 declare module "../../../metal/keys" {
@@ -30,10 +29,10 @@ export interface DeleteOptions {
   focusNeighbour?: boolean
 }
 
-export function deleteProjects(rows: Row[], options: DeleteOptions = {}): void {
+export function deleteProjects(items: Item[], options: DeleteOptions = {}): void {
   const { inOpenBatch = false, skipSave = false, undoNoticeMark, focusNeighbour = true } = options
   // An item shown inside a mirror stands for the one that it shows.
-  const references = rows.map(row => getProjectReferenceFromDomProject(row).toSource())
+  const references = items.map(item => item.projectReference.toSource())
   const deleteAll = () => {
     for (const reference of references) reference.forItem(item => item.applyLocalDelete())
   }
@@ -45,7 +44,7 @@ export function deleteProjects(rows: Row[], options: DeleteOptions = {}): void {
   const message = undoNoticeMark === undefined ? undeleteMessage(references) : undefined
   startOperationBatch(skipSave)
   try {
-    const placeCaret = leaveRows(rows, focusNeighbour)
+    const placeCaret = leaveItems(items, focusNeighbour)
     deleteAll()
     // Before the step ends, so that redo comes back here, and at once, so that no letter typed next is lost.
     placeCaret?.()
@@ -68,15 +67,14 @@ function undeleteMessage(references: Reference[]): Parameters<Messages["showMess
 
 /** Asks first when a lot would go, or a list that belongs to somebody else. */
 export function deleteProjectsWithWarning(
-  rows: Row[],
+  items: Item[],
   options: DeleteOptions = {},
   afterDelete: () => void = () => {},
   threshold = 100,
 ): void {
-  const items = rows.flatMap(row => getProjectReferenceFromDomProject(row).getItem() ?? [])
   const count = items.reduce((sum, item) => sum + item.countItemsInSubtree(), 0)
   const proceed = () => {
-    deleteProjects(rows, options)
+    deleteProjects(items, options)
     afterDelete()
   }
   hooks("dialog:on-delete", { items }, value => {
@@ -105,35 +103,32 @@ export function deleteProjectsWithWarning(
 
 /** False when no selected item may be deleted. */
 export function deleteItemSelectedProjects(threshold = 100): boolean {
-  const rows = getSelectedProjectElements().filter(row =>
-    getProjectReferenceFromDomProject(row).getItem()?.isDeletable(),
-  )
-  if (!rows.length) return false
-  deleteProjectsWithWarning(rows, { skipSave: true }, clearItemSelection, threshold)
+  const items = getSelectedItemsInOrder().filter(item => item.isDeletable())
+  if (!items.length) return false
+  deleteProjectsWithWarning(items, { skipSave: true }, clearItemSelection, threshold)
   return true
 }
 
-/** Leaves a page that is about to go. Answers what puts the caret beside the deleted rows. */
-function leaveRows(rows: Row[], focusNeighbour: boolean): (() => void) | undefined {
-  const root = rows.find(row => row.classList.contains("root"))
-  if (root) {
-    const parent = getProjectReferenceFromDomProject(root).getParent()
-    if (parent) void zoomTo(parent)
-    return undefined
-  }
-  const [neighbour, isNext] = (focusNeighbour && neighbourOutside(rows)) || []
-  const item = neighbour && getProjectReferenceFromDomProject(neighbour).getItem()
-  return item && (() => (isNext ? focusItemNameStart : focusItemNameEnd)(rowToEdit(item)))
+/** Leaves a page that is about to go. Answers what puts the caret beside the deleted items. */
+function leaveItems(items: Item[], focusNeighbour: boolean): (() => void) | undefined {
+  const page = items.find(item => item.isCurrentItem)?.parent
+  if (page) navigate(page.projectReference, null, false)
+  const [neighbour, isNext] = (focusNeighbour && neighbourOutside(items)) || []
+  return neighbour && (() => (isNext ? focusItemNameStart : focusItemNameEnd)(rowToEdit(neighbour)))
 }
 
-/** The row before the deleted ones, or else the one behind them. Between them rows may stay. */
-function neighbourOutside(rows: Row[]): [row: Row, isNext: boolean] | undefined {
-  const isGone = (candidate: Row) => rows.some(row => row.contains(candidate))
-  for (const row of rows) {
-    const [neighbour, isNext] = getNeighbourProject(row)
-    if (neighbour && !isGone(neighbour)) return [neighbour, isNext]
-    const next = getNextProject(row, true)
-    if (next !== row && !isGone(next)) return [next, true]
+/** The item above the deleted ones, or else the one below them. Between them items may stay. */
+function neighbourOutside(items: Item[]): [item: Item, isNext: boolean] | undefined {
+  const ids = new Set(items.map(item => item.id))
+  const stays = (candidate: Item | null | undefined) => {
+    for (let each = candidate; each; each = each.parent) if (ids.has(each.id)) return false
+    return Boolean(candidate && !candidate.isMainDocumentRoot)
+  }
+  for (const item of items) {
+    const above = item.previousVisibleItem
+    if (stays(above)) return [above!, false]
+    const below = nextOutside(item)
+    if (stays(below)) return [below!, true]
   }
   return undefined
 }

@@ -1,9 +1,6 @@
-import { focusItemNameStart } from "../../../editor/caret"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
-import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
-import { getProjectReferencesFromElements, type Row, rowToEdit } from "../rows"
 import { addToSelection, clearItemSelection } from "../selection"
 
 type Copy = (parent: Item, items: Item[], priority: number) => Item[]
@@ -22,14 +19,6 @@ export function duplicate(
 /** Puts live copies under the parent: each shows the item it was made from. */
 export function mirror(references: Reference[], parent: Reference, priority: number, select = false): Reference[] {
   return copy(references, parent, priority, select, (target, items, at) => target.mirrorUnder(items, at))
-}
-
-export function duplicateProjectElements(rows: Row[], parentRow: Row, priority: number, select = false): void {
-  const parent = getProjectReferenceFromDomProject(parentRow)
-  duplicate(getProjectReferencesFromElements(rows), parent, priority, select)
-  const created = parent.getItem()?.children[priority]
-  const row = !select && created && rowToEdit(created)
-  if (row) focusItemNameStart(row)
 }
 
 function copy(references: Reference[], parent: Reference, priority: number, select: boolean, make: Copy): Reference[] {

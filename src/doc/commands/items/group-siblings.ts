@@ -1,13 +1,13 @@
-import { getPreviousSibling, type Row } from "../rows"
+import type { Item } from "../../classes/item"
 
-/** Splits rows into runs of neighbours. Each run moves as one. */
-export function groupSiblings(rows: Row[]): Row[][] {
-  const groups: Row[][] = []
-  let previous: Row | undefined
-  for (const row of rows) {
-    if (previous && getPreviousSibling(row) === previous) groups.at(-1)!.push(row)
-    else groups.push([row])
-    previous = row
+/** Splits items into runs of neighbours; hidden items between them don't part them. Each run moves as one. */
+export function groupSiblings(items: readonly Item[]): Item[][] {
+  const groups: Item[][] = []
+  let previous: Item | undefined
+  for (const item of items) {
+    if (previous && item.getPreviousPotentiallyVisibleSibling()?.id === previous.id) groups.at(-1)!.push(item)
+    else groups.push([item])
+    previous = item
   }
   return groups
 }

@@ -1,12 +1,11 @@
 import { hooks } from "../../../metal/registries"
 import { guides } from "../../../org/ports/guides"
-import type { Reference } from "../../classes/reference"
-import { getProjectReferenceFromDomProject } from "../../trees/lookups"
+import type { Item } from "../../classes/item"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
-import { getParent, getPreviousSibling, type Row } from "../rows"
 import { groupSiblings } from "./group-siblings"
 import { keepCaret } from "./keep-caret"
-import { type MoveInfo, moveProjectElements } from "./move-items"
+import { isValidMove, type MoveInfo, moveItems } from "./move-items"
+import { isTitle } from "./title"
 
 declare module "../../../metal/keys" {
   interface HookValues {
@@ -14,57 +13,47 @@ declare module "../../../metal/keys" {
   }
 }
 
-/** Under the row above, after all its children. */
-export function getMoveInfoForIndent(row: Row): MoveInfo | undefined {
-  const previous = row.classList.contains("selected") ? null : getPreviousSibling(row)
-  if (!previous) return undefined
-  const parent = getProjectReferenceFromDomProject(previous)
-  return valid(row, { newParent: previous, newPriority: parent.getItem()?.children.length ?? 0 })
+/** Under the item above, after all its children. */
+export function getMoveInfoForIndent(item: Item): MoveInfo | undefined {
+  const newParent = isTitle(item) ? null : item.getPreviousPotentiallyVisibleSibling()
+  if (!newParent || !isValidMove(item, newParent)) return undefined
+  return { newParent, newPriority: newParent.children.length }
 }
 
 /** Right after the parent, whose later children stay where they are. */
-export function getMoveInfoForOutdent(row: Row): MoveInfo | undefined {
-  const parent = row.classList.contains("selected") ? null : getParent(row)
-  if (!parent || parent.classList.contains("mainTreeRoot") || parent.classList.contains("selected")) return undefined
-  const grandparent = getParent(parent)
-  if (!grandparent) return undefined
-  const priority = getProjectReferenceFromDomProject(parent).getPriority() ?? 0
-  return valid(row, { newParent: grandparent, newPriority: priority + 1 })
+export function getMoveInfoForOutdent(item: Item): MoveInfo | undefined {
+  const { parent } = item
+  if (!parent?.parent || isTitle(item) || isTitle(parent) || !isValidMove(item, parent.parent)) return undefined
+  return { newParent: parent.parent, newPriority: parent.priority + 1 }
 }
 
-/** Moves rows one level in or out. True when every one of them moved. */
-export function indentOrOutdent(rows: Row[], direction: "indent" | "outdent", keepCaretOff = false): boolean {
+/** Moves items one level in or out. True when every one of them moved. */
+export function indentOrOutdent(items: Item[], direction: "indent" | "outdent", keepCaretOff = false): boolean {
   hooks("move:indent-outdent", {}, undefined)
   const moveInfo = direction === "indent" ? getMoveInfoForIndent : getMoveInfoForOutdent
-  const restoreCaret = keepCaretOff ? undefined : keepCaret(rows[0])
-  let complete = rows.length > 0
-  let firstMoved: Reference | undefined
+  const restoreCaret = keepCaretOff ? undefined : keepCaret(items[0])
+  let complete = items.length > 0
+  let firstMoved: Item | undefined
   let own = false
   try {
     // From the last group on, so that no move changes the places of those that still wait.
-    for (const group of groupSiblings(rows).reverse()) {
+    for (const group of groupSiblings(items).reverse()) {
       const info = moveInfo(group[0]!)
-      const movable = info ? group.filter(row => valid(row, info)) : []
+      const movable = info ? group.filter(item => isValidMove(item, info.newParent)) : []
       if (movable.length < group.length) complete = false
       if (!info || !movable.length) continue
       if (!own && !isInOperationBatch()) {
         startOperationBatch()
         own = true
       }
-      const parent = getProjectReferenceFromDomProject(info.newParent)
-      if (direction === "indent" && !parent.isExpanded()) parent.setExpanded(true)
-      const [moved] = moveProjectElements(movable, info.newParent, info.newPriority)
+      if (direction === "indent" && !info.newParent.isExpanded) info.newParent.isExpanded = true
+      const [moved] = moveItems(movable, info)
       firstMoved ??= moved
     }
-    if (firstMoved) restoreCaret?.(firstMoved)
+    restoreCaret?.(firstMoved)
   } finally {
     if (own) finishOperationBatch()
   }
   if (complete) guides.fireTrackerEvent(direction)
   return complete
-}
-
-function valid(row: Row, info: MoveInfo): MoveInfo | undefined {
-  const target = getProjectReferenceFromDomProject(info.newParent)
-  return getProjectReferenceFromDomProject(row).isValidMove(target) ? info : undefined
 }

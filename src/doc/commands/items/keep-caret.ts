@@ -1,16 +1,15 @@
 import { getCaretInContent, setCaretInContent } from "../../../editor/caret"
-import type { Reference } from "../../classes/reference"
+import type { Item } from "../../classes/item"
 import { getCurrentlyFocusedContent } from "../content/focused-content"
-import { nameContent, type Row, rowToEdit } from "../rows"
+import { nameContent, rowToEdit } from "../rows"
 
-/** Notes the caret in a row's name, and gives back what puts it there again once the row has moved. */
-export function keepCaret(row: Row | undefined): (moved: Reference | undefined) => void {
+/** Notes the caret in an item's name, and gives back what puts it there again once the item has moved. */
+export function keepCaret(item: Item | undefined): (moved: Item | undefined) => void {
   const content = getCurrentlyFocusedContent()
-  if (!content || content !== nameContent(row)) return () => {}
+  if (!content || content !== nameContent(item?.projectElement)) return () => {}
   const caret = getCaretInContent(content)
   return moved => {
-    const item = moved?.getItem()
-    const name = item && nameContent(rowToEdit(item))
+    const name = moved && nameContent(rowToEdit(moved))
     if (name) setCaretInContent(name, caret.start, caret.end)
   }
 }

@@ -1,3 +1,4 @@
+import { setCaretInContent } from "../../../editor/caret"
 import { hooks } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { guides } from "../../../org/ports/guides"
@@ -13,6 +14,9 @@ import {
   writeUserstorageJson,
 } from "../../storage/userstorage"
 import { getMainProjectTree, ROOT_PROJECTID } from "../../trees/lookups"
+import { getCurrentlyFocusedContentOrInput } from "../content/focused-content"
+import { isNavigable, nameContent, rowOf } from "../rows"
+import { getSelectedItems } from "../selection"
 import { readHash } from "./address"
 import { Location } from "./location"
 import { locationEvents } from "./location-events"
@@ -73,10 +77,6 @@ export function navigate(
   applyLocation(next, { focusAndScroll, searchQueryId, persist, replace })
 }
 
-export function navigateToLocation(location: Location, focusAndScroll = true): void {
-  navigate(location.toProjectReference() ?? mainRoot(), location.getSearchQuery(), focusAndScroll)
-}
-
 export function navigateBackward(): void {
   const next = backStack.pop()
   if (!next) return
@@ -103,7 +103,7 @@ export function navigateToInternalLink(address: string): boolean {
   const hash = address.includes("#") ? address.slice(address.indexOf("#")) : ""
   const location = hashToLocation(hash, true)
   if (location.empty) return false
-  navigateToLocation(location)
+  location.navigate()
   window.dispatchEvent(new HashChangeEvent("hashchange"))
   return true
 }
@@ -133,7 +133,7 @@ export function initLocation(): {
   if (!shouldUseCustomLocationHistoryForNavigation()) {
     window.addEventListener("popstate", () => {
       rememberViewState()
-      navigateToLocation(hashToLocation(window.location.hash))
+      hashToLocation(window.location.hash).navigate()
     })
   }
   return {
@@ -150,6 +150,7 @@ function applyLocation(
 ): void {
   // The row that is being edited may leave the page, and then its text could no longer be read.
   view.saveEditingContent()
+  const former = Location.current?.toItem()
   locationEvents.publish("locationChange:before", next)
   hooks("location:change:before", { currentLocation: Location.current, nextLocation: next }, undefined)
 
@@ -182,12 +183,25 @@ function applyLocation(
     if (replace) window.history.replaceState(null, "", next.getUrl())
     else window.history.pushState(null, "", next.getUrl())
   }
-  if (focusAndScroll && !restoreLastSavedClientViewStateForCurrentLocation()) {
-    if (!next.hasSearch() && !platformFlags.mobileLayout) view.focusFirstChildOfSelected()
-    window.scrollTo(0, 0)
+  if (focusAndScroll) {
+    const mayFocus = !next.hasSearch() && !platformFlags.mobileLayout
+    if (restoreLastSavedClientViewStateForCurrentLocation()) {
+      if (mayFocus && former) focusFormerPage(former)
+    } else {
+      if (mayFocus) view.focusFirstChildOfSelected()
+      window.scrollTo(0, 0)
+    }
   }
   if (userstorageIsEnabled()) writeUserstorageJson(LAST_VIEWED, state.lastViewedTimestamps)
   locationEvents.publish("locationChange:after", next)
+}
+
+/** Whoever left the place by mouse had no caret there, but goes on by keys: in the row that he comes back out of. */
+function focusFormerPage(item: Item) {
+  if (getCurrentlyFocusedContentOrInput() || getSelectedItems().length) return
+  const row = rowOf(item)
+  const name = isNavigable(row) && nameContent(row)
+  if (name) setCaretInContent(name, 0, 0, "doNotScroll")
 }
 
 function lastViewed(location: Location): Record<string, number> {

@@ -1,4 +1,5 @@
 import { ioc } from "../../../metal/registries"
+import { view } from "../../../org/ports/view"
 import { ServerUrl } from "../../../org/util/server-url"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
@@ -117,6 +118,12 @@ export class Location {
   getJson(): string {
     const { zoomedProjectId, searchQuery, projectTreeRootProjectId } = this
     return JSON.stringify({ zoomedProjectId, searchQuery, projectTreeRootProjectId })
+  }
+
+  /** Goes there, or to the main root when the item is gone. */
+  navigate(focusAndScroll = true): void {
+    const target = this.toProjectReference() ?? getMainProjectTree().getRootProject().projectReference
+    view.navigate(target, this.getSearchQuery(), focusAndScroll)
   }
 
   /** A list shared by someone else is kept under its own root, wherever it was added. */

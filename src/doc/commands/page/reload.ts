@@ -1,3 +1,4 @@
+import { reportLog } from "../../../org/errors/report"
 import { hostMessenger } from "../../../org/host/host-bridge"
 import { platformFlags } from "../../../org/platform/flags"
 import { initializationDataStore } from "../../../org/storage/persistent-stores"
@@ -10,7 +11,12 @@ export async function reloadPageFromServer(): Promise<void> {
 
 /** Forgets the stored outline, not what is still unsent, and lets the host reload its window. */
 export async function reloadPackagedApp(): Promise<void> {
-  await initializationDataStore.clear()
+  try {
+    await initializationDataStore.clear()
+  } catch (error) {
+    // Also a page whose storage can't be opened must be able to try again.
+    reportLog(error)
+  }
   const host = hostMessenger()
   if (host) host.send("asynchronous-message", { type: "reload" })
   else window.location.reload()

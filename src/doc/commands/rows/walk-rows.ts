@@ -6,10 +6,6 @@ export function getProjectReferenceFromElement(element: Element): Reference {
   return getProjectReferenceFromDomProject(getProject(element))
 }
 
-export function getProjectReferencesFromElements(elements: Iterable<Element>): Reference[] {
-  return [...elements].map(getProjectReferenceFromElement)
-}
-
 /** The row of the parent item; for a top-level item the row of its tree's root. */
 export function getParent(row: Row): Row | null {
   const reference = getProjectReferenceFromDomProject(row)
@@ -59,24 +55,6 @@ export function getNeighbourProject(row: Row | null | undefined): [row: Row | nu
   if (previous !== row) return [previous, false]
   const next = getNextProject(row, true)
   return next === row ? [null, false] : [next, true]
-}
-
-export interface AncestorCounts {
-  numAncestorsToProjectMap: Map<number, Row[]>
-  minNumAncestors: number
-  maxNumAncestors: number
-}
-
-export function getAncestorCounts(rows: Row[]): AncestorCounts {
-  const numAncestorsToProjectMap = new Map<number, Row[]>()
-  for (const row of rows) {
-    const count = getProjectReferenceFromDomProject(row).getAncestors().length
-    const group = numAncestorsToProjectMap.get(count)
-    if (group) group.push(row)
-    else numAncestorsToProjectMap.set(count, [row])
-  }
-  const counts = [...numAncestorsToProjectMap.keys()]
-  return { numAncestorsToProjectMap, minNumAncestors: Math.min(...counts), maxNumAncestors: Math.max(...counts) }
 }
 
 export function filterProjectsBy(rows: Row[], test: (reference: Reference) => boolean): Row[] {

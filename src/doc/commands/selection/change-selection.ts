@@ -1,6 +1,8 @@
 import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Item } from "../../classes/item"
-import { isNavigable, type Row } from "../rows"
+import { isItemVisible } from "../../classes/item-visibility"
+import { walkSubtree } from "../../classes/walk-subtree"
+import type { Row } from "../rows"
 import { type ItemSelectionEntry, itemSelection } from "./selection-store"
 
 const SELECTED = "addedToSelection"
@@ -18,21 +20,21 @@ export function createEntry(item: Item, more: Partial<ItemSelectionEntry> = {}):
 
 /** Adds items. One below a selected item changes nothing; a parent takes the place of its selected descendants. */
 export function addToSelection(items: readonly Item[]): void {
-  let entries = itemSelection.entries
-  const ids = new Set(entries.map(entry => entry.item.id))
+  const ids = new Set(itemSelection.entries.map(entry => entry.item.id))
+  const added = new Map<string, ItemSelectionEntry>()
   for (const item of items) {
-    if (isCovered(item, ids)) continue
-    item.projectElement?.classList.add(SELECTED)
-    const below = ids.size ? entries.filter(entry => liesBelow(entry.item, item)) : []
-    for (const entry of below) {
-      entry.item.projectElement?.classList.remove(SELECTED)
-      ids.delete(entry.item.id)
-    }
-    const others = below.length ? entries.filter(entry => !below.includes(entry)) : entries
-    entries = [...others, createEntry(item, { subsumedItems: below })]
+    if (findUpwards(item, each => ids.has(each.id))) continue
     ids.add(item.id)
+    added.set(item.id, createEntry(item))
   }
-  if (entries !== itemSelection.entries) itemSelection.selectItems(entries)
+  if (!added.size) return
+  const entries = [...itemSelection.entries, ...added.values()].filter(entry => {
+    const parent = entry.item.parent && findUpwards(entry.item.parent, each => added.has(each.id))
+    if (parent) added.get(parent.id)!.subsumedItems.push(entry)
+    return !parent
+  })
+  markSelectedRows(entries)
+  itemSelection.selectItems(entries)
 }
 
 export function removeFromSelection(items: readonly Item[]): void {
@@ -53,22 +55,48 @@ export function getSelectedItems(): Item[] {
   return itemSelection.entries.map(entry => entry.item)
 }
 
+/** The selected items as they stand on the page. Of a long page only the first part has rows. */
+export function getSelectedItemsInOrder(): Item[] {
+  const items = getSelectedItems()
+  if (items.length < 2) return items
+  const above = new Set<string>()
+  let top = items[0]!
+  for (const item of items) {
+    for (let parent = item.parent; parent && !above.has(parent.id); parent = parent.parent) {
+      above.add(parent.id)
+      if (!parent.parent) top = parent
+    }
+  }
+  const ordered: Item[] = []
+  walkSubtree(top, item => {
+    if (itemSelection.has(item.id)) ordered.push(item)
+    return !above.has(item.id)
+  })
+  return ordered
+}
+
+/** The selected items with everything that is open below them. */
+export function getSelectedProjectsAndNavigableDescendants(): Item[] {
+  const items: Item[] = []
+  for (const selected of getSelectedItemsInOrder()) {
+    walkSubtree(selected, item => {
+      if (item !== selected && !isItemVisible(item)) return true
+      items.push(item)
+      return !item.isVisuallyExpanded && !item.isCurrentItem
+    })
+  }
+  return items
+}
+
 export function getSelectedElements(): Row[] {
   return itemSelection.entries.flatMap(entry => entry.item.projectElement ?? [])
 }
 
-/** The selected rows in document order. */
+/** The rows of the selected items in document order, as far as they are drawn. */
 export function getSelectedProjectElements(): Row[] {
   return getSelectedElements().sort((a, b) =>
     a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1,
   )
-}
-
-export function getSelectedProjectsAndNavigableDescendants(): Row[] {
-  return getSelectedProjectElements().flatMap(row => [
-    row,
-    ...[...row.querySelectorAll<Row>(".project")].filter(isNavigable),
-  ])
 }
 
 export function isSelected(item: Item): boolean {
@@ -85,16 +113,18 @@ export function isProjectElementWithinSelection(row: Row): boolean {
 }
 
 export function liesBelow(item: Item, ancestor: Item): boolean {
-  for (let parent = item.parent; parent; parent = parent.parent) if (parent.id === ancestor.id) return true
-  return false
+  return item.parent !== null && findUpwards(item.parent, each => each.id === ancestor.id) !== undefined
 }
 
 /** The selected item that covers this one: itself or an ancestor. */
 export function coveringItem(item: Item): Item | undefined {
-  for (let current: Item | null = item; current; current = current.parent) {
-    if (itemSelection.has(current.id)) return current
-  }
-  return undefined
+  return findUpwards(item, each => itemSelection.has(each.id))
+}
+
+/** Takes out what lies below another entry. */
+export function topmostEntries(entries: readonly ItemSelectionEntry[]): ItemSelectionEntry[] {
+  const ids = new Set(entries.map(entry => entry.item.id))
+  return entries.filter(({ item }) => !item.parent || !findUpwards(item.parent, each => ids.has(each.id)))
 }
 
 export function markSelectedRows(entries: readonly ItemSelectionEntry[]): void {
@@ -108,8 +138,8 @@ export function markSelectedRows(entries: readonly ItemSelectionEntry[]): void {
   for (const row of previous) row.classList.remove(SELECTED)
 }
 
-function isCovered(item: Item, ids: ReadonlySet<string>) {
-  if (!ids.size) return false
-  for (let current: Item | null = item; current; current = current.parent) if (ids.has(current.id)) return true
-  return false
+/** The nearest of an item and its ancestors that passes. */
+function findUpwards(item: Item, test: (item: Item) => boolean): Item | undefined {
+  for (let current: Item | null = item; current; current = current.parent) if (test(current)) return current
+  return undefined
 }

@@ -15,6 +15,7 @@ export {
   getItemSelectedContainer,
   getSelectedElements,
   getSelectedItems,
+  getSelectedItemsInOrder,
   getSelectedProjectElements,
   getSelectedProjectsAndNavigableDescendants,
   isProjectElementWithinSelection,
@@ -22,7 +23,12 @@ export {
 } from "./change-selection"
 export { restoreSelectionState, saveSelectionState } from "./saved-selection"
 export { isDragMode, isDragSelecting, setDragMode } from "./select-by-drag"
-export { expandItemSelectionUpOrDown, itemSelectAll, startItemSelectionWithProject } from "./select-by-keyboard"
+export {
+  expandItemSelectionUpOrDown,
+  itemSelectAll,
+  nextOutside,
+  startItemSelectionWithProject,
+} from "./select-by-keyboard"
 export { type ItemSelectionEntry, type ItemSelectionUIState, itemSelection } from "./selection-store"
 export { blurAndClearTextSelection } from "./text-focus"
 

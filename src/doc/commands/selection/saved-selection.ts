@@ -1,6 +1,6 @@
 import { scrollRowsIntoView } from "../../../editor/caret"
 import { getCurrentlyFocusedContentOrInput } from "../content/focused-content"
-import { clearItemSelection, getSelectedProjectElements, liesBelow, markSelectedRows } from "./change-selection"
+import { clearItemSelection, getSelectedProjectElements, markSelectedRows, topmostEntries } from "./change-selection"
 import { resumeDragSelection } from "./select-by-drag"
 import { type ItemSelectionEntry, itemSelection } from "./selection-store"
 
@@ -15,7 +15,7 @@ export function restoreSelectionState(saved: unknown): void {
   if (!entries.length && !itemSelection.entries.length) return
   clearItemSelection()
   if (!entries.length || getCurrentlyFocusedContentOrInput()) return
-  const topmost = entries.filter(entry => !entries.some(other => liesBelow(entry.item, other.item)))
+  const topmost = topmostEntries(entries)
   markSelectedRows(topmost)
   itemSelection.selectItems(topmost)
   const rows = getSelectedProjectElements()

@@ -2,6 +2,7 @@ import { scrollRowsIntoView } from "../../../editor/caret"
 import { getAppState } from "../../../org/state/store"
 import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Item } from "../../classes/item"
+import { rowToEdit } from "../rows"
 import { addToSelection, coveringItem, isSelected, removeFromSelection } from "./change-selection"
 import { itemSelection } from "./selection-store"
 import { blurAndClearTextSelection } from "./text-focus"
@@ -66,10 +67,11 @@ function neighbourOf(item: Item, direction: Direction): Item | null | undefined 
   if (item.isCurrentItem) return null
   const above = item.previousVisibleItem
   const covering = above && coveringItem(above)
-  return covering ?? item.getPreviousPotentiallyVisibleSibling() ?? item.visibleParent
+  const neighbour = covering ?? item.getPreviousPotentiallyVisibleSibling() ?? item.visibleParent
+  return neighbour?.isMainDocumentRoot ? null : neighbour
 }
 
 function show(item: Item, direction: Direction | "none") {
-  const row = item.projectElement
+  const row = rowToEdit(item)
   if (row) scrollRowsIntoView([row], direction)
 }

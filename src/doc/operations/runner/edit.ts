@@ -1,5 +1,6 @@
 import type { Item } from "../../classes/item"
 import { applyMetadataPatches } from "../../classes/item-data"
+import type { MetadataPatch } from "../../model/metadata-patch"
 import { type Apply, previousStamp } from "./apply"
 import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded } from "./notify"
@@ -24,7 +25,11 @@ export const applyEdit: Apply = (data, by) => {
       item.note = data.description
     })
   }
-  guarded(() => applyMetadataPatches(item, data.metadataPatches ?? [], executedBy))
+  if (data.metadataPatches?.length) {
+    const before = item.identity.ownMetadata.toJSON()
+    guarded(() => applyMetadataPatches(item, data.metadataPatches, executedBy))
+    undoData.exactPatches = patchesBetween(item.identity.ownMetadata.toJSON(), before)
+  }
   stamp(item, by)
 
   // The main root is the document itself: its metadata are settings, and its name is never shown.
@@ -33,6 +38,16 @@ export const applyEdit: Apply = (data, by) => {
   fire("edited", { item, data, executedBy })
   guarded(() => item.publish("operation:edited", item))
   return undoData
+}
+
+/**
+ * What leads from one state of an item's metadata back to another. The edit's own inverse was made for the outline on
+ * which the user made it: over others' changes, and with the keys that follow from others, it would leave traces.
+ */
+function patchesBetween(from: Record<string, unknown>, to: Record<string, unknown>): MetadataPatch[] {
+  return [...new Set([...Object.keys(from), ...Object.keys(to)])]
+    .filter(key => from[key] !== to[key])
+    .map(key => (key in to ? { op: "add", path: [key], value: to[key] } : { op: "remove", path: [key] }))
 }
 
 export const applyComplete: Apply = (data, by) => {

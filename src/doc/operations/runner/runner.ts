@@ -78,7 +78,7 @@ export class OperationRunner {
     for (const operation of operations.toReversed()) {
       if (isWaiting(operation) || restoreSharing(this.tree, operation)) continue
       if (operation.type === "make_shared_subtree_placeholder") unmakePlaceholder(this.tree, operation.data.projectid)
-      else for (const inverse of invertOperation(operation)) this.tryToApply(inverse, this.throwsErrors, false, false)
+      else for (const inverse of exactInverse(operation)) this.tryToApply(inverse, this.throwsErrors, false, false)
       noteTakenBack(this.tree, operation)
     }
     this.finishBatch()
@@ -187,4 +187,12 @@ export class OperationRunner {
     fire("batchApplied", {})
     shell.rerenderApp()
   }
+}
+
+/** The inverse that restores the very state before the operation, as a merge needs it. */
+function exactInverse(operation: Operation): Operation[] {
+  const inverses = invertOperation(operation)
+  const { exactPatches } = operation.undo_data ?? {}
+  if (exactPatches) inverses[0]!.data.metadataPatches = exactPatches
+  return inverses
 }

@@ -32,6 +32,8 @@ export interface BreadcrumbsProps {
   style?: CSSProperties
 }
 
+/** Between a menu of folded names and the window's edge. */
+const MENU_MARGIN = 48
 const FONT = `${SYSTEM_FONT.uiFontSize} ${SYSTEM_FONT.fontFamily}`
 
 // It takes all the room there is, however short the path: the layout fits the path into what it measures.
@@ -51,11 +53,14 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
   const { currentItem, showHome = true, hideCurrent = false, threeDotPosition = "middle", maxWidth, style } = props
   const sizes = { ...defaultSizes, ...props.sizes }
   const row = useRef<HTMLElement>(null)
-  const [measured, setMeasured] = useState(window.innerWidth)
+  const [space, setSpace] = useState({ left: 0, width: window.innerWidth })
   const trail = useZoomTrail(currentItem)
 
   useLayoutEffect(() => {
-    const measure = () => setMeasured(row.current!.clientWidth)
+    const measure = () => {
+      const { left, width } = row.current!.getBoundingClientRect()
+      setSpace(last => (last.left === left && last.width === width ? last : { left, width }))
+    }
     measure()
     // Drawn at once, or the path would show for a moment as it was before.
     const observer = new ResizeObserver(() => flushSync(measure))
@@ -68,7 +73,7 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
   const path = ancestors.slice(showHome ? 0 : 1)
   if (!hideCurrent) path.push(currentItem)
   const named = path.map(item => ({ item, width: measureTextWidth(crumbText(item, props.homeText), FONT) || 16 }))
-  const runs = groupCrumbs(layOutCrumbs(named, maxWidth ?? measured, trail, threeDotPosition, sizes), sizes)
+  const runs = groupCrumbs(layOutCrumbs(named, maxWidth ?? space.width, trail, threeDotPosition, sizes), sizes)
 
   const { notCurrentItemColor, separatorItemColor } = props.customCSSColorStyles ?? {}
 
@@ -97,7 +102,12 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
       {runs.map(({ leftOffset, crumbs }) =>
         crumbs[0]!.group === "collapsed" ? (
           <span key={leftOffset} className={cssClass({ display: "flex", alignItems: "center", flexShrink: 0 })}>
-            <MenuButton actOnHover button={<FoldedButton />} label="More of the path">
+            <MenuButton
+              actOnHover
+              button={<FoldedButton />}
+              label="More of the path"
+              maxWidth={`calc(100vw - ${Math.round(leftOffset + space.left) + MENU_MARGIN}px)`}
+            >
               {crumbs.map(crumb => draw(crumb, false, true))}
             </MenuButton>
             <Separator color={separatorItemColor} />
@@ -136,6 +146,7 @@ function FoldedButton() {
         justifyContent: "center",
         width: 24,
         height: 24,
+        margin: "0 3px",
         borderRadius: "50%",
         cursor: "pointer",
         color: theme.headerTextColor,

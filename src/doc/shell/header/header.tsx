@@ -1,5 +1,6 @@
 import type { ReactNode } from "react"
 import { uiDecorators } from "../../../metal/registries"
+import { drawPieces } from "../../../org/errors/draw-pieces"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { useIsWiderThan } from "../../../org/kit/hooks/use-is-wider-than"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -65,7 +66,7 @@ export function Header() {
       <BackForwardButtons />
       <Breadcrumbs currentItem={currentItem} version={currentItem.version} />
       {uiDecorators("header:search", null, { currentItem })}
-      {uiDecorators("header:controls", ({ pieces }) => pieces.map(piece => piece()), { currentItem, pieces: [] })}
+      {uiDecorators("header:controls", drawPieces, { currentItem, pieces: [] })}
       {!currentItem.isMainDocumentRoot && uiDecorators("header:star")}
       {isWide && !revealsCompleted && <ShowCompletedButton />}
       {uiDecorators("header:cta")}

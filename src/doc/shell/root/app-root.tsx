@@ -1,5 +1,6 @@
 import { type FunctionComponent, type ReactNode, useLayoutEffect } from "react"
 import { uiDecorators } from "../../../metal/registries"
+import { drawApart, drawPieces } from "../../../org/errors/draw-pieces"
 import { ErrorBoundary } from "../../../org/errors/error-boundary"
 import { FontProvider } from "../../../org/kit/style/font-context"
 import { getFont } from "../../../org/kit/style/font-metrics"
@@ -11,7 +12,7 @@ import { AppStateProvider } from "../../../org/state/react-bindings"
 import { renderWatchers } from "../../../org/state/render-watchers"
 import { CopyBin, PasteBin } from "../../text/clipboard"
 import { OutlinePage } from "../../ui/page/outline-page"
-import { Header } from "../header/header"
+import { HEADER_HEIGHT, Header } from "../header/header"
 import { leftBarOffset } from "../left-bar-offset"
 import { applyGlobalStyles } from "./global-styles"
 import { OfflineNotice } from "./offline-notice"
@@ -67,15 +68,13 @@ export function AppRoot({ appState }: { appState: AppState }) {
           <Section>
             <OutlinePage />
           </Section>
-          <Section>{uiDecorators("app:left-bar")}</Section>
+          {drawApart(() => uiDecorators("app:left-bar"))}
           <Section>
             <Header />
           </Section>
-          <Section>
-            <div className="right-bar" style={{ position: "fixed", top: 48, right: 0 }}>
-              {uiDecorators("app:right-bar", ({ pieces }) => pieces.map(drawPiece), { pieces: [] })}
-            </div>
-          </Section>
+          <div className="right-bar" style={{ position: "fixed", top: HEADER_HEIGHT, right: 0 }}>
+            {drawApart(() => uiDecorators("app:right-bar", drawPieces, { pieces: [] }))}
+          </div>
           <Section>
             <MessageBanner />
             <NoticeToast />
@@ -83,9 +82,9 @@ export function AppRoot({ appState }: { appState: AppState }) {
           <Section>
             <OfflineNotice />
           </Section>
-          <Section>{uiDecorators("app:pieces", ({ pieces }) => pieces.map(drawPiece), { pieces: [] })}</Section>
-          {globalComponents.map(Component => (
-            <Section key={Component.displayName ?? Component.name}>
+          {drawApart(() => uiDecorators("app:pieces", drawPieces, { pieces: [] }))}
+          {globalComponents.map((Component, index) => (
+            <Section key={index}>
               <Component />
             </Section>
           ))}
@@ -96,5 +95,3 @@ export function AppRoot({ appState }: { appState: AppState }) {
 }
 
 const Section = ErrorBoundary
-
-const drawPiece = (piece: Piece, index: number) => <Section key={piece.name || index}>{piece()}</Section>

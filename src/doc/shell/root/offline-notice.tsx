@@ -1,3 +1,4 @@
+import { useEffect, useReducer } from "react"
 import { ShowHideTransition } from "../../../org/kit/primitives/show-hide-transition"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
@@ -35,9 +36,20 @@ export function OfflineNotice() {
           })}`}
           style={{ transform: shown ? "none" : "translateY(100%)" }}
         >
-          <b>Offline</b>. Last saved: {isShown && getTimeSinceLastSave()}
+          <b>Offline</b>. Last saved: <LastSaved />
         </div>
       )}
     </ShowHideTransition>
   )
+}
+
+const TICK = 10_000
+
+function LastSaved() {
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => {
+    const timer = setInterval(redraw, TICK)
+    return () => clearInterval(timer)
+  }, [])
+  return getTimeSinceLastSave()
 }

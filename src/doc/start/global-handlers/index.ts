@@ -1,5 +1,5 @@
 import { ioc } from "../../../metal/registries"
-import { MessageType } from "../../../org/ports/messages"
+import { installEmptyPageKeys } from "../../commands/keys"
 import { reloadPageFromServer } from "../../commands/page/reload"
 import { undoLastDeleteTriggeringDropdown } from "../../undo/undo"
 import { installClipboardHandlers } from "./clipboard"
@@ -18,6 +18,7 @@ export function installGlobalHandlers(): void {
   installTagHandlers()
   document.addEventListener("click", followMessageLink)
   installKeyHandlers()
+  installEmptyPageKeys()
   installClipboardHandlers()
   installDateHandlers()
 }
@@ -32,6 +33,6 @@ function followMessageLink(event: MouseEvent) {
     return
   }
   undoLastDeleteTriggeringDropdown()
-  const messages = ioc.maybe("messages")
-  if (messages?.isCurrentMessage(MessageType.Undelete)) messages.hideMessage()
+  // The link stood in the message about what is back now.
+  ioc.maybe("messages")?.hideMessage()
 }

@@ -1,6 +1,9 @@
 import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
-import { getNextProject, getPreviousProject, type Row } from "../../commands/rows"
-import { clearItemSelection, isDragMode } from "../../commands/selection"
+import { ioc } from "../../../metal/registries"
+import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
+import type { Item } from "../../classes/item"
+import { getPreviousProject, rowToEdit } from "../../commands/rows"
+import { clearItemSelection, getSelectedItemsInOrder, isDragMode, nextOutside } from "../../commands/selection"
 import { dispatchKeyBindings, globalKeyBindings } from "../../commands/shortcuts"
 import { showTagDeletion } from "./tags"
 
@@ -9,38 +12,34 @@ const tagDeleteKeys = ["Meta", "Alt"]
 /** The page-wide shortcuts, and the arrows that turn a selection of items back into a caret. */
 export function installKeyHandlers(): void {
   window.addEventListener("keydown", event => {
+    // What is selected behind a dialog must not go by a key that is meant for the dialog.
+    if (isDialogOpen() && !ioc.maybe("switcher")?.isOpen()) return
     dispatchKeyBindings(event, globalKeyBindings)
     if (tagDeleteKeys.includes(event.key)) showTagDeletion(true)
     if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey || isDragMode()) return
     const placeCaret = caretPlaces[event.key]
     if (!placeCaret) return
-    const rows = clearItemSelection()
-    if (rows.length === 0) return
+    const items = getSelectedItemsInOrder()
+    if (items.length === 0) return
     event.preventDefault()
-    placeCaret(rows[0]!, rows.at(-1)!)
+    clearItemSelection()
+    placeCaret(items[0]!, items.at(-1)!)
   })
   window.addEventListener("keyup", event => {
     if (tagDeleteKeys.includes(event.key)) showTagDeletion(false)
   })
 }
 
-const caretPlaces: Record<string, (first: Row, last: Row) => void> = {
-  ArrowLeft: first => focusItemNameStart(first),
-  ArrowRight: (_, last) => focusItemNameEnd(lastRowInside(last)),
-  ArrowUp: first => focusItemNameStart(getPreviousProject(first)),
-  ArrowDown: (_, last) => {
-    const end = lastRowInside(last)
-    const next = getNextProject(end)
-    if (next === end) focusItemNameEnd(end)
-    else focusItemNameStart(next)
+const caretPlaces: Record<string, (first: Item, last: Item) => void> = {
+  ArrowLeft: first => focusItemNameStart(rowToEdit(first)),
+  ArrowRight: (_, last) => focusItemNameEnd(rowToEdit(last.lastVisibleLeaf)),
+  ArrowUp(first) {
+    const row = rowToEdit(first)
+    focusItemNameStart(row && getPreviousProject(row))
   },
-}
-
-function lastRowInside(row: Row): Row {
-  const next = getNextProject(row, true)
-  // Without a row after the selected one, the last one of the page lies inside it.
-  if (next !== row) return getPreviousProject(next)
-  let last = row
-  for (let below = getNextProject(last); below !== last; below = getNextProject(last)) last = below
-  return last
+  ArrowDown(_, last) {
+    const next = nextOutside(last)
+    if (next) focusItemNameStart(rowToEdit(next))
+    else focusItemNameEnd(rowToEdit(last.lastVisibleLeaf))
+  },
 }

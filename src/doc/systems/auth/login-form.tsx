@@ -14,6 +14,8 @@ interface Props {
   email?: string
   /** Whether an unknown address may open an account. */
   allowSignup?: boolean
+  /** The password is a new one. */
+  isSignup?: boolean
   onSuccess(sid: string): void
   buttonLabel?: string
   /** Names where the form is shown. */
@@ -23,7 +25,15 @@ interface Props {
 
 /** Logs in or signs up by e-mail address. */
 export function LoginForm(props: Props) {
-  const { email = "", allowSignup = true, onSuccess, buttonLabel = "Get started", beacon, style } = props
+  const {
+    email = "",
+    allowSignup = true,
+    isSignup = false,
+    onSuccess,
+    buttonLabel = "Get started",
+    beacon,
+    style,
+  } = props
   const theme = useTheme()
   const form = useLogin(email, onSuccess, allowSignup, beacon)
   const { formState } = form
@@ -73,7 +83,7 @@ export function LoginForm(props: Props) {
           type="password"
           name="password"
           placeholder="Password"
-          autoComplete="current-password"
+          autoComplete={isSignup ? "new-password" : "current-password"}
         />
       )}
       <Button
@@ -90,7 +100,7 @@ export function LoginForm(props: Props) {
           {form.formError}
         </div>
       )}
-      {formState === LoginFormState.Password && (
+      {formState === LoginFormState.Password && !isSignup && (
         <a
           className={cssClass({ color: theme.accent, cursor: "pointer", textDecoration: "none" })}
           href={ServerUrl.expand("/accounts/password_reset/")}

@@ -78,6 +78,7 @@ export function SignupLoginScreen({ startScreen = AuthStartScreen.SignupOrLogin,
             <LoginForm
               key={screen}
               onSuccess={succeed}
+              isSignup={!isLogin}
               buttonLabel={isLogin ? "Log in" : "Sign up"}
               beacon={isLogin ? "login-screen" : "signup-screen"}
             />
@@ -102,7 +103,7 @@ export function SignupLoginScreen({ startScreen = AuthStartScreen.SignupOrLogin,
         <p className={cssClass({ marginTop: 48, fontSize: SYSTEM_FONT.helpTextFontSize, color: theme.gray4 })}>
           Need help? Email us:{" "}
           <a
-            className={cssClass({ color: theme.accent })}
+            className={cssClass({ color: theme.accent, textDecoration: "none" })}
             href={`mailto:${SUPPORT_EMAIL}`}
             target="_blank"
             rel="noopener"

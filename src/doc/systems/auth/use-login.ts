@@ -10,7 +10,7 @@ export const LoginFormState = { Initial: 0, Password: 1, Code: 2 } as const
 export type LoginFormState = (typeof LoginFormState)[keyof typeof LoginFormState]
 
 /** How an address logs in: the service tells. */
-export type AuthType = "code" | "password"
+type AuthType = "code" | "password"
 
 interface Reply {
   authType?: AuthType

@@ -1,20 +1,20 @@
 import { selectNodeContents } from "../../../editor/caret"
 import { hideNotice, isCurrentNotice, NoticeType } from "../../../org/messages"
-import { getProjectReferencesFromElements, type Row } from "../../commands/rows"
+import type { Item } from "../../classes/item"
 import { blurAndClearTextSelection } from "../../commands/selection"
 import { getCopyBin } from "./bins"
 import { setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
-import { clipboardHtmlForReferences } from "./item-html"
+import { copiedChildren, renderItemListHtml } from "./item-html"
 
 /**
- * Puts the rows' items on the clipboard of the copy or cut event that is running: the engine copies what is selected
+ * Puts items on the clipboard of the copy or cut event that is running: the engine copies what is selected
  * once the event is over. `whenCopied` runs after that.
  */
-export function copyItemsToClipboard(rows: Row[], whenCopied?: () => void, keepMirrorFlag = false): void {
+export function copyItemsToClipboard(items: Item[], whenCopied?: () => void, keepMirrorFlag = false): void {
   if (!keepMirrorFlag) setClipboardHoldsMirrors(false)
   const bin = getCopyBin()
   if (!bin) return
-  bin.innerHTML = clipboardHtmlForReferences(getProjectReferencesFromElements(rows))
+  bin.innerHTML = renderItemListHtml(items, copiedChildren, true)
   bin.focus({ preventScroll: true })
   selectNodeContents(bin)
   setTimeout(() => {
@@ -26,12 +26,12 @@ export function copyItemsToClipboard(rows: Row[], whenCopied?: () => void, keepM
   })
 }
 
-/** Copies the rows' items so that the next paste makes mirrors of them. */
-export function copyMirrorLinks(rows: Row[]): void {
+/** Copies items so that the next paste makes mirrors of them. */
+export function copyMirrorLinks(items: Item[]): void {
   // The page's own listener would copy the selected rows for an ordinary paste.
   const fillClipboard = (event: ClipboardEvent) => {
     event.stopImmediatePropagation()
-    copyItemsToClipboard(rows, undefined, true)
+    copyItemsToClipboard(items, undefined, true)
   }
   window.addEventListener("copy", fillClipboard, { capture: true, once: true })
   // The engine refuses to copy while nothing is selected.
@@ -49,13 +49,13 @@ export function copyMirrorLinks(rows: Row[]): void {
 }
 
 /** Text is being copied out of a name or note. */
-export function handleContentCopy(_event?: ClipboardEvent, _content?: Element): void {
+export function handleContentCopy(): void {
   setClipboardIsCut(false)
   setClipboardHoldsMirrors(false)
   hideMirrorNotice()
 }
 
-export function handleContentCut(_event?: ClipboardEvent, _content?: Element): void {
+export function handleContentCut(): void {
   setClipboardHoldsMirrors(false)
 }
 

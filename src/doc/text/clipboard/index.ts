@@ -11,5 +11,5 @@ export { pasteIntoContent } from "./paste-into-content"
 
 pageActions.bind({
   setClipboardIsCut,
-  copyItemsToClipboard: (rows, _event, whenCopied) => copyItemsToClipboard(rows, whenCopied),
+  copyItemsToClipboard: (items, _event, whenCopied) => copyItemsToClipboard(items, whenCopied),
 })

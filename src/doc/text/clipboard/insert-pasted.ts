@@ -13,15 +13,7 @@ import { saveContent, setContentText } from "../../commands/content"
 import { MirrorUrlParser } from "../../commands/identifiers/mirror-link"
 import { extractUrlAndMirrorItem } from "../../commands/items"
 import { addSharedSubtreeToProject } from "../../commands/page"
-import {
-  type ContentElement,
-  getProject,
-  getProjectReferenceFromElement,
-  isNavigable,
-  ROW_SELECTOR,
-  type Row,
-  rowOf,
-} from "../../commands/rows"
+import { type ContentElement, getProject, getProjectReferenceFromElement, rowToEdit } from "../../commands/rows"
 import { MAX_PASTE_ITEMS } from "../../editing/size-limits"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 import { AttributeType } from "../attribute-registry"
@@ -48,8 +40,12 @@ function insertInline(content: ContentElement, markup: string): void {
   const { start, before, after } = splitAtCaret(content)
   const pasted = withLinks(markup)
   const combined = before.concatenate(pasted).concatenate(after)
-  const mirrors = new MirrorUrlParser(combined).getUrlToMirror() !== undefined
-  if (mirrors && extractUrlAndMirrorItem(content, combined) !== false) return
+  const mirrorLink = new MirrorUrlParser(combined)
+  if (mirrorLink.getUrlToMirror() && extractUrlAndMirrorItem(content, combined) !== false) {
+    // The mirror stands for the link alone, not for words that came with it.
+    if (!mirrorLink.isUrlToMirror() && !new MirrorUrlParser(pasted).isUrlToMirror()) show(content, combined)
+    return
+  }
   show(content, combined)
   embedSharedList(content, combined)
   if (content.isConnected)
@@ -91,7 +87,7 @@ function insertAsItems(content: ContentElement, pasted: PasteEntries): void {
   void shell.rerenderApp()
 
   const last = created.at(-1)
-  const lastRow = last && deepestRow(last)
+  const lastRow = last && rowToEdit(last.lastVisibleLeaf)
   if (!lastRow) setCaretInContent(content, -1)
   else if (endsInRest) focusItemNameStart(lastRow)
   else focusItemNameEnd(lastRow)
@@ -123,12 +119,6 @@ function create(parent: Item, priority: number, entries: PasteEntries): Item[] {
       if (made.children.length) made.isExpanded = true
     })
   return created
-}
-
-/** The last row that the caret can reach in the item's row. */
-function deepestRow(item: Item): Row | null {
-  const row = rowOf(item)
-  return row && ([...row.querySelectorAll<Row>(ROW_SELECTOR)].findLast(isNavigable) ?? row)
 }
 
 function splitAtCaret(content: ContentElement): CaretOffsets & { before: ContentText; after: ContentText } {

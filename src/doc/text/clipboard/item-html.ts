@@ -1,6 +1,4 @@
 import type { Item } from "../../classes/item"
-import { shouldShowCompletedProjects } from "../../classes/item-visibility"
-import type { Reference } from "../../classes/reference"
 import type { ContentText } from "../content-text"
 
 type ChildrenOf = (item: Item) => Item[]
@@ -17,16 +15,9 @@ export function renderItemHtml(item: Item, childrenOf: ChildrenOf, withIdentifie
   return write([{ items: childrenOf(item), withIdentifiers: false }, ownHtml(item, withIdentifiers)], childrenOf)
 }
 
-export function clipboardHtmlForReferences(references: Reference[]): string {
-  const items = references.flatMap(reference => reference.getItem() ?? [])
-  return renderItemListHtml(items, copiedChildren, true)
-}
-
-/** What the page shows of an item's children. */
+/** What is open below an item. A long page hasn't drawn all of it. */
 export function copiedChildren(item: Item): Item[] {
-  if (!item.areChildrenVisible) return []
-  const showCompleted = shouldShowCompletedProjects()
-  return item.children.filter(child => child.inDom && (showCompleted || !child.isCompleted))
+  return item.isVisuallyExpanded || item.isCurrentItem ? item.potentiallyVisibleChildren : []
 }
 
 type Piece = string | { items: Item[]; withIdentifiers: boolean }

@@ -2,14 +2,14 @@ import { type CaretOffsets, focusItemNameEnd } from "../../../editor/caret"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { deleteProjects, projectIsEmpty } from "../../commands/items"
-import { getProject, getProjectReferenceFromElement, type Row, rowOf } from "../../commands/rows"
+import { getProject, getProjectReferenceFromElement, type Row, rowToEdit } from "../../commands/rows"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 
 interface Place {
   parent: Item
   priority: number
-  /** The pasted items take the place of the empty item that the caret is in. */
-  replacesItem: boolean
+  /** The empty item that the caret is in: the pasted items take its place. */
+  replaced?: Item
 }
 
 /** Pastes items of this outline at the item whose name has the caret. */
@@ -17,15 +17,15 @@ export function pasteCopiedItems(content: Element, references: Reference[], care
   const row = getProject(content)
   const place = row && findPlace(row, caret)
   if (!place) return
-  const { parent, priority, replacesItem } = place
+  const { parent, priority, replaced } = place
   runInOperationBatchSynchronously(() => {
     const before = parent.children.length
     if (!parent.pasteUnder(references, priority)) return
     const count = parent.children.length - before
     if (count < 1) return
     const last = parent.children[priority + count - 1]
-    if (replacesItem) deleteProjects([row], { inOpenBatch: true })
-    const lastRow = last && rowOf(last)
+    if (replaced) deleteProjects([replaced], { inOpenBatch: true })
+    const lastRow = last && rowToEdit(last)
     if (lastRow) focusItemNameEnd(lastRow)
   })
 }
@@ -42,9 +42,8 @@ function findPlace(row: Row, caret: CaretOffsets): Place | undefined {
   const isAtStart = caret.start === 0 && caret.end === 0
   const isOpen = isZoomed || row.classList.contains("open")
   const takesChildren = !reference.childrenAreInReadOnlyTree() && !shown.childrenAreInReadOnlyTree()
-  if (isOpen && takesChildren && !isEmpty && (isZoomed || !isAtStart))
-    return { parent: item, priority: 0, replacesItem: false }
+  if (isOpen && takesChildren && !isEmpty && (isZoomed || !isAtStart)) return { parent: item, priority: 0 }
   if (isZoomed || !item.parent) return undefined
   const isBefore = isEmpty || isAtStart
-  return { parent: item.parent, priority: item.priority + (isBefore ? 0 : 1), replacesItem: isEmpty }
+  return { parent: item.parent, priority: item.priority + (isBefore ? 0 : 1), ...(isEmpty && { replaced: item }) }
 }

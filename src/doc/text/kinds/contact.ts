@@ -12,7 +12,8 @@ type Finder = (text: string) => { start: number; end: number; data: string }[]
 function contactKind(scheme: string, find: Finder) {
   return class extends Attribute {
     override locateAttribute(string: AttrString) {
-      for (const { start, end, data } of find(string.text)) markFound(string, this.value, start, end, data)
+      const found = find(string.text).map(({ start, end, data }) => ({ start, end, value: data }))
+      markFound(string, this.value, found)
     }
 
     override matches(id: number) {

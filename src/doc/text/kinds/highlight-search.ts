@@ -1,6 +1,7 @@
 import { hooks } from "../../../metal/registries"
 import { search } from "../../../org/ports/search"
 import { AttributeType } from "../attribute-registry"
+import { breakpointsOf } from "../breakpoints"
 
 /** Marks what the running search matches while a text is drawn; the string is as before afterwards. */
 export function highlightSearch(): void {
@@ -10,7 +11,10 @@ export function highlightSearch(): void {
     if (!ranges?.length) return next(value)
 
     const { breakpoints } = string
-    for (const { start, end } of ranges) string.setAttribute(start, end, AttributeType.SearchMatch)
+    const matches = ranges.map(
+      ({ start, end }) => ({ start, end, attribute: AttributeType.SearchMatch, value: true }) as const,
+    )
+    string.breakpoints = breakpointsOf([...string.getAttributeSpans(), ...matches])
     try {
       return next(value)
     } finally {

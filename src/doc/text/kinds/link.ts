@@ -17,9 +17,8 @@ export class Link extends Attribute {
   override readonly customizedLocation = true
 
   override locateAttribute(string: AttrString) {
-    const replaceable = [AttributeType.Tag, AttributeType.PhoneNumber]
-    for (const { start, end, data } of findUrls(string.text))
-      markFound(string, this.value, start, end, data, replaceable)
+    const found = findUrls(string.text).map(({ start, end, data }) => ({ start, end, value: data }))
+    markFound(string, this.value, found, [AttributeType.Tag, AttributeType.PhoneNumber])
   }
 
   override matches(id: number) {

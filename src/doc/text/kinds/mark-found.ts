@@ -1,23 +1,48 @@
 import type { AttrString } from "../attr-string"
 import { type AttributeValue, foundTypes, isAtomic } from "../attribute-registry"
+import { breakpointsOf } from "../breakpoints"
+import type { OffsetRange } from "../span-set"
+
+export interface FoundObject extends OffsetRange {
+  value: AttributeValue
+}
 
 /**
- * Marks an object found in plain text, unless it meets one that the user made: setting an atomic attribute removes its
- * atomic neighbours, so a tag written right before a date would cost the date.
+ * Marks the objects found in plain text, in their order, unless they meet one that the user made: an atomic attribute
+ * takes the place of its atomic neighbours, so a tag written right before a date would cost the date.
+ *
+ * All at once: long notes hold thousands of tags and addresses, and are read again with every letter.
  */
 export function markFound(
   string: AttrString,
   id: number,
-  start: number,
-  end: number,
-  value: AttributeValue,
-  replaceable = foundTypes(),
+  found: readonly FoundObject[],
+  replaceable: readonly number[] = foundTypes(),
 ): void {
-  const meetsStored = string
-    .getAttributeSpans()
-    .some(
-      span =>
-        isAtomic(span.attribute) && !replaceable.includes(span.attribute) && span.start <= end && start <= span.end,
-    )
-  if (!meetsStored) string.setAttribute(start, end, id, value)
+  if (!found.length) return
+  const spans = string.getAttributeSpans()
+  const objects = spans.filter(span => isAtomic(span.attribute))
+  const marked = apartFrom(
+    found,
+    objects.filter(span => !replaceable.includes(span.attribute)),
+  )
+  if (!marked.length) return
+  string.breakpoints = breakpointsOf([
+    ...spans.filter(span => !isAtomic(span.attribute)),
+    ...apartFrom(objects, marked),
+    ...marked.map(({ start, end, value }) => ({ start, end, value, attribute: id })),
+  ])
+}
+
+/** Those of the ranges, which stand in the order of their ends, that neither overlap nor touch any of the others. */
+function apartFrom<R extends OffsetRange>(ranges: readonly R[], others: readonly OffsetRange[]): R[] {
+  const byStart = others.toSorted((a, b) => a.start - b.start)
+  let next = 0
+  let reach = -1
+  return ranges.filter(({ start, end }) => {
+    for (let other = byStart[next]; other && other.start <= end; other = byStart[++next]) {
+      reach = Math.max(reach, other.end)
+    }
+    return reach < start
+  })
 }

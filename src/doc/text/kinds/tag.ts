@@ -12,8 +12,12 @@ export interface TagValue {
 /** A "#" or "@" word. It has no markup: it is found again whenever the text is read. */
 export class Tag extends Attribute {
   override locateAttribute(string: AttrString) {
-    for (const { index, tag } of findTags(string.text))
-      markFound(string, this.value, index, index + tag.length, { tag })
+    const found = findTags(string.text).map(({ index, tag }) => ({
+      start: index,
+      end: index + tag.length,
+      value: { tag },
+    }))
+    markFound(string, this.value, found)
   }
 
   override matches(id: number) {

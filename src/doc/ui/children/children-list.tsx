@@ -1,5 +1,6 @@
 import { type ReactNode, type Ref, useContext, useRef } from "react"
 import { hooks, ioc, uiDecorators } from "../../../metal/registries"
+import { drawPieces } from "../../../org/errors/draw-pieces"
 import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { pageGlobals } from "../../../org/platform/page-globals"
@@ -44,7 +45,7 @@ function PlainList(props: ChildrenListProps & { budget: number }) {
   const Layout = useContext(LayoutContext)
   const theme = useTheme()
   const font = useFont()
-  const after = uiDecorators("item:children:after", ({ pieces }) => pieces.map(piece => piece()), { item, pieces: [] })
+  const after = uiDecorators("item:children:after", drawPieces, { item, pieces: [] })
   if (!expanded) {
     return (
       <>

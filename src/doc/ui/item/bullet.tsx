@@ -1,22 +1,23 @@
 import { memo } from "react"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useFont } from "../../../org/kit/style/font-context"
-import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
 import type { Item } from "../../classes/item"
 import { clickBullet, pressBullet } from "./bullet-press"
+import { firstLineMiddle } from "./first-line-middle"
+import { perLook } from "./per-look"
+import { highlightRow } from "./row-classes"
 
-export const BULLET_SIZE = 18
+const BULLET_SIZE = 18
 
 interface Props {
   item: Item
   version: number
   /** The item hides children. */
   showHalo: boolean
-  keeps: boolean
 }
 
 const dot = (
@@ -31,14 +32,13 @@ const diamond = (
 )
 
 /** The handle of an item: a click zooms into it, a press that moves drags it. */
-export const Bullet = memo(function ItemBullet({ item, showHalo, keeps }: Props) {
+export const Bullet = memo(function ItemBullet({ item, showHalo }: Props) {
   const theme = useTheme()
   const isMirror = item.isMirror()
   const marks = [
     bulletClass(theme, useFont()),
     isMirror && "diamond",
-    (showHalo || keeps) && "keep-bullet",
-    showHalo && haloClass(theme),
+    showHalo && "keep-bullet",
     (item.sharedInfo || item.isEmbedded()) && sharedClass(theme),
     item.isBacklinkRoot && invisible,
   ]
@@ -51,17 +51,20 @@ export const Bullet = memo(function ItemBullet({ item, showHalo, keeps }: Props)
       aria-label="Zoom in"
       onMouseDown={pressBullet}
       onClick={clickBullet}
+      onTouchStart={highlightRow(true)}
+      onTouchEnd={highlightRow(false)}
+      onTouchCancel={highlightRow(false)}
     >
       {isMirror ? diamond : dot}
     </a>
   )
 })
 
-const bulletClass = (theme: Theme, font: FontMetrics) =>
+const bulletClass = perLook((theme, font) =>
   cssClass({
     position: "absolute",
     left: NAME_LEFT_OVERHANG + 1,
-    top: Math.round(font.descendantPaddingTop + font.defaultLineHeight / 2 - BULLET_SIZE / 2),
+    top: firstLineMiddle(font) - BULLET_SIZE / 2,
     width: BULLET_SIZE,
     height: BULLET_SIZE,
     borderRadius: "50%",
@@ -70,14 +73,15 @@ const bulletClass = (theme: Theme, font: FontMetrics) =>
     userSelect: "none",
     WebkitUserDrag: "none",
     svg: { display: "block" },
-    "&:hover, &.dragging, .project.highlighted > .name > &": { backgroundColor: theme.bulletHaloHovered },
+    "&.keep-bullet": { backgroundColor: theme.bulletHalo },
+    "&.bullet:hover, &.bullet.dragging, .project.highlighted > .name > &": { backgroundColor: theme.bulletHaloHovered },
     ".project.shared > .name > &:hover, .project.addedShared > .name > &:hover": {
       backgroundColor: theme.bulletHaloShared,
     },
     ".project.addedToSelection &": { cursor: "grab" },
-    "&.noHalo": { backgroundColor: "transparent" },
-  })
+    "&.bullet.noHalo": { backgroundColor: "transparent" },
+  }),
+)
 
-const haloClass = (theme: Theme) => cssClass({ "&.bullet": { backgroundColor: theme.bulletHalo } })
 const sharedClass = (theme: Theme) => cssClass({ "&.bullet": { backgroundColor: theme.bulletHaloShared } })
 const invisible = cssClass({ "&.bullet": { opacity: 0, backgroundColor: "transparent" } })

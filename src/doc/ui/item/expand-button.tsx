@@ -1,12 +1,12 @@
 import { memo } from "react"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useFont } from "../../../org/kit/style/font-context"
-import type { FontMetrics } from "../../../org/kit/style/font-metrics"
-import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
 import { clickExpandButton } from "../../commands/expansion"
 import { getProject } from "../../commands/rows"
+import { firstLineMiddle } from "./first-line-middle"
+import { perLook } from "./per-look"
 
 const SIZE = 20
 
@@ -32,27 +32,27 @@ export const expandArrowIcon = (
   </svg>
 )
 
-function arrowClass(theme: Theme, font: FontMetrics, alwaysShow: boolean) {
-  return cssClass({
+const arrowClass = perLook((theme, font) =>
+  cssClass({
     position: "absolute",
     left: NAME_LEFT_OVERHANG - 22,
-    top: font.descendantPaddingTop + font.defaultLineHeight / 2 - SIZE / 2,
+    top: firstLineMiddle(font) - SIZE / 2,
     width: SIZE,
     height: SIZE,
     display: "flex",
     alignItems: "center",
     justifyContent: "center",
-    color: alwaysShow ? theme.expandButtonColorLight : "transparent",
+    color: "transparent",
+    "&.alwaysShown": { color: theme.expandButtonColorLight },
     cursor: "default",
     userSelect: "none",
-    "&:hover": { color: theme.expandButtonColor },
     "@media print": { display: "none" },
-  })
-}
+  }),
+)
 
 export const ExpandButton = memo(function ExpandArrow(props: { alwaysShow: boolean; hasChildrenToShow: boolean }) {
   const { alwaysShow, hasChildrenToShow } = props
-  const className = `expand ${arrowClass(useTheme(), useFont(), alwaysShow)}`
+  const className = `expand ${arrowClass(useTheme(), useFont())}${alwaysShow ? " alwaysShown" : ""}`
   if (!hasChildrenToShow) return <span className={className} />
   return (
     // Ctrl+Space folds from inside the text

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef } from "react"
 import { appConfig, uiDecorators } from "../../../metal/registries"
 import type { Item } from "../../classes/item"
 import { getProject } from "../../commands/rows"
+import { highlightRow } from "./row-classes"
 
 /** The buttons that features show beside a name under the pointer, in the configured order. */
 export function HoverButtons({ item }: { item: Item }) {
@@ -24,9 +25,8 @@ function Strip({ children }: { children: React.ReactElement[] }) {
     row?.classList.add("has-name-hover-buttons")
     return () => row?.classList.remove("has-name-hover-buttons")
   })
-  const highlight = (on: boolean) => () => getProject(strip.current)?.classList.toggle("highlighted", on)
   return (
-    <div ref={strip} className="nameHoverButtons" onMouseEnter={highlight(true)} onMouseLeave={highlight(false)}>
+    <div ref={strip} className="nameHoverButtons" onMouseEnter={highlightRow(true)} onMouseLeave={highlightRow(false)}>
       {children}
     </div>
   )

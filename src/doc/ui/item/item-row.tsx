@@ -1,5 +1,6 @@
-import { memo, type ReactNode, type Ref, useLayoutEffect, useRef, useState } from "react"
+import { memo, type Ref, useLayoutEffect, useRef, useState } from "react"
 import { hooks, reactor, uiDecorators } from "../../../metal/registries"
+import { drawPieces } from "../../../org/errors/draw-pieces"
 import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { pageGlobals } from "../../../org/platform/page-globals"
@@ -21,7 +22,6 @@ import type { NameComponent } from "./row-hooks"
 import { rowPartClasses } from "./row-styles"
 
 const nameContentText = (item: Item) => item.nameContentText
-const draw = (piece: () => ReactNode) => piece()
 
 /**
  * One item on the page. The row is also how the rest of the system finds the item: by its attributes, its classes and
@@ -61,11 +61,7 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
   const hasChildrenToShow = hasVisibleChildren(item)
   const isOpen = isRoot || item.isVisuallyExpanded
   const marks = appState.searchQuery ? search.getAdditionalClasses(item) : undefined
-  const className = rowClasses(
-    props,
-    { isOpen, hasChildrenToShow, noteFocused, highlighted: false },
-    styleClass(styles, "item", context),
-  )
+  const className = rowClasses(props, { hasChildrenToShow, noteFocused }, styleClass(styles, "item", context))
   const treeId = item.projectTree?.isMainProjectTree === false ? item.projectTree.treeId : undefined
   const editable = !pageGlobals.READ_ONLY_MAIN_TREE
   const parts = rowPartClasses(theme, font)
@@ -87,7 +83,7 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
       onScroll={props.onScroll}
     >
       {props.renderBeforeName}
-      {uiDecorators("item:name:before", ({ pieces }) => pieces.map(draw), { item, pieces: [] })}
+      {uiDecorators("item:name:before", drawPieces, { item, pieces: [] })}
       <div
         className={[
           "name",
@@ -106,7 +102,6 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
             item={item}
             version={version}
             showHalo={hasChildrenToShow && (!item.isVisuallyExpanded || item.isHalfExpanded)}
-            keeps={hasChildrenToShow && !isOpen}
           />
         )}
         {prefix(item)}
@@ -128,7 +123,7 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
           }}
         />
         <HoverButtons item={item} />
-        {uiDecorators("item:name:after", ({ pieces }) => pieces.map(draw), { item, pieces: [], containerRef: element })}
+        {uiDecorators("item:name:after", drawPieces, { item, pieces: [], containerRef: element })}
         {reactor.fire("ItemRender", "self", { item, slots: { after: [] } }).slots.after}
         {!isRoot && (
           <ExpandButton
@@ -146,7 +141,13 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
           version={version}
           editable={editable}
           search={appState.searchQuery}
-          className={`${isMainContainer ? parts.titleNote : parts.note} ${marks?.note ?? ""}`}
+          className={[
+            isMainContainer ? parts.titleNote : parts.note,
+            styleClass(styles, "noteContainer", context),
+            marks?.note,
+          ]
+            .filter(Boolean)
+            .join(" ")}
           onFocus={() => {
             setNoteFocused(true)
             focused()
@@ -160,7 +161,7 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
       {isPrivateMirror(item) && <PrivateMirrorNotice item={item} version={version} />}
       {props.children}
       {isOpen && Boolean(item.archived_count) && (
-        <div>Note: {item.archived_count} nodes not loaded to improve performance</div>
+        <div className={parts.notLoaded}>Note: {item.archived_count} nodes not loaded to improve performance</div>
       )}
     </div>
   )

@@ -2,6 +2,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import type { Theme } from "../../../org/kit/style/theme"
+import { perLook } from "./per-look"
 
 export interface StyleContext {
   theme: Theme
@@ -24,34 +25,36 @@ export interface ItemStyles {
   noteContainer: StyleFunction
 }
 
-export type ItemStylePart = keyof ItemStyles
-
-const parts: ItemStylePart[] = ["children", "item", "nameContainer", "nameContent", "noteContainer"]
 const none = () => ({})
+const noStyles: ItemStyles = { children: none, item: none, nameContainer: none, nameContent: none, noteContainer: none }
 
-export function withDefaultStyles(styles: Partial<ItemStyles>): ItemStyles {
-  return Object.fromEntries(parts.map(part => [part, styles[part] ?? none])) as unknown as ItemStyles
-}
+export const withDefaultStyles = (styles: Partial<ItemStyles>): ItemStyles => ({ ...noStyles, ...styles })
 
 /** Several layers as one. Later ones win, key by key. */
 export function combineStyles(...layers: (Partial<ItemStyles> | undefined)[]): ItemStyles {
-  return Object.fromEntries(
-    parts.map(part => [
-      part,
-      (context: StyleContext) => Object.assign({}, ...layers.map(layer => layer?.[part]?.(context))),
-    ]),
-  ) as unknown as ItemStyles
+  const combine =
+    (part: keyof ItemStyles): StyleFunction =>
+    context =>
+      Object.assign({}, ...layers.map(layer => layer?.[part]?.(context)))
+  return {
+    children: combine("children"),
+    item: combine("item"),
+    nameContainer: combine("nameContainer"),
+    nameContent: combine("nameContent"),
+    noteContainer: combine("noteContainer"),
+  }
 }
 
 // Layers tell the first two levels apart, so deeper rows share their classes.
 const DEEPEST = 3
-const cache = new WeakMap<ItemStyles, WeakMap<Theme, WeakMap<FontMetrics, Map<string, string>>>>()
+const newClasses = () => perLook(() => new Map<string, string>())
+const classesByStyles = new WeakMap<ItemStyles, ReturnType<typeof newClasses>>()
 
 /** The class of one part of a row, made once for each look and level. */
-export function styleClass(styles: ItemStyles, part: ItemStylePart, context: StyleContext): string {
-  const byTheme = getOrMake(cache, styles, () => new WeakMap<Theme, WeakMap<FontMetrics, Map<string, string>>>())
-  const byFont = getOrMake(byTheme, context.theme, () => new WeakMap<FontMetrics, Map<string, string>>())
-  const classes = getOrMake(byFont, context.font, () => new Map<string, string>())
+export function styleClass(styles: ItemStyles, part: keyof ItemStyles, context: StyleContext): string {
+  let byLook = classesByStyles.get(styles)
+  if (!byLook) classesByStyles.set(styles, (byLook = newClasses()))
+  const classes = byLook(context.theme, context.font)
   const zoomDepth = Math.min(context.zoomDepth, DEEPEST)
   const contextDepth = Math.min(context.contextDepth, DEEPEST)
   const key = `${part}/${zoomDepth}/${contextDepth}/${context.itemType}`
@@ -61,10 +64,4 @@ export function styleClass(styles: ItemStyles, part: ItemStylePart, context: Sty
     classes.set(key, name)
   }
   return name
-}
-
-function getOrMake<K extends object, V>(map: WeakMap<K, V>, key: K, make: () => V): V {
-  let value = map.get(key)
-  if (value === undefined) map.set(key, (value = make()))
-  return value
 }

@@ -8,7 +8,6 @@ export interface RowAppState {
   searchQuery: string
   showCompleted: boolean
   settings: UserSettings
-  searchDisplayOptions?: unknown
   print: boolean
 }
 

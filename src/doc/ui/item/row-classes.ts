@@ -1,12 +1,11 @@
 import { hooks, ioc } from "../../../metal/registries"
+import { getProject } from "../../commands/rows"
 import { isSelected } from "../../commands/selection"
 import type { ItemRowProps } from "./layout-props"
 
-export interface RowState {
-  isOpen: boolean
+interface RowState {
   hasChildrenToShow: boolean
   noteFocused: boolean
-  highlighted: boolean
 }
 
 /** The classes of a row: the rest of the system reads an item's visible state from them. */
@@ -30,7 +29,6 @@ export function rowClasses(props: ItemRowProps, state: RowState, styleClass: str
   add("selected", isMainContainer)
   add("root", isRoot)
   add("mainTreeRoot", isMainTreeRoot(props))
-  add("highlighted", state.highlighted)
   add("addedToSelection", isSelected(item))
   add(typeClassName ?? "", typeClassName)
   add(`gid-${item.gid}`, item.gid && item.gid !== "guideContent")
@@ -41,4 +39,9 @@ export function rowClasses(props: ItemRowProps, state: RowState, styleClass: str
 /** The root of the user's own outline has no name to show. */
 export function isMainTreeRoot({ item }: Pick<ItemRowProps, "item">): boolean {
   return item.isMainDocumentRoot && !item.projectTree?.isShared()
+}
+
+/** Shows which row a control belongs to while it is held or pointed at. */
+export const highlightRow = (on: boolean) => (event: { currentTarget: Element }) => {
+  getProject(event.currentTarget)?.classList.toggle("highlighted", on)
 }

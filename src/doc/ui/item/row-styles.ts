@@ -3,26 +3,18 @@ import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import type { Theme } from "../../../org/kit/style/theme"
 import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
+import { perLook } from "./per-look"
 
 /** Where a name's text begins, right of the row's edge: the bullet stands before it. */
-export const NAME_INDENT = 24
+const NAME_INDENT = 24
 /** How far a title's own box reaches left of its text. */
 const TITLE_OVERHANG = 100
-const PARTS = 3
+const BELOW_NOTE = 3
 
-type Classes = { name: string; title: string; nameless: string; note: string; titleNote: string }
-const cache = new WeakMap<Theme, WeakMap<FontMetrics, Classes>>()
+/** The classes of names and notes. */
+export const rowPartClasses = perLook(makeClasses)
 
-/** The classes of names and notes, made once for each look. */
-export function rowPartClasses(theme: Theme, font: FontMetrics): Classes {
-  let byFont = cache.get(theme)
-  if (!byFont) cache.set(theme, (byFont = new WeakMap()))
-  let classes = byFont.get(font)
-  if (!classes) byFont.set(font, (classes = makeClasses(theme, font)))
-  return classes
-}
-
-function makeClasses(theme: Theme, font: FontMetrics): Classes {
+function makeClasses(theme: Theme, font: FontMetrics) {
   const line = `${font.defaultLineHeight}px`
   const shared = {
     position: "relative",
@@ -38,6 +30,7 @@ function makeClasses(theme: Theme, font: FontMetrics): Classes {
       filter: "grayscale(1)",
       textDecoration: "line-through",
     },
+    ".project.done > & > .content .contentTag, .project.done > & > .content a": { color: "inherit" },
     ".project.references > & > .content": { color: theme.gray3 },
   } as const
   const clamped = {
@@ -86,13 +79,20 @@ function makeClasses(theme: Theme, font: FontMetrics): Classes {
       },
       "> .content::selection": { background: "transparent" },
     }),
-    note: cssClass({ ...note, marginLeft: NAME_INDENT, paddingBottom: PARTS }),
+    note: cssClass({ ...note, marginLeft: NAME_INDENT, paddingBottom: BELOW_NOTE }),
     titleNote: cssClass({
       ...note,
       marginLeft: -TITLE_OVERHANG,
       paddingLeft: TITLE_OVERHANG,
       marginBottom: 12,
       "> .content": { ...full, fontSize: 14, lineHeight: "20px" },
+    }),
+    notLoaded: cssClass({
+      marginLeft: NAME_INDENT,
+      padding: "4px 0",
+      color: theme.noteColor,
+      fontSize: font.descendantNoteFontSize,
+      lineHeight: "17px",
     }),
   }
 }
@@ -102,8 +102,21 @@ export function putRowStyles(theme: Theme): void {
   putGlobalStyle(".project > .name:hover", {
     "> .bullet, > .itemMenu": { opacity: 1 },
     "> .expand": { opacity: 1, color: theme.arrowColor },
+    "> .expand:hover": { color: theme.expandButtonColor },
   })
   putGlobalStyle(".project.mainTreeRoot > .name", { "> .bullet, > .expand, > .itemMenu": { visibility: "hidden" } })
+  putGlobalStyle(".show-controls-on-hover > .name", {
+    "> .bullet, > .expand, > .itemMenu": { transition: "opacity .2s", opacity: 0 },
+  })
+  putGlobalStyle(".with-big-bullet > .name > .bullet", {
+    zIndex: 1,
+    backgroundColor: "transparent",
+    color: theme.gray4,
+    svg: { position: "absolute" },
+    "&::before": { content: "''", position: "absolute", inset: -9, zIndex: -1, borderRadius: 18 },
+    "&:hover::before": { backgroundColor: theme.gray7 },
+    "&::after": { content: "''", position: "absolute", inset: 0, borderRadius: 1000, border: "1px solid currentColor" },
+  })
   putGlobalStyle(".page.zooming", {
     ".addChildButton": { display: "none" },
     ".children": { borderColor: "transparent" },

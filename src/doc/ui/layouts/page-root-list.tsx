@@ -9,18 +9,19 @@ import { isNavigable, type Row } from "../../commands/rows"
 import { itemSelection } from "../../commands/selection"
 import type { LayoutProps } from "../item/layout-props"
 import { ListEndSpacer } from "../item/list-end-spacer"
-import { rowLineHeight, useVisibleItemWindow } from "../window"
+import { rowLineHeight, useSkippedRows, useVisibleItemWindow } from "../window"
 import { BulletItem } from "./bullet-item"
 
 /** The zoomed item with everything below it that is open. The window scrolls it. */
 export const PageRootList = observer(function RootList(props: LayoutProps) {
   const row = useRef<HTMLDivElement>(null)
-  const [budgets, leftOut] = useVisibleItemWindow(
+  const [budgets, leftOut, drawnRows] = useVisibleItemWindow(
     props.item,
     undefined,
     window.innerHeight / rowLineHeight(useFont()),
     itemSelection.entries.length > 0,
   )
+  useSkippedRows(row, drawnRows)
   return (
     <>
       <BulletItem {...props} isRoot maxToRenderByParent={budgets} containerRef={row} />

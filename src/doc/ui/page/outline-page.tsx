@@ -91,7 +91,7 @@ function ZoomedItemPage({ item }: { item: Item }) {
 
 const rootContext = { itemType: "bullet", depth: 0 } as const
 const noBudgets = {}
-const drawExtra = (Extra: FunctionComponent, index: number) => <Extra key={Extra.displayName ?? Extra.name ?? index} />
+const drawExtra = (Extra: FunctionComponent, index: number) => <Extra key={index} />
 
 /** The same record as long as none of its fields changes, so that other changes of the state reach no row. */
 function useRowAppState(): RowAppState {

@@ -25,6 +25,6 @@ export function pageClass(theme: Theme, { isFullWidth, isSearching }: { isFullWi
     boxShadow: theme.pageBoxShadow,
     userSelect: "none",
     WebkitUserSelect: "none",
-    "@media print": { display: "block", boxShadow: "none" },
+    "@media print": { display: "block", minHeight: 0, margin: "0 auto", padding: 0, boxShadow: "none" },
   })
 }

@@ -10,8 +10,7 @@ export function useQuantisedScroll(source: RefObject<HTMLElement | null> | undef
     const element = source?.current
     const target = element ?? window
     const read = () => {
-      const scrolled =
-        axis === "y" ? (element ? element.scrollTop : window.scrollY) : (element?.scrollLeft ?? window.scrollX)
+      const scrolled = axis === "x" ? (element?.scrollLeft ?? 0) : (element?.scrollTop ?? window.scrollY)
       const next = Math.max(0, Math.ceil(scrolled / STEP) * STEP)
       // At once: the rows must stand before the scrolled page is painted.
       if (next !== offset) flushSync(() => setOffset(next))

@@ -27,7 +27,7 @@ export function DialogBox(props: PropsWithChildren<Props>) {
   const theme = useTheme()
   const { mobileLayout } = platformFlags
   const box = useDialogFocus(open, ref)
-  const filled = { maxHeight: important("100vh"), height: important("100vh"), marginTop: important(0) }
+  const filled = { maxHeight: important("100dvh"), height: important("100dvh"), marginTop: important(0) }
   const look = {
     position: "relative",
     boxSizing: "border-box",

@@ -1,6 +1,13 @@
-import { type KeyboardEvent, type Ref, useEffect, useRef } from "react"
+import { type ClipboardEvent, type KeyboardEvent, type Ref, useEffect, useLayoutEffect, useRef } from "react"
+import { tabStops } from "./tab-stops"
 
-const focusable = 'a[href], button, input, select, textarea, [tabindex]:not([tabindex="-1"]), [contenteditable="true"]'
+let openDialogs = 0
+
+/** A dialog covers the page: keys that change what lies behind must not act. */
+export const isDialogOpen = () => openDialogs > 0
+
+/** The page's own handlers would put the items that are selected behind the dialog into the clipboard. */
+const keepInside = (event: ClipboardEvent) => event.stopPropagation()
 
 /**
  * Keeps the keyboard in an open dialog: the focus goes in when it opens, Tab goes round inside, and the place that had
@@ -8,6 +15,12 @@ const focusable = 'a[href], button, input, select, textarea, [tabindex]:not([tab
  */
 export function useDialogFocus(open: boolean, ref?: Ref<HTMLDivElement>) {
   const box = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    if (!open) return
+    openDialogs++
+    return () => void openDialogs--
+  }, [open])
 
   // Not in a layout effect: React gives the focus back to where it was before each change of the page.
   useEffect(() => {
@@ -45,11 +58,12 @@ export function useDialogFocus(open: boolean, ref?: Ref<HTMLDivElement>) {
       if (typeof ref === "function") return ref(element)
       if (ref) ref.current = element
     },
+    onCopy: keepInside,
+    onCut: keepInside,
+    onPaste: keepInside,
     onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
       if (event.key !== "Tab" || event.defaultPrevented) return
-      const controls = [...event.currentTarget.querySelectorAll<HTMLElement>(focusable)].filter(
-        control => control.tabIndex >= 0 && !control.matches(":disabled") && control.getClientRects().length > 0,
-      )
+      const controls = tabStops(event.currentTarget)
       const first = controls[0]
       const last = controls.at(-1)
       const active = document.activeElement

@@ -10,8 +10,10 @@ import {
   useRef,
   useState,
 } from "react"
+import { ErrorBoundary } from "../../errors/error-boundary"
 import { InsideControl } from "../controls/inside-control"
 import { FlyoutAlign, type FlyoutPlacement } from "../layers/flyout"
+import { tabStops } from "../layers/tab-stops"
 import { FloatingBox, type Placement } from "../primitives/floating-box"
 import { ShowHideTransition } from "../primitives/show-hide-transition"
 import { cssClass, important } from "../style/css-class"
@@ -55,6 +57,8 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
   const box = useRef<HTMLDivElement>(null)
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const wasOpenAtPress = useRef(false)
+  // The pointer may rest on the button while the user types elsewhere: the menu has to leave the keys alone.
+  const [isByPointer, setIsByPointer] = useState(false)
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
 
   const turn = (on: boolean) => {
@@ -83,12 +87,13 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
   }
 
   const click = (event: MouseEvent) => {
+    const isPointer = event.detail > 0
     if (isInBox(event.target)) {
       const control = (event.target as Element).closest("a, button, [role=button]")
       if (control && !control.matches(".menuItem") && !blockCloseOnInternalClick) turn(false)
-    } else if (wasOpenAtPress.current) {
+    } else if (isPointer ? wasOpenAtPress.current : open) {
       turn(false)
-      root.current?.blur()
+      if (isPointer) root.current?.blur()
     } else turn(true)
     wasOpenAtPress.current = false
   }
@@ -99,10 +104,30 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
       event.stopPropagation()
       turn(false)
       root.current?.focus()
-    } else if (!open && event.target === root.current && ["Enter", " ", "ArrowDown"].includes(event.key)) {
+    } else if (open && event.key === "Tab") walkInside(event)
+    else if (event.target !== root.current) return
+    else if (event.key === "Enter" || event.key === " ") {
+      event.preventDefault()
+      event.stopPropagation()
+      // What stands on the page may have an action of its own, which a click would run as well.
+      const face = (anchor?.firstElementChild ?? anchor) as HTMLElement | null
+      face?.click()
+    } else if (event.key === "ArrowDown" && !open) {
       event.preventDefault()
       event.stopPropagation()
       turn(true)
+    }
+  }
+
+  /** The menu stands at the end of the page: Tab goes through its controls as if they followed the button. */
+  const walkInside = (event: KeyboardEvent) => {
+    const stops = [root.current, ...(box.current ? tabStops(box.current) : [])]
+    const next = stops.indexOf(document.activeElement as HTMLElement) + (event.shiftKey ? -1 : 1)
+    event.stopPropagation()
+    if (next === stops.length) root.current?.focus()
+    else if (next >= 0) {
+      event.preventDefault()
+      stops[next]?.focus()
     }
   }
 
@@ -127,7 +152,15 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
       onClick={click}
       onKeyDown={keyDown}
       onBlur={blur}
-      onMouseEnter={actOnHover ? () => turn(true) : undefined}
+      onFocus={() => setIsByPointer(false)}
+      onMouseEnter={
+        actOnHover
+          ? () => {
+              if (!open) setIsByPointer(!root.current?.contains(document.activeElement))
+              turn(true)
+            }
+          : undefined
+      }
       onMouseLeave={
         actOnHover
           ? () => {
@@ -146,31 +179,45 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
             ref={box}
             anchor={anchor}
             placement={placement}
-            style={{ zIndex: 1001 }}
+            style={{ padding: BOX_PADDING, zIndex: 1001 }}
             onClickOutside={event => {
               if (!root.current?.contains(event.target as Node)) turn(false)
             }}
           >
             <InsideControl value={false}>
-              <MenuList
-                expanded={shown}
-                align={FlyoutAlign.None}
-                className={cssClass({ position: important("static") })}
-                offset={props.offset}
-                minWidth={props.minWidth}
-                maxWidth={props.maxWidth}
-                maxHeight={props.maxHeight}
-                reverse={props.reverse}
-                exit={() => turn(false)}
-              >
-                {children}
-              </MenuList>
+              <ErrorBoundary>
+                <MenuList
+                  expanded={shown}
+                  align={FlyoutAlign.None}
+                  className={cssClass({ position: important("static") })}
+                  offset={props.offset}
+                  minWidth={props.minWidth}
+                  maxWidth={props.maxWidth}
+                  maxHeight={heightInside(props)}
+                  reverse={props.reverse}
+                  exit={() => turn(false)}
+                  disableKeyboard={isByPointer}
+                  stopKeydownEventPropagation
+                >
+                  {children}
+                </MenuList>
+              </ErrorBoundary>
             </InsideControl>
           </FloatingBox>
         )}
       </ShowHideTransition>
     </div>
   )
+}
+
+/** Also keeps the pointer in the menu on its way there. */
+const BOX_PADDING = 5
+
+/** A menu with more entries than the window has room for scrolls. */
+function heightInside({ maxHeight = "100vh", offset = [0, 0] }: MenuButtonProps): string {
+  const wanted = typeof maxHeight === "number" ? `${maxHeight}px` : maxHeight
+  // The list stands 4 px off, and its offset, from the box's edge.
+  return `min(${wanted}, calc(var(--room, 100vh) - ${2 * BOX_PADDING + 4 + offset[1]}px))`
 }
 
 function useOnChange(value: unknown, action: () => void): void {

@@ -1,19 +1,9 @@
-import {
-  Children,
-  cloneElement,
-  Fragment,
-  type FunctionComponent,
-  isValidElement,
-  type ReactElement,
-  type ReactNode,
-} from "react"
+import { Children, cloneElement, Fragment, isValidElement, type ReactElement, type ReactNode } from "react"
 import type { MenuItemProps } from "./menu-item"
 
 export type MenuEntry = ReactElement<MenuItemProps>
 
-/** A component whose type carries this marker takes part in the navigation of menus and sheets. */
-export type MenuItemComponent<P> = FunctionComponent<P> & { componentType: "menuItem" }
-
+/** A component whose type carries the marker `componentType` takes part in the navigation of menus and sheets. */
 export function isMenuEntry(child: ReactNode): child is MenuEntry {
   return isValidElement(child) && (child.type as { componentType?: unknown })?.componentType === "menuItem"
 }

@@ -160,6 +160,9 @@ const light = "var(--menu-light-text)"
 const ellipsis: StyleRecord = { overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "nowrap", minWidth: 0 }
 
 const badgeLook: StyleRecord = {
+  // In a row that is too narrow it goes as a whole.
+  display: "inline-block",
+  verticalAlign: 1,
   marginLeft: 6,
   padding: 3,
   borderRadius: 3,

@@ -5,6 +5,7 @@ import {
   offset as offsetBy,
   type Placement,
   shift,
+  size,
   useFloating,
   type VirtualElement,
 } from "@floating-ui/react"
@@ -29,7 +30,10 @@ interface Props extends HTMLAttributes<HTMLDivElement> {
   ref?: RefObject<HTMLDivElement | null>
 }
 
-/** A box at the end of the page's body that stays beside its anchor, inside the window. */
+/**
+ * A box at the end of the page's body that stays beside its anchor, inside the window. Its property "--room" tells how
+ * high it may be there.
+ */
 export function FloatingBox({
   anchor,
   placement = "bottom",
@@ -50,6 +54,11 @@ export function FloatingBox({
       offsetBy({ crossAxis: offset[0], mainAxis: offset[1] }),
       flip({ padding: 5 }),
       shift({ padding: 5 }),
+      size({
+        padding: 5,
+        apply: ({ availableHeight, elements }) =>
+          elements.floating.style.setProperty("--room", `${Math.floor(availableHeight)}px`),
+      }),
       hide(),
     ],
     whileElementsMounted: autoUpdate,

@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from "react"
+import { ErrorBoundary } from "../../errors/error-boundary"
 import { shell } from "../../ports/shell"
 import { useAppStateSelector } from "../../state/react-bindings"
 import { useScrollLock } from "../hooks/use-scroll-lock"
@@ -57,7 +58,10 @@ export function BottomSheet({ exit, position, overScreen = true, children }: Pro
     point.current?.scrollIntoView({ block: "nearest", inline: "nearest", behavior: "smooth" })
   }, [maxHeight, moveTo])
 
+  const isClosing = useRef(false)
   const close = () => {
+    if (isClosing.current) return
+    isClosing.current = true
     moveTo(-screen.height)
     setTimeout(() => {
       // What was chosen may have opened another sheet meanwhile: that one stays.
@@ -67,6 +71,8 @@ export function BottomSheet({ exit, position, overScreen = true, children }: Pro
   }
 
   const choose = (entry: (typeof entries)[number]) => {
+    // The second tap of two quick ones meets a sheet that is still on its way down.
+    if (isClosing.current) return
     entry.props.onSelect?.()
     close()
   }
@@ -113,7 +119,7 @@ export function BottomSheet({ exit, position, overScreen = true, children }: Pro
           onTouchMove={() => setSelected(-1)}
         >
           {overScreen && <Handle onClick={close} />}
-          {drawn}
+          <ErrorBoundary>{drawn}</ErrorBoundary>
         </div>
       </BottomFixedContainer>
     </>

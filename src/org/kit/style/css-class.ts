@@ -45,7 +45,7 @@ export function bodyScopedCssText(selector: string, record: StyleRecord): string
   const scoped = splitSelectors(selector).map(part =>
     part.includes("&") ? part.replaceAll("&", "body") : `body ${part}`,
   )
-  return [`${scoped.join(", ")} {`, ...declarationsOf(record).map(declaration => `${declaration};`), "}"].join(" ")
+  return [`${scoped.join(",")} {`, ...declarationsOf(record).map(declaration => `${declaration};`), "}"].join(" ")
 }
 
 function named(prefix: string, content: string, write: (name: string) => void): string {

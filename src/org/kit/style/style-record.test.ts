@@ -57,6 +57,6 @@ test("names whose values are true", () => {
 
 test("a rule as text for pages elsewhere", () => {
   expect(bodyScopedCssText("&, .note", { color: "red", fontSize: 12 })).toBe(
-    "body, body .note { color:red; font-size:12px; }",
+    "body,body .note { color:red; font-size:12px; }",
   )
 })

@@ -7,7 +7,7 @@ import { type ContentText, contentTextFromElement } from "../../../text/content-
 import { finishOperationBatch, startOperationBatch } from "../../../undo/batches"
 import { saveContentDebounced, setContentText } from "../../content"
 import { getNextTreePositionToCreate, indentOrOutdent, trackItemCreated } from "../../items"
-import { type ContentElement, getNextSibling, rowToEdit } from "../../rows"
+import { type ContentElement, rowToEdit } from "../../rows"
 import { type ContentKey, inContent } from "./content-key"
 
 declare module "../../../../metal/keys" {
@@ -43,7 +43,7 @@ function enterInName({ content, row, item }: ContentKey) {
   const nameIsEmpty = text.isEmpty()
   const isEmpty: boolean = hooks("item:is-empty", item, nameIsEmpty)
   // An empty last child steps out of its list instead of growing it.
-  if (isEmpty && !getNextSibling(row) && indentOrOutdent([row], "outdent")) return
+  if (isEmpty && !item.getNextPotentiallyVisibleSibling() && indentOrOutdent([item], "outdent")) return
 
   const caret = getCaretInContent(content)
   const atStart = caret.start === 0 && caret.end === 0

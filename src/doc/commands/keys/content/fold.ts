@@ -1,54 +1,73 @@
 import { ioc } from "../../../../metal/registries"
 import { shell } from "../../../../org/ports/shell"
-import { getProjectReferenceFromDomProject } from "../../../trees/lookups"
+import type { Item } from "../../../classes/item"
+import { hasVisibleChildren } from "../../../classes/item-visibility"
 import { shouldShowCompletedProjects } from "../../completion"
 import { clickExpandButton, collapseAllDescendantsOfProject, expandAllDescendantsOfProject } from "../../expansion"
-import { getAncestorCounts, isNavigable, type Row } from "../../rows"
+import type { Row } from "../../rows"
 import { inContent } from "./content-key"
 
 const isWholePage = (row: Row) => row.classList.contains("selected") && !row.classList.contains("boardColumn")
 
-/** The rows below that have children and are open, or closed. */
-function foldable(row: Row, open: boolean): Row[] {
-  return [...row.querySelectorAll<Row>(".project:not(.task)")].filter(
-    each =>
-      each.classList.contains("open") === open && (open || each.classList.contains("collapsed")) && isNavigable(each),
-  )
+/** What is shown below an item, level by level. Of a long page only the first part has rows, so the items tell. */
+function* levelsBelow(top: Item): Generator<Item[]> {
+  let level = top.potentiallyVisibleChildren
+  while (level.length) {
+    yield level
+    level = level.flatMap(item => (item.isVisuallyExpanded ? item.potentiallyVisibleChildren : []))
+  }
 }
 
-function setExpanded(rows: Row[], expanded: boolean) {
-  for (const row of rows) getProjectReferenceFromDomProject(row).setExpanded(expanded)
+const isClosed = (item: Item) => !item.isVisuallyExpanded && hasVisibleChildren(item)
+
+function highestClosed(top: Item): Item[] {
+  for (const level of levelsBelow(top)) {
+    const closed = level.filter(isClosed)
+    if (closed.length) return closed
+  }
+  return []
+}
+
+function deepestOpen(top: Item): Item[] {
+  let deepest: Item[] = []
+  for (const level of levelsBelow(top)) {
+    const open = level.filter(item => item.isVisuallyExpanded)
+    if (open.length) deepest = open
+  }
+  return deepest
+}
+
+function setExpanded(items: Item[], expanded: boolean) {
+  for (const item of items) item.isExpanded = expanded
   void shell.rerenderApp()
 }
 
 /** Closes the row, or the deepest open level of the page. */
 export const foldOneLevel = inContent(({ event, row, item }) => {
   event.preventDefault()
-  if (isWholePage(row)) {
-    const { numAncestorsToProjectMap, maxNumAncestors } = getAncestorCounts(foldable(row, true))
-    setExpanded(numAncestorsToProjectMap.get(maxNumAncestors) ?? [], false)
-  } else if (item?.isExpanded && !row.classList.contains("task")) {
-    void ioc("ui:item:collapse")(item).performWithAnimation()
-  }
+  if (!item) return
+  if (isWholePage(row)) setExpanded(deepestOpen(item), false)
+  else if (item.isExpanded && !row.classList.contains("task")) void ioc("ui:item:collapse")(item).performWithAnimation()
 })
 
 /** Opens the row, or the highest closed level of the page. */
 export const unfoldOneLevel = inContent(({ event, row, item }) => {
   event.preventDefault()
+  if (!item) return
   if (isWholePage(row)) {
-    const { numAncestorsToProjectMap, minNumAncestors } = getAncestorCounts(foldable(row, false))
-    setExpanded(numAncestorsToProjectMap.get(minNumAncestors) ?? [], true)
+    setExpanded(highestClosed(item), true)
     return
   }
   const halfOpen = `halfOpenSearchMatchAncestorWhenCompleted${shouldShowCompletedProjects() ? "Visible" : "Hidden"}`
-  if (item && !row.classList.contains("task") && (!item.isExpanded || row.classList.contains(halfOpen))) {
+  if (!row.classList.contains("task") && (!item.isExpanded || row.classList.contains(halfOpen))) {
     void ioc("ui:item:expand")(item).performWithAnimation()
   }
 })
 
-export const toggleFolding = inContent(({ event, row }) => {
+export const toggleFolding = inContent(({ event, row, item }) => {
   event.preventDefault()
+  if (!item) return
   if (!isWholePage(row)) void clickExpandButton(row, true, true)
-  else if (row.querySelector(".project.collapsed")) expandAllDescendantsOfProject(row)
+  else if (highestClosed(item).length) expandAllDescendantsOfProject(row)
   else collapseAllDescendantsOfProject(row)
 })

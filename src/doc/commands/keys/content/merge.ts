@@ -26,9 +26,10 @@ export function pressBackspace(content: ContentElement, event?: Pick<ContentKeyE
     return
   }
   if (row.classList.contains("selected") || !caretIsAt(content, 0)) return
-  if (projectIsEmpty(row) && !getProjectReferenceFromDomProject(row).isReadOnly()) {
+  const item = getProjectReferenceFromDomProject(row).getItem()
+  if (item && projectIsEmpty(row) && !item.isReadOnly()) {
     event?.preventDefault()
-    deleteProjectsWithWarning([row])
+    deleteProjectsWithWarning([item])
     return
   }
   const previous = getPreviousProject(row)
@@ -95,13 +96,14 @@ function merge(upper: Row, lower: Row) {
   const upperText = contentTextFromElement([nameContent(upper)!])
   const lowerText = contentTextFromElement([nameContent(lower)!])
   const survivor = getProjectReferenceFromDomProject(lower).getItem()
-  if (!survivor) return
+  const merged = getProjectReferenceFromDomProject(upper).getItem()
+  if (!survivor || !merged) return
   const joined = upperText.concatenate(lowerText).getText()
   runInOperationBatchSynchronously(() => {
     survivor.projectReference.applyLocalEdit(joined, null)
     // A failed edit is only reported. The text must stand in the lower item before the upper one goes.
     if (survivor.name !== joined) return
-    deleteProjects([upper], { inOpenBatch: true, focusNeighbour: false })
+    deleteProjects([merged], { inOpenBatch: true })
     const name = nameContent(rowOf(survivor))
     if (name) setCaretInContent(name, upperText.getPlainText().length)
   })

@@ -17,7 +17,7 @@ import type { Item } from "../../../classes/item"
 import { contentTextFromElement } from "../../../text/content-text"
 import { keepRowsInView } from "../../../ui/pointer"
 import { runInOperationBatchSynchronously } from "../../../undo/batches"
-import { completeProjectElements } from "../../completion"
+import { toggleComplete } from "../../completion"
 import { editNote, getCurrentlyFocusedContent, saveContentDebounced, setContentText } from "../../content"
 import { deleteProjectsWithWarning, duplicate, focusName, indentOrOutdent, moveProjectsUpOrDown } from "../../items"
 import { getProjectReferenceFromElement } from "../../rows"
@@ -107,19 +107,19 @@ function toggleNote({ event, content, row, isName }: ContentKey) {
   else focusItemNameEnd(row)
 }
 
-function deleteItem({ event, row }: ContentKey) {
+function deleteItem({ event, item }: ContentKey) {
   event.preventDefault()
-  deleteProjectsWithWarning([row])
+  if (item) deleteProjectsWithWarning([item])
 }
 
-function toggleCompletion({ event, row, item }: ContentKey) {
-  if (item?.isBacklinkRoot) return
+function toggleCompletion({ event, item }: ContentKey) {
+  if (!item || item.isBacklinkRoot) return
   event.preventDefault()
-  completeProjectElements([row])
+  void toggleComplete([item])
 }
 
 function pressTab(key: ContentKey) {
-  const { event, content, row, isName } = key
+  const { event, content, item, isName } = key
   event.preventDefault()
   if (Executors.execute()) {
     event.stopPropagation?.()
@@ -129,7 +129,7 @@ function pressTab(key: ContentKey) {
   } else if (isTagAutocompleteOpen()) {
     selectTagAutocompleteItem()
   } else if (isName) {
-    indentOrOutdent([row], "indent")
+    if (item) indentOrOutdent([item], "indent")
   } else {
     const caret = getCaretInContent(content)
     setContentText(content, contentTextFromElement([content]).insertAtCaret("\t", caret).getText())
@@ -138,9 +138,9 @@ function pressTab(key: ContentKey) {
   }
 }
 
-function indentName({ event, row, isName }: ContentKey, direction: "indent" | "outdent", alsoPrevents = false) {
+function indentName({ event, item, isName }: ContentKey, direction: "indent" | "outdent", alsoPrevents = false) {
   if (isName || alsoPrevents) event.preventDefault()
-  if (isName) indentOrOutdent([row], direction)
+  if (isName && item) indentOrOutdent([item], direction)
 }
 
 function zoomIn({ event, reference }: ContentKey) {
@@ -154,10 +154,10 @@ function zoomOut({ event }: ContentKey) {
   if (parent) void zoomTo(parent.projectReference, "last_selected").then(() => guides.fireTrackerEvent("zoomedOut"))
 }
 
-function moveRow({ event, row, reference, isName }: ContentKey, direction: "up" | "down") {
-  if (!isName) return
+function moveRow({ event, reference, item, isName }: ContentKey, direction: "up" | "down") {
+  if (!isName || !item) return
   event.preventDefault()
-  moveProjectsUpOrDown([row], direction)
+  moveProjectsUpOrDown([item], direction)
   keepRowsInView([reference])
 }
 

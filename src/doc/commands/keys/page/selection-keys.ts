@@ -1,35 +1,33 @@
 import { cannedNotices, NoticeType, showNotice } from "../../../../org/messages"
+import type { Item } from "../../../classes/item"
 import { copyMirrorLinks } from "../../../text/clipboard"
-import { getProjectReferencesFromDomProjects } from "../../../trees/lookups"
 import { keepRowsInView } from "../../../ui/pointer"
 import { indentOrOutdent, moveProjectsUpOrDown } from "../../items"
-import { filterReadOnlyProjects, type Row } from "../../rows"
-import { getSelectedProjectElements } from "../../selection"
+import { getSelectedItemsInOrder } from "../../selection"
 
-/** Runs an action on the selected rows that may be changed. */
-function onSelection(action: (rows: Row[]) => void) {
+/** Runs an action on the selected items that may be changed. */
+function onSelection(action: (items: Item[]) => void) {
   return (event: KeyboardEvent): void => {
     event.preventDefault()
-    const rows = filterReadOnlyProjects(getSelectedProjectElements(), true)
-    if (rows.length) action(rows)
+    const items = getSelectedItemsInOrder().filter(item => !item.projectReference.isInReadOnlyTree())
+    if (items.length) action(items)
   }
 }
 
-export const indentSelection = onSelection(rows => indentOrOutdent(rows, "indent", true))
-export const outdentSelection = onSelection(rows => indentOrOutdent(rows, "outdent", true))
+export const indentSelection = onSelection(items => indentOrOutdent(items, "indent", true))
+export const outdentSelection = onSelection(items => indentOrOutdent(items, "outdent", true))
 
 export const moveSelection = (direction: "up" | "down") =>
-  onSelection(rows => {
-    const references = getProjectReferencesFromDomProjects(rows)
-    moveProjectsUpOrDown(rows, direction, true)
-    keepRowsInView(references)
+  onSelection(items => {
+    moveProjectsUpOrDown(items, direction, true)
+    keepRowsInView(items.map(item => item.projectReference))
   })
 
 /** The next paste makes mirrors of the selected items. */
 export function copyMirrorsOfSelectedItems(event?: Event): void {
   event?.preventDefault()
-  const rows = getSelectedProjectElements()
-  if (!rows.length) return
-  copyMirrorLinks(rows)
+  const items = getSelectedItemsInOrder()
+  if (!items.length) return
+  copyMirrorLinks(items)
   showNotice(cannedNotices.mirrorCopiedNotice, NoticeType.mirrorUrlCopied, 30_000)
 }

@@ -4,7 +4,6 @@ import { hideMessage, isMessageShowing } from "../../../../org/messages"
 import { platformFlags } from "../../../../org/platform/flags"
 import { account } from "../../../../org/ports/account"
 import { getAppState } from "../../../../org/state/store"
-import { hasVisibleChildren } from "../../../classes/item-visibility"
 import { scheduleImmediatePushAndPoll } from "../../../sync/driver"
 import { getMainProjectTree } from "../../../trees/lookups"
 import { redo, undo } from "../../../undo/undo"
@@ -18,10 +17,10 @@ import {
   getCurrentlyFocusedContentOrInput,
   saveEditingContent,
 } from "../../content"
-import { addItemToTopOfSelected, deleteItemSelectedProjects } from "../../items"
+import { deleteItemSelectedProjects } from "../../items"
 import { navigate, navigateBackward, navigateForward } from "../../location"
 import { print } from "../../page"
-import { expandItemSelectionUpOrDown, getSelectedProjectElements, itemSelectAll } from "../../selection"
+import { expandItemSelectionUpOrDown, getSelectedItems, itemSelectAll } from "../../selection"
 import { addGlobalKeyboardShortcut, type KeyBinding } from "../../shortcuts"
 import { copyMirrorsOfSelectedItems, indentSelection, moveSelection, outdentSelection } from "./selection-keys"
 import { goToSiblingPage } from "./sibling-pages"
@@ -115,7 +114,6 @@ const bindings: KeyBinding<KeyboardEvent>[] = [
   [navigateForward, packagedApp ? ["ctrl+]", "meta+]"] : []],
   [prevented(() => !switcherIsOpen() && completeItemSelectedProjects()), ["ctrl+return", "meta+return"]],
   [prevented(() => deleteItemSelectedProjects()), ["ctrl+shift+backspace", "meta+shift+backspace"]],
-  [beginEmptyPage, ["return"]],
   [pressTab, ["tab"]],
   [unlessTabWalks(outdentSelection), ["shift+tab"]],
   [moveSelection("up"), [`${moving}+shift+up`, "meta+shift+up"]],
@@ -143,7 +141,7 @@ hooks.middleware("keyboard-shortcut:backspace", (event, next) => {
 hooks.middleware("keyboard-shortcut:del", (event, next) => deleteSelection(event) || next(event))
 
 function deleteSelection(event: KeyboardEvent): boolean {
-  if (!nothingFocused() || !getSelectedProjectElements().length) return false
+  if (!nothingFocused() || !getSelectedItems().length) return false
   event.preventDefault()
   return deleteItemSelectedProjects(20)
 }
@@ -181,14 +179,6 @@ function goHome() {
   navigate(getMainProjectTree().getRootProject().projectReference)
   // The page may have been left without a caret, by the mouse. Keys go on only with one.
   if (nothingFocused() && !platformFlags.mobileLayout) focusFirstChildOfSelected()
-}
-
-/** Whoever has deleted every row goes on by Enter. */
-function beginEmptyPage(event: KeyboardEvent) {
-  const zoomed = getAppState().currentItem
-  if (!zoomed || hasVisibleChildren(zoomed) || document.activeElement !== document.body) return
-  event.preventDefault()
-  addItemToTopOfSelected()
 }
 
 function showFocusedAsBullets() {

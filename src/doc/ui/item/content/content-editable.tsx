@@ -161,9 +161,9 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
         onClick={closeTagAutocomplete}
         onCut={event => {
           if (item.isReadOnly()) event.preventDefault()
-          else handleContentCut(event.nativeEvent, event.currentTarget)
+          else handleContentCut()
         }}
-        onCopy={event => handleContentCopy(event.nativeEvent, event.currentTarget)}
+        onCopy={handleContentCopy}
         onPaste={event =>
           hooks("editor:paste", { editor, event }, () => pasteIntoContent(event.currentTarget, event.nativeEvent))
         }

@@ -15,7 +15,7 @@ export function processEdit(editor: Editor, typed: string | null): void {
   const { root } = editor
   saveContentDebounced(root)
   const text = editor.contentText
-  applyPendingFormats(root, text, typed)
+  if (typed) formatTyped(text, typed, getCaretInContent(root).end)
   // An address is complete once a blank follows it.
   if (typed === " ") text.locateAttribute(AttributeType.Link!)
   showContent(editor, text)
@@ -33,13 +33,13 @@ function showsAlready(root: ContentElement, fragment: Node) {
   return nodeListsEqual(root.childNodes, fragment instanceof DocumentFragment ? fragment.childNodes : [fragment])
 }
 
-/** The letter typed where a format was chosen takes it. */
-function applyPendingFormats(root: ContentElement, text: ContentText, typed: string | null) {
-  if (!typed) return
-  const { end } = getCaretInContent(root)
-  applyFormatFlags(end - typed.length, (attributes, values) => {
-    for (const attribute of attributes) {
-      text.toggleAttribute(end - typed.length, end, attribute, values.get(attribute))
-    }
+function formatTyped(text: ContentText, typed: string, end: number) {
+  const start = end - typed.length
+  // The engine lets letters behind a date run into it. They would be lost once the date is written anew.
+  const date = text.spanForAttributeAt(end, AttributeType.Date)
+  if (date?.end === end && date.start < start) text.string.removeAttribute(start, end, AttributeType.Date)
+  // The letter typed where a format was chosen takes it.
+  applyFormatFlags(start, (attributes, values) => {
+    for (const attribute of attributes) text.toggleAttribute(start, end, attribute, values.get(attribute))
   })
 }

@@ -1,0 +1,21 @@
+import { expect, test, vi } from "vitest"
+import { AppStateProvider } from "../../../org/state/react-bindings"
+import { initializeAppState } from "../../../org/state/store"
+import { outline } from "../../../testing/outline"
+import { render } from "../../../testing/render"
+import { OfflineNotice } from "./offline-notice"
+
+test("says how long ago the last save was, as long as it shows", () => {
+  vi.useFakeTimers()
+  vi.spyOn(outline("a"), "getLastPushPollCompleteTimestamp").mockReturnValue(Date.now())
+  const state = { ...initializeAppState({}), isOffline: true }
+  const { container } = render(
+    <AppStateProvider state={state}>
+      <OfflineNotice />
+    </AppStateProvider>,
+  )
+  expect(container.textContent).toBe("Offline. Last saved: just now")
+  vi.advanceTimersByTime(3 * 60_000)
+  vi.useRealTimers()
+  return vi.waitFor(() => expect(container.textContent).toBe("Offline. Last saved: 3 minutes ago"))
+})

@@ -1,0 +1,97 @@
+import { runInAction } from "mobx"
+import { useRef } from "react"
+import { expect, test, vi } from "vitest"
+import { initializeAppState } from "../../../org/state/store"
+import { outline } from "../../../testing/outline"
+import { render } from "../../../testing/render"
+import type { Item } from "../../classes/item"
+import { dndUIState } from "../drag/drag-state"
+import { ScrollDirection, useContainerEdgeScroll, useVisibleItemWindow } from "."
+
+const names = Array.from({ length: 200 }, (_, index) => `i${index}`)
+
+test("scrolling draws more rows, and none goes away while items are selected", async () => {
+  initializeAppState({})
+  const { rootProject } = outline(names.join(" "))
+  let rows = 0
+  let leftOut = 0
+  function List({ freeze }: { freeze: boolean }) {
+    const box = useRef<HTMLDivElement>(null)
+    const [budgets, height] = useVisibleItemWindow(rootProject, box, 30, freeze)
+    rows = budgets.None!.value
+    leftOut = height
+    return (
+      <div ref={box} id="box" style={{ height: 300, overflow: "auto" }}>
+        <div style={{ height: 5000 }} />
+      </div>
+    )
+  }
+  const { show, container } = render(<List freeze={false} />)
+  const scrollTo = async (top: number) => {
+    const box = container.querySelector("#box")!
+    box.scrollTop = top
+    await new Promise(resolve => box.addEventListener("scroll", resolve, { once: true }))
+  }
+  expect(rows).toBe(30)
+  const rowHeight = leftOut / 170
+  await scrollTo(1)
+  expect([rows, leftOut / rowHeight]).toEqual([54, 146])
+  await scrollTo(24 * rowHeight + 1)
+  expect(rows).toBe(78)
+
+  show(<List freeze />)
+  await scrollTo(0)
+  expect(rows).toBe(78)
+  show(<List freeze={false} />)
+  expect(rows).toBe(30)
+})
+
+test("a box scrolls while something is dragged near its edge, up to its end", async () => {
+  vi.useFakeTimers()
+  function Strip() {
+    const box = useRef<HTMLDivElement>(null)
+    const { onPointerLeave, onPointerMoveWhenDragging } = useContainerEdgeScroll(
+      box,
+      ScrollDirection.Horizontal,
+      15,
+      5,
+      100,
+    )
+    return (
+      <div
+        ref={box}
+        id="strip"
+        style={{ position: "fixed", left: 0, top: 0, width: 400, height: 50, overflow: "auto" }}
+        onPointerMove={onPointerMoveWhenDragging}
+        onPointerLeave={onPointerLeave}
+      >
+        <div style={{ width: 500, height: 10 }} />
+      </div>
+    )
+  }
+  const strip = render(<Strip />).container.querySelector("#strip")!
+  const move = (clientX: number) => {
+    strip.dispatchEvent(new PointerEvent("pointermove", { clientX, clientY: 5, bubbles: true }))
+    vi.advanceTimersByTime(32)
+  }
+  move(400)
+  expect(strip.scrollLeft).toBe(0)
+
+  const drag = (item: Item | null) =>
+    runInAction(() => {
+      dndUIState.movingItem = item
+    })
+  drag({} as Item)
+  await vi.advanceTimersByTimeAsync(0)
+  move(400)
+  expect(strip.scrollLeft).toBe(30)
+  move(350)
+  expect(strip.scrollLeft).toBe(50)
+  move(200)
+  expect(strip.scrollLeft).toBe(50)
+  move(400)
+  vi.advanceTimersByTime(1000)
+  expect([strip.scrollLeft, vi.getTimerCount()]).toEqual([100, 0])
+  drag(null)
+  vi.useRealTimers()
+})

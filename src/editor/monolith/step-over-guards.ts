@@ -1,0 +1,31 @@
+import { Symbols, type TextSymbol } from "../nodes"
+import { GUARD } from "./guards"
+
+const sides: Record<string, "prev" | "next"> = {
+  ArrowLeft: "prev",
+  Backspace: "prev",
+  ArrowRight: "next",
+  Delete: "next",
+}
+
+/**
+ * Guards can't be seen, so a key that moves or deletes by one character begins behind them. Otherwise its press would
+ * seem lost, and an object at the text's start could never be deleted: the guard comes back with every edit.
+ */
+export function stepOverGuards({ key, shiftKey, isComposing }: KeyboardEvent): void {
+  const side = sides[key]
+  const selection = window.getSelection()
+  if (!side || isComposing || !selection?.focusNode) return
+  const selects = shiftKey && key.startsWith("Arrow")
+  if (!selects && !selection.isCollapsed) return
+
+  const place = document.createRange()
+  place.setStart(selection.focusNode, selection.focusOffset)
+  let guard: TextSymbol | undefined = Symbols.around({ range: place })?.[side]
+  while (guard?.is(GUARD) && !guard.node.parentElement?.closest("[data-monolith]")) {
+    const offset = side === "next" ? guard.s + 1 : guard.s
+    if (selects) selection.extend(guard.node, offset)
+    else selection.collapse(guard.node, offset)
+    guard = guard[side]
+  }
+}

@@ -1,0 +1,26 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "./outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline.close())
+
+test("keys and clipboard of an open dialog leave what is selected behind it alone", async () => {
+  const { page } = outline
+  await outline.set("a / b| / c / d")
+  await outline.press("Shift+ArrowDown Shift+ArrowDown")
+  const selected = "a / * b / * c / d"
+  expect(await outline.show()).toBe(selected)
+
+  await page.evaluate("ioc('dialogs').showAlert('2 items', 'An alert')")
+  await page.waitForFunction("document.activeElement.matches('.dialog-box')")
+  await outline.press("Backspace Delete Control+Shift+Backspace Control+Enter Control+x ArrowUp Control+z")
+  await outline.press("Tab")
+  expect(await page.evaluate("document.activeElement.getAttribute('aria-label')")).toBe("Close")
+  expect(await outline.show()).toBe(selected)
+
+  await outline.press("Escape Backspace")
+  expect(await outline.show()).toBe("a| / d")
+})
