@@ -11,6 +11,7 @@ const candidate = new RegExp(
 )
 const schemeCharacter = /[A-Za-z0-9+.-]/
 const hostCharacter = /[\p{L}\p{Nd}._-]/u
+const hostRun = new RegExp(String.raw`(?:${letterDigit}|[._-])*`, "uy")
 const emptyLabel = /^[._-]|[._-]\.|\.[._-]|[._-]$/
 
 // Signs and emoji may stand in an address, but blanks and quotation marks end it.
@@ -23,11 +24,15 @@ export function findUrls(text: string): FoundUrl[] {
   let from = 0
   candidate.lastIndex = 0
   for (let match = candidate.exec(text); match; match = candidate.exec(text)) {
-    const domain = match[1]
-    const url = domain
-      ? urlByDomain(text, from, match.index, match.index + match[0].length, domain)
-      : urlByScheme(text, from, match.index)
-    if (!url) continue
+    const [place, domain] = match
+    if (domain && !topLevelDomains.has(domain.toUpperCase())) continue
+    const after = match.index + place.length
+    const url = domain ? urlByDomain(text, from, match.index, after) : urlByScheme(text, from, match.index)
+    if (!url) {
+      // A word that is no host doesn't become one further on.
+      if (domain) candidate.lastIndex = endOfHost(text, after)
+      continue
+    }
     from = url.end
     candidate.lastIndex = from
     if (text.slice(url.start, url.end) !== "m.sc") found.push(url)
@@ -51,13 +56,18 @@ function urlByScheme(text: string, from: number, colon: number): FoundUrl | unde
   return end > colon + 3 ? { start, end, data: { href: text.slice(start, end) } } : undefined
 }
 
-function urlByDomain(text: string, from: number, dot: number, after: number, domain: string): FoundUrl | undefined {
-  if (!topLevelDomains.has(domain.toUpperCase())) return undefined
+function urlByDomain(text: string, from: number, dot: number, after: number): FoundUrl | undefined {
   let start = dot
   while (start > from && hostCharacter.test(text[start - 1]!)) start--
   if (start === dot || emptyLabel.test(text.slice(start, dot))) return undefined
   const end = text[after] === "/" ? endOfBody(text, after) : after
   return { start, end, data: { href: `http://${text.slice(start, end)}` } }
+}
+
+function endOfHost(text: string, start: number): number {
+  hostRun.lastIndex = start
+  hostRun.test(text)
+  return hostRun.lastIndex
 }
 
 /** Where an address that goes on at the offset ends: without the stops and brackets of the sentence around it. */

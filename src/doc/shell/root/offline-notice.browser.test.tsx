@@ -1,12 +1,13 @@
-import { expect, test, vi } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { AppStateProvider } from "../../../org/state/react-bindings"
 import { initializeAppState } from "../../../org/state/store"
 import { outline } from "../../../testing/outline"
 import { render } from "../../../testing/render"
 import { OfflineNotice } from "./offline-notice"
 
-test("says how long ago the last save was, as long as it shows", () => {
-  vi.useFakeTimers()
+test("says how long ago the last save was, as long as it shows", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] })
+  onTestFinished(() => void vi.useRealTimers())
   vi.spyOn(outline("a"), "getLastPushPollCompleteTimestamp").mockReturnValue(Date.now())
   const state = { ...initializeAppState({}), isOffline: true }
   const { container } = render(
@@ -16,6 +17,5 @@ test("says how long ago the last save was, as long as it shows", () => {
   )
   expect(container.textContent).toBe("Offline. Last saved: just now")
   vi.advanceTimersByTime(3 * 60_000)
-  vi.useRealTimers()
-  return vi.waitFor(() => expect(container.textContent).toBe("Offline. Last saved: 3 minutes ago"))
+  await vi.waitFor(() => expect(container.textContent).toBe("Offline. Last saved: 3 minutes ago"))
 })
