@@ -10,14 +10,19 @@ import { fetchInitializationData } from "../doc/sync/fetch-initialization-data"
 import { applySnapshotRule, readSnapshot } from "../doc/sync/offline-snapshot"
 import signalsProvider from "../doc/sync/signals-provider"
 import { initializeProjectTrees } from "../doc/trees/build-trees"
-import { anyProjectTreeHasUnsavedData, findItemByProjectIdGlobally } from "../doc/trees/lookups"
+import { askForFreshCopy } from "../doc/trees/exchange/tree-exchange"
+import {
+  anyProjectTreeHasUnsavedData,
+  findItemByProjectIdGlobally,
+  getSharedProjectTreeByShareId,
+} from "../doc/trees/lookups"
 import { getMainProjectTree, getProjectTrees } from "../doc/trees/registry"
-import { parseItemDataIntoInitializationDataFormat } from "../doc/trees/tree-snapshot"
+import { parseItemDataIntoInitializationDataFormat, storedChildren } from "../doc/trees/tree-snapshot"
 import { runInOperationBatchSynchronously } from "../doc/undo/batches"
 import undoProvider from "../doc/undo/provider"
 import { redo, undo } from "../doc/undo/undo"
 import { App, type Provider } from "../metal/app"
-import { hooks } from "../metal/registries"
+import { hooks, ioc } from "../metal/registries"
 import { setCrosscheckUserId } from "../org/envoy"
 import { pageGlobals } from "../org/platform/page-globals"
 import { view } from "../org/ports/view"
@@ -151,6 +156,30 @@ const page = {
     return JSON.stringify(items)
   },
 
+  /** The outline by its names: "a(b c) d". A list of another user stands in braces, a completed item has a "✓". */
+  show(): string {
+    const write = (items: readonly Item[]): string =>
+      items
+        .map(item => {
+          const list = item.as && (getSharedProjectTreeByShareId(item.as)?.rootProject ?? null)
+          if (item.as) return list ? `{${write([list])}}` : "{closed}"
+          const children = storedChildren(item)
+          const note = item.no ? `:${item.no}` : ""
+          return `${item.nm}${note}${item.cp ? "✓" : ""}${children.length ? `(${write(children)})` : ""}`
+        })
+        .join(" ")
+    return write(getMainProjectTree().rootProject.ch)
+  },
+
+  /** The id of the item with this name, live in any tree. */
+  id(name: string): string {
+    for (const tree of getProjectTrees()) {
+      const found = tree.subtreeOf(tree.rootProject).find(item => item.nm === name && !isVirtualProjectId(item.id))
+      if (found) return found.id
+    }
+    throw new Error(`No item called ${name}`)
+  },
+
   countItems: () => getProjectTrees().reduce((sum, tree) => sum + tree.idToItemMap.size, 0),
 
   /** What is wrong with the trees in memory: every live item must stand once below its parent and once in the map. */
@@ -261,6 +290,30 @@ const page = {
     })
   },
 
+  /** Values of the user that travel with the outline. */
+  async store(key: string, value: string): Promise<void> {
+    await ioc("user.storage-sync").set({ [key]: value })
+  },
+  async stored(key: string): Promise<string> {
+    return (await ioc("user.storage-sync").get([key]))[key]
+  },
+  isExpanded: (id: string) => find(id).isExpanded,
+  isReadOnly: (id: string) => find(id).isReadOnly(),
+  isShared: (id: string) => find(id).sharedInfo !== null,
+  author: (id: string) => find(id).cb,
+  completedAt: (id: string) => find(id).projectTreeOrThrow.clientTimestampToDate(find(id).cp!).getTime(),
+
+  /** Queues an operation that no command makes. */
+  inject(operation: string): void {
+    const tree = getMainProjectTree()
+    const client_timestamp = tree.getCurrentClientTimestamp()
+    tree.pendingOperationQueue.append({ client_timestamp, undo_data: {}, ...JSON.parse(operation) })
+  },
+  askForFreshCopy: () => askForFreshCopy(getMainProjectTree()),
+
+  /** Until `logIn`, a session that has ended holds up the exchange, as its dialog does. */
+  logIn: () => answerLogIn(),
+
   hasUnsavedData: () => anyProjectTreeHasUnsavedData(),
   isExchanging: () => isPushPollInProgress(),
   isOffline: () => getAppState().isOffline,
@@ -270,6 +323,13 @@ const page = {
   setting: (name: string) => JSON.stringify(getAppState().settings[name]),
   clientVersion: () => pageGlobals.CLIENT_VERSION,
 }
+
+let answerLogIn = () => {}
+hooks.middleware("sync:logged-out", () => {
+  return new Promise<void>(resolve => {
+    answerLogIn = resolve
+  })
+})
 
 export type DevicePage = typeof page
 

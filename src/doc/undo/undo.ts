@@ -1,7 +1,7 @@
 import { ioc } from "../../metal/registries"
 import { MessageType } from "../../org/ports/messages"
 import { view } from "../../org/ports/view"
-import { updateState } from "../../org/state/store"
+import { getAppState, isAppStateInitialized, updateState } from "../../org/state/store"
 import type { OperationBatch } from "../operations/current-batch"
 import { invertOperation } from "../operations/invert"
 
@@ -111,5 +111,9 @@ function forgetDeletion() {
 }
 
 function publish() {
-  updateState({ undoRedo: [undoStack.length > 0, redoStack.length > 0] })
+  if (!isAppStateInitialized()) return
+  const possible: [boolean, boolean] = [undoStack.length > 0, redoStack.length > 0]
+  const shown = getAppState().undoRedo
+  // Each change of the state draws the page.
+  if (possible[0] !== shown[0] || possible[1] !== shown[1]) updateState({ undoRedo: possible })
 }

@@ -1,5 +1,6 @@
 import { ajax } from "../envoy"
 import { reportLog } from "../errors/report"
+import { whenIdle } from "../util/when-idle"
 
 export interface EventRecord {
   /** Milliseconds since 1970. */
@@ -13,6 +14,8 @@ export interface EventRecord {
 /** Posts events to the service's event bus. A lost event is no trouble. */
 export class EventBusApi {
   async send(record: EventRecord): Promise<void> {
+    // The event often tells of a keystroke, which must not wait for the request to be made.
+    await whenIdle()
     const body = new FormData()
     body.append("events", JSON.stringify([record]))
     try {

@@ -44,7 +44,7 @@ test.each([
 
 test("long texts without a match cost little", () => {
   const started = performance.now()
-  for (const part of ["a", "a.", "@", ".com", "a-", "1-", "a@"]) {
+  for (const part of ["a", "a.", "@", ".com", "a-", "1-", "a@", "-a.co."]) {
     const text = part.repeat(50_000)
     findUrls(text)
     findEmails(text)

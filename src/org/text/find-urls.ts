@@ -11,7 +11,7 @@ const candidate = new RegExp(
 )
 const schemeCharacter = /[A-Za-z0-9+.-]/
 const hostCharacter = /[\p{L}\p{Nd}._-]/u
-const hostRun = new RegExp(String.raw`(?:${letterDigit}|[._-])*`, "uy")
+const hostRun = new RegExp(`(?:${letterDigit}|[._-])*`, "uy")
 const emptyLabel = /^[._-]|[._-]\.|\.[._-]|[._-]$/
 
 // Signs and emoji may stand in an address, but blanks and quotation marks end it.

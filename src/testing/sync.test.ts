@@ -1,0 +1,435 @@
+import { afterEach, beforeEach, describe, expect, test } from "vitest"
+import type { Device } from "./device"
+import { outlineOfService, outlineText } from "./outline-text"
+import { World } from "./world"
+
+let world: World
+let a: Device
+let b: Device
+
+beforeEach(async () => {
+  world = await World.open()
+})
+afterEach(() => world.close())
+
+/** Two devices of one user over the same outline. */
+async function pair(outline: string) {
+  a = await world.device("ann")
+  plant(a, outline)
+  await world.calm()
+  b = await world.device("ann")
+}
+
+/** "a(b c) d" as items of these names. */
+function plant(device: Device, outline: string) {
+  for (const id of JSON.parse(device.page.items()).map(([id]: [string]) => id)) device.page.remove(id)
+  const json = outline
+    .replace(/[^\s()]+/g, name => `{"nm":"${name}"}`)
+    .replace(/}\(/g, ',"ch":[')
+    .replace(/\)/g, "]}")
+    .replace(/([}\]])\s+/g, "$1,")
+  device.page.paste("None", 0, `[${json}]`)
+}
+
+/** What a user does, by the names of the items: "rename a x", "move a,b under c at 1". */
+function act(device: Device, ...commands: string[]) {
+  const { page } = device
+  const id = (name: string) => (name === "None" ? name : page.id(name))
+  for (const command of commands) {
+    const [verb, ...words] = command.split(" ") as [string, ...string[]]
+    const [name = "", second = "", third = "", , fifth = "0"] = words
+    if (verb === "create") page.create(id(third), Number(fifth), name)
+    else if (verb === "rename") page.rename(id(name), second)
+    else if (verb === "note") page.note(id(name), second)
+    else if (verb === "mark") page.mark(id(name), second, JSON.stringify(third))
+    else if (verb === "complete") page.complete(id(name))
+    else if (verb === "remove") page.remove(id(name))
+    else if (verb === "move") page.move(name.split(",").map(id).join(), id(third), Number(fifth))
+    else if (verb === "undo") page.undo()
+    else if (verb === "redo") page.redo()
+    else throw new Error(`Unknown command ${command}`)
+  }
+}
+
+/** All devices and the service hold the same, which looks like this. */
+async function expectSame(outline: string, devices = [a, b]) {
+  await world.calm()
+  for (const device of devices) {
+    const served = outlineOfService(await device.network.request("/get_initialization_data"))
+    expect(outlineText(JSON.parse(device.page.outline()))).toBe(served)
+    expect(device.page.show()).toBe(outline)
+    expect(device.log.filter(line => /invalidResult|^(Type|Reference|Range)Error/.test(line))).toEqual([])
+  }
+}
+
+describe("two devices that know nothing of each other's change", () => {
+  test.each<[name: string, before: string, a: string[], b: string[], after: string]>([
+    ["edit different items", "a b", ["rename a x"], ["rename b y"], "x y"],
+    ["rename one item: the later commit wins", "a", ["rename a x"], ["rename a y"], "y"],
+    ["change a name and its note", "a", ["rename a x"], ["note a n"], "x:n"],
+    ["insert at one place", "a b", ["create x under None at 1"], ["create y under None at 1"], "a y x b"],
+    ["insert and move there", "a b c", ["create x under None at 1"], ["move c under None at 1"], "a c x b"],
+    ["move several to one parent", "a(b) c d", ["move c,d under a at 1"], ["move d under a at 0"], "a(d b c)"],
+    ["insert beyond the end", "a b", ["remove b"], ["create x under None at 2"], "a x"],
+    ["move items into each other", "a b", ["move a under b at 0"], ["move b under a at 0"], "b(a)"],
+    ["delete an item and edit it", "a b", ["remove a"], ["rename a x"], "b"],
+    ["delete an item and add to it", "a b", ["remove a"], ["create x under a at 0", "rename x y"], "b"],
+    ["delete an item and move another into it", "a b", ["remove a"], ["move b under a at 0"], "b"],
+    ["edit an item and delete it", "a(b)", ["rename b x"], ["remove a"], ""],
+  ])("%s", async (_name, before, first, second, after) => {
+    await pair(before)
+    for (const device of [a, b]) device.goOffline()
+    act(a, ...first)
+    act(b, ...second)
+    a.goOnline()
+    await world.calm()
+    b.goOnline()
+    await expectSame(after)
+    expect(a.page.transactionId()).toBe(b.page.transactionId())
+  })
+})
+
+test("two metadata keys changed apart both survive", async () => {
+  await pair("a")
+  act(a, "mark a x 1")
+  act(b, "mark a y 2")
+  await expectSame("a")
+  expect(JSON.parse(a.page.outline()).main.ch[0].metadata).toEqual({ x: "1", y: "2" })
+})
+
+describe("a push", () => {
+  test.each([
+    { name: "whose reply is lost after the commit", verdict: "lose reply" as const },
+    { name: "whose request is lost", verdict: "lose request" as const },
+  ])("$name is run once, in the service's order", async ({ verdict }) => {
+    await pair("a")
+    const sent: string[] = []
+    a.network.intercept = (path, form) => {
+      if (path !== "/push_and_poll" || !form.get("push_poll_data")!.includes("operations")) return undefined
+      sent.push(`${form.get("push_poll_id")} ${form.get("is_redo")}`)
+      return sent.length === 1 ? verdict : undefined
+    }
+    act(a, "create x under None at 0")
+    await world.clock.until(() => sent.length === 1)
+    await world.clock.advance(1_000)
+    act(a, "create later under None at 0")
+    act(b, "create y under None at 0")
+    await expectSame(verdict === "lose reply" ? "later y x a" : "later x y a")
+    const [id] = sent[0]!.split(" ")
+    expect(sent.slice(0, 2)).toEqual([`${id} null`, `${id} true`])
+  })
+
+  test("survives a service that ends between commit and reply", async () => {
+    await pair("a")
+    a.network.intercept = path => {
+      a.network.intercept = undefined
+      return path === "/push_and_poll" ? "lose reply" : undefined
+    }
+    act(a, "create x under None at 0")
+    await world.clock.advance(600)
+    world.stopService()
+    act(a, "rename x y")
+    await world.clock.advance(20_000)
+    expect(a.page.isOffline()).toBe(true)
+    await world.startService()
+    await expectSame("y a")
+    expect(a.page.isOffline()).toBe(false)
+  })
+
+  test.each([
+    { name: "over the outline that it left", isFetched: false },
+    { name: "over a newer outline that holds the push already", isFetched: true },
+  ])("cut off by the end of the page is finished $name", async ({ isFetched }) => {
+    await pair("a")
+    a.network.intercept = path => (path === "/push_and_poll" ? "lose reply" : undefined)
+    act(a, "create x under None at 0", "move a under x at 0")
+    await world.clock.until(() => !b.page.show().startsWith("a"))
+    act(b, "create y under x at 0")
+    await world.clock.advance(2_000)
+    a.kill()
+    a.network.intercept = undefined
+    if (isFetched) {
+      const { values } = { values: a.disk.stores.get("initializationData")! }
+      values.set("initializationData__writeTimestamp", "-2592000000")
+    }
+    await a.start()
+    await expectSame("x(y a)")
+  })
+
+  test("that holds something the service can't take loses only that", async () => {
+    await pair("a b c")
+    a.goOffline()
+    act(a, "rename a x")
+    a.page.inject(JSON.stringify({ type: "complete", data: { projectid: "no id" } }))
+    act(a, "rename b y", "complete c")
+    a.goOnline()
+    await world.clock.advance(60_000)
+    await expectSame("x y c✓")
+  })
+})
+
+test("days of work offline keep their times", async () => {
+  await pair("a b")
+  a.goOffline()
+  const day = 86_400_000
+  for (let count = 0; count < 250; count++) {
+    act(a, `create x${count} under None at 0`, `rename x${count} y${count}`)
+    await world.clock.advance(1_000)
+  }
+  act(a, "complete a")
+  const first = world.clock.now
+  await a.restart()
+  await world.clock.advance(3 * day)
+  act(a, "complete b", "move y7,y8,y9 under b at 0")
+  act(b, "rename a z")
+  a.goOnline()
+  const names = Array.from({ length: 250 }, (_, place) => `y${249 - place}`).filter(name => !/^y[789]$/.test(name))
+  await expectSame(`${names.join(" ")} z✓ b✓(y7 y8 y9)`)
+  // Also after a start from what was stored of it.
+  await a.restart()
+  for (const { page } of [a, b]) {
+    expect(Math.abs(page.completedAt(page.id("z")) - first)).toBeLessThan(2_000)
+    expect(page.completedAt(page.id("b")) - page.completedAt(page.id("z"))).toBeGreaterThan(3 * day - 2_000)
+  }
+})
+
+test.each<[name: string, before: string, does: string, undone: string, redone: string]>([
+  ["a creation", "a b", "create x under a at 0", "n a b", "n a(x) b"],
+  ["a move of several", "a b c d", "move a,c under d at 0", "n a b c d", "n b d(a c)"],
+  ["a deletion", "a(b) c", "remove a", "n a(b) c", "n c"],
+  ["a completion", "a b", "complete a", "n a b", "n a✓ b"],
+  ["a new name", "a b", "rename a x", "n a b", "n x b"],
+])("undoes and redoes %s while others' changes arrive", async (_name, before, does, undone, redone) => {
+  await pair(before)
+  act(a, does)
+  await world.calm()
+  act(b, "create n under None at 0")
+  await world.calm()
+  act(a, "undo")
+  await expectSame(undone)
+  act(a, "redo")
+  await expectSame(redone)
+})
+
+test("brings back what another device has deleted, also on pages that never knew it", async () => {
+  await pair("a(b) c")
+  act(a, "remove a")
+  await world.calm()
+  const late = await world.device("ann")
+  late.goOffline()
+  act(late, "rename c mine")
+  await late.page.store("css", "x")
+  act(a, "undo")
+  await world.calm()
+  late.goOnline()
+  await expectSame("a(b) mine", [a, b, late])
+  expect(await a.page.stored("css")).toBe("x")
+})
+
+test("a deletion is undone even if the page got a fresh outline in between", async () => {
+  await pair("a(b) c")
+  act(a, "remove a")
+  await world.calm()
+  a.goOffline()
+  act(a, "undo", "rename b words")
+  // An operation that the service refuses makes it ask for a fresh copy, which holds no deleted items.
+  act(b, "remove c")
+  await world.calm()
+  a.network.intercept = (path, form) => {
+    if (path !== "/push_and_poll") return undefined
+    form.set("x", "")
+    return undefined
+  }
+  a.page.askForFreshCopy()
+  a.goOnline()
+  await expectSame("a(words)")
+})
+
+test("settings, expansion and the user's own values are there on the next device", async () => {
+  await pair("a(b)")
+  a.page.expand(a.page.id("a"), true)
+  await a.page.store("css", "x")
+  await a.network.request("/change_settings", { theme: "dark" })
+  await world.calm()
+  const late = await world.device("ann")
+  expect([late.page.isExpanded(late.page.id("a")), await late.page.stored("css")]).toEqual([true, "x"])
+  expect(JSON.parse(late.page.setting("theme"))).toBe("dark")
+})
+
+test("a session that ends keeps all edits until the user is back, and never gives them to somebody else", async () => {
+  await pair("a")
+  await a.network.request("/ajax_logout", {})
+  act(a, "rename a x")
+  await world.clock.advance(60_000)
+  expect([a.page.isExchanging(), a.page.hasUnsavedData(), b.page.show()]).toEqual([true, true, "a"])
+
+  await world.logIn(a, "eve")
+  a.page.logIn()
+  await world.clock.advance(20_000)
+  expect([a.page.hasUnsavedData(), b.page.show()]).toEqual([true, "a"])
+
+  await world.logIn(a, "ann")
+  a.page.logIn()
+  await expectSame("x")
+})
+
+test("a change shows on the other device within a second", async () => {
+  await pair("a b c d")
+  const expectSoon = async (outline: string) => {
+    const start = world.clock.now
+    await world.clock.until(() => b.page.show() === outline)
+    // The half second in which typing is collected isn't the other device's.
+    expect(world.clock.now - start).toBeLessThan(1_500)
+  }
+  b.hasFocus = false
+  act(a, "rename a w")
+  await expectSoon("w b c d")
+
+  // While the other one is in an exchange of its own.
+  b.network.latency = 500
+  act(b, "rename d z")
+  await world.clock.until(() => b.page.isExchanging())
+  b.network.latency = 30
+  act(a, "rename b x")
+  await expectSoon("w x c z")
+
+  world.stopService()
+  await world.startService()
+  await world.clock.advance(10_000)
+  act(a, "rename c y")
+  await expectSoon("w x y z")
+})
+
+describe("a shared list", () => {
+  let guest: Device
+
+  async function shareWithBob(outline: string, list: string, level: number) {
+    await pair(outline)
+    const token = a.page.shareByLink(a.page.id(list), level)
+    await world.calm()
+    guest = await world.device("bob")
+    plant(guest, "own")
+    await join(token)
+    await world.calm()
+    return token
+  }
+
+  async function join(token: string, device = guest) {
+    const { share_id } = await device.network.request("/get-share-id/", { access_token: token })
+    return device.network.request("/add_shared_subtree", { share_id })
+  }
+
+  test("goes both ways, with its authors and without secrets", async () => {
+    await shareWithBob("a(b) c", "a", 2)
+    act(guest, "create x under a at 0", "rename b y")
+    act(a, "note a n")
+    await expectSame("a:n(x y) c")
+    await expectSame("{a:n(x y)} own", [guest])
+    const { page } = guest
+    expect([page.author(page.id("x")), page.isReadOnly(page.id("x"))]).toEqual([page.userId(), false])
+    expect(a.page.author(a.page.id("x"))).toBe(page.userId())
+    expect(page.outline()).not.toMatch(/access_token|"c"/)
+  })
+
+  test("follows new rights at once; edits from before a demotion are taken back", async () => {
+    await shareWithBob("a(b)", "a", 2)
+    const { page } = guest
+    a.page.shareByLink(a.page.id("a"), 3)
+    await world.calm()
+    expect([page.isReadOnly(page.id("b")), page.isShared(page.id("a"))]).toEqual([false, true])
+
+    guest.goOffline()
+    act(guest, "rename b mine")
+    a.page.shareByLink(a.page.id("a"), 1)
+    await world.calm()
+    guest.goOnline()
+    await expectSame("a(b)")
+    await expectSame("{a(b)} own", [guest])
+    expect([page.isReadOnly(page.id("b")), page.isShared(page.id("a"))]).toEqual([true, false])
+  })
+
+  test.each<[name: string, before: string, commands: string[], after: string]>([
+    ["items move out", "a(b c) d", ["move b under d at 0"], "{a(c)} own"],
+    ["items move in", "a(b) d(e)", ["move d under a at 0"], "{a(d(e) b)} own"],
+    ["one moves in and one out", "a(b) c d", ["move b,c under d at 0", "move c under a at 0"], "{a(c)} own"],
+    [
+      "an item is deleted outside and comes back inside",
+      "a(b) c",
+      ["remove c", "undo", "move c under a at 1"],
+      "{a(b c)} own",
+    ],
+    ["the list itself moves", "a(b) c", ["move a under c at 0"], "{a(b)} own"],
+  ])("shows what is in it when %s", async (_name, before, commands, after) => {
+    await shareWithBob(before, "a", 2)
+    for (const command of commands) {
+      act(a, command)
+      await world.calm()
+    }
+    await expectSame(after, [guest])
+  })
+
+  test.each<[name: string, close: (device: Device) => void]>([
+    ["its link ends", ({ page }) => page.stopLink(page.id("a"))],
+    ["it is no longer shared", ({ page }) => page.unshare(page.id("a"))],
+    ["it is deleted", ({ page }) => page.remove(page.id("a"))],
+  ])("closes when %s, and opens again when that is undone", async (_name, close) => {
+    const token = await shareWithBob("a(b) c", "a", 2)
+    close(a)
+    await expectSame("{closed} own", [guest])
+    act(a, "undo")
+    await world.calm()
+    if (a.page.isShared(a.page.id("a"))) a.page.shareByLink(a.page.id("a"), 2)
+    await world.calm()
+    await join(token)
+    await expectSame("{a(b)} own", [guest])
+  })
+
+  test("that one device adds shows on the user's other one", async () => {
+    await shareWithBob("a(b) c(d)", "a", 2)
+    const other = await world.device("bob")
+    const token = a.page.shareByLink(a.page.id("c"), 2)
+    await world.calm()
+    await join(token)
+    await expectSame("{c(d)} {a(b)} own", [guest, other])
+    act(guest, "remove own")
+    guest.page.remove(JSON.parse(guest.page.outline()).main.ch[0].id)
+    await expectSame("{a(b)}", [guest, other])
+    act(guest, "undo")
+    await expectSame("{c(d)} {a(b)}", [guest, other])
+  })
+
+  test("takes nothing from outside, whatever a page sends", async () => {
+    await shareWithBob("a(b) c", "a", 2)
+    const shareId = Object.keys(JSON.parse(guest.page.outline())).find(key => key !== "main")!
+    const edit = (projectid: string) => ({
+      type: "edit",
+      data: { projectid, name: "!" },
+      executed_by: 1,
+      client_timestamp: 1,
+    })
+    const { page } = a
+    const operations = [
+      edit(page.id("c")),
+      { type: "delete", data: { projectid: page.id("a") }, client_timestamp: 1 },
+      { type: "move", data: { projectid: page.id("c"), parentid: page.id("a"), priority: 0 }, client_timestamp: 1 },
+      { type: "unshare", data: { projectid: page.id("a") }, client_timestamp: 1 },
+    ]
+    await guest.network.request("/push_and_poll", {
+      client_id: "x",
+      push_poll_id: "crafted1",
+      push_poll_data: JSON.stringify([{ share_id: shareId, most_recent_operation_transaction_id: "99", operations }]),
+    })
+    await expectSame("a(b) c")
+  })
+})
+
+test("what the trash brings back reaches all devices", async () => {
+  await pair("a(b(c)) d")
+  const id = a.page.id("b")
+  act(a, "remove b")
+  await world.calm()
+  act(b, "remove a")
+  await world.calm()
+  expect(await a.network.request(`/trash/restore/${id}/`, {})).toEqual({ succeeded: true })
+  await expectSame("b(c) d")
+})
