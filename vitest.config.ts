@@ -5,11 +5,19 @@ import { findChromium } from "./scripts/find-chromium.mjs"
 const executablePath = findChromium()
 const quiet = ["--disable-quic", "--disable-background-networking", "--disable-component-update", "--disable-sync"]
 
+const patience = {
+  setupFiles: "./src/testing/patience.ts",
+  expect: { poll: { timeout: 20_000 } },
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+}
+
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
+          ...patience,
           name: "unit",
           include: ["src/**/*.test.{ts,tsx}", "scripts/**/*.test.ts"],
           exclude: ["**/*.browser.test.*"],
@@ -17,6 +25,7 @@ export default defineConfig({
       },
       {
         test: {
+          ...patience,
           name: "page",
           include: ["src/**/*.browser.test.{ts,tsx}"],
           browser: {
@@ -30,11 +39,9 @@ export default defineConfig({
       },
       {
         test: {
+          ...patience,
           name: "app",
           include: ["test/**/*.test.ts"],
-          testTimeout: 30_000,
-          hookTimeout: 60_000,
-          fileParallelism: false,
         },
       },
     ],

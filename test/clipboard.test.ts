@@ -5,7 +5,7 @@ import { type OutlinePage, openOutline } from "./outline-page"
 let outline: OutlinePage
 beforeAll(async () => {
   outline = await openOutline("a")
-  await outline.context.grantPermissions(["clipboard-read"])
+  await outline.context.grantPermissions(["clipboard-read", "clipboard-write"])
 })
 afterAll(() => outline?.close())
 
@@ -155,4 +155,15 @@ test("items copied as mirrors stay the same item", async () => {
   await expect
     .poll(() => outline.page.locator(".project .project > .name > .content").allTextContents())
     .toEqual(["a!", "c", "a!"])
+})
+
+test.each([
+  { pasted: (link: string) => link, after: () => "a / a|" },
+  { pasted: (link: string) => `see ${link}`, after: (link: string) => `a / see ${link} / a|` },
+])("a link makes a mirror, and words around it stay", async ({ pasted, after }) => {
+  await outline.set("a / |")
+  const link = `/mirror/${await outline.id("a")}`
+  await outline.page.evaluate(text => navigator.clipboard.writeText(text), pasted(link))
+  await outline.press("Control+v")
+  await expect.poll(() => outline.show()).toBe(after(link))
 })

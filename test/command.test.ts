@@ -60,7 +60,7 @@ const ready = /^Plorin is running at (http:\/\/localhost:\d+)\/\n$/
 
 /** Waits for the ready line and gives the service's address. */
 async function addressOf(started: Start): Promise<string> {
-  await vi.waitFor(() => expect(started.out, started.errors).toMatch(ready), 20_000)
+  await vi.waitFor(() => expect(started.out, started.errors).toMatch(ready))
   return ready.exec(started.out)?.[1] ?? ""
 }
 
@@ -69,6 +69,7 @@ async function openPage() {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = browser.contexts()[0]?.pages()[0]
   if (!page) throw new Error("There is no window")
+  await page.waitForFunction("globalThis.apphooks")
   return { browser, page }
 }
 
@@ -170,7 +171,7 @@ test("a service that fails starts again at its address", async () => {
   await new Promise(resolve => setTimeout(resolve, 1_000))
   process.kill(service, "SIGKILL")
   await vi.waitFor(async () => expect(await answers(address)).toBe(false))
-  await vi.waitFor(async () => expect(await answers(address)).toBe(true), 10_000)
+  await vi.waitFor(async () => expect(await answers(address)).toBe(true))
 })
 
 test("without a window it only serves, and holds the data folder", async () => {

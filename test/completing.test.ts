@@ -50,6 +50,16 @@ test("hiding completed items takes the caret to the row above", async () => {
   await showsRows("a", "b", "c", "d")
 })
 
+test("with everything completed, letters begin a new item", async () => {
+  await toggleShown()
+  await outline.set("a / b{c}")
+  await outline.press("Control+a Control+a Control+Enter")
+  await showsRows()
+  await outline.press("'new'")
+  expect(await outline.show()).toBe("new| / ✓ a / ✓ b{✓ c}")
+  await toggleShown()
+})
+
 test("a completed page leads to its parent", async () => {
   await outline.set("a{@ b|{c}} / d")
   await outline.press("Control+Enter")

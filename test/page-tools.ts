@@ -67,7 +67,8 @@ export function installPageTools(): void {
       go("/")
       const top = root()
       // Outside a batch, so that undo never comes back to the outline of an earlier case.
-      for (const item of [...top.ch]) item.applyLocalDelete()
+      // One by one: an item may take its mirrors along.
+      while (top.ch.length) top.ch.at(-1).applyLocalDelete()
       const toRecord = ({ name, note, completed, children }: WrittenItem): object => ({
         nm: name,
         ...(note && { no: note }),

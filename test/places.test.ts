@@ -56,3 +56,17 @@ test("the last letters are saved on the way elsewhere", async () => {
   }, address.slice(2))
   await shows("a{beans} / @ |c")
 })
+
+test("back leads to where one was, or into the row of the page that one leaves", async () => {
+  await outline.set("a{b} / c|d")
+  await outline.press("Alt+ArrowRight")
+  await shows("a{b} / @ c|d")
+  await outline.page.goBack()
+  await shows("a{b} / c|d")
+
+  await outline.set("a{b} / c")
+  await outline.page.locator(".project .project .bullet").first().click()
+  await shows("@ a{|b} / c")
+  await outline.page.goBack()
+  await shows("|a{b} / c")
+})

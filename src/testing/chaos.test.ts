@@ -1,19 +1,5 @@
 import { test } from "vitest"
 import { runChaos } from "./chaos"
 
-const seeds = Number(process.env.SEEDS ?? 5)
-const first = Number(process.env.FIRST ?? 1)
-
-test.each(Array.from({ length: seeds }, (_, place) => first + place))(
-  "seed %i",
-  async seed => {
-    const notes: string[] = []
-    try {
-      await runChaos(seed, { note: line => notes.push(line) })
-    } catch (error) {
-      if (process.env.NOTES) console.log(notes.join("\n"))
-      throw error
-    }
-  },
-  30_000,
-)
+// `npm run chaos` runs as many as one likes, and tells what led to a difference.
+test.each([1, 2, 3, 4, 5, 6])("random changes and troubles end in one outline: seed %i", seed => runChaos(seed), 30_000)

@@ -7,17 +7,13 @@ export interface ChaosOptions {
   steps?: number
   /** Writes down what happens. */
   note?: (line: string) => void
-  onFailure?: (folder: string) => Promise<void>
 }
 
 /**
  * Several devices of one user change the outline at random, over lines that lose requests and replies, while pages and
  * the service end and start again. In the end all outlines must be the service's, and no word may be lost.
  */
-export async function runChaos(
-  seed: number,
-  { steps = 60, note = () => {}, onFailure = async (_: string) => {} }: ChaosOptions = {},
-): Promise<void> {
+export async function runChaos(seed: number, { steps = 60, note = () => {} }: ChaosOptions = {}): Promise<void> {
   const world = await World.open(seed)
   try {
     // Every third run deletes and undoes nothing and leaves each item to one device: there the last word is known.
@@ -26,7 +22,6 @@ export async function runChaos(
     for (let step = seed % 5 ? 0 : -2 * steps; step < steps; step++) await chaos.step()
     await chaos.settle()
   } catch (error) {
-    await onFailure((world as any).test.folder)
     for (const device of world.devices) note(`--- ${device.name}\n${device.log.slice(-60).join("\n")}`)
     note(`--- service\n${world.serviceLog.slice(-20).join("\n")}`)
     throw error

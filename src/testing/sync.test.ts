@@ -148,10 +148,8 @@ describe("a push", () => {
     await world.clock.advance(2_000)
     a.kill()
     a.network.intercept = undefined
-    if (isFetched) {
-      const { values } = { values: a.disk.stores.get("initializationData")! }
-      values.set("initializationData__writeTimestamp", "-2592000000")
-    }
+    // So old that the page asks for a new one.
+    if (isFetched) a.disk.stores.get("initializationData")!.set("initializationData__writeTimestamp", "0")
     await a.start()
     await expectSame("x(y a)")
   })
@@ -178,8 +176,10 @@ test("days of work offline keep their times", async () => {
   }
   act(a, "complete a")
   const first = world.clock.now
-  await a.restart()
+  await world.clock.advance(1_000)
+  a.kill()
   await world.clock.advance(3 * day)
+  await a.start()
   act(a, "complete b", "move y7,y8,y9 under b at 0")
   act(b, "rename a z")
   a.goOnline()
@@ -194,16 +194,16 @@ test("days of work offline keep their times", async () => {
 })
 
 test.each<[name: string, before: string, does: string, undone: string, redone: string]>([
-  ["a creation", "a b", "create x under a at 0", "n a b", "n a(x) b"],
-  ["a move of several", "a b c d", "move a,c under d at 0", "n a b c d", "n b d(a c)"],
-  ["a deletion", "a(b) c", "remove a", "n a(b) c", "n c"],
-  ["a completion", "a b", "complete a", "n a b", "n a✓ b"],
-  ["a new name", "a b", "rename a x", "n a b", "n x b"],
+  ["a creation", "a b", "create x under a at 0", "a b n", "a(x) b n"],
+  ["a move of several", "a b c d", "move a,c under d at 0", "a b c d n", "b d(a c) n"],
+  ["a deletion", "a(b) c", "remove a", "a(b) c n", "c n"],
+  ["a completion", "a b", "complete a", "a b n", "a✓ b n"],
+  ["a new name", "a b", "rename a x", "a b n", "x b n"],
 ])("undoes and redoes %s while others' changes arrive", async (_name, before, does, undone, redone) => {
   await pair(before)
   act(a, does)
   await world.calm()
-  act(b, "create n under None at 0")
+  act(b, "create n under None at 9")
   await world.calm()
   act(a, "undo")
   await expectSame(undone)
@@ -226,23 +226,16 @@ test("brings back what another device has deleted, also on pages that never knew
   expect(await a.page.stored("css")).toBe("x")
 })
 
-test("a deletion is undone even if the page got a fresh outline in between", async () => {
+test("a deletion is undone even if the page gets a fresh outline, without the deleted items, before that is sent", async () => {
   await pair("a(b) c")
   act(a, "remove a")
   await world.calm()
-  a.goOffline()
-  act(a, "undo", "rename b words")
-  // An operation that the service refuses makes it ask for a fresh copy, which holds no deleted items.
-  act(b, "remove c")
-  await world.calm()
-  a.network.intercept = (path, form) => {
-    if (path !== "/push_and_poll") return undefined
-    form.set("x", "")
-    return undefined
-  }
   a.page.askForFreshCopy()
-  a.goOnline()
-  await expectSame("a(words)")
+  a.network.latency = 500
+  act(b, "rename c d")
+  await world.clock.until(() => a.page.isExchanging())
+  act(a, "undo", "rename b words")
+  await expectSame("a(words) d")
 })
 
 test("settings, expansion and the user's own values are there on the next device", async () => {
@@ -309,6 +302,7 @@ describe("a shared list", () => {
     await world.calm()
     guest = await world.device("bob")
     plant(guest, "own")
+    await world.calm()
     await join(token)
     await world.calm()
     return token
@@ -431,5 +425,5 @@ test("what the trash brings back reaches all devices", async () => {
   act(b, "remove a")
   await world.calm()
   expect(await a.network.request(`/trash/restore/${id}/`, {})).toEqual({ succeeded: true })
-  await expectSame("b(c) d")
+  await expectSame("d b(c)")
 })

@@ -61,10 +61,13 @@ export class World {
     this.isUp = true
   }
 
-  /** Lets every running device send and hear everything. */
+  /** Lets every device that reaches the service send and hear everything. */
   async calm(): Promise<void> {
     const isCalm = () =>
-      this.devices.every(({ isRunning, page }) => !isRunning || (!page.hasUnsavedData() && !page.isExchanging()))
+      this.devices.every(
+        ({ isRunning, network, page }) =>
+          !isRunning || !network.isOnline || (!page.hasUnsavedData() && !page.isExchanging()),
+      )
     await this.clock.until(isCalm)
     // Signals and the exchanges that they bring, also when those fail at first.
     await this.clock.advance(6_000)

@@ -61,8 +61,8 @@ export function textBeforeContainer(
     return { text: isContainer ? data.slice(0, offset) : data, containsBeforeContainer: isContainer }
   }
   let text = ""
-  const children = [...node.childNodes].slice(0, isContainer ? offset : undefined)
-  for (const child of children) {
+  const end = isContainer ? node.childNodes[offset] : undefined
+  for (let child = node.firstChild; child && child !== end; child = child.nextSibling) {
     if (isStyle(child)) continue
     const before = textBeforeContainer(child, container, offset)
     text += before.text

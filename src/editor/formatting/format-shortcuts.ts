@@ -34,7 +34,7 @@ const formatShortcutsProvider: Provider = {
 
 export default formatShortcutsProvider
 
-export function toggleFormat(target: EventTarget | null, attribute: number): void {
+function toggleFormat(target: EventTarget | null, attribute: number): void {
   const content = target instanceof Element ? target.closest<ContentElement>(".project .content") : null
   if (content) toggleContentAttribute(content, attribute)
   toggleAttributeOnSelectedItems(attribute)

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from "vitest"
+import { beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { page, userEvent } from "vitest/browser"
 import { container, ioc } from "../../metal/registries"
 import { pause, render } from "../../testing/render"
@@ -84,4 +84,26 @@ test("the keyboard stays in the dialog and returns to its place afterwards", asy
   dialogs.hide()
   await expect.poll(() => document.activeElement).toBe(field)
   field.remove()
+})
+
+test("two quick clicks on a button that closes the dialog run its action once", async () => {
+  const confirm = vi.fn(dialogs.hide)
+  dialogs.show(<Button onClick={confirm}>Delete</Button>)
+  await expect.poll(shown).toBe("Delete")
+  await pause(350)
+  await userEvent.dblClick(document.querySelector(".dialog-box button")!)
+  await expect.poll(shown).toBe("nothing")
+  expect(confirm).toHaveBeenCalledOnce()
+})
+
+test("the keyboard goes on in the dialog that replaces another", async () => {
+  const showSecond = () => dialogs.show(<Button data-autofocus>Second</Button>)
+  dialogs.show(
+    <Button data-autofocus onClick={showSecond}>
+      First
+    </Button>,
+  )
+  await expect.poll(() => document.activeElement?.textContent).toBe("First")
+  await userEvent.keyboard("{Enter}")
+  await expect.poll(() => document.activeElement?.textContent).toBe("Second")
 })

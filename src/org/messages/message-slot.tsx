@@ -1,4 +1,5 @@
 import type { ReactNode } from "react"
+import { useSpentControls } from "../kit/hooks/use-spent-controls"
 import { RecordBoundary } from "../kit/primitives/record-boundary"
 import { ShowHideTransition } from "../kit/primitives/show-hide-transition"
 import { useAppStateSelector } from "../state/react-bindings"
@@ -65,5 +66,6 @@ export class MessageSlot<T> {
   }
 }
 
-/** Runs the render function inside the boundary. */
-const Shown = ({ render, shown }: { render: RenderMessage; shown: boolean }) => render(shown)
+function Shown({ render, shown }: { render: RenderMessage; shown: boolean }) {
+  return <div onClickCapture={useSpentControls(shown)}>{render(shown)}</div>
+}

@@ -11,6 +11,7 @@ import {
   NoticeToast,
   showErrorOnce,
   showMessage,
+  showMessageComponent,
   startServerMessagePolling,
 } from "."
 import type { MessageService } from "./message-service"
@@ -76,13 +77,26 @@ test("a warning with an action: the action runs and the notice goes", async () =
     reactor.fire("messages:notice", "warning", { text: "Broken link.", actionName: "Unlink", onAction })
   warn()
   expect(shown()).toEqual(["Broken link.\u00a0Unlink"])
-  document.querySelector<HTMLElement>(".messageContent a")!.click()
+  const link = document.querySelector<HTMLElement>(".messageContent a")!
+  const bubble = link.closest(".messageContent")!.parentElement!
+  await expect.poll(() => getComputedStyle(bubble).transform).toBe("none")
+  link.click()
+  link.click()
   expect(onAction).toHaveBeenCalledOnce()
   expect(getAppState().noticeMessageComponent).toBeNull()
 
   warn()
   vi.advanceTimersByTime(5_200)
   await expect.poll(shown).toEqual([])
+})
+
+test("a message that fails to draw leaves, and the next one shows", () => {
+  showMessageComponent(null, () => {
+    throw new Error("fails on purpose")
+  })
+  expect(isMessageShowing()).toBe(false)
+  showMessage("hello")
+  expect(shown()).toEqual(["hello"])
 })
 
 test("messages stand beside the docked left bar", () => {

@@ -78,6 +78,7 @@ function uncomplete(items: Item[], fromSelection: boolean) {
 
 function focusBeside(items: Item[]) {
   const next = items.at(-1)!.getNextPotentiallyVisibleSibling() ?? items[0]!.previousVisibleItem
-  const row = next && rowToEdit(next)
+  // The home page has no title that takes a caret.
+  const row = next && !next.isMainDocumentRoot && rowToEdit(next)
   if (row) focusItemNameStart(row)
 }

@@ -22,16 +22,18 @@ export function createEntry(item: Item, more: Partial<ItemSelectionEntry> = {}):
 export function addToSelection(items: readonly Item[]): void {
   const ids = new Set(itemSelection.entries.map(entry => entry.item.id))
   const added = new Map<string, ItemSelectionEntry>()
+  const selectedAbove = ancestorFinder(each => ids.has(each.id))
   for (const item of items) {
-    if (findUpwards(item, each => ids.has(each.id))) continue
+    if (ids.has(item.id) || selectedAbove(item)) continue
     ids.add(item.id)
     added.set(item.id, createEntry(item))
   }
   if (!added.size) return
+  const addedAbove = ancestorFinder(each => added.has(each.id))
   const entries = [...itemSelection.entries, ...added.values()].filter(entry => {
-    const parent = entry.item.parent && findUpwards(entry.item.parent, each => added.has(each.id))
-    if (parent) added.get(parent.id)!.subsumedItems.push(entry)
-    return !parent
+    const above = addedAbove(entry.item)
+    if (above) added.get(above.id)!.subsumedItems.push(entry)
+    return !above
   })
   markSelectedRows(entries)
   itemSelection.selectItems(entries)
@@ -124,7 +126,8 @@ export function coveringItem(item: Item): Item | undefined {
 /** Takes out what lies below another entry. */
 export function topmostEntries(entries: readonly ItemSelectionEntry[]): ItemSelectionEntry[] {
   const ids = new Set(entries.map(entry => entry.item.id))
-  return entries.filter(({ item }) => !item.parent || !findUpwards(item.parent, each => ids.has(each.id)))
+  const entryAbove = ancestorFinder(item => ids.has(item.id))
+  return entries.filter(({ item }) => !entryAbove(item))
 }
 
 export function markSelectedRows(entries: readonly ItemSelectionEntry[]): void {
@@ -142,4 +145,14 @@ export function markSelectedRows(entries: readonly ItemSelectionEntry[]): void {
 function findUpwards(item: Item, test: (item: Item) => boolean): Item | undefined {
   for (let current: Item | null = item; current; current = current.parent) if (test(current)) return current
   return undefined
+}
+
+/** Finds the nearest ancestor that passes. Siblings share the answer: outlines are deep, and selections long. */
+function ancestorFinder(test: (item: Item) => boolean): (item: Item) => Item | undefined {
+  const known = new Map<string, Item | undefined>()
+  return ({ parent }) => {
+    if (!parent) return undefined
+    if (!known.has(parent.id)) known.set(parent.id, findUpwards(parent, test))
+    return known.get(parent.id)
+  }
 }

@@ -22,6 +22,8 @@ export interface Crumb {
 
 export const defaultSizes: CrumbSizes = { itemGap: 29, rightMargin: 24, minItemWidth: 96, ellipsisWidth: 35 }
 const SMALLEST = 48
+/** No screen shows more. Outlines are thousands of levels deep, and each step below looks at every crumb. */
+const MOST = 100
 
 /** Fits a path into a width: the widest names give room first, then crumbs fold away, those zoomed through last. */
 export function layOutCrumbs(
@@ -33,13 +35,13 @@ export function layOutCrumbs(
 ): Crumb[] {
   const limit = space - sizes.rightMargin
   const zoomed = new Set(trail.map(item => item.id))
+  const heads = position === "middle" ? Math.ceil(items.length / 2) : 0
+  const groupAt = (index: number) => {
+    const isFar = position === "middle" && index < MOST / 2 ? false : index < items.length - MOST / 2
+    return isFar ? "collapsed" : index < heads ? "head" : "tail"
+  }
   let crumbs = items.map(
-    ({ item, width }, index): Crumb => ({
-      item,
-      width,
-      group: position === "middle" && index < items.length / 2 ? "head" : "tail",
-      isZoomed: zoomed.has(item.id),
-    }),
+    ({ item, width }, index): Crumb => ({ item, width, group: groupAt(index), isZoomed: zoomed.has(item.id) }),
   )
   while (totalWidth(crumbs, sizes) > limit) {
     const shortened = shorten(crumbs, limit, sizes.minItemWidth, sizes)

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react"
+import { memo, type ReactNode } from "react"
 import { uiDecorators } from "../../../metal/registries"
 import { drawPieces } from "../../../org/errors/draw-pieces"
 import { IconButton } from "../../../org/kit/controls/icon-button"
@@ -11,7 +11,7 @@ import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { SMALL_SCREEN } from "../../../org/kit/style/units"
 import { pageGlobals } from "../../../org/platform/page-globals"
-import { useAppState } from "../../../org/state/react-bindings"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { shouldShowCompletedProjects, toggleCompletedVisibility } from "../../commands/completion"
 import { navigateBackward, navigateForward } from "../../commands/location"
@@ -36,10 +36,12 @@ const keepFocus = (event: React.MouseEvent) => event.preventDefault()
 /** The bar at the top: back, forward, the path to the zoomed item, and what features add. */
 export function Header() {
   const theme = useTheme()
-  const { currentItem, searchQuery, showCompleted } = useAppState()
+  const currentItem = useAppStateSelector(state => state?.currentItem)
+  const revealsCompleted = useAppStateSelector(
+    state => Boolean(state?.searchQuery) && !state!.showCompleted && shouldShowCompletedProjects(),
+  )
   const isWide = useIsWiderThan(530)
   if (!currentItem) return null
-  const revealsCompleted = searchQuery !== "" && !showCompleted && shouldShowCompletedProjects()
   const className = cssClass({
     position: "fixed",
     top: 0,
@@ -74,9 +76,10 @@ export function Header() {
   )
 }
 
-function BackForwardButtons() {
+const BackForwardButtons = memo(function Buttons() {
   const theme = useTheme()
-  const { canNavigateBackward, canNavigateForward } = useAppState()
+  const canNavigateBackward = useAppStateSelector(state => state?.canNavigateBackward ?? false)
+  const canNavigateForward = useAppStateSelector(state => state?.canNavigateForward ?? false)
   // Some themes' colour for what is disabled stands out on their dark header.
   const look = (isOn: boolean) => ({
     color: theme.headerButtonColor,
@@ -105,11 +108,11 @@ function BackForwardButtons() {
       </IconButton>
     </>
   )
-}
+})
 
-function ShowCompletedButton() {
+const ShowCompletedButton = memo(function CompletedSwitch() {
   const theme = useTheme()
-  const { showCompleted } = useAppState()
+  const showCompleted = useAppStateSelector(state => state?.showCompleted ?? true)
   const toggle = () => void toggleCompletedVisibility()
   return (
     <MenuButton
@@ -143,4 +146,4 @@ function ShowCompletedButton() {
       </div>
     </MenuButton>
   )
-}
+})

@@ -34,6 +34,27 @@ export function registerGlobalComponent(component: FunctionComponent): void {
   globalComponents.push(component)
 }
 
+const Section = ErrorBoundary
+
+// These follow the state by themselves. As elements that never change they cost nothing when the outline is drawn.
+const bins = (
+  <>
+    <PasteBin />
+    <CopyBin />
+  </>
+)
+const notices = (
+  <>
+    <Section>
+      <MessageBanner />
+      <NoticeToast />
+    </Section>
+    <Section>
+      <OfflineNotice />
+    </Section>
+  </>
+)
+
 /** Everything that the user sees. Each section stands in a boundary of its own: a failing one takes no other with it. */
 export function AppRoot({ appState }: { appState: AppState }) {
   // Light text on the user's dark page would be lost on paper.
@@ -63,8 +84,7 @@ export function AppRoot({ appState }: { appState: AppState }) {
     <AppStateProvider state={appState}>
       <ThemeProvider value={theme}>
         <FontProvider value={font}>
-          <PasteBin />
-          <CopyBin />
+          {bins}
           <Section>
             <OutlinePage />
           </Section>
@@ -75,13 +95,7 @@ export function AppRoot({ appState }: { appState: AppState }) {
           <div className="right-bar" style={{ position: "fixed", top: HEADER_HEIGHT, right: 0 }}>
             {drawApart(() => uiDecorators("app:right-bar", drawPieces, { pieces: [] }))}
           </div>
-          <Section>
-            <MessageBanner />
-            <NoticeToast />
-          </Section>
-          <Section>
-            <OfflineNotice />
-          </Section>
+          {notices}
           {drawApart(() => uiDecorators("app:pieces", drawPieces, { pieces: [] }))}
           {globalComponents.map((Component, index) => (
             <Section key={index}>
@@ -93,5 +107,3 @@ export function AppRoot({ appState }: { appState: AppState }) {
     </AppStateProvider>
   )
 }
-
-const Section = ErrorBoundary

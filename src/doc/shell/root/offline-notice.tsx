@@ -10,6 +10,7 @@ import { leftBarOffset } from "../left-bar-offset"
 /** Says that the service can't be reached, and since when nothing was sent. */
 export function OfflineNotice() {
   const theme = useTheme()
+  const left = useAppStateSelector(leftBarOffset)
   const isShown = useAppStateSelector(
     state => Boolean(state?.isOffline) && !state?.mobileKeyboardShowingFor && !state?.searchFocused,
   )
@@ -20,7 +21,7 @@ export function OfflineNotice() {
           role="status"
           className={`offlineNotice ${cssClass({
             position: "fixed",
-            left: leftBarOffset(),
+            left,
             right: 0,
             bottom: 0,
             zIndex: 2,

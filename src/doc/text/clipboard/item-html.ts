@@ -1,3 +1,4 @@
+import { GUARD } from "../../../editor/monolith/guards"
 import type { Item } from "../../classes/item"
 import type { ContentText } from "../content-text"
 
@@ -56,5 +57,6 @@ function withoutFinalBreak(note: ContentText): ContentText {
 function elementHtml(text: ContentText): string {
   const holder = document.createElement("div")
   holder.append(text.getContentFragment())
-  return holder.innerHTML
+  // Other programs don't know what the characters around a date are for.
+  return holder.innerHTML.replaceAll(GUARD, "")
 }

@@ -3,7 +3,7 @@ import { type AttributeValue, foundTypes, isAtomic } from "../attribute-registry
 import { breakpointsOf } from "../breakpoints"
 import type { OffsetRange } from "../span-set"
 
-export interface FoundObject extends OffsetRange {
+interface FoundObject extends OffsetRange {
   value: AttributeValue
 }
 

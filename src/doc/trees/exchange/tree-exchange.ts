@@ -175,6 +175,7 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   tree.pollingIntervalInMs = POLLING_INTERVAL_IN_MS
   if (serverRun) tree.operationRunner.updateShareIdsFromServerRunOperationsIfApplicable(serverRun)
   if (loadedRefreshedProjectTree) {
+    tree.readOnly = result.refreshed_is_read_only ?? tree.readOnly
     // The stored outline was fetched with the fresh copy and holds all this already.
     tree.serverRunOperationTransactionQueue.clear()
     tree.serverRunQueueStart = newestId

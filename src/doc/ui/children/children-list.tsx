@@ -71,7 +71,8 @@ function PlainList(props: ChildrenListProps & { budget: number }) {
   )
   const rows = chosen.children.map(draw)
   const backlinks = chosen.backlinks && draw(chosen.backlinks)
-  const showsAddSibling = !props.isMainContainer && rows.length > 0 && !pageGlobals.READ_ONLY_MAIN_TREE
+  const canAddSibling = !pageGlobals.READ_ONLY_MAIN_TREE && !item.parent?.childrenAreInReadOnlyTree
+  const showsAddSibling = canAddSibling && !props.isMainContainer && rows.length > 0
   const listClass = styleClass(styles, "children", {
     theme,
     font,
@@ -88,7 +89,7 @@ function PlainList(props: ChildrenListProps & { budget: number }) {
             {rows}
             {children}
             {after}
-            {showsAddSibling && <AddSiblingButton />}
+            {showsAddSibling && addSiblingButton}
             {backlinks}
           </>
         ),
@@ -97,6 +98,8 @@ function PlainList(props: ChildrenListProps & { budget: number }) {
     </div>
   )
 }
+
+const addSiblingButton = <AddSiblingButton />
 
 const contexts = new Map<string, ItemTypeContext>()
 

@@ -108,6 +108,7 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
         <Name
           item={item}
           version={version}
+          text={item.name}
           getContentText={nameContentText}
           editable={editable && !isNameless}
           search={appState.searchQuery}

@@ -1,15 +1,17 @@
+import type { StyleRecord } from "../../../org/kit/style/style-record"
 import { withDefaultStyles } from "../item/item-styles"
 
 export const CHILDREN_INDENT_MARGIN = 10
 export const CHILDREN_INDENT_PADDING = 25
 
-const behind = (color: string, inset: Record<string, number>) => ({
+const behind = (color: string, inset: Record<string, number>): StyleRecord => ({
   content: "''",
   position: "absolute",
   zIndex: -1,
   left: -5,
   right: -5,
   backgroundColor: color,
+  "@media print": { display: "none" },
   ...inset,
 })
 

@@ -1,4 +1,5 @@
 import { memo } from "react"
+import { shallowEqual } from "../../../org/util/shallow-equal"
 import type { LayoutProps } from "../item/layout-props"
 import { useStableBudgets } from "../window"
 import { BacklinkBreadcrumbs } from "./backlink-breadcrumbs"
@@ -19,4 +20,10 @@ export const ItemLayout = memo(function Layout(props: LayoutProps) {
       renderBeforeName={item.isBacklink ? <BacklinkBreadcrumbs item={item} /> : undefined}
     />
   )
-})
+}, showsTheSame)
+
+/** Budgets are one record for the whole page. An item looks only at the rows inside it. */
+function showsTheSame({ maxToRenderByParent: before, ...old }: LayoutProps, props: LayoutProps): boolean {
+  const { maxToRenderByParent: now, ...others } = props
+  return before[props.item.id]?.checkSum === now[props.item.id]?.checkSum && shallowEqual(old, others)
+}

@@ -11,7 +11,6 @@ const LONG_PAGE = 4 * GROUP
  * paints them, so a keystroke costs the same after thousands of rows. They keep their height as it was measured.
  */
 export function useSkippedRows(root: RefObject<HTMLElement | null>, drawnRows: number): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: more rows were drawn
   useEffect(() => {
     const waiting = requestIdleCallback(() => root.current && skipFarRows(root.current))
     return () => cancelIdleCallback(waiting)

@@ -1,5 +1,6 @@
 import type { PropsWithChildren, Ref } from "react"
 import { platformFlags } from "../../platform/flags"
+import { useSpentControls } from "../hooks/use-spent-controls"
 import { cssClass, important } from "../style/css-class"
 import { SYSTEM_FONT } from "../style/font-metrics"
 import type { Style } from "../style/style-record"
@@ -27,6 +28,7 @@ export function DialogBox(props: PropsWithChildren<Props>) {
   const theme = useTheme()
   const { mobileLayout } = platformFlags
   const box = useDialogFocus(open, ref)
+  const cancelSpent = useSpentControls(open)
   const filled = { maxHeight: important("100dvh"), height: important("100dvh"), marginTop: important(0) }
   const look = {
     position: "relative",
@@ -59,7 +61,15 @@ export function DialogBox(props: PropsWithChildren<Props>) {
     ...(style as object),
   }
   return (
-    <div {...box} role="dialog" aria-modal tabIndex={-1} className={`dialog-box ${cssClass(look)}`}>
+    <div
+      {...box}
+      role="dialog"
+      aria-modal
+      tabIndex={-1}
+      className={`dialog-box ${cssClass(look)}`}
+      onClickCapture={cancelSpent}
+      onSubmitCapture={cancelSpent}
+    >
       {children}
       {onClose && !hideCloseButton && (
         <CloseButton

@@ -33,17 +33,25 @@ export function useDialogFocus(open: boolean, ref?: Ref<HTMLDivElement>) {
     }
   }, [open])
 
+  const hasEntered = useRef(false)
   useEffect(() => {
-    if (!open) return
+    if (!open) {
+      hasEntered.current = false
+      return
+    }
     // A turn later, so that a field which asks for the focus itself comes first.
     const timer = setTimeout(() => {
       const element = box.current
-      if (!element || element.contains(document.activeElement)) return
+      const active = document.activeElement
+      // The control that had the focus may be gone: its click has put another dialog in the place of its own.
+      const isIn = hasEntered.current ? active !== document.body : element?.contains(active)
+      hasEntered.current = true
+      if (!element || isIn) return
       const first = element.querySelector<HTMLElement>("[data-autofocus]") ?? element
       first.focus({ preventScroll: true })
     }, 10)
     return () => clearTimeout(timer)
-  }, [open])
+  })
 
   // A dialog is called by its heading.
   useEffect(() => {

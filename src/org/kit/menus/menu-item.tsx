@@ -2,6 +2,7 @@ import {
   type CSSProperties,
   type MouseEvent,
   type MouseEventHandler,
+  memo,
   type ReactNode,
   useLayoutEffect,
   useRef,
@@ -54,7 +55,9 @@ export interface MenuItemProps {
 }
 
 /** An entry of a menu or a sheet. */
-export function MenuItem(props: MenuItemProps) {
+export const MenuItem = Object.assign(memo(MenuRow), { componentType: "menuItem" as const })
+
+function MenuRow(props: MenuItemProps) {
   const { label, icon, clarifyingText, badge, shortcut, extra, pretext, subtext, checked, blueDot } = props
   const { href, disabled = false, className = "menuItem", isSelected = false, isInKeyboardMode = false } = props
   const theme = useTheme()
@@ -151,8 +154,6 @@ export function MenuItem(props: MenuItemProps) {
     </a>
   )
 }
-
-MenuItem.componentType = "menuItem" as const
 
 /** Follows the row: its light text takes the strong colour while the row is highlighted. */
 const light = "var(--menu-light-text)"

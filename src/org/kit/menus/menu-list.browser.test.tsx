@@ -109,3 +109,19 @@ test("a disabled entry can't be clicked, and a press never takes the focus from 
   expect(choose).toHaveBeenCalledExactlyOnceWith("a")
   expect(document.activeElement).toBe(field)
 })
+
+test("a list that an arrow key scrolls under the resting pointer keeps its selection", async () => {
+  const { container } = render(
+    <MenuList maxHeight={120}>
+      {Array.from({ length: 30 }, (_, n) => (
+        <MenuItem key={n} label={`${n}`} />
+      ))}
+    </MenuList>,
+  )
+  await userEvent.hover(container.querySelectorAll(".menuItem")[2]!)
+  for (let press = 0; press < 12; press++) {
+    await userEvent.keyboard("{ArrowDown}")
+    await pause(20)
+  }
+  expect(container.querySelector(".active")?.textContent).toBe("14")
+})

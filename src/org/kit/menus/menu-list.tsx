@@ -1,5 +1,6 @@
 import {
   cloneElement,
+  type MouseEvent,
   type MouseEventHandler,
   type PropsWithChildren,
   type ReactNode,
@@ -14,6 +15,7 @@ import { useInfiniteScroll } from "../hooks/use-infinite-scroll"
 import { Flyout, type FlyoutPlacement } from "../layers/flyout"
 import { isComposing } from "./composing"
 import { flatChildren, isMenuEntry, type MenuEntry, showTheSame } from "./menu-entries"
+import type { MenuItemProps } from "./menu-item"
 import { type MenuSelection, moveSelection, nearsEnd } from "./menu-selection"
 
 export interface MenuListProps extends FlyoutPlacement {
@@ -127,24 +129,28 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
     onHiddenChange?.(false)
   })
 
-  const drawn = (entry: MenuEntry) => {
-    const index = entries.indexOf(entry)
-    return cloneElement(entry, {
-      isSelected: selection.keyboardMode && index >= 0 && index === selection.index,
-      isInKeyboardMode: selection.keyboardMode,
-      bottomSticky: entry.props.bottomSticky,
-      onMouseEnter: () => {
-        if (index >= 0) change({ index, hidden: false, keyboardMode: false })
-      },
-      onSelect: () => {
-        entry.props.onSelect?.()
-        exit?.()
-      },
-    })
-  }
-
-  const isSticky = (child: unknown): child is MenuEntry =>
-    isMenuEntry(child as MenuEntry) && (child as MenuEntry).props.bottomSticky === true
+  const pointer = useRef("")
+  const indexes = new Map(entries.map((entry, index) => [entry, index]))
+  const handlersAt = usePlaceHandlers({
+    choose(place) {
+      const entry = all[place] as MenuEntry
+      entry.props.onSelect?.()
+      exit?.()
+    },
+    enter(place, { screenX, screenY }) {
+      const last = pointer.current
+      pointer.current = `${screenX},${screenY}`
+      const index = indexes.get(all[place] as MenuEntry)
+      // An arrow key may scroll the list under a resting pointer, which has chosen nothing by that.
+      if (index !== undefined && last !== pointer.current) change({ index, hidden: false, keyboardMode: false })
+    },
+  })
+  const drawn = all.map((child, place) => {
+    if (!isMenuEntry(child)) return child
+    const isSelected = selection.keyboardMode && indexes.get(child) === selection.index
+    return cloneElement(child, { isSelected, isInKeyboardMode: selection.keyboardMode, ...handlersAt(place) })
+  })
+  const isSticky = (child: ReactNode) => isMenuEntry(child) && child.props.bottomSticky === true
 
   return (
     <div>
@@ -167,11 +173,30 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
         onMouseLeave={props.onMouseLeave}
         onScroll={useInfiniteScroll(loadMore)}
       >
-        {all.filter(child => !isSticky(child)).map(child => (isMenuEntry(child) ? drawn(child) : child))}
+        {drawn.filter(child => !isSticky(child))}
       </Flyout>
-      {all.filter(isSticky).map(drawn)}
+      {drawn.filter(isSticky)}
     </div>
   )
+}
+
+interface PlaceActions {
+  choose(place: number): void
+  enter(place: number, event: MouseEvent): void
+}
+
+type PlaceHandlers = Required<Pick<MenuItemProps, "onSelect" | "onMouseEnter">>
+
+/** The same functions at every drawing, so that an arrow key draws two entries anew and not a long list. */
+function usePlaceHandlers(actions: PlaceActions): (place: number) => PlaceHandlers {
+  const latest = useRef(actions)
+  latest.current = actions
+  const handlers = useRef<PlaceHandlers[]>([])
+  return place =>
+    (handlers.current[place] ??= {
+      onSelect: () => latest.current.choose(place),
+      onMouseEnter: event => latest.current.enter(place, event),
+    })
 }
 
 function useKeys(press: (event: KeyboardEvent) => boolean, on: boolean, takesFirst: boolean): void {

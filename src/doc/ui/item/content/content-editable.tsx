@@ -22,6 +22,8 @@ export interface ItemContentEditableProps {
   item: Item
   /** A change draws the text again. */
   version: number
+  /** What is stored. Most changes of an item, and all below it, leave its text alone. */
+  text: string
   getContentText(item: Item): ContentText
   editable: boolean
   search?: string
@@ -37,6 +39,7 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
   const {
     item,
     version,
+    text,
     getContentText,
     editable,
     search,
@@ -84,14 +87,15 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
     }
   }, [item, editor, caret, getContentText])
 
-  // The version and the search stand for what the item shows
+  // The matches of a search are marked in the text.
+  const marks = search && version
   useLayoutEffect(() => {
     // What the user is typing is never replaced by the stored text.
     if (isComposing(editor.root) || tools.dropping || item.unsaved) return
-    const text = getContentText(item)
-    showContent(editor, text)
-    setIsEmpty(text.isEmpty())
-  }, [item, version, search, editor, getContentText])
+    const content = getContentText(item)
+    showContent(editor, content)
+    setIsEmpty(content.isEmpty())
+  }, [item, text, search, marks, editor, getContentText])
 
   const processInput = (typed: string | null) => {
     if (isComposing() || tools.dropping) return

@@ -43,6 +43,8 @@ export class CaretTracker {
     const before = getCaretInContent(this.editor.root)
     const release = () => {
       const { editor } = this
+      // The row may have left the page while the button was down.
+      if (!editor.root?.isConnected) return
       if (moved(getCaretInContent(editor.root), before)) Responders.send({ signal: "SelectionEnd", editor })
     }
     document.addEventListener("mouseup", release, { once: true })
