@@ -11,10 +11,12 @@ const LONG_PAGE = 4 * GROUP
  * paints them, so a keystroke costs the same after thousands of rows. They keep their height as it was measured.
  */
 export function useSkippedRows(root: RefObject<HTMLElement | null>, drawnRows: number): void {
+  const parts = Math.floor(drawnRows / LONG_PAGE)
   useEffect(() => {
+    if (!parts) return
     const waiting = requestIdleCallback(() => root.current && skipFarRows(root.current))
     return () => cancelIdleCallback(waiting)
-  }, [root, drawnRows])
+  }, [root, parts])
 }
 
 function skipFarRows(root: HTMLElement) {

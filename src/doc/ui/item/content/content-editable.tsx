@@ -15,7 +15,7 @@ import type { ContentText } from "../../../text/content-text"
 import { contentClass, placeholderClass } from "./content-styles"
 import { processEdit, showContent } from "./edit-step"
 import { handleKeyDown } from "./key-step"
-import { dropForeignText, takeOverNativeEdit } from "./native-edits"
+import { dropForeignText } from "./native-edits"
 import { CaretTracker, HoverTracker } from "./trackers"
 
 export interface ItemContentEditableProps {
@@ -67,22 +67,10 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
     const root = element.current!
     root.editor = editor
     getContentText(item).locateAttribute(AttributeType.Link!)
-    const beforeInput = (event: InputEvent) => {
-      // Of the keys only those that type are held back: Ctrl+Backspace, menus and drops come through here.
-      if (item.isReadOnly()) {
-        event.preventDefault()
-        return
-      }
-      if (takeOverNativeEdit(root, event)) return
-      if (!isComposing()) noteCaretBeforeEdit(root)
-      hooks("editor:beforeinput", { editor, event }, undefined)
-    }
-    root.addEventListener("beforeinput", beforeInput)
     return () => {
       // A row can leave the page while it is edited, and then no blur tells of it.
       if (item.unsaved) saveContent(root)
       caret.blur()
-      root.removeEventListener("beforeinput", beforeInput)
       delete root.editor
     }
   }, [item, editor, caret, getContentText])

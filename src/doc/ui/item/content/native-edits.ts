@@ -1,5 +1,7 @@
 import { setCaretInContent } from "../../../../editor/caret"
 import { toggleContentAttribute } from "../../../../editor/formatting"
+import { hooks } from "../../../../metal/registries"
+import { isComposing, noteCaretBeforeEdit } from "../../../commands/content"
 import { pressEnter } from "../../../commands/keys"
 import type { ContentElement } from "../../../commands/rows"
 import { AttributeType } from "../../../text/attribute-registry"
@@ -7,11 +9,24 @@ import { redo, undo } from "../../../undo/undo"
 
 const formats: Record<string, string> = { formatBold: "Bold", formatItalic: "Italic", formatUnderline: "Underline" }
 
+// One listener for all texts, since long pages have thousands.
+globalThis.document?.addEventListener("beforeinput", event => {
+  const content = event.target as ContentElement
+  const { editor } = content
+  if (!editor) return
+  // Of the keys only those that type are held back: Ctrl+Backspace, menus and drops come through here.
+  if (editor.item?.isReadOnly()) event.preventDefault()
+  else if (!takeOverNativeEdit(content, event)) {
+    if (!isComposing()) noteCaretBeforeEdit(content)
+    hooks("editor:beforeinput", { editor, event }, undefined)
+  }
+})
+
 /**
  * Takes over what the engine would do to the element by itself: its menu's undo knows nothing of the outline, and its
  * formats and paragraphs are other elements than ours. True when the input is done with.
  */
-export function takeOverNativeEdit(content: ContentElement, event: InputEvent): boolean {
+function takeOverNativeEdit(content: ContentElement, event: InputEvent): boolean {
   const format = formats[event.inputType]
   const action = format
     ? () => toggleContentAttribute(content, AttributeType[format]!)
