@@ -21,6 +21,18 @@ async function logIn(page: Page, email: string) {
   await page.keyboard.press("Enter")
 }
 
+/** Presses keys whose edits reach the service only when it has ended the session. */
+async function pressAsSessionEnds(device: OutlinePage, keys: string) {
+  let end = () => {}
+  const ended = new Promise<void>(resolve => {
+    end = resolve
+  })
+  await device.context.route("**/push_and_poll", route => ended.then(() => route.continue()), { times: 1 })
+  await device.press(keys)
+  await device.client.post("/ajax_logout", {})
+  end()
+}
+
 test("a new user signs up and types", async () => {
   const context = await eve.context.browser()!.newContext()
   const page = await context.newPage()
@@ -52,7 +64,7 @@ test("without the service the page starts with all that there was, and sends lat
 test("when the session has ended, the same user logs in and everything is saved", async () => {
   const device = await openOutline("one|")
   const email = await emailOf(device)
-  await Promise.all([device.press("Enter 'two'"), device.client.post("/ajax_logout", {})])
+  await pressAsSessionEnds(device, "Enter 'two'")
   await device.page.waitForSelector("text=Your current login has expired")
   await logIn(device.page, await emailOf(eve))
   await device.page.waitForSelector("text=You’ve used a different email")
@@ -64,7 +76,7 @@ test("when the session has ended, the same user logs in and everything is saved"
 
 test("who logs out with unsent edits is asked, and leaves nothing for the next user", async () => {
   const device = await openOutline("one|")
-  await Promise.all([device.press("Enter 'two'"), device.client.post("/ajax_logout", {})])
+  await pressAsSessionEnds(device, "Enter 'two'")
   const { page } = device
   const logOut = page.locator("[role=dialog] button", { hasText: "Log out" })
   await page.waitForSelector("text=Your current login has expired")

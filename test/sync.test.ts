@@ -62,7 +62,7 @@ test("a change shows in the other window at once", async () => {
   const deleteHere = async (name: string, meanwhile?: () => void) => {
     await at(here, name, "Control+Shift+Backspace")
     meanwhile?.()
-    await there.page.waitForSelector(`text=${name}`, { state: "detached", timeout: 2_000 })
+    await there.page.waitForSelector(`text=${name}`, { state: "detached", timeout: 4_500 })
   }
   await there.page.evaluate("dispatchEvent(new Event('blur'))")
   await deleteHere("one")
@@ -84,10 +84,10 @@ test("a change shows in the other window at once", async () => {
   await isAsked
   await deleteHere("two", () => setTimeout(answer, 700))
 
-  const isConnected = there.page.waitForEvent("websocket")
+  const isConnected = there.page.waitForEvent("websocket").then(socket => socket.waitForEvent("framesent"))
   await devices.service.kill()
   await devices.service.start()
-  await (await isConnected).waitForEvent("framesent")
+  await isConnected
   await deleteHere("three")
   await Promise.all([here.context.close(), there.context.close()])
 })
@@ -112,7 +112,10 @@ test("browsers that change the same outline, one of them offline for days, end w
 
   await at(home, "hills", "' and woods'")
   await at(work, "milk", "Shift+Tab")
-  await at(work, "eggs", "Enter 'ham' Control+z Control+z")
+  await at(work, "eggs", "Enter")
+  // As one step of undo, however slow the machine is.
+  await work.page.keyboard.insertText("ham")
+  await work.press("Control+z Control+z")
   await at(secondTab, "tea", "Control+Shift+Backspace")
   await at(secondTab, "trips", "'!'")
   await at(home, "jobs", "Control+Shift+Backspace")

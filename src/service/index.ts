@@ -24,13 +24,14 @@ import { SignalHub } from "./signals/signal-hub"
 import { openSignals, type SocketRequest, serveSignals } from "./signals/signal-socket"
 import { openDataFolder } from "./storage/data-folder"
 import { copyDaily } from "./storage/database-copies"
+import { storageProblem } from "./storage/storage-problem"
 import { addSyncRoutes } from "./sync/sync-routes"
 import { addAccountPages } from "./web/account-pages"
 import { addPageFiles } from "./web/page-files"
 import { Refusal, Routes } from "./web/routes"
 import { addSmallRoutes } from "./web/small-routes"
 
-export { FolderInUseError } from "./storage/data-folder"
+export { DataFolderError, FolderInUseError } from "./storage/data-folder"
 
 export interface ServiceOptions {
   /** Holds everything that the service stores. One service at a time works on it. */
@@ -102,7 +103,12 @@ async function build(options: ServiceOptions) {
   const folder = await openDataFolder(dataFolder, now)
   const documents: Documents = new Documents(folder.db, now, (effects, client) => {
     context.signals.publish(effects, client)
-    if (effects.invitations.length) mailInvitations(context, effects)
+    try {
+      if (effects.invitations.length) mailInvitations(context, effects)
+    } catch (error) {
+      // The change is stored. An error now would tell its page otherwise.
+      log(`An invitation could not be mailed: ${describe(error)}`)
+    }
   })
   const context: ServiceContext = {
     folder,
@@ -120,7 +126,7 @@ async function build(options: ServiceOptions) {
     log,
   }
   const app = buildApp(context, options)
-  const stopCopies = copyDaily(folder.db, folder.path, now, error => log(`The daily copy failed: ${error}`))
+  const stopCopies = copyDaily(folder.db, folder.path, now, error => log(`The daily copy failed: ${describe(error)}`))
 
   const service: Service = {
     address: context.address,
@@ -143,12 +149,18 @@ async function build(options: ServiceOptions) {
   return { app, context, service }
 }
 
+/** An error for the log. Where text could not be read, the message would quote it, and it may be an item's. */
+function describe(error: unknown): string {
+  const { stack, message } = error as Error
+  return storageProblem(error) ?? (error instanceof SyntaxError ? stack?.replace(message, "") : stack) ?? String(error)
+}
+
 function buildApp(context: ServiceContext, { pageFolder }: ServiceOptions): Hono {
   const app = new Hono({ strict: false })
   app.onError((error, c) => {
     if (error instanceof Refusal) return c.json(error.body, error.status)
     if (error instanceof ZodError) return c.json({ error: "bad_request" }, 400)
-    context.log(`${c.req.method} ${c.req.path.split("/")[1]} failed: ${error.stack ?? error}`)
+    context.log(`${c.req.method} ${c.req.path.split("/")[1]} failed: ${describe(error)}`)
     return c.json({ error: "internal" }, 500)
   })
   app.notFound(c => c.json({ error: "not_found" }, 404))

@@ -1,6 +1,7 @@
 import { join } from "node:path"
-import { FolderInUseError, startService } from "./index"
+import { DataFolderError, startService } from "./index"
 import { smtpSettings } from "./mail/smtp"
+import { storageProblem } from "./storage/storage-problem"
 
 const { PLORIN_PORT, PLORIN_DATA, PLORIN_ADDRESS, PLORIN_PAGE, PLORIN_SMTP, PLORIN_KEEP_EVENTS } = process.env
 
@@ -10,7 +11,7 @@ try {
   const service = await startService({
     port: Number(PLORIN_PORT || 7420),
     dataFolder: PLORIN_DATA || "data",
-    address: PLORIN_ADDRESS?.replace(/\/$/, ""),
+    address: PLORIN_ADDRESS ? new URL(PLORIN_ADDRESS).origin : undefined,
     // The built program lies beside the built page.
     pageFolder: PLORIN_PAGE || join(import.meta.dirname, "../page"),
     smtp: PLORIN_SMTP ? smtpSettings(PLORIN_SMTP) : undefined,
@@ -33,8 +34,10 @@ try {
 }
 
 function messageFor(error: unknown): string {
-  if (error instanceof FolderInUseError) return error.message
+  if (error instanceof DataFolderError) return error.message
   const { code, message, stack } = error as NodeJS.ErrnoException
   if (code === "EADDRINUSE") return `Port ${PLORIN_PORT || 7420} is taken. Choose another with PLORIN_PORT.`
-  return stack ?? message
+  if (code === "ERR_INVALID_URL")
+    return "PLORIN_ADDRESS and PLORIN_SMTP must be whole addresses, like https://example.org."
+  return storageProblem(error) ?? stack ?? message
 }

@@ -89,6 +89,8 @@ function leaveContent() {
 
 /** When nothing of what was restored has the focus, the caret goes back: the next letters would be lost otherwise. */
 function returnToContent() {
+  // On another page its row may be about to go.
+  shell.drawNow()
   if (!left?.content.isConnected || getCurrentlyFocusedContentOrInput() || getSelectedItems().length) return
   setCaretInContent(left.content, left.caret.start, left.caret.end, "doNotScroll")
 }

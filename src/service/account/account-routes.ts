@@ -1,6 +1,7 @@
 import { z } from "zod"
 import { isValidEmail } from "../../org/util/is-valid-email"
 import type { Routes } from "../web/routes"
+import { mayMail, tooOften } from "./log-in-routes"
 import { shortestPassword } from "./passwords"
 
 const newName = z.object({ name: z.string() })
@@ -30,6 +31,7 @@ export function addAccountRoutes(routes: Routes): void {
     const owner = users.byEmail(email)
     if (owner && owner.id !== user.id) return refused("This email belongs to another account.")
     const isSame = email.toLowerCase() === user.email.toLowerCase()
+    if (!isSame && !mayMail(context, email)) return refused(tooOften)
     documents.change(client, effects => {
       users.update(user.id, { newEmail: isSame ? null : email })
       effects.accounts.add(user.id)
@@ -45,7 +47,7 @@ export function addAccountRoutes(routes: Routes): void {
   routes.user("post", "/change_password", async ({ form, user, session, client }) => {
     const { new_password1 = "", new_password2 = "", old_password = "" } = form
     const refuse = (field: string, message: string) => ({ success: false, errors: { [field]: [message] } })
-    if (failures.isReached(user.email)) return refuse("__all__", "Too many attempts. Please wait 15 minutes.")
+    if (failures.isReached(user.email)) return refuse("__all__", tooOften)
     if (new_password1.length < shortestPassword) {
       return refuse("new_password1", `Please choose a password with at least ${shortestPassword} characters.`)
     }
@@ -53,9 +55,13 @@ export function addAccountRoutes(routes: Routes): void {
     if (user.password === null && !sessions.isConfirmed(session)) {
       return refuse("__all__", "Please log in again before you set a password.")
     }
-    if (user.password !== null && !(await passwords.isRight(old_password, user.password))) {
+    if (user.password !== null) {
+      // Counted first, so that many guesses at once don't pass unseen.
       failures.count(user.email)
-      return refuse("old_password", "This password is wrong.")
+      if (!(await passwords.isRight(old_password, user.password))) {
+        return refuse("old_password", "This password is wrong.")
+      }
+      failures.clear(user.email)
     }
     const password = await passwords.hash(new_password1)
     documents.change(client, effects => {

@@ -2,13 +2,15 @@ import type { Context } from "hono"
 import { isValidEmail } from "../../org/util/is-valid-email"
 import { generateRandomId } from "../../org/util/random-id"
 import type { ServiceContext } from "../service-context"
-import { type Form, Refusal, type Routes, removeSessionCookie, sessionToken, setSessionCookie } from "../web/routes"
+import { type Form, Refusal, type Routes, removeSessionCookie, setSessionCookie } from "../web/routes"
 import { shortestPassword } from "./passwords"
+import type { Session } from "./sessions"
 import type { User } from "./users"
 
 type Errors = Partial<Record<"email" | "password" | "code" | "__all__", string[]>>
 
-const tooOften = "Too many attempts. Please wait 15 minutes and try again."
+export const tooOften = "Too many attempts. Please wait 15 minutes and try again."
+const noMatch = "Email and password don’t match."
 
 /** Signing up, logging in and out. The page asks first how an address logs in, then logs in. */
 export function addLogInRoutes(routes: Routes): void {
@@ -18,7 +20,7 @@ export function addLogInRoutes(routes: Routes): void {
   routes.open("post", "/api/auth", ({ c, form, session }) => {
     if (!form.email || !isValidEmail(form.email)) return { errors: { email: ["Please enter a valid email."] } }
     form.email = form.email.trim()
-    return "allowSignup" in form ? lookUp(c, form) : logIn(c, form, session?.user)
+    return "allowSignup" in form ? lookUp(c, form) : logIn(c, form, session)
   })
 
   function lookUp(c: Context, form: Form): object {
@@ -32,76 +34,84 @@ export function addLogInRoutes(routes: Routes): void {
       secrets.makeCode("sign-up", email)
     }
     if (user ? user.password !== null : !mailer.reachesPeople) return { authType: "password" }
-    // Nobody should be able to fill another's mailbox.
-    const subject = `codes for ${email}`
-    if (failures.isReached(subject)) return { errors: { email: [tooOften] } }
-    failures.count(subject)
+    if (!mayMail(context, email)) return { errors: { email: [tooOften] } }
     sendCode(context, "log-in", email)
     return { authType: "code" }
   }
 
-  async function logIn(c: Context, form: Form, current: number | undefined): Promise<object> {
+  async function logIn(c: Context, form: Form, former: Session | undefined): Promise<object> {
     const email = form.email!
     const refuse = (errors: Errors) => ({ errors })
-    if (failures.isReached(email)) return refuse({ __all__: [tooOften] })
     let user = users.byEmail(email)
+    // While a new address waits for its confirmation, both stand for one account.
+    const subject = user?.email ?? email
+    if (failures.isReached(subject)) return refuse({ __all__: [tooOften] })
     if (form.crosscheck_user_id && form.crosscheck_user_id !== String(user?.id)) return { logged_out: true }
 
     const isCodeRight = !!form.code && secrets.takeCode("log-in", email, form.code)
     if (form.code && !isCodeRight) {
-      failures.count(email)
+      failures.count(subject)
       return refuse({ code: ["This code is wrong or too old."] })
     }
     if (!user) {
       if (!secrets.has("sign-up", email)) {
-        await context.passwords.isRight(form.password ?? "", undefined)
-        failures.count(email)
-        return refuse({ password: ["Email and password don’t match."] })
+        await isPasswordRight(subject, form.password, undefined)
+        return refuse({ password: [noMatch] })
       }
       const password = form.password ?? ""
       if (!isCodeRight && password.length < shortestPassword) {
         return refuse({ password: [`Please choose a password with at least ${shortestPassword} characters.`] })
       }
       const hash = isCodeRight ? null : await context.passwords.hash(password)
-      // The same form may have been sent twice while the hash was made.
-      user = users.byEmail(email) ?? users.create(email, hash)
+      // The same form may have been sent twice, or somebody else's, while the hash was made.
+      user = users.byEmail(email)
+      if (user && !(await isPasswordRight(subject, password, user.password))) return refuse({ password: [noMatch] })
+      user ??= users.create(email, hash)
       secrets.remove("sign-up", email)
-    } else if (!isCodeRight && !(await context.passwords.isRight(form.password ?? "", user.password))) {
-      failures.count(email)
-      return refuse({ password: ["Email and password don’t match."] })
+    } else if (!isCodeRight && !(await isPasswordRight(subject, form.password, user.password))) {
+      return refuse({ password: [noMatch] })
     } else if (isCodeRight && user.email.toLowerCase() !== email.toLowerCase()) {
       return refuse({ __all__: ["Please confirm this email first, or log in with your password."] })
     }
-    failures.clear(email)
-    return admit(c, user, current)
+    failures.clear(subject)
+    return admit(c, user, former)
   }
 
-  function admit(c: Context, user: User, current: number | undefined): object {
+  /** Counts as a failure until it is right: of many guesses at once, all but five would otherwise pass unseen. */
+  async function isPasswordRight(subject: string, password = "", stored: string | null | undefined) {
+    failures.count(subject)
+    const isRight = await context.passwords.isRight(password, stored)
+    if (isRight) failures.clear(subject)
+    return isRight
+  }
+
+  function admit(c: Context, user: User, former: Session | undefined): object {
     const needsFactor = user.secondFactor !== null && JSON.parse(user.secondFactor).isOn
-    const former = sessions.find(sessionToken(c.req.header("cookie")))
-    // The page of another user must not go on with this log-in. Its own sockets end with its session.
-    if (former && (former.isPending || current === user.id)) sessions.end(former)
+    // The new cookie replaces its own: nobody could end it later.
+    if (former) end(former)
     setSessionCookie(c, context, sessions.start(user.id, needsFactor))
     const sid = generateRandomId(16)
     return needsFactor ? { is_mfa_required: true, sid } : { sid }
   }
 
   routes.open("post", "/ajax_logout", ({ c, session }) => {
-    if (session) {
-      sessions.end(session)
-      context.signals.endSession(session.tokenHash)
-    }
+    if (session) end(session)
     removeSessionCookie(c)
     return {}
   })
+
+  function end(session: Session) {
+    sessions.end(session)
+    context.signals.endSession(session.tokenHash)
+  }
 
   routes.user("post", "/api/auth/sudo", async ({ user, session, form }) => {
     if (failures.isReached(user.email)) return { errors: [tooOften] }
     const isRight = form.code
       ? secrets.takeCode("access", user.email, form.code)
-      : await context.passwords.isRight(form.password ?? "", user.password)
+      : await isPasswordRight(user.email, form.password, user.password)
     if (!isRight) {
-      failures.count(user.email)
+      if (form.code) failures.count(user.email)
       return { errors: [form.code ? "This code is wrong or too old." : "This password is wrong."] }
     }
     sessions.confirm(session)
@@ -109,7 +119,15 @@ export function addLogInRoutes(routes: Routes): void {
   })
 }
 
-export function sendCode({ secrets, mailer }: ServiceContext, kind: "log-in" | "access", email: string): void {
+/** Whether another mail may go to an address that anybody can name: nobody should fill another's mailbox. */
+export function mayMail({ failures }: ServiceContext, email: string): boolean {
+  const subject = `mails to ${email}`
+  if (failures.isReached(subject)) return false
+  failures.count(subject)
+  return true
+}
+
+function sendCode({ secrets, mailer }: ServiceContext, kind: "log-in" | "access", email: string): void {
   const code = secrets.makeCode(kind, email)
   mailer.send({
     kind: "code",

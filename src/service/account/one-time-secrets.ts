@@ -22,14 +22,19 @@ export class OneTimeSecrets {
 
   makeCode(kind: SecretKind, subject: string): string {
     const code = String(randomInt(1_000_000)).padStart(6, "0")
-    this.#sql.put.run(kind, subject, hashOf(code), this.now() + quarter)
+    this.#put(kind, subject, code, quarter)
     return code
   }
 
   makeLink(kind: SecretKind, subject: string): string {
     const token = randomBytes(32).toString("base64url")
-    this.#sql.put.run(kind, subject, hashOf(token), this.now() + day)
+    this.#put(kind, subject, token, day)
     return token
+  }
+
+  #put(kind: SecretKind, subject: string, secret: string, lifetime: number) {
+    this.#sql.removeOld.run(this.now())
+    this.#sql.put.run(kind, subject, hashOf(secret), this.now() + lifetime)
   }
 
   /** Uses the code up, also a wrong one after its fifth try. */
@@ -60,6 +65,7 @@ const statementsOf = statements(db => ({
   put: db.prepare(`
     INSERT INTO codes (kind, subject, secret_hash, expires) VALUES (?, ?, ?, ?)
     ON CONFLICT DO UPDATE SET secret_hash = excluded.secret_hash, expires = excluded.expires, tries = 0`),
+  removeOld: db.prepare("DELETE FROM codes WHERE expires < ?"),
   get: db.prepare("SELECT secret_hash AS hash, expires, tries FROM codes WHERE kind = ? AND subject = ?"),
   countTry: db.prepare("UPDATE codes SET tries = tries + 1 WHERE kind = ? AND subject = ?"),
   remove: db.prepare("DELETE FROM codes WHERE kind = ? AND subject = ?"),

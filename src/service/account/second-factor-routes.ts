@@ -1,13 +1,12 @@
 import type { Context } from "hono"
-import { generateRandomId } from "../../org/util/random-id"
 import { Refusal, type Routes, setSessionCookie } from "../web/routes"
-import { requireConfirmation } from "./log-in-routes"
+import { requireConfirmation, tooOften } from "./log-in-routes"
 import { newRecoveryCodes, SecondFactors } from "./second-factor"
 import type { Session } from "./sessions"
 import type { User } from "./users"
 
 const wrongCode = { errors: ["This code is wrong or too old."] }
-const tooOften = { errors: ["Too many attempts. Please wait 15 minutes and try again."] }
+const refusedForNow = { errors: [tooOften] }
 
 /** The second step of a log-in, and its set-up. */
 export function addSecondFactorRoutes(routes: Routes): void {
@@ -29,19 +28,19 @@ export function addSecondFactorRoutes(routes: Routes): void {
 
   routes.open("post", "/api/auth/mfa", ({ c, form, session: current }) => {
     const { user, session, factor } = pendingUser(current)
-    if (failures.isReached(subjectOf(user))) return tooOften
+    if (failures.isReached(subjectOf(user))) return refusedForNow
     if (!factors.take(factor, form.mfa_code ?? "")) {
       failures.count(subjectOf(user))
       return wrongCode
     }
     users.update(user.id, { secondFactor: factors.seal(factor) })
     admit(c, session, user)
-    return { sid: generateRandomId(16) }
+    return {}
   })
 
   routes.open("post", "/api/auth/mfa/recovery-code", ({ c, form, session: current }) => {
     const { user, session, factor } = pendingUser(current)
-    if (failures.isReached(subjectOf(user))) return tooOften
+    if (failures.isReached(subjectOf(user))) return refusedForNow
     const code = (form.recovery_code ?? "").trim().toLowerCase()
     if (!factor.recoveryCodes.includes(code)) {
       failures.count(subjectOf(user))
@@ -66,7 +65,7 @@ export function addSecondFactorRoutes(routes: Routes): void {
   routes.user("post", "/api/mfa/enable", ({ form, user, client }) => {
     const factor = factors.read(user)
     if (!factor) return { errors: ["Please start the set-up again."] }
-    if (failures.isReached(subjectOf(user))) return tooOften
+    if (failures.isReached(subjectOf(user))) return refusedForNow
     if (!factors.take(factor, form.mfa_code ?? "")) {
       failures.count(subjectOf(user))
       return wrongCode

@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto"
-import { readFileSync, writeFileSync } from "node:fs"
+import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { Secret, TOTP } from "otpauth"
 import { generateRandomId } from "../../org/util/random-id"
@@ -71,10 +71,10 @@ export class SecondFactors {
   #keyFile(): Buffer {
     if (this.#key) return this.#key
     const path = join(this.dataFolder, "key")
-    try {
-      writeFileSync(path, randomBytes(32), { mode: 0o600, flag: "wx", flush: true })
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error
+    if (!existsSync(path)) {
+      // Renamed when it is whole: half a key would lock everybody out.
+      writeFileSync(`${path}.new`, randomBytes(32), { mode: 0o600, flush: true })
+      renameSync(`${path}.new`, path)
     }
     this.#key = readFileSync(path)
     return this.#key

@@ -63,15 +63,15 @@ export class Users {
   /** A new account with its outline: one empty item, in which the user can begin. */
   create(email: string, password: string | null): User {
     const joined = this.now()
-    return this.db
-      .transaction(() => {
-        const id = Number(this.#sql.create.run(email, password, joined).lastInsertRowid)
-        this.#sql.createDocument.run(id)
-        const item = generateGuid()
-        this.#sql.firstItem.run(id, item, JSON.stringify({ id: item, nm: "", ct: 0, cb: id }))
-        return this.byId(id)!
-      })
-      .immediate()
+    const add = this.db.transaction(() => {
+      const id = Number(this.#sql.create.run(email, password, joined).lastInsertRowid)
+      this.#sql.createDocument.run(id)
+      const item = generateGuid()
+      this.#sql.firstItem.run(id, item, JSON.stringify({ id: item, nm: "", ct: 0, cb: id }))
+      return id
+    })
+    // Only now: remembered before it is stored, a user who couldn't be stored would pass for the next one.
+    return this.byId(add.immediate())!
   }
 
   update(id: UserId, values: Partial<Pick<User, Column>>): void {

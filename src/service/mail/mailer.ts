@@ -30,9 +30,10 @@ export class Mailer {
     }
     const sending = sendBySmtp(smtp, mail)
       .catch(error => {
-        log(`A mail (${mail.kind}) could not be sent and lies in the outbox: ${error.message}`)
         this.keep(mail)
+        log(`A mail (${mail.kind}) could not be sent and lies in the outbox: ${error.message}`)
       })
+      .catch(error => log(`A mail (${mail.kind}) could neither be sent nor kept: ${error.message}`))
       .finally(() => this.#pending.delete(sending))
     this.#pending.add(sending)
   }
@@ -43,7 +44,7 @@ export class Mailer {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     const time = new Date(this.options.now()).toISOString().replaceAll(":", "-").slice(0, -1)
     const name = `${time}-${String(this.#count++).padStart(4, "0")}-${kind}.txt`
-    writeFileSync(join(folder, name), `To: ${to}\nSubject: ${subject}\n\n${text}\n`, { mode: 0o600 })
+    writeFileSync(join(folder, name), `To: ${to}\nSubject: ${subject}\n\n${text}\n`, { mode: 0o600, flush: true })
   }
 
   async close(): Promise<void> {

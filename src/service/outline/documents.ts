@@ -74,6 +74,11 @@ export class Documents {
     return (this.#sql.newest.get(document) as number | null) ?? 0
   }
 
+  /** Whether a page can stand at this transaction. After a copy of the database was restored, it may not be known. */
+  knows(document: UserId, transaction: number): boolean {
+    return transaction === 0 || this.#sql.transaction.get(document, transaction) !== undefined
+  }
+
   /** The second that all times of a document count from. */
   epoch(document: UserId): number {
     return Math.floor((this.#sql.joined.get(document) as number) / 1000)
@@ -100,6 +105,7 @@ export class Documents {
 const statementsOf = statements(db => ({
   documentOfShare: db.prepare("SELECT document FROM shares WHERE id = ?").pluck(),
   newest: db.prepare("SELECT max(id) FROM transactions WHERE document = ?").pluck(),
+  transaction: db.prepare("SELECT 1 FROM transactions WHERE document = ? AND id = ?"),
   freeInvitations: db.prepare(`
     UPDATE invitations SET user = nullif(user, @user), former_user = nullif(former_user, @user)
     WHERE user = @user OR former_user = @user`),

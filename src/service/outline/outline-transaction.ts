@@ -10,6 +10,9 @@ import { followersOf, levelIn, type Share } from "./share-table"
 import { ShareViews } from "./share-views"
 import { type NewItem, rootId, type Stamp, type StoredOutline } from "./stored-outline"
 
+/** In characters: a name, a note, or an item's metadata. */
+export const largestText = 2 ** 20
+
 export interface Author {
   user: UserId
   /** The service makes the transaction itself, for this user. Some operations it takes from nobody else. */
@@ -96,10 +99,12 @@ export class OutlineTransaction {
     switch (type) {
       case "edit":
         if (id === rootId) {
-          if (data.metadataPatches) outline.rootMetadata = patched(outline.rootMetadata, data.metadataPatches)
+          const metadata = patched(outline.rootMetadata, data.metadataPatches ?? [])
+          if (isTooLarge(metadata)) return false
+          outline.rootMetadata = metadata
           return true
         }
-        outline.edit(id, stamp, record => editRecord(record, data))
+        if (!outline.edit(id, stamp, record => editRecord(record, data))) return false
         break
       case "complete":
       case "uncomplete":
@@ -265,14 +270,18 @@ export function transactionText(id: number, clientTimestamp: number, ex: UserId 
   return `{"id":${id},"client_timestamp":${clientTimestamp}${executor},"ops":${operations}}`
 }
 
-function editRecord(record: ItemRecord, { name, description, metadataPatches }: any) {
+/** Many small patches may add up to what no single one could bring. */
+const isTooLarge = (metadata: object) => JSON.stringify(metadata).length > largestText
+
+function editRecord(record: ItemRecord, { name, description, metadataPatches }: any): boolean {
   if (name !== undefined) record.nm = name
   if (description) record.no = description
   else if (description !== undefined) delete record.no
-  if (!metadataPatches?.length) return
+  if (!metadataPatches?.length) return true
   const metadata = patched(record.metadata ?? {}, metadataPatches)
   if (Object.keys(metadata).length) record.metadata = metadata
   else delete record.metadata
+  return !isTooLarge(metadata)
 }
 
 /** JSON.stringify ends at some thousand levels. */

@@ -155,17 +155,21 @@ export class StoredOutline implements OutlineView {
 
   // Changes.
 
-  /** Changes a record and marks the item as changed. A guide's mark goes with the first change by a person. */
-  edit(id: string, stamp: Stamp, change?: (record: ItemRecord) => void): void {
+  /**
+   * Changes a record and marks the item as changed, unless `change` answers false. A guide's mark goes with the first
+   * change by a person.
+   */
+  edit(id: string, stamp: Stamp, change?: (record: ItemRecord) => unknown): boolean {
     const row = this.#sql.record.get(this.document, id) as { record: string }
     let text = row.record
     if (change || text.includes('"gid":')) {
       const record: ItemRecord = JSON.parse(text)
       delete record.gid
-      change?.(record)
+      if (change?.(record) === false) return false
       text = JSON.stringify(record)
     }
     this.#sql.edit.run(text, stamp.time, lmb(stamp), this.document, id)
+    return true
   }
 
   insert(items: readonly NewItem[], parent: string, priority: number, stamp: Stamp): void {

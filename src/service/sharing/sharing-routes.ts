@@ -18,21 +18,15 @@ export function addSharingRoutes(routes: Routes): void {
   const { documents, failures } = routes.context
 
   routes.user("post", "/get-share-id", ({ form, user, client }) => {
-    const { access_token } = token.parse(form)
-    const subject = `token ${user.id}`
-    if (failures.isReached(subject)) throw new Refusal(429)
-    const joined = join(documents, user.id, access_token, client)
-    if (!joined) {
-      failures.count(subject)
-      return { error: "no_shared_project" }
-    }
+    const joined = open(user.id, token.parse(form).access_token, client)
+    if (!joined) return { error: "no_shared_project" }
     if ("ownItem" in joined) return { error: "own_shared_project", own_project_id: joined.ownItem }
     return { share_id: joined.shareId }
   })
 
   routes.user("post", "/get-auxiliary-tree-info", ({ c, form, user, client }) => {
     const { share_id, access_token } = shareAndToken.parse(form)
-    if (access_token && !documents.access(user.id, share_id)) join(documents, user.id, access_token, client)
+    if (access_token && !documents.access(user.id, share_id)) open(user.id, access_token, client)
     const access = documents.access(user.id, share_id)
     if (!access) throw new Refusal(404)
     return c.body(treeInfo(documents, user.id, access), 200, { "content-type": "application/json" })
@@ -82,6 +76,14 @@ export function addSharingRoutes(routes: Routes): void {
     })
     return {}
   })
+
+  function open(user: UserId, token: string, client: string | undefined) {
+    const subject = `token ${user}`
+    if (failures.isReached(subject)) throw new Refusal(429)
+    const joined = join(documents, user, token, client)
+    if (!joined) failures.count(subject)
+    return joined
+  }
 
   /** The share that becomes a team space, if this user may decide that. */
   function teamSpaceFor({ form, user }: UserRequest) {

@@ -20,7 +20,7 @@ export function openSignals(
   { url, cookie, origin }: SocketRequest,
   line: Pick<SignalConnection, "send" | "close">,
 ): SignalConnection | number {
-  const client = /^\/ws\/signal\/([A-Za-z0-9]+)\/?$/.exec(new URL(url, context.address).pathname)?.[1]
+  const client = /^(?:\w+:\/\/[^/]+)?\/ws\/signal\/([A-Za-z0-9]+)\/?(?:\?|$)/.exec(url)?.[1]
   if (!client) return 404
   if (origin && origin !== context.address) return 403
   const session = context.sessions.find(sessionToken(cookie))
@@ -38,6 +38,8 @@ export function serveSignals(context: ServiceContext, server: Server): () => voi
   const answered = new WeakMap<WebSocket, number>()
 
   server.on("upgrade", (request: IncomingMessage, stream: Duplex, head: Buffer) => {
+    // From here on the server no longer hears when the other side breaks off, and unheard it would end the process.
+    stream.on("error", () => stream.destroy())
     let socket: WebSocket | undefined
     const line = {
       send: (text: string) => socket?.send(text),

@@ -1,8 +1,9 @@
 import { chmodSync, mkdirSync } from "node:fs"
 import { join } from "node:path"
 import Database from "better-sqlite3"
-import { copyDatabase } from "./database-copies"
+import { copyDatabase, copyMark } from "./database-copies"
 import { schemaSteps } from "./schema"
+import { howToRestore } from "./storage-problem"
 
 export type Db = Database.Database
 
@@ -12,8 +13,10 @@ export interface DataFolder {
   close(): void
 }
 
-/** Another service works on the folder. Its message is all that the user needs to read. */
-export class FolderInUseError extends Error {}
+/** The folder can't be opened as it is. The message is all that the user needs to read. */
+export class DataFolderError extends Error {}
+/** Another service works on the folder. */
+export class FolderInUseError extends DataFolderError {}
 
 /** Opens the one folder that holds all data, makes what isn't there yet, and keeps other services out of it. */
 export async function openDataFolder(path: string, now: () => number = Date.now): Promise<DataFolder> {
@@ -25,11 +28,14 @@ export async function openDataFolder(path: string, now: () => number = Date.now)
     try {
       db.pragma("journal_mode = WAL")
       db.pragma("synchronous = FULL")
+      // Elsewhere it changes nothing, but a Mac's disk otherwise says that it has written what it only remembers.
+      db.pragma("fullfsync = ON")
       db.pragma("foreign_keys = ON")
       db.pragma("cache_size = -64000")
       db.pragma("mmap_size = 1073741824")
       checkIntegrity(db, path)
       await updateSchema(db, path, now)
+      if (db.pragma("application_id", { simple: true }) === copyMark) leaveLostTransactionsOut(db, now())
     } catch (error) {
       db.close()
       throw error
@@ -63,17 +69,29 @@ function takeLock(path: string): Db {
 
 function checkIntegrity(db: Db, path: string) {
   const result = db.pragma("quick_check(1)", { simple: true })
-  if (result !== "ok") {
-    throw new Error(
-      `The database in ${path} is damaged (${result}). Put the newest file of its folder "copies" in its place.`,
-    )
-  }
+  if (result !== "ok") throw new DataFolderError(`The database in ${path} is damaged (${result}). ${howToRestore}`)
+}
+
+/**
+ * An older copy has become the database. Pages know of transactions that it lacks, so the logs go on with numbers that
+ * no page has seen: whoever names a lost one gets a fresh copy of the outline.
+ */
+function leaveLostTransactionsOut(db: Db, now: number) {
+  db.transaction(() => {
+    db.prepare(`
+      INSERT INTO transactions (document, id, text, undeletes, refused, made)
+      SELECT owner, next, '{"id":' || next || ',"client_timestamp":0,"ops":[]}', 0, 0, ? FROM (
+        SELECT owner, 1000000 + ifnull((SELECT max(id) FROM transactions WHERE document = owner), 0) AS next
+        FROM documents
+      )`).run(now)
+    db.pragma("application_id = 0")
+  }).immediate()
 }
 
 async function updateSchema(db: Db, path: string, now: () => number) {
   const version = db.pragma("user_version", { simple: true }) as number
   if (version > schemaSteps.length) {
-    throw new Error(`The data in ${path} was written by a newer version of Plorin. Please update this one.`)
+    throw new DataFolderError(`The data in ${path} was written by a newer version of Plorin. Please update this one.`)
   }
   if (version === schemaSteps.length) return
   if (version > 0) await copyDatabase(db, path, now())

@@ -1,6 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from "node:fs"
 import { join } from "node:path"
+import Database from "better-sqlite3"
 import type { Db } from "./data-folder"
+
+/** Marks a database as a copy, for the service that will once work on it. */
+export const copyMark = 14
 
 const kept = 14
 const hour = 3_600_000
@@ -9,12 +13,21 @@ const hour = 3_600_000
 export async function copyDatabase(db: Db, dataFolder: string, now: number): Promise<void> {
   const folder = join(dataFolder, "copies")
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const name = nameAt(now)
   // A crash while copying must not leave half a database under a name that looks whole.
-  const unfinished = join(folder, `${name}.part`)
-  rmSync(unfinished, { force: true })
-  await db.backup(unfinished)
-  renameSync(unfinished, join(folder, name))
+  const unfinished = join(folder, "unfinished")
+  try {
+    rmSync(unfinished, { force: true })
+    await db.backup(unfinished)
+    const copy = new Database(unfinished)
+    copy.pragma("journal_mode = DELETE")
+    copy.pragma(`application_id = ${copyMark}`)
+    copy.close()
+    renameSync(unfinished, join(folder, nameAt(now)))
+  } catch (error) {
+    // Half a copy would fill a full disk further.
+    rmSync(unfinished, { force: true })
+    throw error
+  }
   for (const old of copiesIn(folder).slice(0, -kept)) rmSync(join(folder, old))
 }
 

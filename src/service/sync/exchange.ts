@@ -102,7 +102,7 @@ class Exchange {
     const earlier = operations.length ? this.#earlierRun(document, push) : []
     const view = access ? followerView(documents, access, request.user, base) : ownView(documents, document, base)
 
-    let needsCopy = base > documents.newest(document) || view.needsCopy || earlier.some(run => run.refused)
+    let needsCopy = !documents.knows(document, base) || view.needsCopy || earlier.some(run => run.refused)
     if (earlier.length && !request.isRedo) {
       // The platform sent one request twice: the page waits for what its own operations became.
       const ids = new Set(earlier.map(run => run.id))

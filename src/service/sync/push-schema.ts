@@ -1,4 +1,5 @@
 import { z } from "zod"
+import { largestText } from "../outline/outline-transaction"
 
 /** Ids are made by the page: 32 hexadecimal digits without the version bits of a UUID. */
 export const itemId = z.string().regex(/^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/)
@@ -60,7 +61,7 @@ export const pushedTrees = z.array(
     share_id: z.string().nullish(),
     most_recent_operation_transaction_id: z.union([z.string(), z.number()]),
     operations: z.array(z.unknown()).nullish(),
-    project_expansions_delta: z.record(z.string().max(500), z.boolean()).nullish(),
+    project_expansions_delta: z.record(z.string(), z.boolean()).nullish(),
   }),
 )
 export type PushedTree = z.infer<typeof pushedTrees>[number]
@@ -76,7 +77,7 @@ export interface PushedOperation {
 const operationFrame = z.object({
   type: z.string().min(1).max(100),
   data: z.record(z.string(), z.unknown()),
-  client_timestamp: z.number().nullish(),
+  client_timestamp: z.number().min(Number.MIN_SAFE_INTEGER).max(Number.MAX_SAFE_INTEGER).nullish(),
 })
 
 /** Reads one operation. Throws when it has another form than a page gives it. */
@@ -92,13 +93,12 @@ export function readOperation(value: unknown): PushedOperation {
   }
 }
 
-const megabyte = 2 ** 20
 const mostRecords = 50_000
 
 const isTooLargeEdit = ({ name, description, metadataPatches }: any) =>
-  tooLong(name) || tooLong(description) || (metadataPatches && JSON.stringify(metadataPatches).length > megabyte)
+  tooLong(name) || tooLong(description) || (metadataPatches && JSON.stringify(metadataPatches).length > largestText)
 
-const tooLong = (value: unknown) => typeof value === "string" && value.length > megabyte
+const tooLong = (value: unknown) => typeof value === "string" && value.length > largestText
 
 function isTooLargePaste(text: string): boolean {
   let count = 0
@@ -106,7 +106,7 @@ function isTooLargePaste(text: string): boolean {
   for (let value = waiting.pop(); value !== undefined; value = waiting.pop()) {
     const { nm, no, metadata, ch } = newItem.parse(value)
     if (++count > mostRecords || tooLong(nm) || tooLong(no)) return true
-    if (metadata && JSON.stringify(metadata).length > megabyte) return true
+    if (metadata && JSON.stringify(metadata).length > largestText) return true
     if (ch) for (const child of ch) waiting.push(child)
   }
   return false

@@ -6,14 +6,17 @@ import { generateRandomId } from "../../org/util/random-id"
 import { noteFirstLoad, userData } from "../account/user-data"
 import type { User } from "../account/users"
 import type { ServiceContext } from "../service-context"
+import { storageProblem } from "../storage/storage-problem"
 import { type Form, type OpenRequest, parseJson, Refusal, type Routes } from "../web/routes"
-import { exchange } from "./exchange"
+import { type ExchangeRequest, exchange } from "./exchange"
 import { flatTree } from "./flat-tree"
 import { initialData } from "./initial-data"
 import { type PushedTree, pushedTrees } from "./push-schema"
 
 const mostFailures = 5
+/** In characters. Form encoding may make nine of one, and the page counts before that. */
 const largestPush = 32 * 2 ** 20
+const mostOperations = 20_000
 
 const exchangeForm = z.object({
   client_id: z.string().max(100),
@@ -46,16 +49,15 @@ export function addSyncRoutes(routes: Routes): void {
     c.body(flatTree(context.documents, user, c.req.query("share_id")), 200, json),
   )
 
-  const answerPush = ({ c, form, session }: OpenRequest): object => {
+  const answerPush = ({ form, session }: OpenRequest): object => {
     if (!session || session.isPending) return { logged_out: true }
-    if (c.req.header("x-requested-with") !== "XMLHttpRequest") throw new Refusal(403)
     if (form.crosscheck_user_id && form.crosscheck_user_id !== String(session.user)) return { logged_out: true }
     const user = context.users.byId(session.user)
     if (!user) return { logged_out: true }
     refuseSharedMain(form.share_id)
     return pushAndPoll(context, user, form, failures)
   }
-  routes.open("post", "/push_and_poll", answerPush, largestPush)
+  routes.open("post", "/push_and_poll", answerPush, 3 * largestPush)
 }
 
 const json = { "content-type": "application/json" }
@@ -78,32 +80,45 @@ function pushAndPoll(context: ServiceContext, user: User, form: Form, failures: 
       context.log(`A push of user ${user.id} held something too large and lies in rejected/${name}.`)
     },
   }
+  const count = trees.reduce((sum, { operations }) => sum + (operations?.length ?? 0), 0)
+  if (count > mostOperations || (count && fields.push_poll_data.length > largestPush)) {
+    return reject(context, request, fields.push_poll_data, "it is too large")
+  }
+  // Before the push: an error after it would ask for a push again that is stored.
+  if (fields.timezone && fields.timezone !== user.timezone) context.users.update(user.id, { timezone: fields.timezone })
+  noteFirstLoad(context, user)
   const pushKey = `${user.id} ${fields.push_poll_id}`
   try {
     const reply = exchange(context.documents, request)
     failures.delete(pushKey)
-    if (fields.timezone && fields.timezone !== user.timezone)
-      context.users.update(user.id, { timezone: fields.timezone })
-    noteFirstLoad(context, user)
     return reply
   } catch (error) {
     if ((error as { code?: string }).code?.startsWith("SQLITE_BUSY")) return { results: [], push_lock_timeout: true }
-    const count = (failures.get(pushKey) ?? 0) + 1
+    // A full disk says nothing about the push: the page keeps it and tries until there is room.
+    if (storageProblem(error) || !count) throw error
+    const tries = (failures.get(pushKey) ?? 0) + 1
     if (failures.size > 1000) failures.clear()
-    failures.set(pushKey, count)
+    failures.set(pushKey, tries)
     const isMalformed = error instanceof z.ZodError || error instanceof SyntaxError
-    if ((!isMalformed && count < mostFailures) || !trees.some(hasOperations)) throw error
-    return reject(context, request, fields.push_poll_data, error)
+    if (!isMalformed && tries < mostFailures) throw error
+    return reject(
+      context,
+      request,
+      fields.push_poll_data,
+      error instanceof z.ZodError ? describe(error) : (error as Error).name,
+    )
   }
 }
 
 const hasOperations = ({ operations }: PushedTree) => !!operations?.length
 
-/** The page will drop these operations, so they are kept here first. Its other trees are still served. */
-function reject(context: ServiceContext, request: Parameters<typeof exchange>[1], body: string, error: unknown) {
+/**
+ * The page sends fewer operations at a time then, and drops one that fails alone. So they are kept here first. Its other
+ * trees are still served.
+ */
+function reject(context: ServiceContext, request: ExchangeRequest, body: string, reason: string) {
   const name = keepRejected(context, request.user, request.pushId, body)
-  const reason = error instanceof z.ZodError ? describe(error) : (error as Error).name
-  context.log(`A push of user ${request.user} could not be read and lies in rejected/${name}: ${reason}`)
+  context.log(`A push of user ${request.user} could not be run and lies in rejected/${name}: ${reason}`)
   const { results } = exchange(context.documents, {
     ...request,
     trees: request.trees.map(tree => (hasOperations(tree) ? { ...tree, operations: [] } : tree)),

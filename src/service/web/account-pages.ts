@@ -2,6 +2,7 @@ import { createHash } from "node:crypto"
 import type { Context } from "hono"
 import { html, raw } from "hono/html"
 import { isValidEmail } from "../../org/util/is-valid-email"
+import { mayMail } from "../account/log-in-routes"
 import { shortestPassword } from "../account/passwords"
 import type { Routes } from "./routes"
 
@@ -24,9 +25,8 @@ export function addAccountPages(routes: Routes): void {
 
   routes.open("post", "/accounts/password_reset", ({ c, form }) => {
     const email = (form.email ?? "").trim()
-    const user = isValidEmail(email) && !failures.isReached(`reset ${email}`) ? users.byEmail(email) : undefined
-    if (user) {
-      failures.count(`reset ${email}`)
+    const user = isValidEmail(email) ? users.byEmail(email) : undefined
+    if (user && mayMail(context, email)) {
       const link = `${context.address}/accounts/password_reset/${secrets.makeLink("password", String(user.id))}/`
       const text = `On this page you can choose a new password for Plorin:\n\n${link}\n\nIt works once, for one day. If you didn't ask for it, you can ignore this mail.`
       mailer.send({ kind: "password", to: user.email, subject: "Choose a new password", text })
@@ -134,7 +134,8 @@ const policy = `default-src 'none'; style-src 'sha256-${styleHash}'; form-action
 
 async function page(c: Context, title: string, content: Content, status: 200 | 404 = 200): Promise<Response> {
   c.header("content-security-policy", policy)
-  c.header("referrer-policy", "no-referrer")
+  // Without any referrer, browsers also hide the origin of the page's own form, and its post would be refused.
+  c.header("referrer-policy", "same-origin")
   c.header("cache-control", "no-store")
   return c.html(
     html`<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">

@@ -29,7 +29,7 @@ export interface OpenRequest {
   form: Form
   /** What a request with a JSON body holds. */
   json: unknown
-  /** Who is logged in, if anybody. */
+  /** Who is logged in, if anybody. Only requests of a page have one. */
   session: Session | undefined
 }
 
@@ -59,9 +59,8 @@ export class Routes {
   user(method: Method, path: string, answer: (request: UserRequest) => Answer): void {
     this.open(method, path, request => {
       const { c, form, session } = request
+      if (!isFromPage(c)) throw new Refusal(403)
       if (!session || session.isPending) throw new Refusal(401)
-      // No foreign page can send this header without asking first.
-      if (c.req.header("x-requested-with") !== "XMLHttpRequest") throw new Refusal(403)
       const crosscheck = form.crosscheck_user_id
       if (crosscheck && crosscheck !== String(session.user)) throw new Refusal(403)
       const user = this.context.users.byId(session.user)
@@ -77,7 +76,7 @@ export class Routes {
         if (origin && origin !== this.context.address) throw new Refusal(403)
       }
       const { form, json } = method === "get" ? noBody : await readBody(c, largestBody)
-      const session = this.context.sessions.find(sessionToken(c.req.header("cookie")))
+      const session = isFromPage(c) ? this.context.sessions.find(sessionToken(c.req.header("cookie"))) : undefined
       if (session && this.context.sessions.prolong(session)) {
         setSessionCookie(c, this.context, sessionToken(c.req.header("cookie"))!)
       }
@@ -87,20 +86,21 @@ export class Routes {
   }
 }
 
-async function _readForm(c: Context): Promise<Form> {
-  const form: Form = Object.create(null)
-  const type = c.req.header("content-type") ?? ""
-  if (type.startsWith("multipart/form-data")) {
-    for (const [name, value] of await c.req.formData()) if (typeof value === "string") form[name] = value
-  } else if (!type.startsWith("application/json")) {
-    for (const [name, value] of new URLSearchParams(await c.req.text())) form[name] = value
-  }
-  return form
-}
+/** Cookies come with requests of foreign pages too, but those can't send this header without asking first. */
+const isFromPage = (c: Context) => c.req.header("x-requested-with") === "XMLHttpRequest"
 
 const noBody = { form: {} as Form, json: undefined }
 
 async function readBody(c: Context, largest: number): Promise<{ form: Form; json: unknown }> {
+  try {
+    return await parseBody(c, largest)
+  } catch (error) {
+    // It was cut off on its way, or isn't what its type says.
+    throw error instanceof Refusal ? error : new Refusal(400)
+  }
+}
+
+async function parseBody(c: Context, largest: number): Promise<{ form: Form; json: unknown }> {
   const form: Form = Object.create(null)
   const type = c.req.header("content-type") ?? ""
   if (type.startsWith("multipart/form-data")) {

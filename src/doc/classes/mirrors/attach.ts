@@ -13,6 +13,9 @@ export function attachToOriginal({ id, original }: MirrorItem, set: IdSet = "mir
     const mirror = mirrorOf(draft, known)
     mirror[set] ??= {}
     mirror[set][id] = true
+    if (set !== "mirrorRootIds") return
+    // It would follow by itself, but then undoing the change would leave it behind.
+    draft.virtualRootIds = { ...(draft.virtualRootIds as object), [id]: true }
   })
 }
 

@@ -20,16 +20,20 @@ interface Props {
   showHalo: boolean
 }
 
-const dot = (
-  <svg className="zoomBulletIcon" viewBox="0 0 18 18" width="18" height="18" aria-hidden>
-    <circle cx="9" cy="9" r="3.5" fill="currentColor" />
-  </svg>
-)
-const diamond = (
-  <svg className="mirrorDiamondIcon" viewBox="0 0 16 16" width="18" height="18" aria-hidden>
-    <path d="M8 4 4 8l4 4 4-4z" fill="currentColor" stroke="currentColor" strokeLinejoin="round" />
-  </svg>
-)
+// As markup, since there are thousands of them: React would keep records of every element inside.
+const dot = {
+  __html:
+    '<svg class="zoomBulletIcon" viewBox="0 0 18 18" width="18" height="18" aria-hidden="true">' +
+    '<circle cx="9" cy="9" r="3.5" fill="currentColor"/></svg>',
+}
+const diamond = {
+  __html:
+    '<svg class="mirrorDiamondIcon" viewBox="0 0 16 16" width="18" height="18" aria-hidden="true">' +
+    '<path d="M8 4 4 8l4 4 4-4z" fill="currentColor" stroke="currentColor" stroke-linejoin="round"/></svg>',
+}
+
+const highlight = highlightRow(true)
+const endHighlight = highlightRow(false)
 
 /** The handle of an item: a click zooms into it, a press that moves drags it. */
 export const Bullet = memo(function ItemBullet({ item, showHalo }: Props) {
@@ -51,12 +55,11 @@ export const Bullet = memo(function ItemBullet({ item, showHalo }: Props) {
       aria-label="Zoom in"
       onMouseDown={pressBullet}
       onClick={clickBullet}
-      onTouchStart={highlightRow(true)}
-      onTouchEnd={highlightRow(false)}
-      onTouchCancel={highlightRow(false)}
-    >
-      {isMirror ? diamond : dot}
-    </a>
+      onTouchStart={highlight}
+      onTouchEnd={endHighlight}
+      onTouchCancel={endHighlight}
+      dangerouslySetInnerHTML={isMirror ? diamond : dot}
+    />
   )
 })
 

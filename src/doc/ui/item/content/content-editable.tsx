@@ -75,15 +75,16 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
     }
   }, [item, editor, caret, getContentText])
 
-  // The matches of a search are marked in the text.
-  const marks = search && version
   useLayoutEffect(() => {
     // What the user is typing is never replaced by the stored text.
     if (isComposing(editor.root) || tools.dropping || item.unsaved) return
     const content = getContentText(item)
-    showContent(editor, content)
     setIsEmpty(content.isEmpty())
-  }, [item, text, search, marks, editor, getContentText])
+    if (editor.shownText === text) return
+    showContent(editor, content)
+    // The matches of a search are marked in the text, and change without it.
+    editor.shownText = search ? undefined : text
+  }, [item, version, text, search, editor, getContentText])
 
   const processInput = (typed: string | null) => {
     if (isComposing() || tools.dropping) return
