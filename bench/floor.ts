@@ -82,6 +82,17 @@ export function startFloor(): void {
       row.previousElementSibling!.lastElementChild!.append(row)
       edit(row)
     },
+    outdent(id: string) {
+      const row = document.getElementById(id)!
+      row.parentElement!.parentElement!.after(row)
+      edit(row)
+    },
+    onKey(action: () => void) {
+      window.onkeydown = event => {
+        event.preventDefault()
+        action()
+      }
+    },
     collapse: (id: string) => document.getElementById(id)!.lastElementChild!.replaceChildren(),
     expand(id: string, rows: number) {
       draw(document.getElementById(id)!.lastElementChild!, items.get(id)!.ch ?? [], rows)

@@ -14,6 +14,8 @@ declare const floor: {
   edit(id: string): void
   enter(id: string): string
   indent(id: string): void
+  outdent(id: string): void
+  onKey(action: () => void): void
   collapse(id: string): void
   expand(id: string, rows: number): void
   zoom(id: string, rows: number): void
@@ -23,6 +25,7 @@ declare const floor: {
 
 const quiet = ["--disable-quic", "--disable-background-networking", "--disable-component-update", "--disable-sync"]
 const ROWS = ".page .project"
+const WARM_UP = 12
 
 /**
  * Measures the real page with an outline of any size, beside a bare page in the same browser that reads the same data
@@ -123,7 +126,7 @@ class PageBench {
     const inside = await real.page.locator(`[projectid="${parent}"] .project`).count()
     const collapse: number[] = []
     const expand: number[] = []
-    for (let run = 0; run < few; run++) {
+    for (let run = 0; run < few + WARM_UP; run++) {
       collapse.push(...(await real.cost(1, press("Control+ArrowUp"))))
       expand.push(...(await real.cost(1, press("Control+ArrowDown"))))
     }
@@ -138,35 +141,27 @@ class PageBench {
     await real.page.close()
 
     const { page } = bare
+    const strike = () => page.keyboard.press("F2")
     await page.evaluate(id => floor.edit(id), leaf)
     add("a letter", 1.5, letter, await bare.cost(this.runs, () => page.keyboard.press("a")))
-    add("Enter", 2.5, enter, await bare.cost(few, () => page.evaluate(id => floor.enter(id), leaf)))
-    const created: string[] = []
-    for (let run = 0; run <= few; run++) created.push(await page.evaluate(id => floor.enter(id), leaf))
-    add("Tab", 2.5, tab, await bare.cost(few, () => page.evaluate(id => floor.indent(id), created.shift()!)))
+    await page.evaluate(id => floor.onKey(() => floor.enter(id)), leaf)
+    add("Enter", 2.5, enter, await bare.cost(few, strike))
+    await page.evaluate(id => floor.onKey(() => floor.indent(id)), leaf)
+    add("Tab", 2.5, tab, await bare.cost(few, strike, () => page.evaluate(id => floor.outdent(id), leaf)))
     const bareCollapse: number[] = []
     const bareExpand: number[] = []
-    for (let run = 0; run < few; run++) {
-      bareCollapse.push(...(await bare.cost(1, () => page.evaluate(id => floor.collapse(id), parent))))
-      bareExpand.push(
-        ...(await bare.cost(1, () =>
-          page.evaluate(([id, count]) => floor.expand(id, count), [parent, inside] as const),
-        )),
-      )
+    for (let run = 0; run < few + WARM_UP; run++) {
+      await page.evaluate(id => floor.onKey(() => floor.collapse(id)), parent)
+      bareCollapse.push(...(await bare.cost(1, strike)))
+      await page.evaluate(([id, count]) => floor.onKey(() => floor.expand(id, count)), [parent, inside] as const)
+      bareExpand.push(...(await bare.cost(1, strike)))
     }
-    add("collapse", 2.5, collapse, bareCollapse)
-    add("expand", 2, expand, bareExpand)
+    add("collapse", 2.5, collapse.slice(WARM_UP), bareCollapse.slice(WARM_UP))
+    add("expand", 2, expand.slice(WARM_UP), bareExpand.slice(WARM_UP))
     const count = median(zoomedRows)
-    add(
-      `zoom to ${count} rows`,
-      2,
-      zoom,
-      await bare.cost(
-        few,
-        () => page.evaluate(([id, rows]) => floor.zoom(id, rows), [parent, count] as const),
-        () => page.evaluate(rows => floor.home(rows), drawn),
-      ),
-    )
+    await page.evaluate(([id, rows]) => floor.onKey(() => floor.zoom(id, rows)), [parent, count] as const)
+    const home = () => page.evaluate(rows => floor.home(rows), drawn)
+    add(`zoom to ${count} rows`, 2, zoom, await bare.cost(few, strike, home))
     await page.close()
   }
 
@@ -262,8 +257,10 @@ class PageBench {
       const idle: number[] = []
       for (let run = 0; run < 7; run++) idle.push(await busyTime(page, cdp, async () => {}))
       const times: number[] = []
-      for (let run = 0; run < runs; run++) {
-        times.push(Math.max(0.01, (await busyTime(page, cdp, action)) - median(idle)))
+      // The browser compiles what runs often: the first runs would measure that.
+      for (let run = runs > 1 ? -WARM_UP : 0; run < runs; run++) {
+        const time = await busyTime(page, cdp, action)
+        if (run >= 0) times.push(Math.max(0.01, time - median(idle)))
         await after?.()
         await page.waitForTimeout(after ? 40 : 5)
       }

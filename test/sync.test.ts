@@ -84,7 +84,10 @@ test("a change shows in the other window at once", async () => {
   await isAsked
   await deleteHere("two", () => setTimeout(answer, 700))
 
-  const isConnected = there.page.waitForEvent("websocket").then(socket => socket.waitForEvent("framesent"))
+  // Tries that come before the service is back fail.
+  const isConnected = new Promise(resolve => {
+    there.page.on("websocket", socket => socket.once("framesent", resolve))
+  })
   await devices.service.kill()
   await devices.service.start()
   await isConnected

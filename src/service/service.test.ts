@@ -1,9 +1,10 @@
+import { once } from "node:events"
 import { copyFileSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs"
-import { createServer, type Socket } from "node:net"
+import { connect, createServer, type Socket } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import Database from "better-sqlite3"
-import { afterEach, expect, test } from "vitest"
+import { afterEach, expect, test, vi } from "vitest"
 import WebSocket from "ws"
 import { id, Person, password, TestService } from "../testing/service"
 import { createService, FolderInUseError, startService } from "./index"
@@ -59,6 +60,51 @@ test("everything answered is there after a crash", async () => {
   await world.close()
 })
 
+test("a push that finds the disk full is kept by its page, and runs once there is room", async () => {
+  const pragma = vi.spyOn(Database.prototype, "pragma")
+  const world = await TestService.start()
+  const db = pragma.mock.contexts.at(-1) as Database.Database
+  pragma.mockRestore()
+  const ann = await world.person("ann")
+  await ann.plant("a")
+  const tree = ann.tree([["edit", { projectid: id("a"), name: "x".repeat(100_000) }]])
+  const fields = { push_poll_id: "same", is_redo: "true" }
+  db.pragma("max_page_count = 1")
+  for (let time = 0; time < 6; time++) await expect(ann.exchange([tree], fields)).rejects.toThrow("500")
+  expect(world.log.at(-1)).toContain("The disk is full.")
+  expect(await ann.outline()).toBe("a")
+
+  db.pragma("max_page_count = 1000000")
+  expect((await ann.exchange([tree], fields)).results[0]).not.toHaveProperty("error")
+  expect((await ann.load()).main.rootProjectChildren[0]!.nm).toHaveLength(100_000)
+  await world.close()
+})
+
+test("after a copy was put in the database's place, pages that saw more take a fresh outline", async () => {
+  const world = await TestService.start()
+  const ann = await world.person("ann")
+  await ann.plant("a b")
+  const other = await ann.secondPage()
+  const rename = (name: string, to: string): [string, object] => ["edit", { projectid: id(name), name: to }]
+  const file = join(world.folder, "plorin.db")
+  const db = new Database(file)
+  await copyDatabase(db, world.folder, world.now)
+  db.close()
+  await other.push([rename("a", "lost")])
+  await world.service.close()
+  const copies = join(world.folder, "copies")
+  copyFileSync(join(copies, readdirSync(copies)[0]!), file)
+  await world.restart()
+
+  // The log grows past the place where the other page stands.
+  for (const to of ["1", "2", "3"])
+    expect((await ann.push([rename("b", to)])).result).not.toHaveProperty("need_refreshed_project_tree")
+  expect((await other.push([])).result.need_refreshed_project_tree).toBe(true)
+  expect((await other.load()).main.rootProjectChildren).toMatchObject([{ nm: "a" }, { nm: "3" }])
+  expect((await other.push([])).result).not.toHaveProperty("need_refreshed_project_tree")
+  await world.close()
+})
+
 test("serves requests and signals at a port, and the page to browsers", async () => {
   const pageFolder = newFolder()
   writeFileSync(join(pageFolder, "index.html"), "<title>Plorin</title>")
@@ -85,6 +131,21 @@ test("serves requests and signals at a port, and the page to browsers", async ()
   const asking = setInterval(() => post("/change_name", { name: "Ann" }, headers).catch(() => undefined), 20)
   expect(await heard).toMatchObject({ channel: { type: "ACCOUNT_UPDATE" } })
   clearInterval(asking)
+
+  // Any page on this machine can ask for these. None may end the process.
+  const upgrade = (path: string) =>
+    `GET ${path} HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`
+  const line = () => connect(service.port, "localhost").on("error", () => undefined)
+  const refused = line()
+  refused.write(upgrade("//"))
+  expect(String((await once(refused, "data"))[0])).toContain("404")
+  for (let time = 0; time < 50; time++) {
+    const broken = line()
+    await once(broken, "connect")
+    broken.write(upgrade("/ws/signal/a/"))
+    broken.resetAndDestroy()
+  }
+  expect((await fetch(`${address}/ping`)).status).toBe(200)
   await service.close()
 })
 

@@ -29,9 +29,11 @@ export function moveUnder(item: ProjectItem, items: Item[], priority: number): I
   const parent = item.asHeld
   if (!items.length || !items.every(each => parent.canMoveUnder(each, false) && each.canMoveTo(parent))) return []
   const target = parent.toDestination()
-  const sources = items.map(each => each.toSource())
-  const first = target.projectTreeOrThrow.applyLocalBulkMove(sources, target, priority)
-  return parent.children.slice(first, first + items.length).map((moved, place) => moved.syncSubtree(items[place]!))
+  // The same item may have been chosen in several mirrors.
+  const moving = new Map(items.map(each => [each.toSource(), each]))
+  const first = target.projectTreeOrThrow.applyLocalBulkMove([...moving.keys()], target, priority)
+  const former = [...moving.values()]
+  return parent.children.slice(first, first + former.length).map((moved, place) => moved.syncSubtree(former[place]!))
 }
 
 /** Two items of one tree exchange their places. */

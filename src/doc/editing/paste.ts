@@ -19,6 +19,7 @@ export function pasteUnder(parent: ProjectItem, references: Reference[], priorit
   if (!canPasteItems(items)) return false
 
   const target = parent.asHeld
+  const undeleted: Item[] = []
   let position = priority
   for (const action of planPaste(items, target.projectReference)) {
     if (action.type === "bulk_create") {
@@ -28,7 +29,14 @@ export function pasteUnder(parent: ProjectItem, references: Reference[], priorit
       target.undeleteUnder(action.item, position, true)
       const messages = ioc.maybe("messages")
       if (messages?.isCurrentMessage(MessageType.Cut)) messages.hideMessage()
+      undeleted.push(action.item)
       position += 1
+    }
+  }
+  // A mirror may have come back before its original, which then didn't learn of it.
+  if (undeleted.length > 1) {
+    for (const { projectReference } of undeleted) {
+      projectReference.getItem()?.forEachItemInSubtree(each => each.identity.attachMirrorRootToOriginal?.())
     }
   }
   return true

@@ -69,7 +69,13 @@ test.each(seeds)("random edits, seed %i", seed => {
   const steps = Number(process.env.STEPS ?? 25)
   for (let step = 0; step < steps; step++) {
     const items: Item[] = []
-    tree.rootProject.forEachItemInSubtree(item => void (items.length < 400 && items.push(item.initChildrenIfNeeded() && item)), true)
+    tree.rootProject.forEachItemInSubtree(item => {
+      if (items.length > 300) return true
+      if (!item.isDisplayable()) return true
+      item.initChildrenIfNeeded()
+      items.push(item)
+      return false
+    }, true)
     if (!items.length || items.length > 300) break
     const any = () => random.pick(items)
     const parent = random.chance(0.2) ? tree.rootProject : any()

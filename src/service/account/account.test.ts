@@ -50,6 +50,18 @@ test("guessing a password is slowed down, also for addresses without an account"
   expect(await ann.logIn()).toHaveProperty("sid")
 })
 
+test("many requests at once get past neither the limit nor another's password", async () => {
+  const ann = await newPerson()
+  const guesses = await Promise.all(Array.from({ length: 20 }, () => ann.logIn({ password: "wrong guess" })))
+  expect(guesses.filter(({ errors }) => errors.password)).toHaveLength(5)
+  expect(guesses.filter(({ errors }) => errors.__all__)).toHaveLength(15)
+
+  const eve = new Person(world, "race@example.org")
+  await eve.post("/api/auth", { email: eve.email, allowSignup: "true" })
+  const sameTime = ["correct horse", "another horse"].map(password => eve.logIn({ password }))
+  expect((await Promise.all(sameTime)).filter(({ sid }) => sid)).toHaveLength(1)
+})
+
 test("the page of one user never logs in or saves as another", async () => {
   const ann = await newPerson()
   const bob = await newPerson()
@@ -100,8 +112,10 @@ test("a forgotten password, a new address and the end of an account go by links 
   const reader = new Person(world, "")
   const open = (path: string, form?: Record<string, string>) => (form ? reader.post(path, form) : reader.get(path))
 
-  const page = await (await open("/accounts/password_reset", { email: "<b>@example.org" })).text()
-  expect(page).not.toContain("<b>@")
+  const page = await open("/accounts/password_reset", { email: "<b>@example.org" })
+  expect(await page.text()).not.toContain("<b>@")
+  // With "no-referrer", browsers send the form from the origin "null", which is refused.
+  expect(page.headers.get("referrer-policy")).toBe("same-origin")
   await open("/accounts/password_reset/", { email: ann.email })
   const reset = linkIn(world.mails().at(-1)!)
   expect((await open(reset, { password: "third horse", repeated: "thrid horse" })).status).toBe(200)

@@ -1,11 +1,11 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import type { Operation } from "../../doc/operations/types"
 import { patched } from "../../doc/rules/patched"
-import { refusal } from "../../doc/rules/refusal"
+import { idsOfRecords, refusal } from "../../doc/rules/refusal"
 import { statements } from "../storage/statements"
 import type { Documents } from "./documents"
 import type { Effects } from "./effects"
-import { applyShareOperation, isShareOperation } from "./share-operations"
+import { applyShareOperation, endFormerShares, isShareOperation } from "./share-operations"
 import { followersOf, levelIn, type Share } from "./share-table"
 import { ShareViews } from "./share-views"
 import { type NewItem, rootId, type Stamp, type StoredOutline } from "./stored-outline"
@@ -115,12 +115,14 @@ export class OutlineTransaction {
         })
         break
       case "create":
+        endFormerShares(this, [id])
         outline.insert([{ id, nm: "" }], data.parentid, data.priority, stamp)
         this.#views.pass(operation, data.parentid)
         return true
       case "bulk_create": {
         const items = this.#newItems(JSON.parse(data.project_trees))
         operation.data = { ...data, project_trees: nestedText(items) }
+        if (outline.shares.anyOpen) endFormerShares(this, idsOfRecords(items))
         outline.insert(items, data.parentid, data.starting_priority, stamp)
         this.#views.pass(operation, data.parentid)
         return true

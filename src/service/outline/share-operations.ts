@@ -39,8 +39,7 @@ export function applyShareOperation(transaction: OutlineTransaction, operation: 
 
   switch (type) {
     case "unshare":
-      for (const invitation of share.invitations) if (invitation.isOn) remove(transaction, share, invitation)
-      Object.assign(share, { isOpen: false, linkOn: false, byEmail: false, isTeamSpace: false })
+      close(transaction, share)
       break
     case "add_shared_url": {
       const token: string = data.access_token ?? share.linkToken ?? generateRandomId(16)
@@ -69,6 +68,23 @@ export function applyShareOperation(transaction: OutlineTransaction, operation: 
   }
   shares.save(share)
   return true
+}
+
+/** New items may take the ids of deleted ones, but not the people with whom those were shared. */
+export function endFormerShares(transaction: OutlineTransaction, ids: readonly string[]): void {
+  const { shares } = transaction.outline
+  for (const id of ids) {
+    const share = shares.at(id)
+    if (!share?.isOpen) continue
+    share.isTeamSpace = false
+    close(transaction, share)
+    shares.save(share)
+  }
+}
+
+function close(transaction: OutlineTransaction, share: Share) {
+  for (const invitation of share.invitations) if (invitation.isOn) remove(transaction, share, invitation)
+  Object.assign(share, { isOpen: false, linkOn: false, byEmail: false, isTeamSpace: false })
 }
 
 function invite(transaction: OutlineTransaction, share: Share, data: any): boolean {

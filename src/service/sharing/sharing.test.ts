@@ -229,6 +229,22 @@ test("an invitation belongs to the first account that uses it, also after it was
   expect(world.mails()).toHaveLength(mails)
 })
 
+test("a new item with the id of a deleted one replaces neither what lay outside the list nor its privacy", async () => {
+  const paste = (text: string): Change => [
+    "bulk_create",
+    { parentid: "None", starting_priority: 0, project_trees: trees(text) },
+  ]
+  await ann.push([move("b", "o"), remove("b"), remove("a")])
+  const { own } = await bob.push([paste("b"), paste("a")], { share })
+  expect(own!.ops.map(operation => operation.server_data?.was_noop)).toEqual([true, undefined])
+  await ann.push([bring("b", "None")])
+  expect(await ann.outline()).toBe("b(c) p(s(a d)) o(x(y) z)")
+
+  await ann.push([remove("s"), paste("s(own)")])
+  expect(await shared(bob)).toBeUndefined()
+  expect((await ann.load()).main.rootProjectChildren[0]).not.toHaveProperty("shared")
+})
+
 test("answers for lists that can't be added", async () => {
   const token = `${link}${invitations}`
   expect(await join(ann, token)).toEqual({ error: "own_shared_project", own_project_id: id("s") })

@@ -148,6 +148,22 @@ test("refuses only what is too large, and keeps it aside", async () => {
   expect(await nameOf(1)).toBe("fine")
 })
 
+test("metadata grows to a megabyte, also in small steps", async () => {
+  const patch = (key: string): [string, object] => [
+    "edit",
+    { projectid: id("a"), metadataPatches: [{ op: "add", path: [key], value: "x".repeat(600_000) }] },
+  ]
+  const { own } = await ann.push([patch("one"), patch("two")])
+  expect(own!.ops.map(operation => operation.server_data?.was_noop)).toEqual([undefined, true])
+  expect(Object.keys((await ann.load()).main.rootProjectChildren[0]!.metadata!)).toEqual(["one"])
+})
+
+test("more operations than one push may hold come back, to be sent in parts", async () => {
+  const { reply } = await ann.push(Array.from({ length: 20_001 }, () => rename("a", "x")))
+  expect(reply.results).toEqual([{ error: "invalid_operations" }])
+  expect(await nameOf(0)).toBe("a")
+})
+
 test("operations that only the service makes, and types it doesn't know", async () => {
   const { own } = await ann.push([
     ["enable_team_space", { projectid: id("a") }],
@@ -157,8 +173,10 @@ test("operations that only the service makes, and types it doesn't know", async 
 })
 
 test("expansion, read marks and settings are there when another page starts", async () => {
+  // What is open while a search shows is kept under the searched text.
+  const searched = `${"long ".repeat(200)}__cccc`
   await ann.exchange([{ ...ann.tree([]), project_expansions_delta: { aaaa: true, bbbb: true } }])
-  await ann.exchange([{ ...ann.tree([]), project_expansions_delta: { aaaa: false, "v_x/1": true } }])
+  await ann.exchange([{ ...ann.tree([]), project_expansions_delta: { aaaa: false, [searched]: true } }])
   await ann.push([["set_read_state", { read_state_changes: { [id("a")]: 7, [`${id("a")}.all`]: 9 } }]])
   await ann.push([["set_read_state", { read_state_changes: { [id("a")]: null } }]])
   const star = (projectid: string | null) => ({ zoomedProject: { projectid }, searchQuery: "" })
@@ -171,7 +189,7 @@ test("expansion, read marks and settings are there when another page starts", as
   await ann.post("/change_settings", delta({ added: [star("x")], removed: [star("None")] }))
 
   const { main, data } = await other.load()
-  expect(main.serverExpandedProjectsList.sort()).toEqual(["bbbb", "v_x/1"])
+  expect(main.serverExpandedProjectsList.sort()).toEqual(["bbbb", searched])
   expect(data.settings.read_states).toEqual({ [`${id("a")}.all`]: 9 })
   expect(data.settings.theme).toBe("dark")
   expect(JSON.parse(data.settings.saved_views_json)).toEqual([star("x")])

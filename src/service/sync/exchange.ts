@@ -175,11 +175,11 @@ class Exchange {
     // Asked anew each time: an operation before this one may have changed the level.
     const current = this.documents.access(this.request.user, access.share.id)
     const data = named(operation.data, access.share.item)
-    const allowed = current !== undefined && isAllowed(type, data, current, outline)
+    const allowed = !isTooLarge && current !== undefined && isAllowed(type, data, current, outline)
     if (!allowed && (current?.level === 1 || isShareOperation(type))) {
       this.#viewOnly.add(plainText(outline.record(access.share.item)?.nm ?? "") || "this list")
     }
-    transaction.run({ type, data }, allowed && !isForService && !isTooLarge)
+    transaction.run({ type, data }, allowed && !isForService)
   }
 
   #isShown(shareId: string): boolean {

@@ -1,3 +1,4 @@
+import { idsOfRecords } from "../../doc/rules/refusal"
 import type { Access } from "../outline/documents"
 import { isShareOperation } from "../outline/share-operations"
 import type { StoredOutline } from "../outline/stored-outline"
@@ -14,6 +15,11 @@ export function named(data: any, root: string): any {
 /** Whether a follower may run this operation, as the outline stands now. */
 export function isAllowed(type: string, data: any, { share, level }: Access, outline: StoredOutline): boolean {
   const isInside = (id: unknown) => typeof id === "string" && outline.isInside(id, share.item)
+  // A new item takes the place of a deleted one with its id, which the owner could then never restore.
+  const mayReplace = (id: string) => {
+    const deletedWith = outline.deletedWith(id)
+    return deletedWith === null || outline.deletedFrom(deletedWith).includes(share.id)
+  }
   const isBelow = (id: unknown) => id !== share.item && isInside(id)
   if (isShareOperation(type)) return level === 3 && isInside(data.projectid)
   if (level < 2) return false
@@ -24,8 +30,9 @@ export function isAllowed(type: string, data: any, { share, level }: Access, out
     case "uncomplete":
       return isInside(data.projectid)
     case "create":
+      return isInside(data.parentid) && mayReplace(data.projectid)
     case "bulk_create":
-      return isInside(data.parentid)
+      return isInside(data.parentid) && idsOfRecords(JSON.parse(data.project_trees)).every(mayReplace)
     case "delete":
       return isBelow(data.projectid)
     case "undelete":
