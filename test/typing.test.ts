@@ -125,6 +125,22 @@ test("typing wins over what another device writes into the same name", async () 
   expect(await outline.show()).toBe("abcd| / heard")
 })
 
+test("a change from elsewhere leaves the focus and the caret alone", async () => {
+  await outline.set("ab| / x")
+  await outline.served()
+  await outline.press("'c'")
+  const events = await outline.page.evaluateHandle(() => {
+    const seen: string[] = []
+    for (const type of ["focusout", "selectionchange"]) document.addEventListener(type, () => seen.push(type), true)
+    return seen
+  })
+  await rename("x", "heard")
+  await expect.poll(() => outline.page.innerText(".page")).toContain("heard")
+  expect(await events.jsonValue()).toEqual([])
+  await outline.press("'d'")
+  expect(await outline.served()).toBe("abcd / heard")
+})
+
 test("a rename from elsewhere shows at once, and the caret stays in the text", async () => {
   await outline.set("abc| / x")
   await outline.served()

@@ -35,6 +35,8 @@ type Listed = [id: string, parent: string, tree: string, name: string]
 class Chaos {
   private names = 0
   private sharedList = ""
+  /** The last items moved together, and where the first one was. */
+  private moved = { ids: "", from: "None" }
   private readonly hadFullDisk = new Set<Device>()
   /** What must be there in the end, where that is known: item → its name and the device that alone changes it. */
   private readonly expected = new Map<string, { name: string; device: Device }>()
@@ -88,7 +90,7 @@ class Chaos {
 
   private async trouble(device: Device): Promise<void> {
     const { random, world } = this
-    const kind = random.pick(["offline", "online", "lossy", "disk", "kill", "restart", "service"])
+    const kind = random.pick(["offline", "online", "lossy", "disk", "kill", "restart", "cut", "service"])
     this.note(`${world.clock.now} ${device.name}: ${kind}`)
     switch (kind) {
       case "offline":
@@ -109,6 +111,18 @@ class Chaos {
       case "kill":
         await this.kill(device)
         break
+      case "cut": {
+        // In the midst of an exchange, when page and service know different things.
+        if (this.keepsAll || !device.isRunning) break
+        this.act(device)
+        const { clock } = world
+        await clock.until(() => device.page.isExchanging(), 8_000).catch(() => {})
+        await clock.advance(random.below(150))
+        device.kill()
+        await clock.advance(random.below(10_000))
+        await this.start(device)
+        break
+      }
       case "restart":
         await this.kill(device)
         await this.start(device)
@@ -159,7 +173,12 @@ class Chaos {
       [2, "complete", () => page.complete(any())],
       [1, "uncomplete", () => page.uncomplete(any())],
       [5, "move", () => page.move(any(), anyParent(), place)],
-      [3, "move several", () => page.move([...new Set([any(), any(), any()])].join(), anyParent(), place)],
+      [3, "move several", () => this.moveSeveral(page, [...new Set([any(), any(), any()])].join(), anyParent(), place)],
+      [
+        3,
+        "move them on",
+        () => this.moveSeveral(page, this.moved.ids, random.pick([this.moved.from, anyParent()]), place),
+      ],
     ]
     // Copies of copies would soon fill the memory.
     if (items.length < 300) {
@@ -190,6 +209,12 @@ class Chaos {
       outcome = error
     }
     this.note(`${this.world.clock.now} ${device.name}: ${kind} ${name} at ${place} → ${outcome}`)
+  }
+
+  private moveSeveral(page: Device["page"], ids: string, to: string, place: number): boolean {
+    const from = (JSON.parse(page.items()) as Listed[]).find(([id]) => ids.startsWith(id))?.[1] ?? "None"
+    this.moved = { ids, from }
+    return page.move(ids, to, place)
   }
 
   private expect(id: string, name: string, device: Device): string {

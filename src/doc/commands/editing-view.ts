@@ -133,11 +133,18 @@ function restoreContent(info: EditingContentInfo, options: RestoreOptions): void
     setContentText(content, info.changedContentText)
     if (item) item.unsaved = true
   }
-  if (focusAfterRestore) {
+  if (focusAfterRestore && !hasCaret(content, info.caret)) {
     setCaretInContent(content, info.caret.start, info.caret.end, scrollToFocusBehavior)
     if (info.caret.reversed) reverseSelection()
   }
   setFormatFlags(info.formatFlags as ReturnType<typeof getFormatFlags>)
+}
+
+/** Where a line wraps, one offset has two places: a caret that never left keeps its own. */
+function hasCaret(content: ContentElement, { start, end, reversed }: CaretOffsets): boolean {
+  if (getCurrentlyFocusedContent() !== content) return false
+  const caret = getCaretInContent(content)
+  return caret.start === start && caret.end === end && caret.reversed === reversed
 }
 
 /** The row that takes the caret when the item goes. */
@@ -157,9 +164,10 @@ export function bindEditingView(): void {
     restoreClientViewState,
     restoreSelectionState,
     saveEditingContent,
-    blurFocusedContent() {
-      if (!isComposing()) blurFocusedContent()
+    saveBeforeMerge() {
+      if (!isComposing()) saveEditingContent()
     },
+    blurFocusedContent,
     blurFocusedContentOrInput: leaveContent,
     focusFirstChildOfSelected,
     getSelectedItems,

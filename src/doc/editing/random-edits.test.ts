@@ -13,6 +13,7 @@ import { parseItemDataIntoInitializationDataFormat } from "../trees/tree-snapsho
 import { runInOperationBatchSynchronously } from "../undo/batches"
 import { clearStacks, redo, undo } from "../undo/undo"
 
+Error.stackTraceLimit = 60
 const errors: string[] = []
 let isCut = false
 beforeAll(() => {

@@ -31,8 +31,9 @@ export function completePushAndPollForAllTrees(
   onCompleted: () => void = () => {},
 ): CompletedExchanges {
   const isStructural = changesStructure(reply)
+  // Typed text joins the merge as an operation. The focus stays: taking it away would close lists and blink.
+  if (isStructural) view.saveBeforeMerge()
   const viewState = isStructural ? view.saveClientViewState() : null
-  if (isStructural) view.blurFocusedContent()
 
   const hasNewTrees = addNewTrees(reply)
   const outcomes = localStore.runInTransaction(() => {

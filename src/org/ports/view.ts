@@ -45,6 +45,8 @@ export interface ViewPort {
   addChild(parent: Reference, priority?: number): Reference | undefined
   /** Saves the text being edited to its item, as its own step. */
   saveEditingContent(): void
+  /** The same, but for a word that is still being composed. */
+  saveBeforeMerge(): void
   /** Takes the focus from the text being edited, which saves it. */
   blurFocusedContent(): void
   blurFocusedContentOrInput(): void
@@ -76,6 +78,7 @@ export const view = definePort<ViewPort>("view", {
   restoreSelectionState: () => {},
   addChild: () => undefined,
   saveEditingContent: () => {},
+  saveBeforeMerge: () => {},
   blurFocusedContent: () => {},
   blurFocusedContentOrInput: () => {},
   navigate: () => {},

@@ -24,7 +24,7 @@ export function moveIntoMirror(mirror: MirrorItem, items: Item[], priority: numb
   if (!moved.length) return []
   const first = moved[0]!.priority
   mirror.syncChildrenIfStalled()
-  return mirror.ch.slice(first, first + moved.length).map((item, index) => item.syncSubtree(items[index]!))
+  return mirror.ch.slice(first, first + moved.length).map((item, index) => item.syncSubtree(moved[index]!))
 }
 
 /** The mirrors whose original is one of the items or lies below one, each with that original. */
