@@ -14,6 +14,7 @@ const patience = {
 
 export default defineConfig({
   test: {
+    silent: "passed-only",
     projects: [
       {
         test: {

@@ -48,7 +48,7 @@ function importsOf(text) {
   /** @type {{ target: string, dynamic: boolean }[]} */
   const found = []
   for (const [, clause = "", target = ""] of code.matchAll(
-    /^\s*(?:import|export)\s+([^"'`;]*?)\s*from\s*["']([^"']+)["']/gm,
+    /^\s*(?:import|export)\s+((?:(?!\n\s*(?:import|export)\b)[^"'`;])*?)\s*from\s*["']([^"']+)["']/gm,
   )) {
     const onlyTypes = /^type\b/.test(clause) || /^\{(\s*type\s+[^,}]+,?)+\s*\}$/.test(clause)
     if (!onlyTypes) found.push({ target, dynamic: false })

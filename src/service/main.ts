@@ -1,16 +1,18 @@
-import { join } from "node:path"
+import { join, resolve } from "node:path"
 import { DataFolderError, startService } from "./index"
 import { smtpSettings } from "./mail/smtp"
 import { storageProblem } from "./storage/storage-problem"
 
 const { PLORIN_PORT, PLORIN_DATA, PLORIN_ADDRESS, PLORIN_PAGE, PLORIN_SMTP, PLORIN_KEEP_EVENTS } = process.env
 
+const dataFolder = PLORIN_DATA || "data"
+
 const log = (message: string) => process.stderr.write(`${new Date().toISOString()} ${message}\n`)
 
 try {
   const service = await startService({
     port: Number(PLORIN_PORT || 7420),
-    dataFolder: PLORIN_DATA || "data",
+    dataFolder,
     address: PLORIN_ADDRESS ? new URL(PLORIN_ADDRESS).origin : undefined,
     // The built program lies beside the built page.
     pageFolder: PLORIN_PAGE || join(import.meta.dirname, "../page"),
@@ -39,5 +41,6 @@ function messageFor(error: unknown): string {
   if (code === "EADDRINUSE") return `Port ${PLORIN_PORT || 7420} is taken. Choose another with PLORIN_PORT.`
   if (code === "ERR_INVALID_URL")
     return "PLORIN_ADDRESS and PLORIN_SMTP must be whole addresses, like https://example.org."
-  return storageProblem(error) ?? stack ?? message
+  const problem = storageProblem(error)
+  return problem ? `${problem} The data folder is ${resolve(dataFolder)}.` : (stack ?? message)
 }

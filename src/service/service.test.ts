@@ -38,6 +38,10 @@ test("refuses a damaged database and one from a newer version, and copies whole 
   db.pragma("user_version = 999")
   db.close()
   await expect(createService({ dataFolder })).rejects.toThrow("newer version")
+  writeFileSync(join(dataFolder, "plorin.db"), "")
+  await expect(createService({ dataFolder })).rejects.toThrow("is gone")
+  writeFileSync(join(dataFolder, "plorin.db"), "garbage".repeat(1000))
+  await expect(createService({ dataFolder })).rejects.toThrow("not a database")
 })
 
 test("everything answered is there after a crash", async () => {
@@ -72,6 +76,7 @@ test("a push that finds the disk full is kept by its page, and runs once there i
   db.pragma("max_page_count = 1")
   for (let time = 0; time < 6; time++) await expect(ann.exchange([tree], fields)).rejects.toThrow("500")
   expect(world.log.at(-1)).toContain("The disk is full.")
+  world.now += 2 * 86_400_000
   expect(await ann.outline()).toBe("a")
 
   db.pragma("max_page_count = 1000000")
@@ -181,6 +186,8 @@ test("a code goes by the mail server; a mail that can't be sent stays in the out
   const ann = new Person(world, "ann@example.org")
   const lookUp = async () => (await ann.post("/api/auth", { email: ann.email, allowSignup: "true" })).json()
   expect(await lookUp()).toEqual({ authType: "code" })
+  // Without the code, the address may be somebody else's.
+  expect(await ann.logIn()).toHaveProperty("errors.password")
   await expect.poll(() => heard.join("")).toContain("QUIT")
   const body = /\r\n\r\n([\s\S]*?)\r\n\.\r\n/.exec(heard.join(""))![1]!
   const code = /\d{6}/.exec(Buffer.from(body, "base64").toString())![0]

@@ -154,6 +154,20 @@ describe("a push", () => {
     await expectSame("x(y a)")
   })
 
+  test("isn't sent before the disk holds it: sent anew, it would undo what came after it", async () => {
+    await pair("a")
+    act(a, "rename a x")
+    await world.clock.advance(200)
+    a.disk.latency = 100_000
+    await world.clock.until(() => b.page.show() === "x")
+    a.kill()
+    a.disk.latency = 20
+    act(b, "rename x y")
+    await world.calm()
+    await a.start()
+    await expectSame("y")
+  })
+
   test("that holds something the service can't take loses only that", async () => {
     await pair("a b c")
     a.goOffline()

@@ -36,7 +36,10 @@ export function pasteUnder(parent: ProjectItem, references: Reference[], priorit
   // A mirror may have come back before its original, which then didn't learn of it.
   if (undeleted.length > 1) {
     for (const { projectReference } of undeleted) {
-      projectReference.getItem()?.forEachItemInSubtree(each => each.identity.attachMirrorRootToOriginal?.())
+      projectReference.getItem()?.forEachItemInSubtree(({ identity }) => {
+        identity.attachMirrorRootToOriginal?.()
+        return identity.mirroringMetadata !== undefined
+      })
     }
   }
   return true
@@ -56,6 +59,7 @@ function planPaste(items: Item[], target: Reference): Action[] {
       plan.push({ type: "undelete", item })
       continue
     }
+    if (!item.isDuplicable()) continue
     const copy = clipboard.holdsMirrors() ? item.mirrorProjectTree() : item.copyProjectTree()
     const last = plan.at(-1)
     if (last?.type === "bulk_create") last.projectTrees.push(copy)

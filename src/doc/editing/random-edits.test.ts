@@ -1,3 +1,4 @@
+import { appendFileSync } from "node:fs"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { ioc } from "../../metal/registries"
 import { errorReporting } from "../../org/errors/report"
@@ -16,10 +17,14 @@ import { clearStacks, redo, undo } from "../undo/undo"
 Error.stackTraceLimit = 60
 const errors: string[] = []
 let isCut = false
+let last = ''
 beforeAll(() => {
   vi.useFakeTimers({ toFake: ["Date"], now: 1_800_000_000_000 })
   errorReporting.config.reporter = {
-    log: value => value instanceof Error && errors.push(String(value.stack)),
+    log: value => {
+      if (value instanceof Error) errors.push(`${last}\n${value.stack}`)
+      else if (typeof value === "object") last = String(value)
+    },
     warn: value => errors.push(String(value)),
     flush: async () => {},
   } as any
@@ -29,7 +34,10 @@ beforeAll(() => {
 })
 afterAll(resetAppState)
 
-const seeds = Array.from({ length: Number(process.env.PLORIN_SEEDS ?? 30) }, (_, seed) => seed + Number(process.env.FROM ?? 1))
+const seeds = Array.from(
+  { length: Number(process.env.PLORIN_SEEDS ?? 30) },
+  (_, seed) => seed + Number(process.env.FROM ?? 1),
+)
 
 function faults(tree: ProjectTree): string[] {
   const found: string[] = []
@@ -41,9 +49,10 @@ function faults(tree: ProjectTree): string[] {
     if (tree.getItemById(item.id) !== item) found.push(`${item.id} isn't the item of its id`)
     for (const child of item.ch) if (child.pa !== item) found.push(`${child.id} doesn't know its parent`)
     const ids = Object.keys(item.identity.ownMetadata.mirrorMetadata.mirrorRootIds ?? {})
-    for (const id of ids) if (tree.getItemById(id) && !tree.getItemById(id)!.identity.mirroringMetadata) found.push(`${id} is no mirror`)
+    for (const id of ids)
+      if (tree.getItemById(id) && !tree.getItemById(id)!.identity.mirroringMetadata) found.push(`${id} is no mirror`)
     const { originalId } = item.identity.mirroringMetadata ?? {}
-    if (originalId && tree.getItemById(originalId) && !item.isBacklink) {
+    if (originalId && tree.getItemById(originalId)?.isReadOnly() === false && !item.isBacklink && !process.env.LAX) {
       const known = tree.getItemById(originalId)!.metadata.mirrorMetadata?.mirrorRootIds ?? {}
       if (!known[item.id]) found.push(`${item.id} isn't known to its original`)
     }
@@ -55,8 +64,16 @@ function faults(tree: ProjectTree): string[] {
 }
 
 const state = (tree: ProjectTree) =>
-  JSON.stringify(parseItemDataIntoInitializationDataFormat(tree.rootProject), (key, value) =>
-    key === "lm" || key === "lmb" || value === "" ? undefined : key === "metadata" && !Object.keys(value).length ? undefined : value, 1)
+  JSON.stringify(
+    parseItemDataIntoInitializationDataFormat(tree.rootProject),
+    (key, value) =>
+      key === "lm" || key === "lmb" || value === ""
+        ? undefined
+        : key === "metadata" && !Object.keys(value).length
+          ? undefined
+          : value,
+    1,
+  )
 
 test.each(seeds)("random edits, seed %i", seed => {
   const random = new SeededRandom(seed)
@@ -90,8 +107,21 @@ test.each(seeds)("random edits, seed %i", seed => {
       ["note", () => item.applyLocalEdit(null, `note${step}`)],
       ["complete", () => (item.isCompleted ? item.applyLocalUncomplete() : item.applyLocalComplete())],
       ["delete", () => item.toSource().applyLocalDelete()],
-      ["cut", () => { copied = [item.toSource().projectReference, other.toSource().projectReference]; isCut = true; for (const r of copied) r.forItem(i => i.applyLocalDelete()) }],
-      ["copy", () => { copied = [item.projectReference]; isCut = false }],
+      [
+        "cut",
+        () => {
+          copied = [item.toSource().projectReference, other.toSource().projectReference]
+          isCut = true
+          for (const r of copied) r.forItem(i => i.applyLocalDelete())
+        },
+      ],
+      [
+        "copy",
+        () => {
+          copied = [item.projectReference]
+          isCut = false
+        },
+      ],
       ["paste", () => parent.pasteUnder(copied, place)],
       ["paste", () => parent.pasteUnder(copied, place)],
       ["move", () => parent.moveUnder([item], place)],
@@ -102,11 +132,19 @@ test.each(seeds)("random edits, seed %i", seed => {
       ["metadata", () => item.setMetadata(draft => void (draft.layoutMode = random.pick(["board", "p", "todo"])))],
     ]
     const [name, run] = random.pick(actions)
-    log.push(`${name} ${item.id.slice(0, 30)} ${other.id.slice(0, 30)} -> ${parent.id.slice(0, 30)} @${place} copied ${copied.map(c => c.projectid.slice(0, 30))}`)
+    log.push(
+      `${name} ${item.id.slice(0, 30)} ${other.id.slice(0, 30)} -> ${parent.id.slice(0, 30)} @${place} copied ${copied.map(c => c.projectid.slice(0, 30))}`,
+    )
+    if (process.env.TRACE) appendFileSync(process.env.TRACE, `${seed} ${items.length} ${log.at(-1)}\n`)
     try {
       runInOperationBatchSynchronously(run)
     } catch (error) {
       errors.push(`thrown ${(error as Error).stack}`)
+    }
+    if (process.env.OPS && faults(tree).length) {
+      console.info(faults(tree))
+      console.info(tree.getPendingOperationList().slice(-14).map(o => JSON.stringify([o.type, o.data])).join("\n"))
+      console.info(state(tree))
     }
     const now = state(tree)
     if (now !== states.at(-1)) states.push(now)

@@ -162,3 +162,61 @@ test("a fresh copy goes on showing the lists that others share", () => {
   })
   expect(tree.getItemById("b")!.children).toEqual(shared.rootProject.ch)
 })
+
+test("metadata go back to what they were before an unsent change, with all keys that follow from others", () => {
+  const tree = outline("a")
+  const a = tree.getItemById("a")!
+  tree.applyLocalEdit(
+    a,
+    null,
+    null,
+    [{ op: "add", path: ["mirror"], value: { mirrorRootIds: { m: true } } }],
+    [{ op: "remove", path: ["mirror"] }],
+  )
+  expect(a.metadata.virtualRootIds).toEqual({ m: true })
+  tree.operationRunner.undoLocalOperations(tree.getPendingOperationList())
+  expect(a.metadata.toJSON()).toEqual({})
+})
+
+test("an unsent end of a share is taken back with the share's settings", () => {
+  const tree = outline("a")
+  const a = tree.getItemById("a")!
+  tree.applyLocalShare(a)
+  tree.applyLocalAddSharedUrl(a, 2)
+  tree.pendingOperationQueue.clear()
+  tree.applyLocalUnshare(a)
+  const isMerged = !merge(tree, remote(["remove_shared_url", { projectid: "a" }])).errorEncountered
+  expect([isMerged, a.sharedInfo]).toEqual([true, null])
+})
+
+test("a creation that others have run, changed and deleted meanwhile makes a new item", () => {
+  const tree = outline("b")
+  tree.applyLocalBulkCreateChildren(tree.rootProject, 0, [{ id: "x", nm: "x" }])
+  const id = tree.rootProject.ch[0]!.id
+  const project_trees = JSON.stringify([{ id, nm: "x" }])
+  merge(
+    tree,
+    remote(
+      ["bulk_create", { parentid: "None", starting_priority: 0, project_trees }],
+      ["move", { projectid: "b", parentid: id, priority: 0 }],
+      ["delete", { projectid: id }],
+    ),
+  )
+  expect(show(tree)).toBe(id)
+})
+
+test("what a fresh copy doesn't know stays in the queue for the service, which knows deleted items", () => {
+  const tree = outline("a b")
+  tree.applyLocalDelete(tree.getItemById("b")!)
+  tree.pendingOperationQueue.clear()
+  tree.applyLocalUndelete("b", tree.rootProject, 1)
+  tree.applyLocalEdit(tree.getItemById("b")!, "words", null, [], [])
+  const refreshed = {
+    refreshedRootProject: { id: "None", nm: "Home" },
+    refreshedRootProjectChildren: [{ id: "a" }],
+  }
+  tree.operationRunner.loadRefreshedProjectTree(refreshed)
+  expect([show(tree), pendingTypes(tree)]).toEqual(["a", ["undelete", "edit"]])
+  merge(tree, remote(["create", { projectid: "c", parentid: "a", priority: 0 }]))
+  expect([show(tree), pendingTypes(tree)]).toEqual(["a(c)", ["undelete", "edit"]])
+})

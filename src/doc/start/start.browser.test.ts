@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { beforeAll, expect, test, vi } from "vitest"
 import { App, type Provider } from "../../metal/app"
 import { hooks, ioc, reactor } from "../../metal/registries"
 import { getCrosscheckUserId } from "../../org/envoy/session"
@@ -114,7 +114,6 @@ beforeAll(async () => {
   await App.start({ use: list => [listener, ...use(list)], cnf })
   await vi.waitFor(() => expect(steps).toContain("App/start"), 5000)
 })
-afterAll(() => vi.restoreAllMocks())
 
 test("the list holds 90 features, and the user's plug-ins stand before the last two", async () => {
   expect(features).toHaveLength(88)

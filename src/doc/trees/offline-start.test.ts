@@ -7,7 +7,7 @@ import { readRecords, show } from "../../testing/outline"
 import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo } from "../model/item-record"
 import { initializeProjectTrees } from "./build-trees"
-import { beginPushAndPoll } from "./exchange/tree-exchange"
+import { beginPushAndPoll, needsFreshCopy } from "./exchange/tree-exchange"
 import type { ProjectTree } from "./project-tree"
 import { getMainProjectTree, getProjectTrees, PROJECT_TREES } from "./registry"
 
@@ -92,6 +92,34 @@ test("a newer base drops what it holds already", async () => {
   data.projectTreeData.mainProjectTreeInfo = info("a new6", { initialMostRecentOperationTransactionId: "6" })
   await base.setItem("initializationData", data)
   expect(show(await start())).toBe("a new6 new7")
+})
+
+test("transactions that the stored outline can't be continued by aren't replayed over it", async () => {
+  let tree = await start()
+  tree.applyLocalEdit(tree.getItemById("c")!, "mine", null, [], [])
+  // The page went on from a fresh copy, which didn't get onto the disk.
+  tree.serverRunQueueStart = "9"
+  tree.serverRunOperationTransactionQueue.appendList(transactions(10, 1, "new"))
+  tree.mostRecentOperationTransactionId = "10"
+
+  tree = await start()
+  expect([show(tree), tree.getItemById("c")!.name, tree.mostRecentOperationTransactionId]).toEqual([
+    "a(b) c",
+    "mine",
+    "5",
+  ])
+  expect(needsFreshCopy(tree)).toBe(true)
+})
+
+test("an item that came back after the outline was stored costs only itself", async () => {
+  let tree = await start()
+  const back = { type: "undelete", data: { projectid: "gone", parentid: "None", priority: 0 }, client_timestamp: 1 }
+  tree.serverRunOperationTransactionQueue.appendList([
+    { id: 6, client_timestamp: 1, ops: [back] },
+    ...transactions(7, 1, "new"),
+  ])
+  tree = await start()
+  expect([show(tree), needsFreshCopy(tree)]).toEqual(["a(b) c new7", true])
 })
 
 test.each([

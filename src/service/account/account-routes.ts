@@ -1,7 +1,8 @@
 import { z } from "zod"
 import { isValidEmail } from "../../org/util/is-valid-email"
+import { mayMail } from "../mail/may-mail"
 import type { Routes } from "../web/routes"
-import { mayMail, tooOften } from "./log-in-routes"
+import { tooOften } from "./log-in-routes"
 import { shortestPassword } from "./passwords"
 
 const newName = z.object({ name: z.string() })
@@ -31,7 +32,7 @@ export function addAccountRoutes(routes: Routes): void {
     const owner = users.byEmail(email)
     if (owner && owner.id !== user.id) return refused("This email belongs to another account.")
     const isSame = email.toLowerCase() === user.email.toLowerCase()
-    if (!isSame && !mayMail(context, email)) return refused(tooOften)
+    if (!isSame && !mayMail(context, "address", email)) return refused(tooOften)
     documents.change(client, effects => {
       users.update(user.id, { newEmail: isSame ? null : email })
       effects.accounts.add(user.id)

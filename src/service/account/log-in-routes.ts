@@ -1,13 +1,16 @@
 import type { Context } from "hono"
 import { isValidEmail } from "../../org/util/is-valid-email"
 import { generateRandomId } from "../../org/util/random-id"
+import { mayMail } from "../mail/may-mail"
 import type { ServiceContext } from "../service-context"
 import { type Form, Refusal, type Routes, removeSessionCookie, setSessionCookie } from "../web/routes"
 import { shortestPassword } from "./passwords"
 import type { Session } from "./sessions"
 import type { User } from "./users"
 
-type Errors = Partial<Record<"email" | "password" | "code" | "__all__", string[]>>
+const refused = (field: "email" | "password" | "code" | "__all__", message: string) => ({
+  errors: { [field]: [message] },
+})
 
 export const tooOften = "Too many attempts. Please wait 15 minutes and try again."
 const noMatch = "Email and password don’t match."
@@ -18,7 +21,9 @@ export function addLogInRoutes(routes: Routes): void {
   const { users, sessions, secrets, mailer, failures } = context
 
   routes.open("post", "/api/auth", ({ c, form, session }) => {
-    if (!form.email || !isValidEmail(form.email)) return { errors: { email: ["Please enter a valid email."] } }
+    if (!form.email || form.email.length > 320 || !isValidEmail(form.email)) {
+      return refused("email", "Please enter a valid email.")
+    }
     form.email = form.email.trim()
     return "allowSignup" in form ? lookUp(c, form) : logIn(c, form, session)
   })
@@ -29,52 +34,55 @@ export function addLogInRoutes(routes: Routes): void {
     if (!user) {
       // That screen also says that it allows signing up, but there an unknown address is a typing slip.
       if (form.allowSignup !== "true" || c.req.header("pl_beacon") === "login-screen") {
-        return { errors: { email: ["There is no account with this email."] } }
+        return refused("email", "There is no account with this email.")
       }
       secrets.makeCode("sign-up", email)
     }
     if (user ? user.password !== null : !mailer.reachesPeople) return { authType: "password" }
-    if (!mayMail(context, email)) return { errors: { email: [tooOften] } }
+    if (!mayMail(context, "code", email)) return refused("email", tooOften)
     sendCode(context, "log-in", email)
     return { authType: "code" }
   }
 
   async function logIn(c: Context, form: Form, former: Session | undefined): Promise<object> {
     const email = form.email!
-    const refuse = (errors: Errors) => ({ errors })
-    let user = users.byEmail(email)
+    const known = users.byEmail(email)
     // While a new address waits for its confirmation, both stand for one account.
-    const subject = user?.email ?? email
-    if (failures.isReached(subject)) return refuse({ __all__: [tooOften] })
-    if (form.crosscheck_user_id && form.crosscheck_user_id !== String(user?.id)) return { logged_out: true }
+    const subject = known?.email ?? email
+    if (failures.isReached(subject)) return refused("__all__", tooOften)
+    if (form.crosscheck_user_id && form.crosscheck_user_id !== String(known?.id)) return { logged_out: true }
 
-    const isCodeRight = !!form.code && secrets.takeCode("log-in", email, form.code)
-    if (form.code && !isCodeRight) {
+    if (form.code && !secrets.takeCode("log-in", email, form.code)) {
       failures.count(subject)
-      return refuse({ code: ["This code is wrong or too old."] })
+      return refused("code", "This code is wrong or too old.")
     }
-    if (!user) {
-      if (!secrets.has("sign-up", email)) {
-        await isPasswordRight(subject, form.password, undefined)
-        return refuse({ password: [noMatch] })
-      }
-      const password = form.password ?? ""
-      if (!isCodeRight && password.length < shortestPassword) {
-        return refuse({ password: [`Please choose a password with at least ${shortestPassword} characters.`] })
-      }
-      const hash = isCodeRight ? null : await context.passwords.hash(password)
-      // The same form may have been sent twice, or somebody else's, while the hash was made.
-      user = users.byEmail(email)
-      if (user && !(await isPasswordRight(subject, password, user.password))) return refuse({ password: [noMatch] })
-      user ??= users.create(email, hash)
-      secrets.remove("sign-up", email)
-    } else if (!isCodeRight && !(await isPasswordRight(subject, form.password, user.password))) {
-      return refuse({ password: [noMatch] })
-    } else if (isCodeRight && user.email.toLowerCase() !== email.toLowerCase()) {
-      return refuse({ __all__: ["Please confirm this email first, or log in with your password."] })
+    if (form.code && known && known.email.toLowerCase() !== email.toLowerCase()) {
+      return refused("__all__", "Please confirm this email first, or log in with your password.")
     }
+    const hasProof = !!form.code || (known && (await isPasswordRight(subject, form.password, known.password)))
+    if (known && !hasProof) return refused("password", noMatch)
+    const user = known ?? (await signUp(email, form))
+    if ("errors" in user) return user
     failures.clear(subject)
     return admit(c, user, former)
+  }
+
+  /** A new account: its address is proved by a code, or can't be proved at all, and a password keeps it. */
+  async function signUp(email: string, { code, password = "" }: Form): Promise<User | ReturnType<typeof refused>> {
+    if (!secrets.has("sign-up", email) || (!code && mailer.reachesPeople)) {
+      await isPasswordRight(email, password, undefined)
+      return refused("password", noMatch)
+    }
+    if (!code && password.length < shortestPassword) {
+      return refused("password", `Please choose a password with at least ${shortestPassword} characters.`)
+    }
+    const hash = code ? null : await context.passwords.hash(password)
+    // The same form may have been sent twice, or somebody else's, while the hash was made.
+    const other = users.byEmail(email)
+    if (other && !(await isPasswordRight(email, password, other.password))) return refused("password", noMatch)
+    const user = other ?? users.create(email, hash)
+    secrets.remove("sign-up", email)
+    return user
   }
 
   /** Counts as a failure until it is right: of many guesses at once, all but five would otherwise pass unseen. */
@@ -117,14 +125,6 @@ export function addLogInRoutes(routes: Routes): void {
     sessions.confirm(session)
     return {}
   })
-}
-
-/** Whether another mail may go to an address that anybody can name: nobody should fill another's mailbox. */
-export function mayMail({ failures }: ServiceContext, email: string): boolean {
-  const subject = `mails to ${email}`
-  if (failures.isReached(subject)) return false
-  failures.count(subject)
-  return true
 }
 
 function sendCode({ secrets, mailer }: ServiceContext, kind: "log-in" | "access", email: string): void {

@@ -55,28 +55,27 @@ export class SecondFactors {
   }
 
   #encrypt(text: string): string {
-    const nonce = randomBytes(12)
-    const cipher = createCipheriv("aes-256-gcm", this.#keyFile(), nonce)
-    const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()])
-    return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString("base64")
-  }
-
-  #decrypt(text: string): string {
-    const bytes = Buffer.from(text, "base64")
-    const decipher = createDecipheriv("aes-256-gcm", this.#keyFile(), bytes.subarray(0, 12))
-    decipher.setAuthTag(bytes.subarray(12, 28))
-    return decipher.update(bytes.subarray(28), undefined, "utf8") + decipher.final("utf8")
-  }
-
-  #keyFile(): Buffer {
-    if (this.#key) return this.#key
     const path = join(this.dataFolder, "key")
     if (!existsSync(path)) {
       // Renamed when it is whole: half a key would lock everybody out.
       writeFileSync(`${path}.new`, randomBytes(32), { mode: 0o600, flush: true })
       renameSync(`${path}.new`, path)
     }
-    this.#key = readFileSync(path)
+    const nonce = randomBytes(12)
+    const cipher = createCipheriv("aes-256-gcm", this.#readKey(), nonce)
+    const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()])
+    return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString("base64")
+  }
+
+  #decrypt(text: string): string {
+    const bytes = Buffer.from(text, "base64")
+    const decipher = createDecipheriv("aes-256-gcm", this.#readKey(), bytes.subarray(0, 12))
+    decipher.setAuthTag(bytes.subarray(12, 28))
+    return decipher.update(bytes.subarray(28), undefined, "utf8") + decipher.final("utf8")
+  }
+
+  #readKey(): Buffer {
+    this.#key ??= readFileSync(join(this.dataFolder, "key"))
     return this.#key
   }
 }

@@ -2,6 +2,7 @@ import { createHash, randomBytes } from "node:crypto"
 import type { UserId } from "../../doc/model/item-record"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
+import { storageProblem } from "../storage/storage-problem"
 
 const day = 86_400_000
 const lifetime = 90 * day
@@ -57,7 +58,13 @@ export class Sessions {
   /** A session in use doesn't end. True when its cookie needs to be sent again. */
   prolong({ tokenHash, used, isPending }: Session): boolean {
     if (isPending || this.now() - used < day) return false
-    this.#sql.use.run(this.now(), tokenHash)
+    try {
+      this.#sql.use.run(this.now(), tokenHash)
+    } catch (error) {
+      // A full disk keeps nobody from reading.
+      if (storageProblem(error)) return false
+      throw error
+    }
     this.#known.delete(tokenHash)
     return true
   }

@@ -116,6 +116,15 @@ test("edits, completes and stamps items with the time and the author of the chan
   expect((await ann.load()).main.rootProjectChildren[0]).not.toHaveProperty("cp")
 })
 
+test("an item of a guide is the user's own once an operation names it", async () => {
+  const project_trees = trees("a b c d").replaceAll('"nm"', '"gid":"guideContent","nm"')
+  await ann.plant("z")
+  await ann.push([["bulk_create", { parentid: "None", starting_priority: 0, project_trees }]])
+  await ann.push([move("a", "None", 1), move("b c", "None", 0), remove("d"), bring("d", "None", 0)])
+  const marks = (await ann.load()).main.rootProjectChildren.map(({ nm, gid }) => `${nm}${gid ? "*" : ""}`)
+  expect(marks.join(" ")).toBe("d b* c* a z")
+})
+
 test("lists, restores and removes what was deleted", async () => {
   await ann.plant("p(q(x(1 2 3 4 5 6 7)))")
   const start = world.now

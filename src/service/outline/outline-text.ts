@@ -1,7 +1,7 @@
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
 import { sharedRecord } from "./share-table"
-import { rootId, type StoredOutline } from "./stored-outline"
+import { liveInside, rootId, type StoredOutline } from "./stored-outline"
 
 /** All children of one item as text, and the parent of that item. */
 type Family = [parent: string, items: string, grandparent: string | null]
@@ -88,12 +88,7 @@ const statementsOf = statements(db => ({
   whole: db.prepare(familiesOf("")).raw(),
   part: db
     .prepare(
-      `WITH RECURSIVE inside (id) AS (
-         VALUES (@top)
-         UNION ALL
-         SELECT child.id FROM inside CROSS JOIN items child INDEXED BY live_children
-         ON child.document = @document AND child.parent = inside.id AND child.deleted_root IS NULL
-       )
+      `${liveInside}
        ${familiesOf("AND parent IN inside")}`,
     )
     .raw(),

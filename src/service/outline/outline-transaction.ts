@@ -146,6 +146,7 @@ export class OutlineTransaction {
         const ids: string[] = type === "move" ? [id] : JSON.parse(data.projectids_json)
         const before = this.#views.look(ids)
         outline.move(ids, data.parentid, data.priority, stamp)
+        if (type === "move") outline.edit(id, stamp)
         this.#views.moved(operation, ids, before)
         return true
       }
@@ -186,6 +187,7 @@ export class OutlineTransaction {
     const reopened = outline.shares.all.filter(share => share.isOpen && outline.deletedWith(share.item) === id)
     for (const share of reopened) this.watch(share)
     outline.undelete(id, parentid, priority, this.stamp)
+    outline.edit(id, this.stamp)
     this.#undeletes = true
     for (const share of reopened) {
       share.logFrom = this.id

@@ -193,7 +193,7 @@ export class StoredOutline implements OutlineView {
     const { parent } = this.node(id)!
     const siblings = this.childrenOf(parent)
     const priority = siblings.indexOf(id)
-    this.#sql.delete.run({ document: this.document, id, lm: stamp.time, lmb: lmb(stamp) })
+    this.#sql.delete.run({ document: this.document, top: id, lm: stamp.time, lmb: lmb(stamp) })
     const witnesses = seenBy.length ? JSON.stringify(seenBy) : null
     this.#sql.rememberDeletion.run(stamp.now, witnesses, priority, this.document, id)
     this.#nodes.clear()
@@ -215,13 +215,14 @@ export class StoredOutline implements OutlineView {
       this.#sql.move.run(parent, place, this.document, id)
       this.#nodes.delete(id)
     })
-    for (const id of ids) this.edit(id, stamp)
+    for (const id of ids) this.#sql.stamp.run(stamp.time, lmb(stamp), this.document, id)
   }
 
   show(id: string, shareId: string): void {
     const record = this.record(id)!
     delete record.lm
     delete record.lmb
+    delete record.gid
     record.as = shareId
     this.#sql.show.run(JSON.stringify(record), shareId, this.document, id)
     this.#nodes.delete(id)
@@ -306,6 +307,15 @@ export class StoredOutline implements OutlineView {
   }
 }
 
+/** Begins a statement on the live items from `@top` downwards, as the table `inside`. */
+export const liveInside = `
+  WITH RECURSIVE inside (id) AS (
+    VALUES (@top)
+    UNION ALL
+    SELECT child.id FROM inside CROSS JOIN items child INDEXED BY live_children
+    ON child.document = @document AND child.parent = inside.id AND child.deleted_root IS NULL
+  )`
+
 const lmb = (stamp: Stamp) => (stamp.isOwner ? null : stamp.user)
 
 const statementsOf = statements(db => ({
@@ -330,17 +340,13 @@ const statementsOf = statements(db => ({
   deletedFrom: db.prepare("SELECT deleted_from FROM items WHERE document = ? AND id = ?").pluck(),
   formerPriority: db.prepare("SELECT former_priority FROM items WHERE document = ? AND id = ?").pluck(),
   edit: db.prepare("UPDATE items SET record = ?, lm = ?, lmb = ? WHERE document = ? AND id = ?"),
+  stamp: db.prepare("UPDATE items SET lm = ?, lmb = ? WHERE document = ? AND id = ?"),
   add: db.prepare("INSERT INTO items (document, id, parent, place, record, lm, lmb) VALUES (?, ?, ?, ?, ?, ?, ?)"),
   move: db.prepare("UPDATE items SET parent = ?, place = ? WHERE document = ? AND id = ?"),
   show: db.prepare("UPDATE items SET record = ?, shows = ? WHERE document = ? AND id = ?"),
   delete: db.prepare(`
-    WITH RECURSIVE inside (id) AS (
-      VALUES (@id)
-      UNION ALL
-      SELECT child.id FROM inside CROSS JOIN items child INDEXED BY live_children
-      ON child.document = @document AND child.parent = inside.id AND child.deleted_root IS NULL
-    )
-    UPDATE items INDEXED BY items_by_id SET deleted_root = @id, lm = @lm, lmb = @lmb
+    ${liveInside}
+    UPDATE items INDEXED BY items_by_id SET deleted_root = @top, lm = @lm, lmb = @lmb
     WHERE document = @document AND id IN inside`),
   rememberDeletion: db.prepare(
     "UPDATE items SET deleted_at = ?, deleted_from = ?, former_priority = ? WHERE document = ? AND id = ?",

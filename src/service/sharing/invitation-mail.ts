@@ -1,11 +1,14 @@
 import { slugify } from "../../org/util/slugify"
+import { mayMail } from "../mail/may-mail"
 import type { Effects } from "../outline/effects"
 import { plainText } from "../outline/plain-text"
 import type { ServiceContext } from "../service-context"
 
 /** Invites people once the share that they are invited to is stored. */
-export function mailInvitations({ documents, users, mailer, address }: ServiceContext, { invitations }: Effects): void {
+export function mailInvitations(context: ServiceContext, { invitations }: Effects): void {
+  const { documents, users, mailer, address } = context
   for (const { document, item, from, email, token } of invitations) {
+    if (!mayMail(context, "invitation", email)) continue
     const inviter = users.byId(from)
     const name = readable(plainText(documents.outline(document).record(item)?.nm ?? "")) || "a list"
     const slug = slugify(name).slice(0, 20) || item.slice(-12)

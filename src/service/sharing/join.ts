@@ -1,6 +1,7 @@
 import type { UserId } from "../../doc/model/item-record"
 import type { Documents } from "../outline/documents"
 import { OutlineTransaction, showAgain } from "../outline/outline-transaction"
+import { liveInside } from "../outline/stored-outline"
 import { statements } from "../storage/statements"
 
 export type Joined = { shareId: string } | { ownItem: string } | undefined
@@ -47,7 +48,7 @@ export function join(documents: Documents, user: UserId, token: string, client?:
 function takeOverExpansions(documents: Documents, user: UserId, owner: UserId, shareId: string, item: string) {
   const sql = statementsOf(documents.db)
   if (sql.hasExpansions.get(user, shareId) === undefined) {
-    sql.copyExpansions.run({ user, owner, share: shareId, item })
+    sql.copyExpansions.run({ user, document: owner, share: shareId, top: item })
   }
 }
 
@@ -57,13 +58,8 @@ const statementsOf = statements(db => ({
     UNION ALL SELECT share, 0 FROM invitations WHERE token = ?`),
   hasExpansions: db.prepare("SELECT 1 FROM expansions WHERE user = ? AND tree = ? LIMIT 1"),
   copyExpansions: db.prepare(`
-    WITH RECURSIVE inside (id) AS (
-      VALUES (@item)
-      UNION ALL
-      SELECT child.id FROM inside CROSS JOIN items child INDEXED BY live_children
-      ON child.document = @owner AND child.parent = inside.id AND child.deleted_root IS NULL
-    )
+    ${liveInside}
     INSERT OR IGNORE INTO expansions (user, tree, key)
     SELECT @user, @share, key FROM expansions
-    WHERE user = @owner AND tree = '' AND key IN (SELECT substr(id, 1, 8) FROM inside)`),
+    WHERE user = @document AND tree = '' AND key IN (SELECT substr(id, 1, 8) FROM inside)`),
 }))

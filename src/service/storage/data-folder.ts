@@ -1,7 +1,7 @@
 import { chmodSync, mkdirSync } from "node:fs"
 import { join } from "node:path"
 import Database from "better-sqlite3"
-import { copyDatabase, copyMark } from "./database-copies"
+import { copyDatabase, copyMark, hasCopies } from "./database-copies"
 import { schemaSteps } from "./schema"
 import { howToRestore } from "./storage-problem"
 
@@ -95,6 +95,12 @@ async function updateSchema(db: Db, path: string, now: () => number) {
   }
   if (version === schemaSteps.length) return
   if (version > 0) await copyDatabase(db, path, now())
+  else if (hasCopies(path)) {
+    // To begin anew without a word would look as if everything were lost.
+    throw new DataFolderError(
+      `The database in ${path} is gone. ${howToRestore} To begin anew, move the folder "copies" away.`,
+    )
+  }
   db.transaction(() => {
     for (const step of schemaSteps.slice(version)) db.exec(step)
     db.pragma(`user_version = ${schemaSteps.length}`)

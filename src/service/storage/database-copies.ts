@@ -4,7 +4,7 @@ import Database from "better-sqlite3"
 import type { Db } from "./data-folder"
 
 /** Marks a database as a copy, for the service that will once work on it. */
-export const copyMark = 14
+export const copyMark = 0x504c4e43
 
 const kept = 14
 const hour = 3_600_000
@@ -18,10 +18,7 @@ export async function copyDatabase(db: Db, dataFolder: string, now: number): Pro
   try {
     rmSync(unfinished, { force: true })
     await db.backup(unfinished)
-    const copy = new Database(unfinished)
-    copy.pragma("journal_mode = DELETE")
-    copy.pragma(`application_id = ${copyMark}`)
-    copy.close()
+    finish(unfinished)
     renameSync(unfinished, join(folder, nameAt(now)))
   } catch (error) {
     // Half a copy would fill a full disk further.
@@ -31,14 +28,24 @@ export async function copyDatabase(db: Db, dataFolder: string, now: number): Pro
   for (const old of copiesIn(folder).slice(0, -kept)) rmSync(join(folder, old))
 }
 
+function finish(path: string) {
+  const copy = new Database(path)
+  try {
+    const result = copy.pragma("quick_check(1)", { simple: true })
+    // Copies of a damaged database would push the whole ones out.
+    if (result !== "ok") throw new Error(`The database is damaged (${result}). Its older copies stay.`)
+    copy.pragma("journal_mode = DELETE")
+    copy.pragma(`application_id = ${copyMark}`)
+  } finally {
+    copy.close()
+  }
+}
+
 /** Makes a copy on every day on which the service runs. Returns what ends that. */
 export function copyDaily(db: Db, dataFolder: string, now: () => number, report: (error: unknown) => void) {
   let copying: Promise<void> | undefined
   const check = () => {
-    const folder = join(dataFolder, "copies")
-    const today = nameAt(now()).slice(0, "plorin-0000-00-00".length)
-    if (copying || (existsSync(folder) && copiesIn(folder).some(name => name.startsWith(today)))) return
-    copying = copyDatabase(db, dataFolder, now())
+    copying ??= copyToday(db, dataFolder, now())
       .catch(report)
       .finally(() => {
         copying = undefined
@@ -53,9 +60,16 @@ export function copyDaily(db: Db, dataFolder: string, now: () => number, report:
   }
 }
 
+async function copyToday(db: Db, dataFolder: string, now: number) {
+  const folder = join(dataFolder, "copies")
+  const today = nameAt(now).slice(0, "plorin-0000-00-00".length)
+  if (copiesIn(folder).some(name => name.startsWith(today))) return
+  await copyDatabase(db, dataFolder, now)
+}
+
 const nameAt = (now: number) => `plorin-${new Date(now).toISOString().slice(0, 19).replaceAll(":", "-")}.db`
 
+export const hasCopies = (dataFolder: string) => copiesIn(join(dataFolder, "copies")).length > 0
+
 const copiesIn = (folder: string) =>
-  readdirSync(folder)
-    .filter(name => /^plorin-.*\.db$/.test(name))
-    .sort()
+  (existsSync(folder) ? readdirSync(folder) : []).filter(name => /^plorin-.*\.db$/.test(name)).sort()

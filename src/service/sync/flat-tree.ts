@@ -1,7 +1,7 @@
 import type { User } from "../account/users"
 import type { Documents } from "../outline/documents"
 import { sharedRecord } from "../outline/share-table"
-import { rootId } from "../outline/stored-outline"
+import { liveInside, rootId } from "../outline/stored-outline"
 import { statements } from "../storage/statements"
 import { Refusal } from "../web/routes"
 
@@ -49,12 +49,7 @@ export function flatTree(documents: Documents, user: User, shareId: string | und
 const statementsOf = statements(db => ({
   items: db
     .prepare(
-      `WITH RECURSIVE inside (id) AS (
-         VALUES (@top)
-         UNION ALL
-         SELECT child.id FROM inside CROSS JOIN items child INDEXED BY live_children
-         ON child.document = @document AND child.parent = inside.id AND child.deleted_root IS NULL
-       )
+      `${liveInside}
        SELECT id, parent, place, record, lm, lmb FROM items
        WHERE document = @document AND parent IN inside AND deleted_root IS NULL`,
     )

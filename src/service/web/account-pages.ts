@@ -2,8 +2,8 @@ import { createHash } from "node:crypto"
 import type { Context } from "hono"
 import { html, raw } from "hono/html"
 import { isValidEmail } from "../../org/util/is-valid-email"
-import { mayMail } from "../account/log-in-routes"
 import { shortestPassword } from "../account/passwords"
+import { mayMail } from "../mail/may-mail"
 import type { Routes } from "./routes"
 
 type Content = ReturnType<typeof html>
@@ -26,7 +26,7 @@ export function addAccountPages(routes: Routes): void {
   routes.open("post", "/accounts/password_reset", ({ c, form }) => {
     const email = (form.email ?? "").trim()
     const user = isValidEmail(email) ? users.byEmail(email) : undefined
-    if (user && mayMail(context, email)) {
+    if (user && mayMail(context, "password", email)) {
       const link = `${context.address}/accounts/password_reset/${secrets.makeLink("password", String(user.id))}/`
       const text = `On this page you can choose a new password for Plorin:\n\n${link}\n\nIt works once, for one day. If you didn't ask for it, you can ignore this mail.`
       mailer.send({ kind: "password", to: user.email, subject: "Choose a new password", text })

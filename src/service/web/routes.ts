@@ -51,8 +51,22 @@ export class Routes {
   ) {}
 
   /** For everybody. */
-  open(method: Method, path: string, answer: (request: OpenRequest) => Answer, largestBody = 2 ** 20): void {
-    this.#on(method, path, answer, largestBody)
+  open(method: Method, path: string, answer: (request: OpenRequest) => Answer, largestBody = usualBody): void {
+    this.app.on(method.toUpperCase(), path, async c => {
+      if (method !== "get") {
+        const origin = c.req.header("origin")
+        if (origin && origin !== this.context.address) throw new Refusal(403)
+      }
+      const session = isFromPage(c) ? this.context.sessions.find(sessionToken(c.req.header("cookie"))) : undefined
+      // Nobody fills the memory without having logged in.
+      const hasBody = method !== "get" && (session || largestBody === usualBody)
+      const { form, json } = hasBody ? await readBody(c, largestBody) : noBody
+      if (session && this.context.sessions.prolong(session)) {
+        setSessionCookie(c, this.context, sessionToken(c.req.header("cookie"))!)
+      }
+      const result = await answer({ c, form, json, session })
+      return result instanceof Response ? result : c.json(result)
+    })
   }
 
   /** For users who are logged in. */
@@ -68,27 +82,12 @@ export class Routes {
       return answer({ ...request, session, user, client: form.clientId || undefined })
     })
   }
-
-  #on(method: Method, path: string, answer: (request: OpenRequest) => Answer, largestBody: number) {
-    this.app.on(method.toUpperCase(), path, async c => {
-      if (method !== "get") {
-        const origin = c.req.header("origin")
-        if (origin && origin !== this.context.address) throw new Refusal(403)
-      }
-      const { form, json } = method === "get" ? noBody : await readBody(c, largestBody)
-      const session = isFromPage(c) ? this.context.sessions.find(sessionToken(c.req.header("cookie"))) : undefined
-      if (session && this.context.sessions.prolong(session)) {
-        setSessionCookie(c, this.context, sessionToken(c.req.header("cookie"))!)
-      }
-      const result = await answer({ c, form, json, session })
-      return result instanceof Response ? result : c.json(result)
-    })
-  }
 }
 
 /** Cookies come with requests of foreign pages too, but those can't send this header without asking first. */
 const isFromPage = (c: Context) => c.req.header("x-requested-with") === "XMLHttpRequest"
 
+const usualBody = 2 ** 20
 const noBody = { form: {} as Form, json: undefined }
 
 async function readBody(c: Context, largest: number): Promise<{ form: Form; json: unknown }> {

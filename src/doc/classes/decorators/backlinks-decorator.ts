@@ -45,7 +45,8 @@ export class BacklinksDecorator implements ItemDecorator {
 
   afterUndelete(restore = false): boolean {
     if (restore) {
-      for (const backlink of this.deletedBacklinks ?? []) backlink.undelete()
+      // What the item links to may have been deleted meanwhile.
+      for (const backlink of this.deletedBacklinks ?? []) if (backlink.pa?.valid) backlink.undelete()
       this.deletedBacklinks = undefined
     }
     return this.item.afterUndelete(restore)

@@ -127,7 +127,7 @@ export class MirrorItem extends ProjectItem {
   }
 
   override set children(_children: Item[]) {
-    console.debug("set children cannot be called on mirrors", new Error().stack)
+    console.debug("set children cannot be called on mirrors")
   }
 
   /** The first characters of the shown item's id: what this item adds to the path of those below it. */

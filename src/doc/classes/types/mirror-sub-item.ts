@@ -31,6 +31,11 @@ export class MirrorSubItem extends MirrorItem {
     return this.findMirrorRootOrOriginal().toSource()
   }
 
+  /** A cut item comes back itself, also when it was cut inside a mirror. */
+  override toPastable(): Item {
+    return this.toSource().toPastable()
+  }
+
   override isDisplayable(): boolean {
     return this.toSource().isDisplayable()
   }
@@ -86,10 +91,9 @@ export class MirrorSubItem extends MirrorItem {
     const item = this.asHeld
     if (!canDetachMirrorSubtrees([this.original])) return item
     const { priority, parentOrThrow: parent } = this
-    const expansions = this.duplicateProjectTree(true)
     ioc("detach-mirror")(this.toSource())
     parent.refresh()
-    return parent.children[priority]?.syncSubtree(expansions) ?? item
+    return parent.children[priority]?.syncSubtree(item) ?? item
   }
 
   override info(): ItemInfo {

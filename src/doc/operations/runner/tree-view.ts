@@ -9,11 +9,13 @@ import type { ProjectTree } from "../../trees/project-tree"
  * same meaning lead on into other trees and to the originals of mirrors, which the service knows nothing of.
  */
 export function treeView(tree: ProjectTree): OutlineView {
-  const find = (id: string) => tree.getItemById(id) ?? tree.getDeletedItemById(id)
+  // What a mirror shows is made by the page: the service knows no such ids.
+  const findLive = (id: string) => (isVirtualProjectId(id) ? undefined : tree.getItemById(id))
+  const findDeleted = (id: string) => (isVirtualProjectId(id) ? undefined : tree.getDeletedItemById(id))
+  const find = (id: string) => findLive(id) ?? findDeleted(id)
   return {
     isFollowed: tree.isShared(),
-    // What a mirror shows is made by the page: the service knows no such ids.
-    isLive: id => !isVirtualProjectId(id) && tree.getItemById(id) !== undefined,
+    isLive: id => findLive(id) !== undefined,
     parentOf: id => find(id)?.pa?.id ?? null,
     childrenOf: id => find(id)?.ch.map(child => child.id) ?? [],
     isPlaceholder: id => Boolean(find(id)?.as),

@@ -69,10 +69,23 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
   const nameClass = isNameless ? parts.nameless : isMainContainer ? parts.title : parts.name
   const Name: NameComponent = hooks("item:name-component", item, () => ItemContentEditable as NameComponent)
 
+  const latest = useRef(props)
+  latest.current = props
   const focused = () => {
-    props.onContentFocus?.()
-    void updateStateAsync({ mostRecentlyFocusedItem: item })
+    latest.current.onContentFocus?.()
+    void updateStateAsync({ mostRecentlyFocusedItem: latest.current.item })
   }
+  // Always the same functions: the text isn't drawn again because something below the item changed.
+  const [nameEvents] = useState(() => ({
+    onFocus() {
+      setNameFocused(true)
+      focused()
+    },
+    onBlur() {
+      setNameFocused(false)
+      latest.current.onContentBlur?.()
+    },
+  }))
 
   return (
     <div
@@ -108,20 +121,14 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
         <Name
           item={item}
           version={version}
+          isEdited={nameFocused}
           text={item.name}
           getContentText={nameContentText}
           editable={editable && !isNameless}
           search={appState.searchQuery}
           className={styleClass(styles, "nameContent", context)}
           placeholder={uiDecorators("item:placeholder", () => (isMainContainer ? "Untitled" : null), item) as string}
-          onFocus={() => {
-            setNameFocused(true)
-            focused()
-          }}
-          onBlur={() => {
-            setNameFocused(false)
-            props.onContentBlur?.()
-          }}
+          {...nameEvents}
         />
         <HoverButtons item={item} />
         {uiDecorators("item:name:after", drawPieces, { item, pieces: [], containerRef: element })}

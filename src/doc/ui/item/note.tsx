@@ -26,6 +26,7 @@ export function Note({ item, version, editable, search, className, onFocus, onBl
       <ItemContentEditable
         item={item}
         version={version}
+        isEdited={isFocused}
         text={item.note}
         getContentText={noteContentText}
         editable={editable}

@@ -1,5 +1,4 @@
 import { memo } from "react"
-import { shallowEqual } from "../../../org/util/shallow-equal"
 import type { LayoutProps } from "../item/layout-props"
 import { useStableBudgets } from "../window"
 import { BacklinkBreadcrumbs } from "./backlink-breadcrumbs"
@@ -23,7 +22,12 @@ export const ItemLayout = memo(function Layout(props: LayoutProps) {
 }, showsTheSame)
 
 /** Budgets are one record for the whole page. An item looks only at the rows inside it. */
-function showsTheSame({ maxToRenderByParent: before, ...old }: LayoutProps, props: LayoutProps): boolean {
-  const { maxToRenderByParent: now, ...others } = props
-  return before[props.item.id]?.checkSum === now[props.item.id]?.checkSum && shallowEqual(old, others)
+function showsTheSame(old: LayoutProps, props: LayoutProps): boolean {
+  const rows = ({ item, maxToRenderByParent }: LayoutProps) => maxToRenderByParent[item.id]?.checkSum
+  // Every row is asked with each drawing, so no record is copied.
+  for (const key in props) {
+    const name = key as keyof LayoutProps
+    if (name !== "maxToRenderByParent" && props[name] !== old[name]) return false
+  }
+  return rows(old) === rows(props)
 }

@@ -5,6 +5,7 @@ import { EditorInputEvent } from "../../../../editor/core/editor-input-event"
 import { closeDateAutocomplete, closeTagAutocomplete, Responders } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
 import { useTheme } from "../../../../org/kit/style/theme-context"
+import { shallowEqual } from "../../../../org/util/shallow-equal"
 import type { Item } from "../../../classes/item"
 import { isComposing, noteCaretBeforeEdit, saveContent, setComposing } from "../../../commands/content"
 import type { ContentElement } from "../../../commands/rows"
@@ -20,8 +21,9 @@ import { CaretTracker, HoverTracker } from "./trackers"
 
 export interface ItemContentEditableProps {
   item: Item
-  /** A change draws the text again. */
+  /** A change draws the text again, but only while it is edited or a search marks its matches. */
   version: number
+  isEdited: boolean
   /** What is stored. Most changes of an item, and all below it, leave its text alone. */
   text: string
   getContentText(item: Item): ContentText
@@ -175,4 +177,9 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
       />
     </>
   )
-})
+}, showsTheSame)
+
+function showsTheSame({ version: before, ...old }: ItemContentEditableProps, props: ItemContentEditableProps): boolean {
+  const { version, ...others } = props
+  return (version === before || !(props.isEdited || props.search)) && shallowEqual(old, others)
+}

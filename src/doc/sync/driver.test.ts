@@ -1,0 +1,143 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { MessageType } from "../../org/ports/messages"
+import type { ProjectTree } from "../trees/project-tree"
+
+let driver: typeof import("./driver")
+let tree: ProjectTree
+let sent: URLSearchParams[]
+/** What becomes of the next requests; the last one holds for all that follow. */
+let answers: (object | "lost")[]
+let isFocused: boolean
+const messages = { isCurrentMessage: vi.fn(), hideMessage: vi.fn(), showErrorOnce: vi.fn(), showMessage: vi.fn() }
+
+const result = {
+  new_most_recent_operation_transaction_id: "6",
+  concurrent_remote_operation_transactions: [],
+  server_run_operation_transaction_json: JSON.stringify({ id: 6, client_timestamp: 1, ops: [] }),
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  sent = []
+  answers = [{ results: [result] }]
+  isFocused = true
+  vi.stubGlobal("fetch", async (_url: string, { body }: { body: string }) => {
+    sent.push(new URLSearchParams(body))
+    const answer = answers.length > 1 ? answers.shift()! : answers[0]!
+    if (answer === "lost") throw new TypeError("fetch failed")
+    return new Response(JSON.stringify(answer))
+  })
+  // Each page has one loop, which begins with its modules.
+  vi.resetModules()
+  const [{ outline }, { initializeAppState }, { view }, { ioc }] = await Promise.all([
+    import("../../testing/outline"),
+    import("../../org/state/store"),
+    import("../../org/ports/view"),
+    import("../../metal/registries"),
+  ])
+  ioc.resolver("messages", () => messages as any)
+  view.bind({ isWindowFocused: () => isFocused })
+  initializeAppState({})
+  tree = outline("a b")
+  driver = await import("./driver")
+  await driver.initPushAndPoll("client")
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.clearAllMocks()
+})
+
+const rename = (name: string) => tree.applyLocalEdit(tree.getItemById("a")!, name, null, [], [])
+const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
+
+test("typing is sent half a second after it began, whatever follows; an explicit save sends it at once", async () => {
+  rename("x")
+  await pass(400)
+  rename("y")
+  await pass(99)
+  expect(sent).toHaveLength(0)
+  await pass(1)
+  expect(JSON.parse(sent[0]!.get("push_poll_data")!)[0].operations).toMatchObject([{ data: { name: "y" } }])
+  expect([sent[0]!.get("client_id"), sent[0]!.get("is_redo"), sent[0]!.has("timezone")]).toEqual(["client", null, true])
+
+  rename("z")
+  driver.saveImmediately()
+  await pass(1)
+  expect([sent.length, sent[1]!.has("timezone"), tree.hasUnsavedData()]).toEqual([2, false, false])
+})
+
+test("a window without focus asks for nothing, except for what was signalled or is unsent", async () => {
+  isFocused = false
+  driver.cancelScheduledPushAndPoll()
+  driver.scheduleImmediatePollOnNextTick()
+  await pass(10)
+  expect(sent).toHaveLength(0)
+  driver.schedulePushAndPoll(1, true)
+  await pass(10)
+  expect(sent).toHaveLength(1)
+  rename("x")
+  await pass(500)
+  expect(sent).toHaveLength(2)
+})
+
+test("a push is repeated as it is until it succeeds; the user hears of the second failure, once", async () => {
+  answers = ["lost", "lost", "lost", { results: [result] }]
+  rename("x")
+  await pass(500)
+  rename("y")
+  expect(messages.showErrorOnce).not.toHaveBeenCalled()
+  await pass(5_000)
+  expect(messages.showErrorOnce).toHaveBeenCalledWith(
+    expect.stringContaining("unable to save"),
+    MessageType.ConnectionError,
+  )
+  messages.isCurrentMessage.mockReturnValue(true)
+  await pass(10_000)
+  expect(messages.hideMessage).toHaveBeenCalled()
+  const [first, ...repeated] = sent.slice(0, 4)
+  for (const form of repeated) {
+    expect(form.get("is_redo")).toBe("true")
+    for (const field of ["push_poll_id", "push_poll_data"]) expect(form.get(field)).toBe(first!.get(field))
+  }
+  await pass(500)
+  expect(tree.hasUnsavedData()).toBe(false)
+})
+
+test.each([
+  { name: "says nothing of the tree", answer: { results: [] } },
+  { name: "isn't one", answer: {} },
+  {
+    name: "lacks what was run",
+    answer: { results: [{ ...result, server_run_operation_transaction_json: undefined }] },
+  },
+  { name: "can't be read", answer: { results: [{ ...result, server_run_operation_transaction_json: "{" }] } },
+  { name: "is for another tree", answer: { results: [{ ...result, share_id: "S" }] } },
+])("a reply that $name drops nothing: the same push follows", async ({ answer }) => {
+  answers = [answer, { results: [result] }]
+  rename("x")
+  await pass(500)
+  expect([tree.getInFlightOperationList().length, tree.getItemById("a")!.name]).toEqual([1, "x"])
+  await pass(5_000)
+  expect([sent[1]!.get("push_poll_id"), sent[1]!.get("is_redo")]).toEqual([sent[0]!.get("push_poll_id"), "true"])
+  expect(tree.hasUnsavedData()).toBe(false)
+})
+
+test("a busy service gets the operations again, as a new push", async () => {
+  answers = [{ results: [{ error: "account_is_busy" }] }, { results: [result] }]
+  rename("x")
+  await pass(500)
+  expect(tree.getPendingOperationList()).toHaveLength(1)
+  await pass(5_000)
+  expect(sent[1]!.get("push_poll_id")).not.toBe(sent[0]!.get("push_poll_id"))
+  expect([sent[1]!.get("is_redo"), tree.hasUnsavedData()]).toEqual([null, false])
+})
+
+test("a poll that fails is asked again, and leaves nothing behind", async () => {
+  answers = ["lost", { results: [result] }]
+  driver.schedulePushAndPoll(1)
+  await pass(1)
+  expect(tree.pushPollInProgress).toBe(false)
+  await pass(5_000)
+  expect(sent).toHaveLength(2)
+  expect(messages.showErrorOnce).not.toHaveBeenCalled()
+})
