@@ -1,13 +1,8 @@
-import { resolve } from "node:path"
-import { type BrowserContext, type CDPSession, chromium, type Page } from "playwright"
-import { findChromium } from "../scripts/find-chromium.mjs"
+import type { BrowserContext, CDPSession, Page } from "playwright"
 import type { ItemRecord } from "../src/doc/model/item-record"
-import { startService } from "../src/service"
-import { account, fillAccount } from "./fill-account"
 import { startFloor } from "./floor"
-import { makeOutline } from "./outline"
 import { median, printTable, type Sample } from "./table"
-import { withFolder } from "./with-folder"
+import { withBrowser } from "./with-browser"
 
 declare const floor: {
   start(rows: number): Promise<void>
@@ -23,7 +18,6 @@ declare const floor: {
   append(ids: string[]): void
 }
 
-const quiet = ["--disable-quic", "--disable-background-networking", "--disable-component-update", "--disable-sync"]
 const ROWS = ".page .project"
 const WARM_UP = 12
 
@@ -32,36 +26,17 @@ const WARM_UP = 12
  * and draws the same rows. A time is what the main thread works: scripts, styles, layout and painting.
  */
 export function benchPage(size: number, runs: number): Promise<void> {
-  return withFolder(async dataFolder => {
-    const service = await startService({
-      port: 0,
-      dataFolder,
-      pageFolder: resolve(process.env.PLORIN_PAGE ?? "dist/page"),
-      passwordCost: 4,
-    })
-    const browser = await chromium.launch({ executablePath: findChromium()!, args: quiet })
-    try {
-      const outline = makeOutline(size)
-      await fillAccount(service.address, outline)
-      const context = await browser.newContext({ viewport: { width: 1100, height: 900 }, reducedMotion: "reduce" })
-      await context.request.post(`${service.address}/api/auth`, {
-        form: { ...account, code: "" },
-        headers: { origin: service.address, "x-requested-with": "XMLHttpRequest" },
-      })
-      await context.route("**/floor", route =>
-        route.fulfill({ contentType: "text/html", body: "<!doctype html><title>Floor</title><body><p>Floor" }),
-      )
-      const bench = new PageBench(context, service.address, runs)
-      await bench.keepOutline()
-      await bench.start()
-      for (const rows of [100, 1000]) await bench.edits(rows)
-      await bench.farDown(Math.min(10_000, size / 2))
-      await bench.memory(outline)
-      printTable(`The page with ${size.toLocaleString("en")} items, main thread time`, bench.samples)
-    } finally {
-      await browser.close()
-      await service.close()
-    }
+  return withBrowser(size, async ({ context, address, outline }) => {
+    await context.route("**/floor", route =>
+      route.fulfill({ contentType: "text/html", body: "<!doctype html><title>Floor</title><body><p>Floor" }),
+    )
+    const bench = new PageBench(context, address, runs)
+    await bench.keepOutline()
+    await bench.start()
+    for (const rows of [100, 1000]) await bench.edits(rows)
+    await bench.farDown(Math.min(10_000, size / 2))
+    await bench.memory(outline)
+    printTable(`The page with ${size.toLocaleString("en")} items, main thread time`, bench.samples)
   })
 }
 
