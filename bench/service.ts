@@ -74,7 +74,9 @@ async function wholeOutline(address: string, runs: number): Promise<Sample> {
 
 /** Many pages push at the same moment. */
 async function manyClients(address: string, ids: string[], runs: number): Promise<Sample[]> {
-  const clients = await Promise.all(Array.from({ length: CLIENTS }, () => Client.start(address)))
+  const clients: Client[] = []
+  // One after another: of many log-ins to one account at once the service refuses those after the fifth.
+  for (let client = 0; client < CLIENTS; client++) clients.push(await Client.start(address))
   const times: number[] = []
   let refused = 0
   for (let run = 0; run < runs; run++) {

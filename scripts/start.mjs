@@ -35,6 +35,8 @@ exitOnFailure(async () => {
   await prepare()
   const program = windowProgram(settings.shell)
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, interrupt)
+  // A closed terminal takes no more lines. That must not end this command before the page has saved.
+  for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {})
 
   const address = settings.service ?? (await keepService({ ...settings, data }))
   const frontend =

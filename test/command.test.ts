@@ -1,4 +1,4 @@
-import { type ChildProcess, execFileSync, spawn } from "node:child_process"
+import { type ChildProcess, execFileSync, spawn, spawnSync } from "node:child_process"
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { createServer } from "node:net"
 import { tmpdir } from "node:os"
@@ -161,6 +161,16 @@ test("a killed command leaves nothing behind that stops the next one", async () 
   await first.code
   const second = start({ PLORIN_PORT: new URL(address).port })
   expect(await addressOf(second)).toBe(address)
+})
+
+test("a closed terminal stops neither the start nor the end", async () => {
+  const started = start()
+  started.child.stderr?.destroy()
+  await addressOf(started)
+  started.child.stdout?.destroy()
+  started.child.kill("SIGHUP")
+  expect(await started.code).toBe(0)
+  await expect.poll(() => spawnSync("pgrep", ["-f", data]).status).toBe(1)
 })
 
 test("a service that fails starts again at its address", async () => {

@@ -3,9 +3,8 @@ import { once } from "node:events"
 import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { type Browser, chromium } from "playwright"
-import { findChromium } from "../scripts/find-chromium.mjs"
-import { flags, OutlineClient, OutlinePage, openPage } from "./outline-page"
+import type { Browser } from "playwright"
+import { launchBrowser, OutlineClient, OutlinePage, openPage } from "./outline-page"
 
 const built = join(import.meta.dirname, "../dist")
 
@@ -17,14 +16,15 @@ export class KillableService {
 
   async start(): Promise<void> {
     const port = this.address ? new URL(this.address).port : "0"
-    this.child = spawn(process.execPath, [join(built, "node/service.js")], {
+    const endWithParent = new URL("../scripts/end-with-parent.mjs", import.meta.url).href
+    this.child = spawn(process.execPath, ["--import", endWithParent, join(built, "node/service.js")], {
       env: {
         ...process.env,
         PLORIN_PORT: port,
         PLORIN_DATA: this.data,
         PLORIN_PAGE: process.env.PLORIN_PAGE || join(built, "page"),
       },
-      stdio: ["ignore", "pipe", "inherit"],
+      stdio: ["ignore", "pipe", "inherit", "ipc"],
     })
     const [line] = await once(this.child.stdout!, "data")
     this.address = String(line).trim().split(" ").at(-1)!
@@ -51,10 +51,7 @@ export class Devices {
 
   static async open(): Promise<Devices> {
     const service = new KillableService()
-    const [browser] = await Promise.all([
-      chromium.launch({ executablePath: findChromium()!, args: flags }),
-      service.start(),
-    ])
+    const [browser] = await Promise.all([launchBrowser(), service.start()])
     return new Devices(service, browser)
   }
 

@@ -9,7 +9,7 @@ import { type Service, startService } from "../src/service"
 import { readOutline, type WrittenItem, writeOutline } from "./outline-text"
 import { installPageTools, type PageTools } from "./page-tools"
 
-export const flags = [
+const flags = [
   "--disable-quic",
   "--disable-background-networking",
   "--disable-component-update",
@@ -19,6 +19,17 @@ export const flags = [
   "--disable-background-timer-throttling",
   "--disable-backgrounding-occluded-windows",
 ]
+
+/** Starts a browser that ends with this process. */
+export const launchBrowser = (): Promise<Browser> =>
+  chromium.launch({
+    executablePath: findChromium(),
+    args: flags,
+    // Playwright would answer Ctrl+C by an exit of its own, which Vitest prevents: the process would stay for ever.
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+  })
 
 const headers = { "X-Requested-With": "XMLHttpRequest" }
 
@@ -38,7 +49,7 @@ function openStage(): Promise<Stage> {
     const pageFolder = process.env.PLORIN_PAGE || join(import.meta.dirname, "../dist/page")
     const [service, browser] = await Promise.all([
       startService({ port: 0, dataFolder: data, pageFolder, passwordCost: 4 }),
-      chromium.launch({ executablePath: findChromium(), args: flags }),
+      launchBrowser(),
     ])
     return { browser, service, data, users: 0 }
   })()
@@ -202,9 +213,14 @@ export class OutlinePage {
     return writeOutline(await this.tool("read"))
   }
 
-  /** What the rows show otherwise than their items' text says; empty when all is well. */
+  /** What the rows, once drawn, show otherwise than their items' text says; empty when all is well. */
   async mistakes(): Promise<string[]> {
-    return this.tool("findMistakes")
+    const deadline = Date.now() + 10_000
+    for (;;) {
+      const found = await this.tool("findMistakes")
+      if (!found.length || Date.now() > deadline) return found
+      await this.page.waitForTimeout(20)
+    }
   }
 
   /** Presses keys by their names and types what stands in quotes: "Enter 'new item' Shift+Tab". */

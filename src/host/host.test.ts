@@ -1,4 +1,6 @@
-import { copyFileSync, mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { createServer } from "node:http"
+import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { afterEach, expect, test, vi } from "vitest"
@@ -121,6 +123,14 @@ test("the display under the window's centre is asked for, and bad bounds give th
   expect(logError).toHaveBeenCalledOnce()
 })
 
+async function freePort(): Promise<number> {
+  const server = createServer()
+  await new Promise<void>(resolve => server.listen(0, resolve))
+  const { port } = server.address() as AddressInfo
+  await new Promise(resolve => server.close(resolve))
+  return port
+}
+
 test("the window comes back where it was closed", async () => {
   const first = stubShell()
   await first.start()
@@ -132,6 +142,15 @@ test("the window comes back where it was closed", async () => {
   copyFileSync(join(first.shell.dataFolder, "settings.json"), join(second.shell.dataFolder, "settings.json"))
   await second.start()
   expect(second.opened()?.bounds).toEqual({ x: 10, y: 20, width: 900, height: 700 })
+})
+
+test("the page is served where its storage is, on the port that served it last", async () => {
+  const { shell } = stubShell()
+  const ports = [await freePort(), await freePort()]
+  const settings = join(shell.dataFolder, "settings.json")
+  writeFileSync(settings, JSON.stringify({ port: ports[1] }))
+  await startHost(shell, { folder: "", service: "http://localhost:1", publicAddress: "", ports })
+  expect(JSON.parse(readFileSync(settings, "utf8")).port).toBe(ports[1])
 })
 
 test("a second launch hands its link to the running window and opens none", async () => {

@@ -20,6 +20,8 @@ export function hostOptions(folder: string, env = process.env): HostOptions {
 export async function runHost(shell: Shell, folder: string) {
   // One failure must not take the window, and what is being typed in it, along.
   let report: (error: unknown) => void = console.error
+  // The terminal was closed: each report of that would fail the same way, without end.
+  for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {})
   process.on("uncaughtException", error => report(error))
   try {
     const host = await startHost(shell, hostOptions(folder))

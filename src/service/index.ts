@@ -31,7 +31,7 @@ import { addPageFiles } from "./web/page-files"
 import { Refusal, Routes } from "./web/routes"
 import { addSmallRoutes } from "./web/small-routes"
 
-export { DataFolderError, FolderInUseError } from "./storage/data-folder"
+export { FolderInUseError, StartError } from "./storage/data-folder"
 
 export interface ServiceOptions {
   /** Holds everything that the service stores. One service at a time works on it. */

@@ -1,5 +1,5 @@
 import { join, resolve } from "node:path"
-import { DataFolderError, startService } from "./index"
+import { StartError, startService } from "./index"
 import { smtpSettings } from "./mail/smtp"
 import { storageProblem } from "./storage/storage-problem"
 
@@ -9,11 +9,14 @@ const dataFolder = PLORIN_DATA || "data"
 
 const log = (message: string) => process.stderr.write(`${new Date().toISOString()} ${message}\n`)
 
+// A closed terminal takes no more lines. The service goes on without them.
+for (const stream of [process.stdout, process.stderr]) stream.on("error", () => undefined)
+
 try {
   const service = await startService({
     port: Number(PLORIN_PORT || 7420),
     dataFolder,
-    address: PLORIN_ADDRESS ? new URL(PLORIN_ADDRESS).origin : undefined,
+    address: PLORIN_ADDRESS ? publicOrigin(PLORIN_ADDRESS) : undefined,
     // The built program lies beside the built page.
     pageFolder: PLORIN_PAGE || join(import.meta.dirname, "../page"),
     smtp: PLORIN_SMTP ? smtpSettings(PLORIN_SMTP) : undefined,
@@ -27,8 +30,7 @@ try {
     await service.close()
     process.exit(0)
   }
-  process.on("SIGTERM", end)
-  process.on("SIGINT", end)
+  for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"]) process.on(signal, end)
   process.stdout.write(`service ready http://localhost:${service.port}\n`)
 } catch (error) {
   log(messageFor(error))
@@ -36,11 +38,16 @@ try {
 }
 
 function messageFor(error: unknown): string {
-  if (error instanceof DataFolderError) return error.message
+  if (error instanceof StartError) return error.message
   const { code, message, stack } = error as NodeJS.ErrnoException
   if (code === "EADDRINUSE") return `Port ${PLORIN_PORT || 7420} is taken. Choose another with PLORIN_PORT.`
-  if (code === "ERR_INVALID_URL")
-    return "PLORIN_ADDRESS and PLORIN_SMTP must be whole addresses, like https://example.org."
   const problem = storageProblem(error)
   return problem ? `${problem} The data folder is ${resolve(dataFolder)}.` : (stack ?? message)
+}
+
+function publicOrigin(address: string): string {
+  const url = URL.canParse(address) ? new URL(address) : undefined
+  // "example.org:80" reads as an address too, of the kind "example.org:".
+  if (!url?.protocol.startsWith("http")) throw new StartError("PLORIN_ADDRESS must begin with https:// or http://.")
+  return url.origin
 }

@@ -1,5 +1,5 @@
 import { once } from "node:events"
-import { copyFileSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs"
+import { copyFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { connect, createServer, type Socket } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -38,9 +38,17 @@ test("refuses a damaged database and one from a newer version, and copies whole 
   db.pragma("user_version = 999")
   db.close()
   await expect(createService({ dataFolder })).rejects.toThrow("newer version")
-  writeFileSync(join(dataFolder, "plorin.db"), "")
+
+  const file = join(dataFolder, "plorin.db")
+  writeFileSync(file, readFileSync(file).fill(7, 3 * 4096, 12 * 4096))
+  const damaged = new Database(file)
+  await expect(copyDatabase(damaged, dataFolder, Date.UTC(2026, 0))).rejects.toThrow("damaged")
+  damaged.close()
+  expect(readdirSync(join(dataFolder, "copies")).sort()).toEqual(copies)
+  await expect(createService({ dataFolder })).rejects.toThrow("damaged")
+  writeFileSync(file, "")
   await expect(createService({ dataFolder })).rejects.toThrow("is gone")
-  writeFileSync(join(dataFolder, "plorin.db"), "garbage".repeat(1000))
+  writeFileSync(file, "garbage".repeat(1000))
   await expect(createService({ dataFolder })).rejects.toThrow("not a database")
 })
 
@@ -196,9 +204,11 @@ test("a code goes by the mail server; a mail that can't be sent stays in the out
   expect((await ann.load()).data.user.hasPassword).toBe(false)
   expect(await ann.logIn({ password: "", code })).toHaveProperty("errors.code")
 
+  await expect.poll(() => world.mails()).toEqual([])
+
   await new Promise(resolve => server.close(resolve))
   await lookUp()
-  await expect.poll(() => existsSync(join(world.folder, "outbox"))).toBe(true)
+  await expect.poll(() => world.log.join()).toContain("could not be sent")
   expect(world.mails().join()).toMatch(/To: ann@example.org[\s\S]*\d{6}/)
   await world.close()
 })

@@ -30,7 +30,7 @@ export class DecoratorChain {
   }
 
   /** Runs the operation of the last decorator up to `place` that has it, else the item's own. */
-  call(place: number, operation: BehaviourOperation, args: readonly unknown[]): any {
+  callInFirstAvailableInstance(place: number, operation: BehaviourOperation, args: readonly unknown[]): any {
     for (let index = place; index >= 0; index--) {
       const operations = this.kinds[index]!.operations ?? this.learn(index)
       if (operations.has(operation)) return callGuarded(this.decorator(index), operation, args)
@@ -79,7 +79,7 @@ export class DecoratorChainLink extends ItemForwarder {
   }
 
   operate(operation: BehaviourOperation, args: readonly unknown[]): any {
-    return this.chain.call(this.instanceIndex, operation, args)
+    return this.chain.callInFirstAvailableInstance(this.instanceIndex, operation, args)
   }
 }
 

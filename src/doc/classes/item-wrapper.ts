@@ -57,7 +57,7 @@ export class ItemWrapper extends ItemForwarder {
       const { operations, create } = kinds[index]!
       if (operations && !operations.has(operation)) continue
       if (!this.chain?.isMade(index) && create.isIdle?.(item, operation)) continue
-      return this.decorators.call(kinds.length - 1, operation, args)
+      return this.decorators.callInFirstAvailableInstance(kinds.length - 1, operation, args)
     }
     // Most questions are asked of every item of the outline, and no decorator answers them.
     return callGuarded(item, operation, args)

@@ -92,9 +92,7 @@ test("a walk goes on where visits move and delete items, however deep the outlin
   const deep = treeOf([records])
   const leaf = deep.getItemById("4999")!
   expect([leaf.level, deep.rootProject.countItemsInSubtree(), leaf.visualDepth]).toEqual([5000, 5001, 5000])
-  deep.rootProject.forEachItemInSubtree(item => {
-    item.isExpanded = true
-  })
+  deep.rootProject.projectReference.expandOrCollapseAllDescendants(true)
   expect(deep.getItemById("0")!.lastVisibleLeaf.id).toBe("4999")
   expect(deep.getItemById("0")!.duplicateProjectTree().countItemsInSubtree()).toBe(5000)
 })

@@ -636,6 +636,17 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     this.markChanged()
   }
 
+  /** For a walk over many items, below each other maybe: its top tells those above, once. */
+  setExpandedAlone(expanded: boolean): void {
+    this.expansionState.expanded = expanded
+    this.raiseVersion()
+  }
+
+  /** What the user chose: it comes back when the running search ends. */
+  get isExpandedOutsideSearch(): boolean {
+    return this.expansion?.expandedOutsideSearch ?? this.projectTree?.projectIdIsExpanded(this.id) ?? false
+  }
+
   get isHalfExpanded(): boolean {
     return !this.followsTree && this.expansionState.halfExpanded
   }
@@ -729,7 +740,10 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   }
 
   set sharedInfo(info: any) {
-    this.toDestination().shared_info = info ?? undefined
+    const destination = this.toDestination()
+    destination.shared_info = info ?? undefined
+    // Else an item made anew from this one would be shared again.
+    if (!info) destination.shared = undefined
   }
 
   get hasAdminAccessPermission(): boolean {

@@ -310,12 +310,13 @@ export class ProjectReference implements Reference {
   }
 
   expandOrCollapseAllDescendants(expanded: boolean): void {
-    this.read("expandOrCollapseAllDescendants", undefined, root =>
+    this.read("expandOrCollapseAllDescendants", undefined, root => {
       root.forEachItemInSubtree(item => {
         item.refresh()
-        item.isExpanded = expanded
-      }),
-    )
+        item.identity.setExpandedAlone(expanded)
+      })
+      root.markChanged()
+    })
   }
 
   navigateTo(): void {

@@ -1,4 +1,5 @@
 import { reactor } from "../../metal/registries"
+import { search } from "../../org/ports/search"
 import { generateGuid } from "../../org/util/guid"
 import type { Item } from "../classes/item"
 import { itemFactory } from "../classes/item-factory"
@@ -56,24 +57,22 @@ function duplicateWithoutChildren(original: Item): Item {
   const metadata = new ItemMetadata(original.metadata)
   metadata.mirrorMetadata = {}
   delete metadata.backlink
-  return itemFactory.create(itemFactory.defaultClass, {
-    id: generateGuid(),
-    nm: original.name,
-    no: original.note || undefined,
-    cp: original.cp,
-    expanded: original.isExpanded,
-    metadata,
-  })
+  const cp = original.completed || undefined
+  return detachedCopy(original, { nm: original.name, no: original.note || undefined, cp, metadata })
 }
 
 /** A mirror of the item that no tree holds yet. */
-export function mirrorProjectTree(item: ProjectItem): Item {
-  return itemFactory.create(itemFactory.defaultClass, {
-    id: generateGuid(),
-    nm: "",
-    expanded: item.isExpanded,
-    metadata: new ItemMetadata({ mirror: { originalId: item.id, isMirrorRoot: true } }),
-  })
+export function mirrorProjectTree(item: ProjectItem, originalId = item.id): Item {
+  const metadata = new ItemMetadata({ mirror: { originalId, isMirrorRoot: true } })
+  return detachedCopy(item, { nm: "", metadata })
+}
+
+/** An item with a new id that is as open as the given one. What a search opens is open for its time alone. */
+function detachedCopy({ identity }: Item, record: object): Item {
+  const expanded = identity.isExpandedOutsideSearch
+  const copy = itemFactory.create(itemFactory.defaultClass, { id: generateGuid(), expanded, ...record })
+  if (search.isSearchActive()) copy.isExpanded = identity.isExpanded
+  return copy
 }
 
 export function duplicateUnder(parent: ProjectItem, items: Item[], priority: number, addCopySuffix: boolean): Item[] {

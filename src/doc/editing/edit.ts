@@ -1,5 +1,6 @@
 import type { Item, Metadata } from "../classes/item"
 import type { ProjectItem } from "../classes/project-item"
+import { ItemMetadata } from "../model/item-metadata"
 
 /** Changes the metadata of the item's own record by an edit. A copy that no tree holds keeps its own. */
 export function setItemMetadata(item: ProjectItem, recipe: (draft: Metadata) => unknown): void {
@@ -10,9 +11,12 @@ export function setItemMetadata(item: ProjectItem, recipe: (draft: Metadata) => 
   item.markChanged()
 }
 
-/** Lays the item's metadata over the target's, record by record. */
+/** Lays the item's metadata over the target's, record by record. Mirrors and backlinks stay those of the item. */
 export function mergeMetadata(item: Item, target: Item): void {
-  target.setMetadata(draft => mergeInto(draft, item.metadata.toJSON()))
+  const metadata = new ItemMetadata(item.metadata)
+  metadata.mirrorMetadata = {}
+  delete metadata.backlink
+  target.setMetadata(draft => mergeInto(draft, metadata.toJSON()))
 }
 
 function mergeInto(target: Record<string, any>, values: Record<string, unknown>): void {

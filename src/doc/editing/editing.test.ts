@@ -4,6 +4,7 @@ import { appConfig, ioc } from "../../metal/registries"
 import { errorReporting } from "../../org/errors/report"
 import { clipboard } from "../../org/ports/clipboard"
 import { MessageType } from "../../org/ports/messages"
+import { search } from "../../org/ports/search"
 import { outline, sharedOutline, show, treeOf } from "../../testing/outline"
 import type { Item } from "../classes/item"
 import type { ProjectTree } from "../trees/project-tree"
@@ -84,6 +85,21 @@ test("copies are open where their originals are, here and for the service", () =
 })
 
 test.each([
+  { name: "opened by the user", opened: true },
+  { name: "opened by the search", opened: false },
+])("in a search, a copy of an item $name is open as long as that", ({ opened }) => {
+  const tree = outline("plan(step) b")
+  tree.setExpandedForProjectIds(["plan"], opened)
+  search.bind({ isSearchActive: () => true, getSearchGeneration: () => 1 })
+  const [plan, b] = itemsOf(tree, "plan b") as [Item, Item]
+  plan.isExpanded = true
+  const [copy] = tree.rootProject.duplicateUnder([plan, b], 0) as [Item]
+  expect(tree.rootProject.children.map(item => item.isExpanded)).toEqual([true, false, true, false])
+  search.bind({ isSearchActive: () => false })
+  expect([copy.isExpanded, plan.isExpanded]).toEqual([opened, opened])
+})
+
+test.each([
   { count: 2000, made: 1 },
   { count: 2001, made: 0 },
 ])("of $count items $made are duplicated", ({ count, made }) => {
@@ -119,6 +135,29 @@ test("cut items are copied into another user's list, since moves stay within one
   tree.getItemById("b")!.pasteUnder([projectReference], 1)
   expect(named(shared.rootProject.children)).toBe("x a")
   expect(messages.showMessage).toHaveBeenCalledOnce()
+})
+
+test("items come back together with what ties them to each other", () => {
+  const tree = outline("plan(step) mirr>plan other")
+  const [plan, mirror, other] = itemsOf(tree, "plan mirr other") as [Item, Item, Item]
+  const inside = mirror.initChildrenIfNeeded()[0]!.projectReference
+  const cut = [mirror, plan].map(item => item.projectReference)
+  for (const item of [mirror, plan]) item.applyLocalDelete()
+  other.pasteUnder(cut, 0)
+  expect(show(tree)).toBe("other(mirr>plan plan(step))")
+  // Else the original wouldn't live on in the mirror when it is deleted.
+  expect(plan.isMirror()).toBe(true)
+
+  inside.toSource().forItem(item => item.applyLocalDelete())
+  tree.rootProject.pasteUnder([inside], 0)
+  expect(show(tree)).toBe("step other(mirr>plan plan)")
+})
+
+test("an item that is chosen twice, itself and in a mirror, moves once", () => {
+  const tree = outline("plan(step) mirr>plan other")
+  const [step, mirror, other] = itemsOf(tree, "step mirr other") as [Item, Item, Item]
+  expect(other.moveUnder([step, mirror.initChildrenIfNeeded()[0]!])).toEqual([step])
+  expect(show(tree)).toBe("plan mirr>plan other(step)")
 })
 
 test("a cut item that has gone since along with its new parent is copied", () => {
@@ -157,6 +196,7 @@ test("metadata change by edits of what the item shows", () => {
   plan.setMetadata(draft => void (draft.color = { b: 2 }))
   plan.mergeMetadataWith(other)
   expect(other.metadata.color).toEqual({ a: 1, b: 2 })
+  expect(other.metadata.mirrorMetadata).toEqual({})
   expect(other.layoutMode).toBe("board")
 })
 

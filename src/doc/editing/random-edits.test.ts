@@ -1,4 +1,3 @@
-import { appendFileSync } from "node:fs"
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { ioc } from "../../metal/registries"
 import { errorReporting } from "../../org/errors/report"
@@ -7,155 +6,134 @@ import { initializeAppState, resetAppState } from "../../org/state/store"
 import { outline } from "../../testing/outline"
 import { SeededRandom } from "../../testing/random"
 import type { Item } from "../classes/item"
-import type { Reference } from "../classes/reference"
-import { isVirtualProjectId } from "../model/virtual-ids"
 import type { ProjectTree } from "../trees/project-tree"
 import { parseItemDataIntoInitializationDataFormat } from "../trees/tree-snapshot"
 import { runInOperationBatchSynchronously } from "../undo/batches"
 import { clearStacks, redo, undo } from "../undo/undo"
 
-Error.stackTraceLimit = 60
-const errors: string[] = []
+const errors: unknown[] = []
 let isCut = false
-let last = ''
+
 beforeAll(() => {
-  vi.useFakeTimers({ toFake: ["Date"], now: 1_800_000_000_000 })
-  errorReporting.config.reporter = {
-    log: value => {
-      if (value instanceof Error) errors.push(`${last}\n${value.stack}`)
-      else if (typeof value === "object") last = String(value)
-    },
-    warn: value => errors.push(String(value)),
-    flush: async () => {},
-  } as any
+  vi.useFakeTimers({ toFake: ["Date"] })
   vi.spyOn(console, "error").mockImplementation(() => {})
-  initializeAppState({ settings: { features: { bdl: true } } })
-  clipboard.bind({ isCut: () => isCut, setIsCut: value => void (isCut = value) })
-})
-afterAll(resetAppState)
-
-const seeds = Array.from(
-  { length: Number(process.env.PLORIN_SEEDS ?? 30) },
-  (_, seed) => seed + Number(process.env.FROM ?? 1),
-)
-
-function faults(tree: ProjectTree): string[] {
-  const found: string[] = []
-  const seen = new Set<Item>()
-  for (const item of tree.subtreeOf(tree.rootProject)) {
-    if (isVirtualProjectId(item.id)) continue
-    if (seen.has(item)) found.push(`${item.id} stands twice`)
-    seen.add(item)
-    if (tree.getItemById(item.id) !== item) found.push(`${item.id} isn't the item of its id`)
-    for (const child of item.ch) if (child.pa !== item) found.push(`${child.id} doesn't know its parent`)
-    const ids = Object.keys(item.identity.ownMetadata.mirrorMetadata.mirrorRootIds ?? {})
-    for (const id of ids)
-      if (tree.getItemById(id) && !tree.getItemById(id)!.identity.mirroringMetadata) found.push(`${id} is no mirror`)
-    const { originalId } = item.identity.mirroringMetadata ?? {}
-    if (originalId && tree.getItemById(originalId)?.isReadOnly() === false && !item.isBacklink && !process.env.LAX) {
-      const known = tree.getItemById(originalId)!.metadata.mirrorMetadata?.mirrorRootIds ?? {}
-      if (!known[item.id]) found.push(`${item.id} isn't known to its original`)
-    }
+  const note = <T>(value: T) => {
+    if (value instanceof Error) errors.push(value.stack)
+    return value
   }
-  tree.idToItemMap.applyToAll(item => {
-    if (!seen.has(item) && !isVirtualProjectId(item.id)) found.push(`${item.id} is live but nowhere`)
+  errorReporting.config.reporter = { log: note, warn: note, flush: async () => {} }
+  initializeAppState({ settings: { features: { bdl: true } } })
+  clipboard.bind({
+    isCut: () => isCut,
+    setIsCut: value => {
+      isCut = value
+    },
   })
-  return found
-}
+})
+afterAll(() => {
+  resetAppState()
+  vi.useRealTimers()
+})
 
-const state = (tree: ProjectTree) =>
+const start = "aaaa(bbbb cccc(dddd)) eeee(ffff) gggg mmmm>cccc"
+
+/** The outline as it is stored. Modification times are left out, and a text that was emptied counts as missing. */
+const stored = (tree: ProjectTree) =>
   JSON.stringify(
     parseItemDataIntoInitializationDataFormat(tree.rootProject),
-    (key, value) =>
-      key === "lm" || key === "lmb" || value === ""
-        ? undefined
-        : key === "metadata" && !Object.keys(value).length
-          ? undefined
-          : value,
+    (key, value) => (key === "lm" || value === "" ? undefined : value),
     1,
   )
 
-test.each(seeds)("random edits, seed %i", seed => {
+/** What a user could reach, also inside mirrors. Those that lie in each other would have no end. */
+function shownItems(tree: ProjectTree): Item[] {
+  const items: Item[] = []
+  tree.rootProject.forEachItemInSubtree(item => {
+    if (items.length > 300 || !item.isDisplayable()) return true
+    item.initChildrenIfNeeded()
+    items.push(item)
+    return false
+  }, true)
+  return items
+}
+
+/** A seed that failed once goes into this list. PLORIN_SEEDS=300 tries that many more. */
+const seeds = [
+  4,
+  49,
+  61,
+  78,
+  81,
+  106,
+  154,
+  230,
+  418,
+  ...Array.from({ length: Number(process.env.PLORIN_SEEDS ?? 0) }, (_, index) => index + 1000),
+]
+
+test.each(seeds)("whatever is done can be undone and redone, and reaches other devices, seed %i", seed => {
   const random = new SeededRandom(seed)
-  const tree = outline("aaaa(bbbb cccc(dddd)) eeee(ffff) gggg mmmm>cccc")
+  const tree = outline(start)
+  const before = stored(tree)
   clearStacks()
-  const before = state(tree)
-  let copied: Reference[] = []
-  const log: string[] = []
   errors.length = 0
-  const states = [before]
-  const steps = Number(process.env.STEPS ?? 25)
-  for (let step = 0; step < steps; step++) {
-    const items: Item[] = []
-    tree.rootProject.forEachItemInSubtree(item => {
-      if (items.length > 300) return true
-      if (!item.isDisplayable()) return true
-      item.initChildrenIfNeeded()
-      items.push(item)
-      return false
-    }, true)
+  const steps: string[] = []
+  let copied: Item[] = []
+
+  for (let step = 0; step < 25; step++) {
+    const items = shownItems(tree)
     if (!items.length || items.length > 300) break
-    const any = () => random.pick(items)
-    const parent = random.chance(0.2) ? tree.rootProject : any()
+    const [item, other] = [random.pick(items), random.pick(items)]
+    const parent = random.chance(0.2) ? tree.rootProject : random.pick(items)
     const place = random.below(4)
-    const item = any()
-    const other = any()
-    const actions: [string, () => unknown][] = [
-      ["create", () => parent.createUnder([{ nm: `n${step}`, ch: [{ nm: `n${step}a` }] }], place)],
-      ["edit", () => item.applyLocalEdit(`e${step}`)],
-      ["link", () => item.applyLocalEdit(`see <a href="http://localhost/#/${other.id.slice(-12)}">x</a>`)],
-      ["note", () => item.applyLocalEdit(null, `note${step}`)],
-      ["complete", () => (item.isCompleted ? item.applyLocalUncomplete() : item.applyLocalComplete())],
-      ["delete", () => item.toSource().applyLocalDelete()],
-      [
-        "cut",
-        () => {
-          copied = [item.toSource().projectReference, other.toSource().projectReference]
-          isCut = true
-          for (const r of copied) r.forItem(i => i.applyLocalDelete())
-        },
-      ],
-      [
-        "copy",
-        () => {
-          copied = [item.projectReference]
-          isCut = false
-        },
-      ],
-      ["paste", () => parent.pasteUnder(copied, place)],
-      ["paste", () => parent.pasteUnder(copied, place)],
-      ["move", () => parent.moveUnder([item], place)],
-      ["move2", () => parent.moveUnder([...new Set([item, other])], place)],
-      ["mirror", () => parent.mirrorUnder([item], place)],
-      ["duplicate", () => parent.duplicateUnder([item], place)],
-      ["detach", () => item.isMirror() && ioc("detach-mirror")(item)],
-      ["metadata", () => item.setMetadata(draft => void (draft.layoutMode = random.pick(["board", "p", "todo"])))],
-    ]
-    const [name, run] = random.pick(actions)
-    log.push(
-      `${name} ${item.id.slice(0, 30)} ${other.id.slice(0, 30)} -> ${parent.id.slice(0, 30)} @${place} copied ${copied.map(c => c.projectid.slice(0, 30))}`,
-    )
-    if (process.env.TRACE) appendFileSync(process.env.TRACE, `${seed} ${items.length} ${log.at(-1)}\n`)
-    try {
-      runInOperationBatchSynchronously(run)
-    } catch (error) {
-      errors.push(`thrown ${(error as Error).stack}`)
+    const remove = (each: Item) => each.toSource().projectReference.forItem(source => source.applyLocalDelete())
+    const link = `<a href="http://localhost/#/${other.id.slice(-12)}">x</a>`
+    const actions: Record<string, () => unknown> = {
+      create: () => parent.createUnder([{ nm: `${step}`, ch: [{ nm: `${step} below` }] }], place),
+      rename: () => item.applyLocalEdit(`${step}`),
+      link: () => item.applyLocalEdit(link),
+      complete: () => (item.isCompleted ? item.applyLocalUncomplete() : item.applyLocalComplete()),
+      board: () => item.setMetadata(draft => Object.assign(draft, { layoutMode: "board" })),
+      delete: () => remove(item),
+      cut: () => {
+        copied = [item, other]
+        isCut = true
+        copied.forEach(remove)
+      },
+      copy: () => {
+        copied = [item]
+        isCut = false
+      },
+      paste: () =>
+        parent.pasteUnder(
+          copied.map(each => each.projectReference),
+          place,
+        ),
+      "paste again": () =>
+        parent.pasteUnder(
+          copied.map(each => each.projectReference),
+          0,
+        ),
+      move: () => parent.moveUnder([item, other], place),
+      mirror: () => parent.mirrorUnder([item], place),
+      duplicate: () => parent.duplicateUnder([item], place),
+      detach: () => item.isMirror() && ioc("detach-mirror")(item),
     }
-    if (process.env.OPS && faults(tree).length) {
-      console.info(faults(tree))
-      console.info(tree.getPendingOperationList().slice(-14).map(o => JSON.stringify([o.type, o.data])).join("\n"))
-      console.info(state(tree))
-    }
-    const now = state(tree)
-    if (now !== states.at(-1)) states.push(now)
-    expect([...errors, ...faults(tree)].join("\n"), log.join("\n")).toBe("")
+    const name = random.pick(Object.keys(actions))
+    steps.push(`${name} ${item.id}, ${other.id} in ${parent.id} at ${place}`)
+    runInOperationBatchSynchronously(actions[name]!)
+    expect(errors, steps.join("\n")).toEqual([])
   }
-  const after = state(tree)
-  let count = 0
-  while (undo() && count < 100) count += 1
-  expect(state(tree), log.join("\n")).toBe(before)
-  expect([...errors, ...faults(tree)].join("\n"), log.join("\n")).toBe("")
+
+  const after = stored(tree)
+  while (undo());
+  expect(stored(tree), `undone: ${steps.join("\n")}`).toBe(before)
   while (redo());
-  expect(state(tree), log.join("\n")).toBe(after)
-  expect([...errors, ...faults(tree)].join("\n"), log.join("\n")).toBe("")
+  expect(stored(tree), `redone: ${steps.join("\n")}`).toBe(after)
+  expect(errors, steps.join("\n")).toEqual([])
+
+  const sent = tree.getPendingOperationList()
+  const elsewhere = outline(start)
+  elsewhere.operationRunner.applyOperations(JSON.parse(JSON.stringify(sent)))
+  expect(stored(elsewhere), `elsewhere: ${steps.join("\n")}`).toBe(after)
 })

@@ -57,10 +57,11 @@ export function createChildren(
   newItems: (ItemRecord | NewItem | Item)[],
 ): Reference[] {
   if (!newItems.length) return []
-  const open: string[] = []
+  const open: OpenItems = { always: [], inSearch: [] }
   const records = recordsToCreate(tree, newItems, open)
-  // Operations don't carry it, and the first look at a new item asks the tree.
-  tree.setExpandedForProjectIds(open, true)
+  // Operations don't carry it, and the first look at a new item asks the tree. The empty context lets a search not
+  // interfere.
+  tree.setExpandedForProjectIds(open.always, true, [])
   const data: Record<string, unknown> = {
     parentid: parent.id,
     starting_priority: priority,
@@ -68,6 +69,7 @@ export function createChildren(
   }
   if (search.isSearchActive()) data.isForSearch = true
   applyLocalOperation(tree, "bulk_create", data)
+  if (data.isForSearch) for (const id of open.inSearch) tree.getItemById(id)!.isExpanded = true
   return records.map(({ id }) => tree.getProjectReferenceById(id))
 }
 
@@ -109,6 +111,12 @@ export function addSharedEmail(tree: ProjectTree, item: Item, email: string, per
   })
 }
 
+/** The ids of new items that show their children: whenever no search runs, and in the running one. */
+interface OpenItems {
+  always: string[]
+  inSearch: string[]
+}
+
 /**
  * The records that a creation carries; `open` takes the ids of those that show their children. A loop: a pasted subtree
  * may be thousands of levels deep.
@@ -116,7 +124,7 @@ export function addSharedEmail(tree: ProjectTree, item: Item, email: string, per
 function recordsToCreate(
   tree: ProjectTree,
   newItems: readonly (ItemRecord | NewItem | Item)[],
-  open: string[],
+  open: OpenItems,
 ): ItemRecord[] {
   const ct = tree.getCurrentClientTimestamp()
   const taken = new Set<string>()
@@ -132,7 +140,9 @@ function recordsToCreate(
     // Of an item, what its own record has: a mirror shows another one's metadata.
     const metadata = source.identity?.ownMetadata ?? source.metadata
     if (metadata && Object.keys(metadata).length) record.metadata = metadata
-    if (source.isExpanded || source.expanded) open.push(id)
+    const isOpen = Boolean(source.isExpanded || source.expanded)
+    if (source.identity?.isExpandedOutsideSearch ?? isOpen) open.always.push(id)
+    if (isOpen) open.inSearch.push(id)
     return record
   }
   const records = newItems.map(toRecord)

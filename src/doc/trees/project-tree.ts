@@ -67,7 +67,7 @@ export class ProjectTree implements TreeApi {
   readonly operationRunner = new OperationRunner(this)
   readonly expansion = new TreeExpansion(this)
   private sharedSubtreePlaceholders = new Map<string, Item>()
-  private sharedProjects = new Map<string, Item>()
+  private sharedProjectIdToSharedProjectMap = new Map<string, Item>()
 
   readonly serverRunOperationTransactionQueue: OperationTransactionQueue
   readonly pendingOperationQueue: OperationQueue
@@ -136,7 +136,7 @@ export class ProjectTree implements TreeApi {
     if (this.isAuxiliary()) record.pt = this
     this.idToItemMap = new ProjectIdMap()
     this.sharedSubtreePlaceholders = new Map()
-    this.sharedProjects = new Map()
+    this.sharedProjectIdToSharedProjectMap = new Map()
 
     this.rootProject = ioc("item:assign-type")(record)
     this.setItemById(this.rootProject.id, this.rootProject)
@@ -219,6 +219,14 @@ export class ProjectTree implements TreeApi {
 
   getNoteInPlainText(): string {
     return this.isShared() ? this.rootProject.noteInPlainText : ""
+  }
+
+  getNameFragment(): Node {
+    return this.isShared() ? this.rootProject.nameFragment : document.createTextNode("Home")
+  }
+
+  getNoteFragment(): Node {
+    return this.isShared() ? this.rootProject.noteFragment : document.createTextNode("")
   }
 
   getRootProject(): Item {
@@ -374,15 +382,15 @@ export class ProjectTree implements TreeApi {
 
   /** A mirror shows its original's settings: only the original is shared. */
   registerAddedSharedProject(item: Item): void {
-    if (!isMirror(item)) this.sharedProjects.set(item.id, item)
+    if (!isMirror(item)) this.sharedProjectIdToSharedProjectMap.set(item.id, item)
   }
 
   registerRemovedSharedProject(item: Item): void {
-    this.sharedProjects.delete(item.id)
+    this.sharedProjectIdToSharedProjectMap.delete(item.id)
   }
 
   getSharedProjects(): Item[] {
-    return [...this.sharedProjects.values()]
+    return [...this.sharedProjectIdToSharedProjectMap.values()]
   }
 
   getSharedProjectByShareId(shareId: string): Item | undefined {

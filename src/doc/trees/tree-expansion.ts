@@ -16,10 +16,10 @@ export class TreeExpansion {
   /** Expansion key → in force now. */
   readonly expandedProjects = new Map<string, boolean>()
   /** The part that was changed on this machine, as the browser's storage keeps it. */
-  private changedHere = new Map<string, boolean>()
+  private localStorageExpandedProjects = new Map<string, boolean>()
   private storedText = ""
   private storedEntries = 0
-  private readonly queue = new SetExpandedQueue((toExpand, toCollapse) => {
+  private readonly setExpandedQueue = new SetExpandedQueue((toExpand, toCollapse) => {
     const changes = new Map<string, boolean>()
     for (const { id, context } of toExpand) this.collect(changes, id, true, context)
     for (const { id, context } of toCollapse) this.collect(changes, id, false, context)
@@ -39,31 +39,31 @@ export class TreeExpansion {
   }
 
   setInQueue(id: string, expanded: boolean, context?: string[]): void {
-    this.queue.add(id, expanded, context)
+    this.setExpandedQueue.add(id, expanded, context)
   }
 
   /** Overlays the service's list by the stored one. */
   initialize(): void {
     this.readStored()
-    for (const [key, expanded] of this.changedHere) this.expandedProjects.set(key, expanded)
+    for (const [key, expanded] of this.localStorageExpandedProjects) this.expandedProjects.set(key, expanded)
   }
 
   readStored(): void {
     if (!localStore.localStorageSupported()) return
     this.storedText = localStore.read(this.storageKey) ?? ""
-    this.changedHere = parseExpansions(this.storedText)
-    this.storedEntries = this.changedHere.size
+    this.localStorageExpandedProjects = parseExpansions(this.storedText)
+    this.storedEntries = this.localStorageExpandedProjects.size
   }
 
   /** Of a key's entries the last one counts: changes are added at the end, since the list may name the whole outline. */
-  private store(changes: ReadonlyMap<string, boolean>): void {
+  private writeStored(changes: ReadonlyMap<string, boolean>): void {
     if (!localStore.localStorageSupported()) return
     this.storedEntries += changes.size
-    if (this.storedText && this.storedEntries <= 2 * this.changedHere.size) {
+    if (this.storedText && this.storedEntries <= 2 * this.localStorageExpandedProjects.size) {
       this.storedText += `,${formatExpansions(changes)}`
     } else {
-      this.storedText = formatExpansions(this.changedHere)
-      this.storedEntries = this.changedHere.size
+      this.storedText = formatExpansions(this.localStorageExpandedProjects)
+      this.storedEntries = this.localStorageExpandedProjects.size
     }
     localStore.write(this.storageKey, this.storedText)
   }
@@ -90,10 +90,10 @@ export class TreeExpansion {
     if (!changes.size) return
     for (const [key, expanded] of changes) {
       this.expandedProjects.set(key, expanded)
-      this.changedHere.set(key, expanded)
+      this.localStorageExpandedProjects.set(key, expanded)
     }
     this.tree.pendingExpandedProjectsDelta.setMulti(Object.fromEntries(changes))
-    this.store(changes)
+    this.writeStored(changes)
     // What isn't sent is written again with every further change.
     if (changes.size > MANY_CHANGES) schedulerPort.schedule(1)
   }

@@ -9,5 +9,6 @@ test("a page waits for one that is going away, but not for one that stays", asyn
 
   const asked = performance.now()
   expect(await takeStorageLock()).toBe(false)
-  expect(performance.now() - asked).toBeLessThan(1_000)
+  // Sooner than it gives up on a page that doesn't answer.
+  expect(performance.now() - asked).toBeLessThan(4_500)
 })

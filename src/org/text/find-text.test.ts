@@ -43,12 +43,17 @@ test.each([
 })
 
 test("long texts without a match cost little", () => {
-  const started = performance.now()
-  for (const part of ["a", "a.", "@", ".com", "a-", "1-", "a@", "-a.co."]) {
-    const text = part.repeat(50_000)
-    findUrls(text)
-    findEmails(text)
-    findPhoneNumbers(text)
+  const timeFor = (length: number) => {
+    const started = performance.now()
+    for (const part of ["a", "a.", "@", ".com", "a-", "1-", "a@", "-a.co."]) {
+      const text = part.repeat(length)
+      findUrls(text)
+      findEmails(text)
+      findPhoneNumbers(text)
+    }
+    return performance.now() - started
   }
-  expect(performance.now() - started).toBeLessThan(2000)
+  // Ten times the length may take ten times as long, not a hundred times.
+  const short = Math.max(timeFor(5_000), timeFor(5_000))
+  expect(timeFor(50_000)).toBeLessThan(50 * short)
 })

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs"
+import { mkdirSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Mail } from "./mail"
 import { type SmtpSettings, sendBySmtp } from "./smtp"
@@ -24,27 +24,24 @@ export class Mailer {
 
   send(mail: Mail): void {
     const { smtp, log } = this.options
-    if (!smtp) {
-      this.keep(mail)
-      return
-    }
+    // The process may end before the mail server has taken it.
+    const file = this.keep(mail)
+    if (!smtp) return
     const sending = sendBySmtp(smtp, mail)
-      .catch(error => {
-        this.keep(mail)
-        log(`A mail (${mail.kind}) could not be sent and lies in the outbox: ${error.message}`)
-      })
-      .catch(error => log(`A mail (${mail.kind}) could neither be sent nor kept: ${error.message}`))
+      .then(() => rmSync(file))
+      .catch(error => log(`A mail (${mail.kind}) could not be sent and lies in the outbox: ${error.message}`))
       .finally(() => this.#pending.delete(sending))
     this.#pending.add(sending)
   }
 
-  /** Writes the mail to the outbox, whether or not there is a mail server. */
-  keep({ kind, to, subject, text }: Mail): void {
+  /** Writes the mail to the outbox, whether or not there is a mail server, and returns its file. */
+  keep({ kind, to, subject, text }: Mail): string {
     const folder = join(this.options.dataFolder, "outbox")
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     const time = new Date(this.options.now()).toISOString().replaceAll(":", "-").slice(0, -1)
-    const name = `${time}-${String(this.#count++).padStart(4, "0")}-${kind}.txt`
-    writeFileSync(join(folder, name), `To: ${to}\nSubject: ${subject}\n\n${text}\n`, { mode: 0o600, flush: true })
+    const file = join(folder, `${time}-${String(this.#count++).padStart(4, "0")}-${kind}.txt`)
+    writeFileSync(file, `To: ${to}\nSubject: ${subject}\n\n${text}\n`, { mode: 0o600, flush: true })
+    return file
   }
 
   async close(): Promise<void> {

@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto"
 import { connect as connectPlain, type Socket } from "node:net"
 import { hostname } from "node:os"
 import { connect as connectSecure } from "node:tls"
+import { StartError } from "../storage/data-folder"
 import type { Mail } from "./mail"
 
 export interface SmtpSettings {
@@ -16,9 +17,10 @@ export interface SmtpSettings {
 
 /** "smtp://user:password@mail.example.org:587?from=plorin@example.org"; "smtps://" for a connection secure from the start. */
 export function smtpSettings(address: string): SmtpSettings {
-  const url = new URL(address)
-  if (!["smtp:", "smtps:"].includes(url.protocol))
-    throw new Error("The mail server's address begins with smtp:// or smtps://.")
+  const url = URL.canParse(address) ? new URL(address) : undefined
+  if (url?.protocol !== "smtp:" && url?.protocol !== "smtps:") {
+    throw new StartError("The mail server's address must begin with smtp:// or smtps://.")
+  }
   const secure = url.protocol === "smtps:"
   const user = decodeURIComponent(url.username)
   return {

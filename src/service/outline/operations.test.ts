@@ -65,13 +65,13 @@ test.each<[string, string, (["!", string, object] | [string, object])[], string]
   expect(await ann.outline()).toBe(after)
 })
 
-test("keeps the order of siblings through hundreds of insertions at one spot", async () => {
+test("keeps the order of siblings through thousands of insertions at one spot", async () => {
   await ann.plant("a z")
-  const names = Array.from({ length: 400 }, (_value, index) => `n${index}`)
+  const names = Array.from({ length: 3000 }, (_value, index) => `n${index.toString(36)}`)
   await ann.push(names.map(name => create(name, "None", 1)))
   expect(await ann.outline()).toBe(["a", ...names.toReversed(), "z"].join(" "))
   await world.restart()
-  await ann.push([create("last", "None", 401)])
+  await ann.push([create("last", "None", 3001)])
   expect(await ann.outline()).toBe(["a", ...names.toReversed(), "last", "z"].join(" "))
 })
 

@@ -273,33 +273,42 @@ export class StoredOutline implements OutlineView {
     priority: number,
     put: (id: string, place: number, index: number) => void,
   ) {
-    const others = this.childrenOf(parent)
-    const children = placed(others, ids, priority)
+    const children = placed(this.childrenOf(parent), ids, priority)
     this.#children.set(parent, children)
     if (!ids.length) return
 
     const first = children.indexOf(ids[0]!)
-    const before = this.#placeOf(children[first - 1])
-    const after = this.#placeOf(children[first + ids.length])
-    let start = 0
-    let distance = room
-    if (before !== undefined && after !== undefined) {
-      distance = Math.min(step, Math.floor((after - before) / (ids.length + 1)))
-      start = before + distance
-    } else if (before !== undefined) start = before + room
-    else if (after !== undefined) start = after - room * ids.length
-
-    if (distance < 1 || !Number.isSafeInteger(start) || !Number.isSafeInteger(start + distance * ids.length)) {
-      const isNew = new Set(ids)
-      children.forEach((id, index) => {
-        if (!isNew.has(id)) this.#sql.move.run(parent, index * room, this.document, id)
-      })
-      start = first * room
-      distance = room
+    let from = first
+    let to = first + ids.length
+    let { start, distance } = this.#spread(children, from, to, step)
+    // Where no room is left, neighbours make some: the more of them move, the longer it must last.
+    for (let needed = 1; distance < needed; needed = to - from) {
+      const more = to - from
+      from = Math.max(0, from - more)
+      to = Math.min(children.length, to + more)
+      ;({ start, distance } = this.#spread(children, from, to, room))
     }
-    ids.forEach((id, index) => {
-      put(id, start + index * distance, index)
-    })
+    for (let at = from; at < to; at++) {
+      const place = start + (at - from) * distance
+      const index = at - first
+      if (index >= 0 && index < ids.length) put(children[at]!, place, index)
+      else this.#sql.move.run(parent, place, this.document, children[at])
+    }
+  }
+
+  /** How to spread some of the children between those around them. */
+  #spread(children: readonly string[], from: number, to: number, widest: number) {
+    const before = this.#placeOf(children[from - 1])
+    const after = this.#placeOf(children[to])
+    const count = to - from
+    if (before !== undefined && after !== undefined) {
+      const distance = Math.min(widest, Math.floor((after - before) / (count + 1)))
+      return { start: before + distance, distance }
+    }
+    if (before === after) return { start: 0, distance: Math.min(room, Math.floor(Number.MAX_SAFE_INTEGER / count)) }
+    const start = before !== undefined ? before + room : after! - room * count
+    const isSafe = Number.isSafeInteger(start) && Number.isSafeInteger(start + room * count)
+    return { start, distance: isSafe ? room : 0 }
   }
 
   #placeOf(id: string | undefined): number | undefined {

@@ -13,10 +13,10 @@ export interface DataFolder {
   close(): void
 }
 
-/** The folder can't be opened as it is. The message is all that the user needs to read. */
-export class DataFolderError extends Error {}
+/** The service can't start as things are. The message is all that the user needs to read. */
+export class StartError extends Error {}
 /** Another service works on the folder. */
-export class FolderInUseError extends DataFolderError {}
+export class FolderInUseError extends StartError {}
 
 /** Opens the one folder that holds all data, makes what isn't there yet, and keeps other services out of it. */
 export async function openDataFolder(path: string, now: () => number = Date.now): Promise<DataFolder> {
@@ -69,7 +69,7 @@ function takeLock(path: string): Db {
 
 function checkIntegrity(db: Db, path: string) {
   const result = db.pragma("quick_check(1)", { simple: true })
-  if (result !== "ok") throw new DataFolderError(`The database in ${path} is damaged (${result}). ${howToRestore}`)
+  if (result !== "ok") throw new StartError(`The database in ${path} is damaged (${result}). ${howToRestore}`)
 }
 
 /**
@@ -91,13 +91,13 @@ function leaveLostTransactionsOut(db: Db, now: number) {
 async function updateSchema(db: Db, path: string, now: () => number) {
   const version = db.pragma("user_version", { simple: true }) as number
   if (version > schemaSteps.length) {
-    throw new DataFolderError(`The data in ${path} was written by a newer version of Plorin. Please update this one.`)
+    throw new StartError(`The data in ${path} was written by a newer version of Plorin. Please update this one.`)
   }
   if (version === schemaSteps.length) return
   if (version > 0) await copyDatabase(db, path, now())
   else if (hasCopies(path)) {
     // To begin anew without a word would look as if everything were lost.
-    throw new DataFolderError(
+    throw new StartError(
       `The database in ${path} is gone. ${howToRestore} To begin anew, move the folder "copies" away.`,
     )
   }

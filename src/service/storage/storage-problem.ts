@@ -8,7 +8,7 @@ export function storageProblem(error: unknown): string | undefined {
     return "The disk is full. Nothing is lost: pages keep their changes until there is room for them."
   }
   if (/^SQLITE_(CORRUPT|NOTADB)/.test(code)) return `The database is damaged. ${howToRestore}`
-  if (/^(SQLITE_(IOERR|CANTOPEN|READONLY|PERM|NOMEM)|EACCES|EPERM|EROFS|EIO|EMFILE|ENFILE)/.test(code)) {
+  if (/^(SQLITE_(IOERR|CANTOPEN|READONLY|PERM|NOMEM)|EACCES|EPERM|EROFS|EIO|EMFILE|ENFILE|EEXIST|ENOTDIR)/.test(code)) {
     return `The data folder can't be read or written (${code}). Pages keep their changes until it can.`
   }
   return undefined

@@ -33,6 +33,10 @@ export class ExpansionSwitch extends ExpansionState implements ItemExpansionStat
     this.validateCurrent().halfExpanded = halfExpanded
   }
 
+  get expandedOutsideSearch(): boolean {
+    return this.permanent.expanded
+  }
+
   get isExpanded(): boolean {
     return this.expanded
   }

@@ -11,7 +11,7 @@ import { isMirror } from "./is-mirror"
 export const PATH_PIECE_LENGTH = 4
 
 /** The items that the mirror shows as its children. Those that it had stay the same objects. */
-export function makeMirrorChildren(mirror: MirrorItem): Item[] {
+export function obtainMirrorChildren(mirror: MirrorItem): Item[] {
   const [root, path] = mirror.rootAndPathData()
   if (!root) return []
   const known = new Map(mirror.ch.map(child => [child.id, child]))
@@ -52,7 +52,7 @@ function childFor(mirror: MirrorItem, shown: Item, id: string, known: ReadonlyMa
 }
 
 /** Makes the items below the mirror: all, or only those on the branch that a path names. */
-export function makeMirrorSubtree(mirror: MirrorItem, path?: string): void {
+export function obtainMirrorItemsRecursively(mirror: MirrorItem, path?: string): void {
   const waiting = [{ item: mirror, path }]
   for (let step = waiting.pop(); step; step = waiting.pop()) {
     step.item.syncChildrenIfStalled()

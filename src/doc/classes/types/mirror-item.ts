@@ -1,4 +1,5 @@
 import { search } from "../../../org/ports/search"
+import { mirrorProjectTree } from "../../editing/copy"
 import { canDetachMirrorSubtrees } from "../../editing/size-limits"
 import type { ItemMetadata } from "../../model/item-metadata"
 import type { ItemRecord } from "../../model/item-record"
@@ -10,7 +11,12 @@ import type { Item, MirrorMetadata, NewItem } from "../item"
 import type { ItemInfo } from "../item-info"
 import { attachToOriginal, detachFromOriginal } from "../mirrors/attach"
 import { findLastInMirrorChain, isStoredMirrorRoot } from "../mirrors/chain"
-import { createNewMirrorChildFrom, makeMirrorChildren, makeMirrorSubtree, PATH_PIECE_LENGTH } from "../mirrors/children"
+import {
+  createNewMirrorChildFrom,
+  obtainMirrorChildren,
+  obtainMirrorItemsRecursively,
+  PATH_PIECE_LENGTH,
+} from "../mirrors/children"
 import { moveIntoMirror } from "../mirrors/move-into"
 import { ProjectItem } from "../project-item"
 import type { ItemClass } from "../project-tree-object"
@@ -153,7 +159,7 @@ export class MirrorItem extends ProjectItem {
 
   /** Makes what the mirror shows below it: one level, or with `recursive` all, or the branch that a path names. */
   override initChildrenIfNeeded(recursive = false, path?: string): Item[] {
-    if (recursive) makeMirrorSubtree(this, path)
+    if (recursive) obtainMirrorItemsRecursively(this, path)
     else this.syncChildrenIfStalled()
     return this.children
   }
@@ -163,7 +169,7 @@ export class MirrorItem extends ProjectItem {
   }
 
   syncChildren(): void {
-    this.ch = makeMirrorChildren(this)
+    this.ch = obtainMirrorChildren(this)
     this.markChanged()
     // Only now: a mirror inside its own original has just changed it.
     this.lastOriginalItemVersion = this.original.version
@@ -189,7 +195,7 @@ export class MirrorItem extends ProjectItem {
 
   override set inDom(inDom: boolean) {
     super.inDom = inDom
-    this.watchOriginal(inDom || this.inLeftBarLocation)
+    this.watchOriginalChangeByValue(inDom || this.inLeftBarLocation)
   }
 
   override get inLeftBarLocation(): boolean {
@@ -198,10 +204,10 @@ export class MirrorItem extends ProjectItem {
 
   override set inLeftBarLocation(inLeftBar: boolean) {
     super.inLeftBarLocation = inLeftBar
-    this.watchOriginal(inLeftBar || this.inDom)
+    this.watchOriginalChangeByValue(inLeftBar || this.inDom)
   }
 
-  private watchOriginal(watch: boolean): void {
+  private watchOriginalChangeByValue(watch: boolean): void {
     if (watch === !!this.stopWatching) return
     if (!watch) {
       this.stopWatching!()
@@ -214,9 +220,9 @@ export class MirrorItem extends ProjectItem {
     const onChange = () => {
       // A placeholder has got, or lost, the list that it shows.
       if (this.toDestination() !== destination) {
-        this.watchOriginal(false)
+        this.watchOriginalChangeByValue(false)
         this.syncChildren()
-        this.watchOriginal(true)
+        this.watchOriginalChangeByValue(true)
         return
       }
       this.markChanged()
@@ -302,7 +308,10 @@ export class MirrorItem extends ProjectItem {
   }
 
   override mirrorProjectTree(): Item {
-    const mirror = this.original.mirrorProjectTree()
+    const { original, mirroring } = this
+    // The original may only be out of reach for now, as in a shared list that isn't open.
+    if (original.isOriginalNotFound) return mirrorProjectTree(this, mirroring.originalId)
+    const mirror = original.mirrorProjectTree()
     const { backlink } = this.metadata
     if (backlink) mirror.metadata.backlink = backlink
     return mirror

@@ -5,17 +5,17 @@ import { initializeGlobalDescendantTagCounts } from "../../trees/descendant-tags
 import type { ProjectTree } from "../../trees/project-tree"
 import type { Operation } from "../types"
 import type { Application, Apply } from "./apply"
-import { applyUndelete } from "./delete"
+import { applyUndeleteOperation } from "./delete"
 import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded, runHook } from "./notify"
 import { childrenChanged } from "./stamp"
 
-export const applyCreate: Apply = ({ projectid, parentid, priority, isForSearch }, by) => {
+export const applyCreateOperation: Apply = ({ projectid, parentid, priority, isForSearch }, by) => {
   create([{ id: projectid }], parentid, priority, isForSearch, by)
   return {}
 }
 
-export const applyBulkCreate: Apply = ({ project_trees, parentid, starting_priority, isForSearch }, by) => {
+export const applyBulkCreateOperation: Apply = ({ project_trees, parentid, starting_priority, isForSearch }, by) => {
   create(JSON.parse(project_trees), parentid, starting_priority, isForSearch, by)
   return {}
 }
@@ -41,12 +41,18 @@ function create(records: ItemRecord[], parentid: string, priority: number, isFor
     // The very items that undoing the creation has deleted: whoever holds one still holds it.
     for (const [index, item] of items.entries()) {
       takenBack.delete(item!)
-      applyUndelete({ projectid: item!.id, parentid, priority: priority + index }, by)
+      applyUndeleteOperation({ projectid: item!.id, parentid, priority: priority + index }, by)
     }
-  } else createItems(parentid, priority, records, by, isForSearch)
+  } else createProjects(parentid, priority, records, by, isForSearch)
 }
 
-function createItems(parentId: string, priority: number, records: ItemRecord[], by: Application, isForSearch = false) {
+function createProjects(
+  parentId: string,
+  priority: number,
+  records: ItemRecord[],
+  by: Application,
+  isForSearch = false,
+) {
   const { tree, executedBy, quiet } = by
   const parent = getItemByIdOrThrow(tree, parentId)
   const place = Math.min(priority, parent.ch.length)

@@ -5,7 +5,7 @@ import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded } from "./notify"
 import { childrenChanged, setParent, stampSubtree } from "./stamp"
 
-export const applyDelete: Apply = (data, by) => {
+export const applyDeleteOperation: Apply = (data, by) => {
   const { tree, executedBy, quiet } = by
   const item = getItemByIdOrThrow(tree, data.projectid, true)
   const parent = item.pa
@@ -28,7 +28,7 @@ export const applyDelete: Apply = (data, by) => {
   return undoData
 }
 
-export const applyUndelete: Apply = (data, by) => {
+export const applyUndeleteOperation: Apply = (data, by) => {
   const { tree, executedBy, quiet } = by
   const item = tree.getDeletedItemById(data.projectid)
   if (!item) throw new Error(`No deleted project with projectid ${data.projectid}`)
@@ -48,7 +48,7 @@ export const applyUndelete: Apply = (data, by) => {
     if (each.shared_info) tree.registerAddedSharedProject(each)
     if (each.as) bringBackPlaceholder(each, by)
   }
-  insertItem(item, parent, data.priority)
+  insertProjectIntoProjectTree(item, parent, data.priority)
   fire("subtreeUndeleted", { item, executedBy })
   if (!quiet) guarded(() => item.tagManager?.itemMoved(null, parent.projectReference))
   return undoData
@@ -63,7 +63,7 @@ function dropReplaced(top: Item, { tree }: Application) {
   }
 }
 
-function insertItem(item: Item, parent: Item, priority: number): void {
+function insertProjectIntoProjectTree(item: Item, parent: Item, priority: number): void {
   parent.ch.splice(priority, 0, item)
   setParent(item, parent)
   childrenChanged(parent)

@@ -6,7 +6,7 @@ import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded } from "./notify"
 import { stamp } from "./stamp"
 
-export const applyEdit: Apply = (data, by) => {
+export const applyEditOperation: Apply = (data, by) => {
   const { tree, executedBy, quiet } = by
   const item = getItemByIdOrThrow(tree, data.projectid)
   const undoData: Record<string, unknown> = {
@@ -50,7 +50,7 @@ function patchesBetween(from: Record<string, unknown>, to: Record<string, unknow
     .map(key => (key in to ? { op: "add", path: [key], value: to[key] } : { op: "remove", path: [key] }))
 }
 
-export const applyComplete: Apply = (data, by) => {
+export const applyCompleteOperation: Apply = (data, by) => {
   const { tree, clientTimestamp, executedBy } = by
   const item = getItemByIdOrThrow(tree, data.projectid)
   const undoData = { ...previousStamp(item), previous_completed: item.completed }
@@ -60,7 +60,7 @@ export const applyComplete: Apply = (data, by) => {
   return undoData
 }
 
-export const applyUncomplete: Apply = (data, by) => {
+export const applyUncompleteOperation: Apply = (data, by) => {
   const item = getItemByIdOrThrow(by.tree, data.projectid)
   const undoData = { ...previousStamp(item), previous_completed: item.completed }
   setCompleted(item, false)

@@ -6,17 +6,17 @@ import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded } from "./notify"
 import { childrenChanged, setParent, stamp } from "./stamp"
 
-export const applyMove: Apply = (data, by) => {
-  const [undoData] = moveItems([data.projectid], data.parentid, data.priority, by)
+export const applyMoveOperation: Apply = (data, by) => {
+  const [undoData] = moveProjects([data.projectid], data.parentid, data.priority, by)
   const item = by.tree.getItemById(data.projectid)
   if (item) fire("moved", { item, executedBy: by.executedBy })
   const { priority_used_for_move: _, ...rest } = undoData!
   return rest
 }
 
-export const applyBulkMove: Apply = (data, by) => {
+export const applyBulkMoveOperation: Apply = (data, by) => {
   const ids: string[] = JSON.parse(data.projectids_json)
-  const undoDatas = moveItems(ids, data.parentid, data.priority, by)
+  const undoDatas = moveProjects(ids, data.parentid, data.priority, by)
   for (const id of ids) {
     const item = by.tree.getItemById(id)
     if (item) fire("moved", { item })
@@ -45,7 +45,7 @@ interface Place {
  * The lists are made anew once, but the undo records tell the places as if one item moved after the other: undone from
  * the last to the first, each returns to where it was, also when several came from one parent.
  */
-function moveItems(ids: string[], parentId: string | null, priority: number, by: Application): MoveUndoData[] {
+function moveProjects(ids: string[], parentId: string | null, priority: number, by: Application): MoveUndoData[] {
   const { tree, executedBy, quiet } = by
   const parent = parentId === null ? null : getItemByIdOrThrow(tree, parentId)
   const items = ids.map(id => getItemByIdOrThrow(tree, id, true))

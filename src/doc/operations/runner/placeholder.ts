@@ -8,7 +8,10 @@ import { getItemByIdOrThrow } from "./find-item"
 import { runHook } from "./notify"
 
 /** Turns an empty item into the place where another user's shared list is shown. */
-export const applyMakePlaceholder: Apply = ({ projectid, added_shared_project_share_id: shareId }, { tree }) => {
+export const applyMakeSharedSubtreePlaceholderOperation: Apply = (
+  { projectid, added_shared_project_share_id: shareId },
+  { tree },
+) => {
   const item = getItemByIdOrThrow(tree, projectid)
   item.as = shareId
   const placeholder = retype(item)

@@ -13,43 +13,43 @@ import { loadRefreshedTree, type RefreshedTree } from "../refresh-tree"
 import { replayQueues } from "../replay-queues"
 import type { Operation, OperationTransaction } from "../types"
 import type { Apply } from "./apply"
-import { applyBulkCreate, applyCreate, noteTakenBack } from "./create"
-import { applyDelete, applyUndelete } from "./delete"
-import { applyComplete, applyEdit, applyUncomplete } from "./edit"
+import { applyBulkCreateOperation, applyCreateOperation, noteTakenBack } from "./create"
+import { applyDeleteOperation, applyUndeleteOperation } from "./delete"
+import { applyCompleteOperation, applyEditOperation, applyUncompleteOperation } from "./edit"
 import { isWaiting, keptForService } from "./kept-for-service"
-import { applyBulkMove, applyMove } from "./move"
+import { applyBulkMoveOperation, applyMoveOperation } from "./move"
 import { fire } from "./notify"
-import { applyMakePlaceholder, unmakePlaceholder } from "./placeholder"
+import { applyMakeSharedSubtreePlaceholderOperation, unmakePlaceholder } from "./placeholder"
 import {
-  applyAddSharedEmail,
-  applyAddSharedUrl,
-  applyRegisterSharedEmailUser,
-  applyRemoveSharedEmail,
-  applyRemoveSharedUrl,
-  applyShare,
-  applyUnshare,
+  applyAddSharedEmailOperation,
+  applyAddSharedUrlOperation,
+  applyRegisterSharedEmailUserOperation,
+  applyRemoveSharedEmailOperation,
+  applyRemoveSharedUrlOperation,
+  applyShareOperation,
+  applyUnshareOperation,
   restoreSharing,
 } from "./share"
 import { treeView } from "./tree-view"
 
 const builtIn: Record<string, Apply> = {
-  edit: applyEdit,
-  create: applyCreate,
-  bulk_create: applyBulkCreate,
-  complete: applyComplete,
-  uncomplete: applyUncomplete,
-  delete: applyDelete,
-  undelete: applyUndelete,
-  move: applyMove,
-  bulk_move: applyBulkMove,
-  share: applyShare,
-  unshare: applyUnshare,
-  add_shared_url: applyAddSharedUrl,
-  remove_shared_url: applyRemoveSharedUrl,
-  add_shared_email: applyAddSharedEmail,
-  remove_shared_email: applyRemoveSharedEmail,
-  register_shared_email_user: applyRegisterSharedEmailUser,
-  make_shared_subtree_placeholder: applyMakePlaceholder,
+  edit: applyEditOperation,
+  create: applyCreateOperation,
+  bulk_create: applyBulkCreateOperation,
+  complete: applyCompleteOperation,
+  uncomplete: applyUncompleteOperation,
+  delete: applyDeleteOperation,
+  undelete: applyUndeleteOperation,
+  move: applyMoveOperation,
+  bulk_move: applyBulkMoveOperation,
+  share: applyShareOperation,
+  unshare: applyUnshareOperation,
+  add_shared_url: applyAddSharedUrlOperation,
+  remove_shared_url: applyRemoveSharedUrlOperation,
+  add_shared_email: applyAddSharedEmailOperation,
+  remove_shared_email: applyRemoveSharedEmailOperation,
+  register_shared_email_user: applyRegisterSharedEmailUserOperation,
+  make_shared_subtree_placeholder: applyMakeSharedSubtreePlaceholderOperation,
 }
 
 /** Changes one tree by operations. Nothing else changes a tree's structure or its items' stored fields. */

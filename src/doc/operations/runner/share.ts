@@ -10,7 +10,7 @@ import { getItemByIdOrThrow } from "./find-item"
 import { guarded, runHook } from "./notify"
 import { stamp } from "./stamp"
 
-export const applyShare: Apply = (data, by) => {
+export const applyShareOperation: Apply = (data, by) => {
   const item = getItemByIdOrThrow(by.tree, data.projectid)
   const undoData = before(item)
   item.sharedInfo ??= new ItemSharedInfo()
@@ -20,7 +20,7 @@ export const applyShare: Apply = (data, by) => {
   return undoData
 }
 
-export const applyUnshare: Apply = (data, by) => {
+export const applyUnshareOperation: Apply = (data, by) => {
   const item = getItemByIdOrThrow(by.tree, data.projectid)
   const undoData = before(item)
   item.sharedInfo = null
@@ -30,7 +30,7 @@ export const applyUnshare: Apply = (data, by) => {
   return undoData
 }
 
-export const applyAddSharedUrl: Apply = (data, by) => {
+export const applyAddSharedUrlOperation: Apply = (data, by) => {
   if (tellsOwnLevel(data, by)) return null
   const { item, info } = sharedItem(data, by)
   const undoData: Record<string, unknown> = before(item)
@@ -41,7 +41,7 @@ export const applyAddSharedUrl: Apply = (data, by) => {
   return undoData
 }
 
-export const applyRemoveSharedUrl: Apply = (data, by) => {
+export const applyRemoveSharedUrlOperation: Apply = (data, by) => {
   const { item, info } = sharedItem(data, by)
   const undoData = { ...before(item), permission_level: info.getUrlSharingPermissionLevel() }
   info.removeSharedUrl()
@@ -49,7 +49,7 @@ export const applyRemoveSharedUrl: Apply = (data, by) => {
   return undoData
 }
 
-export const applyAddSharedEmail: Apply = (data, by) => {
+export const applyAddSharedEmailOperation: Apply = (data, by) => {
   if (tellsOwnLevel(data, by)) return null
   const { item, info } = sharedItem(data, by)
   const undoData: Record<string, unknown> = before(item)
@@ -61,7 +61,7 @@ export const applyAddSharedEmail: Apply = (data, by) => {
   return undoData
 }
 
-export const applyRemoveSharedEmail: Apply = (data, by) => {
+export const applyRemoveSharedEmailOperation: Apply = (data, by) => {
   const { item, info } = sharedItem(data, by)
   const { permission_level, access_token, user_id } = info.getInfoForEmail(data.shared_email)!
   const undoData: Record<string, unknown> = { ...before(item), permission_level, access_token }
@@ -71,7 +71,7 @@ export const applyRemoveSharedEmail: Apply = (data, by) => {
   return undoData
 }
 
-export const applyRegisterSharedEmailUser: Apply = (data, by) => {
+export const applyRegisterSharedEmailUserOperation: Apply = (data, by) => {
   const { item, info } = sharedItem(data, by)
   const undoData: Record<string, unknown> = before(item)
   const former = info.getSharedEmailUserId(data.access_token)

@@ -12,14 +12,11 @@ test("slides up; Enter chooses the highlighted entry, then the sheet tells that 
       <MenuItem label="second" />
     </BottomSheet>,
   )
-  await pause(700)
   const bottom = () => container.querySelector("[role=menu]")!.getBoundingClientRect().bottom
-  expect(bottom()).toBe(window.innerHeight)
+  await expect.poll(bottom).toBe(window.innerHeight)
 
   await userEvent.keyboard("{Enter}")
-  expect(calls).toEqual(["first"])
-  await pause(200)
-  expect(calls).toEqual(["first", "exit"])
+  await expect.poll(() => calls).toEqual(["first", "exit"])
   expect(bottom()).toBeGreaterThan(window.innerHeight)
 })
 

@@ -100,11 +100,16 @@ test("reads deep and long documents", () => {
   }
   expect(allPastedItems(readPasted(deep))).toHaveLength(8000)
 
-  const start = performance.now()
-  const long = document.createElement("div")
-  long.append(cleanHtml(`<ul>${"<li>an <b>item</b></li>".repeat(10_000)}</ul>`))
-  expect(readPasted(long)).toHaveLength(10_000)
-  expect(performance.now() - start).toBeLessThan(3000)
+  const timeFor = (rows: number) => {
+    const start = performance.now()
+    const long = document.createElement("div")
+    long.append(cleanHtml(`<ul>${"<li>an <b>item</b></li>".repeat(rows)}</ul>`))
+    expect(readPasted(long)).toHaveLength(rows)
+    return performance.now() - start
+  }
+  // Ten times the rows may take ten times as long, not a hundred times.
+  const few = Math.max(timeFor(1_000), timeFor(1_000))
+  expect(timeFor(10_000)).toBeLessThan(50 * few)
 })
 
 const opml = (body: string) => `<?xml version="1.0"?>\n<opml version="2.0"><head/><body>${body}</body></opml>\n`
