@@ -1,5 +1,5 @@
 import { expect } from "vitest"
-import { invertOperations } from "../doc/operations/invert"
+import { invertOperation } from "../doc/operations/invert"
 import { makeOperation } from "../doc/operations/make-operation"
 import type { Operation } from "../doc/operations/types"
 import type { ProjectTree } from "../doc/trees/project-tree"
@@ -42,9 +42,9 @@ export function checkOperation({ type, data, before, after, first = [] }: Operat
   expect(records(tree), "done again").toEqual(changed)
 
   // The undo stack keeps inverses, and the redo stack the inverses of those.
-  const undone = tree.operationRunner.applyOperations(invertOperations(JSON.parse(JSON.stringify(again))))
+  const undone = tree.operationRunner.applyOperations(inverses(JSON.parse(JSON.stringify(again))))
   expect(records(tree), "undone by the user").toEqual(former)
-  tree.operationRunner.applyOperations(invertOperations(undone))
+  tree.operationRunner.applyOperations(inverses(undone))
   expect(show(tree), "redone by the user").toBe(after)
 
   const other = start()
@@ -52,5 +52,7 @@ export function checkOperation({ type, data, before, after, first = [] }: Operat
   expect(records(other), "on another page").toEqual(changed)
   return tree
 }
+
+const inverses = (operations: Operation[]) => operations.toReversed().flatMap(invertOperation)
 
 const records = (tree: ProjectTree) => parseItemDataIntoInitializationDataFormat(tree.rootProject)

@@ -42,12 +42,14 @@ export function swap(item: ProjectItem, other: Item): void {
   if (!tree || other.projectTree !== tree) return
   const source = item.asHeld.toSource()
   const otherSource = other.toSource()
-  const { parentOrThrow: parent, priority } = item
-  const { parentOrThrow: otherParent, priority: otherPriority } = other
+  const { priority } = item
+  const { priority: otherPriority } = other
+  // What stands at the top of a shared tree has a placeholder in another tree as its parent.
+  const parent = item.parentOrThrow.toDestination()
+  const otherParent = other.parentOrThrow.toDestination()
 
   // The tree counts a later place in the same list with the moving item taken out.
-  const place = (moving: Item, to: Item, at: number) =>
-    moving.parent?.id === to.id && at > moving.priority ? at + 1 : at
+  const place = (moving: Item, to: Item, at: number) => (moving.pa?.id === to.id && at > moving.priority ? at + 1 : at)
   tree.applyLocalMove(otherSource, parent, place(otherSource, parent, priority))
   tree.applyLocalMove(source, otherParent, place(source, otherParent, otherPriority))
 }

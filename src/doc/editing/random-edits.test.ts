@@ -3,7 +3,7 @@ import { ioc } from "../../metal/registries"
 import { errorReporting } from "../../org/errors/report"
 import { clipboard } from "../../org/ports/clipboard"
 import { initializeAppState, resetAppState } from "../../org/state/store"
-import { outline } from "../../testing/outline"
+import { outline, sharedOutline } from "../../testing/outline"
 import { SeededRandom } from "../../testing/random"
 import type { Item } from "../classes/item"
 import type { ProjectTree } from "../trees/project-tree"
@@ -37,11 +37,11 @@ afterAll(() => {
 
 const start = "aaaa(bbbb cccc(dddd)) eeee(ffff) gggg mmmm>cccc"
 
-/** The outline as it is stored. Modification times are left out, and a text that was emptied counts as missing. */
+/** The outline as it is stored. Who changed what last is left out, and a text that was emptied counts as missing. */
 const stored = (tree: ProjectTree) =>
   JSON.stringify(
     parseItemDataIntoInitializationDataFormat(tree.rootProject),
-    (key, value) => (key === "lm" || value === "" ? undefined : value),
+    (key, value) => (key === "lm" || key === "lmb" || value === "" ? undefined : value),
     1,
   )
 
@@ -68,13 +68,19 @@ const seeds = [
   154,
   230,
   418,
+  1010,
+  1032,
+  1801,
   ...Array.from({ length: Number(process.env.PLORIN_SEEDS ?? 0) }, (_, index) => index + 1000),
 ]
 
 test.each(seeds)("whatever is done can be undone and redone, and reaches other devices, seed %i", seed => {
   const random = new SeededRandom(seed)
   const tree = outline(start)
-  const before = stored(tree)
+  tree.applyLocalMakeSharedSubtreePlaceholder("gggg", "share")
+  const shared = sharedOutline("root(xxxx(yyyy) zzzz)", "share")
+  const both = () => stored(tree) + stored(shared)
+  const before = both()
   clearStacks()
   errors.length = 0
   const steps: string[] = []
@@ -125,15 +131,16 @@ test.each(seeds)("whatever is done can be undone and redone, and reaches other d
     expect(errors, steps.join("\n")).toEqual([])
   }
 
-  const after = stored(tree)
+  const after = both()
   while (undo());
-  expect(stored(tree), `undone: ${steps.join("\n")}`).toBe(before)
+  expect(both(), `undone: ${steps.join("\n")}`).toBe(before)
   while (redo());
-  expect(stored(tree), `redone: ${steps.join("\n")}`).toBe(after)
+  expect(both(), `redone: ${steps.join("\n")}`).toBe(after)
   expect(errors, steps.join("\n")).toEqual([])
 
-  const sent = tree.getPendingOperationList()
+  const here = stored(tree)
+  const sent = JSON.parse(JSON.stringify(tree.getPendingOperationList()))
   const elsewhere = outline(start)
-  elsewhere.operationRunner.applyOperations(JSON.parse(JSON.stringify(sent)))
-  expect(stored(elsewhere), `elsewhere: ${steps.join("\n")}`).toBe(after)
+  elsewhere.operationRunner.applyOperations(sent)
+  expect(stored(elsewhere), `elsewhere: ${steps.join("\n")}`).toBe(here)
 })

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest"
-import { invertOperation, invertOperations } from "./invert"
+import { invertOperation } from "./invert"
 import { mergeOperations } from "./merge"
 import type { Operation } from "./types"
 
@@ -110,9 +110,7 @@ test("an edit undone twice is the edit", () => {
   expect(invertOperation(undone!)[0]!.data).toEqual(edit.data)
 })
 
-test("a list is undone from its end, and what can't be undone says so", () => {
-  const share = (projectid: string) => applied("share", { projectid }, former)
-  expect(invertOperations([share("a"), share("b")]).map(({ data }) => data.projectid)).toEqual(["b", "a"])
+test("what can't be undone says so", () => {
   expect(invertOperation(applied("plugin:unknown", {}, {}))).toEqual([])
   expect(() => invertOperation({ type: "edit", data: {}, client_timestamp: 1 })).toThrow(
     "Expected field 'undo_data' not found.",

@@ -140,17 +140,6 @@ export function invertOperation(operation: Operation): Operation[] {
   }
 }
 
-/** The operations that undo a whole list: those of its last operation come first. */
-export function invertOperations(operations: readonly Operation[]): Operation[] {
-  const inverses: Operation[] = []
-  for (let place = operations.length - 1; place >= 0; place--) {
-    const operation = operations[place]!
-    reportLog(`inverting: ${operation.type}`)
-    inverses.push(...invertOperation(operation))
-  }
-  return inverses
-}
-
 function invertEdit(data: any, undo: any): Operation {
   const inverseData: any = { projectid: data.projectid }
   const inverseUndo: any = {

@@ -5,9 +5,10 @@ import { view } from "../../org/ports/view"
 import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { addAuxiliaryProjectTree } from "../trees/build-trees"
-import { completePushAndPoll, needsFreshCopy, resetPushAndPoll } from "../trees/exchange/tree-exchange"
+import { askForFreshCopy, completePushAndPoll, needsFreshCopy, resetPushAndPoll } from "../trees/exchange/tree-exchange"
 import type { CompletedExchange, PushPollResponse, PushPollResult } from "../trees/exchange/types"
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
+import type { ProjectTree } from "../trees/project-tree"
 import { getMainProjectTree, getProjectTrees } from "../trees/registry"
 import { clearStacks } from "../undo/undo"
 import { forgetSharedList } from "./forget-shared-list"
@@ -110,7 +111,7 @@ function completeTree(result: PushPollResult, isRedo: boolean): CompletedExchang
     reportWarn(problem)
     return invalid
   }
-  const completed = completePushAndPoll(tree, result, isRedo)
+  const completed = tryToComplete(tree, result, isRedo)
   if (completed.invalidResult) {
     reportLog(`Push/poll returned invalid result for tree ${tree.getTreeId()}`)
     reportWarn('Push/poll returned "invalidResult"')
@@ -123,4 +124,15 @@ function completeTree(result: PushPollResult, isRedo: boolean): CompletedExchang
     void forgetSharedList(tree.getShareId()!)
   }
   return completed
+}
+
+/** A fault in one tree neither keeps the others from completing nor comes back with every exchange. */
+function tryToComplete(tree: ProjectTree, result: PushPollResult, isRedo: boolean): CompletedExchange {
+  try {
+    return completePushAndPoll(tree, result, isRedo)
+  } catch (error) {
+    reportWarn(error)
+    askForFreshCopy(tree)
+    return invalid
+  }
 }

@@ -309,6 +309,11 @@ async function exchange(): Promise<number> {
     redoMode = anyPushPollInProgress()
     if (!redoMode) currentPushPollId.setValue(null)
   })
+  // What was signalled of a new list before it stood here went unheard.
+  for (const { shareId } of reply.newly_added_shared_project_trees ?? []) {
+    wished.shareIds.add(shareId!)
+    wished.isForced = true
+  }
   tellUser(reply, completed)
   reactor.fire("PushPoll", "succeeded", undefined)
   return completed.mustRepeat ? retryDelayInMs : 0

@@ -16,13 +16,20 @@ interface LastChanges {
  * start brings it back.
  */
 export function keepLastChanges(adapter: LocalStorageAdapter): void {
-  const changes = adapter.pendingChanges()
-  if (!changes.length) return
-  try {
-    localStorage.setItem(KEY, JSON.stringify({ id: generateRandomId(8), changes } satisfies LastChanges))
-  } catch (error) {
-    reportLog(error)
+  const id = generateRandomId(8)
+  const keep = () => {
+    const changes = adapter.pendingChanges()
+    if (!changes.length) return
+    try {
+      localStorage.setItem(KEY, JSON.stringify({ id, changes } satisfies LastChanges))
+    } catch (error) {
+      reportLog(error)
+    }
   }
+  keep()
+  // A closing page still runs for a moment. What it writes then may reach the disk, and older changes brought back over
+  // it would leave half of each.
+  adapter.beforeSave = keep
 }
 
 export async function takeBackLastChanges(adapter: LocalStorageAdapter): Promise<void> {

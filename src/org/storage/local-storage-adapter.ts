@@ -14,6 +14,8 @@ export class LocalStorageAdapter {
   private unsaved = new Map<string, string | null>()
   /** What is on its way there. */
   private inWriting = new Map<string, string | null>()
+  /** Called when changes are about to go to the disk. */
+  beforeSave: (() => void) | undefined
   private cachedKeys: string[] = []
   private isInTransaction = false
   private isScheduled = false
@@ -103,7 +105,9 @@ export class LocalStorageAdapter {
   }
 
   private save() {
-    if (!this.saving && this.unsaved.size) this.saving = this.write()
+    if (!this.unsaved.size) return
+    this.beforeSave?.()
+    this.saving ??= this.write()
   }
 
   private async write(): Promise<void> {

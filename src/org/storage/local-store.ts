@@ -36,7 +36,9 @@ export const localStore = {
       void takeBackLastChanges(adapter)
       // The page may come back from the browser's memory, and then writes on as before.
       globalThis.addEventListener?.("pageshow", ({ persisted }: PageTransitionEvent) => {
-        if (persisted) forgetLastChanges()
+        if (!persisted) return
+        adapter.beforeSave = undefined
+        forgetLastChanges()
       })
       globalThis.addEventListener?.("pagehide", () => keepLastChanges(adapter))
       return

@@ -153,6 +153,23 @@ describe("the synchronous store over it", () => {
     expect(next.adapter.getItem("b")).toBe("newer")
     vi.unstubAllGlobals()
   })
+
+  test("what a closing page still wrote isn't undone by what it kept before", async () => {
+    vi.stubGlobal("localStorage", fakeLocalStorage())
+    const { store, adapter } = await open()
+    adapter.setItem("waiting", "edit")
+    keepLastChanges(adapter)
+    adapter.runInTransaction(() => {
+      adapter.removeItem("waiting")
+      adapter.setItem("sent", "edit")
+    })
+    await adapter.settled()
+
+    const next = await open(store)
+    await takeBackLastChanges(next.adapter)
+    expect([next.adapter.getItem("waiting"), next.adapter.getItem("sent")]).toEqual([null, "edit"])
+    vi.unstubAllGlobals()
+  })
 })
 
 function fakeLocalStorage() {

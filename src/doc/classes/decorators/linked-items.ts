@@ -12,7 +12,7 @@ export function findLinkedItems(markup: string): Item[] {
   for (const { value } of links) {
     const id = findProjectIdByTruncatedProjectIdGlobally(shortIdOf((value as LinkValue).href))
     const item = id && findItemByProjectIdGlobally(id)?.toDestination()
-    if (item) items.set(item.id, item)
+    if (item && !item.isOriginalNotFound) items.set(item.id, item)
   }
   return [...items.values()]
 }

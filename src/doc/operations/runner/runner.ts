@@ -191,6 +191,7 @@ export class OperationRunner {
 
 /** The inverse that restores the very state before the operation, as a merge needs it. */
 function exactInverse(operation: Operation): Operation[] {
+  reportLog(`inverting: ${operation.type}`)
   const inverses = invertOperation(operation)
   const { exactPatches } = operation.undo_data ?? {}
   if (exactPatches) inverses[0]!.data.metadataPatches = exactPatches
