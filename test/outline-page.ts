@@ -101,8 +101,12 @@ export async function openOutline(
 export async function openPage(context: BrowserContext, address: string) {
   const page = await context.newPage()
   await page.addInitScript(installPageTools)
+  const errors: string[] = []
+  page.on("console", message => message.type() === "error" && errors.push(message.text()))
   await page.goto(address)
-  await page.waitForFunction("globalThis.ioc && document.querySelector('.page .project')")
+  await page.waitForFunction("globalThis.ioc && document.querySelector('.page .project')").catch(async error => {
+    throw new Error([error.message, "The page shows:", await page.innerText("body"), ...errors].join("\n"))
+  })
   return page
 }
 

@@ -44,9 +44,9 @@ export function swap(item: ProjectItem, other: Item): void {
   const otherSource = other.toSource()
   const { priority } = item
   const { priority: otherPriority } = other
-  // What stands at the top of a shared tree has a placeholder in another tree as its parent.
-  const parent = item.parentOrThrow.toDestination()
-  const otherParent = other.parentOrThrow.toDestination()
+  // What stands at the top of a shared tree has a placeholder in another tree as its parent, if any.
+  const parent = (item.pa ?? item.parentOrThrow).toDestination()
+  const otherParent = (other.pa ?? other.parentOrThrow).toDestination()
 
   // The tree counts a later place in the same list with the moving item taken out.
   const place = (moving: Item, to: Item, at: number) => (moving.pa?.id === to.id && at > moving.priority ? at + 1 : at)

@@ -25,7 +25,7 @@ export function pasteUnder(parent: ProjectItem, references: Reference[], priorit
     if (action.type === "bulk_create") {
       target.createUnder(action.projectTrees, position)
       position += action.projectTrees.length
-    } else if (!action.item.projectReference.isValid()) {
+    } else if (action.item.projectReference.getDeletedItem()) {
       // Else it has come back already, as a backlink does with the item that links.
       target.undeleteUnder(action.item, position, true)
       const messages = ioc.maybe("messages")

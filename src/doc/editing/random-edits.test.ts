@@ -71,6 +71,9 @@ const seeds = [
   1010,
   1032,
   1801,
+  2871,
+  3714,
+  4506,
   ...Array.from({ length: Number(process.env.PLORIN_SEEDS ?? 0) }, (_, index) => index + 1000),
 ]
 

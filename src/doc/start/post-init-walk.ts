@@ -9,7 +9,10 @@ export function walkForPostInit(root: Item, initialTags: InitialTags): void {
   const enter = (item: Item, level: number) => {
     const visit = { item, initialTags, level }
     hooks("item:post-init", visit, undefined)
-    path.push({ visit, children: item.children, next: 0 })
+    const { children } = item
+    // Most items have none, and the start waits for this walk.
+    if (children.length) path.push({ visit, children, next: 0 })
+    else hooks("item:post-init:backtrack", visit, undefined)
   }
   enter(root, 1)
   for (let step = path.at(-1); step; step = path.at(-1)) {

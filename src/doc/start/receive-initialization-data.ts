@@ -13,6 +13,7 @@ import { pageStart } from "../../org/ports/page"
 import { view } from "../../org/ports/view"
 import { getAppState, initializeAppState, updateState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
+import { whenIdle } from "../../org/util/when-idle"
 import { hashToLocation, initLocation } from "../commands/location"
 import { installSelectionMouseHandlers } from "../commands/selection"
 import { isFeatureOn } from "../features/feature"
@@ -29,6 +30,8 @@ import { restoreTypedText } from "./global-handlers/typed-text"
 import { walkForPostInit } from "./post-init-walk"
 
 const HALF_AN_HOUR = 1_800_000
+/** In milliseconds. A page in the background draws nothing, and starts all the same. */
+const LONGEST_WAIT_FOR_ROWS = 100
 const UNSUPPORTED_BROWSER =
   "You are not using Chrome, which is our officially supported Android browser. " +
   '<a href="https://play.google.com/store/apps/details?id=com.android.chrome">Download Chrome</a> ' +
@@ -73,9 +76,13 @@ export async function receiveInitializationData(received: InitializationData, wr
 
   installGlobalHandlers()
   installSelectionMouseHandlers()
+  restoreTypedText()
+  focusEmptyOutline()
+  // The rows stand and can be edited. What follows would only hold up the moment when they are seen.
+  await whenIdle(LONGEST_WAIT_FOR_ROWS)
+
   if (pageGlobals.GUIDE_ID !== undefined) guides.initGuide(pageGlobals.GUIDE_ID)
   if (!fetchesTreesApart) startSync(clientId)
-  restoreTypedText()
 
   hooks("app:init", { data }, undefined)
   reactor.fire("App", "init", { data })
@@ -93,7 +100,6 @@ export async function receiveInitializationData(received: InitializationData, wr
   reactor.fire("App", "start", {})
   startupIndexCount = itemCount
   startSucceeded()
-  focusEmptyOutline()
 }
 
 function makeState(data: InitializationData) {

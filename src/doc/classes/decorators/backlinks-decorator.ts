@@ -45,8 +45,10 @@ export class BacklinksDecorator implements ItemDecorator {
 
   afterUndelete(restore = false): boolean {
     if (restore) {
-      // What the item links to may have been deleted meanwhile.
-      for (const backlink of this.deletedBacklinks ?? []) if (backlink.pa?.valid) backlink.undelete()
+      for (const backlink of this.deletedBacklinks ?? []) {
+        // It may be back already, and what the item links to may have been deleted meanwhile.
+        if (!backlink.valid && backlink.pa?.valid) backlink.undelete()
+      }
       this.deletedBacklinks = undefined
     }
     return this.item.afterUndelete(restore)

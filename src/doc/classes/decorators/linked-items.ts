@@ -11,8 +11,9 @@ export function findLinkedItems(markup: string): Item[] {
   const links = parseContentText(markup).locateAttribute(AttributeType.Link).spans.allOf(AttributeType.Link)
   for (const { value } of links) {
     const id = findProjectIdByTruncatedProjectIdGlobally(shortIdOf((value as LinkValue).href))
-    const item = id && findItemByProjectIdGlobally(id)?.toDestination()
-    if (item && !item.isOriginalNotFound) items.set(item.id, item)
+    const item = findItemByProjectIdGlobally(id ?? "")?.toDestination()
+    // A mirror can outlive its original.
+    if (item?.valid) items.set(item.id, item)
   }
   return [...items.values()]
 }

@@ -57,6 +57,7 @@ function typeFor(record: any, metadata: ItemMetadata): ItemClass {
   if (metadata.backlink && Object.keys(metadata.backlink).length === 2) return BacklinkMirrorItem
 
   const { originalId, isMirrorRoot, isMirrorSubRoot } = metadata.mirror ?? metadata
+  if (!originalId && !isMirrorRoot) return itemFactory.defaultClass
   const isVirtual = isVirtualProjectId(record.id)
   if (originalId && findItemByProjectIdGlobally(originalId)?.metadata.isReferencesRoot) return BacklinkSubItem
   if ((isMirrorRoot && !isMirrorSubRoot) || (originalId && !isVirtual)) return MirrorItem

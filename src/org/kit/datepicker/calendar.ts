@@ -33,9 +33,20 @@ const YEARS_ON_PAGE = 12
 
 export const weekDays = ["Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"]
 
-const monthNames = Array.from({ length: 12 }, (_, month) =>
-  new Date(2000, month, 1).toLocaleDateString("en-US", { month: "long" }),
-)
+const monthNames = [
+  "January",
+  "February",
+  "March",
+  "April",
+  "May",
+  "June",
+  "July",
+  "August",
+  "September",
+  "October",
+  "November",
+  "December",
+]
 
 /** The month that holds a date. */
 export function calendarOf(shown: Date, today: Date): Calendar {
