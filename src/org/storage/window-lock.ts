@@ -15,22 +15,31 @@ export function takeStorageLock(): Promise<boolean> {
   return new Promise(resolve => {
     const channel = new BroadcastChannel(NAME)
     const waiting = new AbortController()
-    const patience = setTimeout(() => waiting.abort(), PATIENCE)
-    const hold = () => {
+    let isSettled = false
+    const settle = (hasLock: boolean) => {
+      if (isSettled) return false
+      isSettled = true
       clearTimeout(patience)
+      resolve(hasLock)
+      return true
+    }
+    const giveUp = () => {
+      if (!settle(false)) return
+      channel.close()
+      waiting.abort()
+    }
+    const patience = setTimeout(giveUp, PATIENCE)
+    const hold = () => {
+      // The browser may grant the lock after all: giving up reaches it too late at times, and it needn't say so.
+      if (!settle(true)) return undefined
       channel.onmessage = ({ data }) => data === "who?" && channel.postMessage("I")
       // Another page may have asked before this one could answer.
       channel.postMessage("I")
       addEventListener("pagehide", () => channel.close())
-      resolve(true)
       return new Promise(() => {})
     }
-    channel.onmessage = ({ data }) => data === "I" && waiting.abort()
-    locks.request(NAME, { signal: waiting.signal }, hold).catch(() => {
-      clearTimeout(patience)
-      channel.close()
-      resolve(false)
-    })
+    channel.onmessage = ({ data }) => data === "I" && giveUp()
+    locks.request(NAME, { signal: waiting.signal }, hold).catch(giveUp)
     channel.postMessage("who?")
   })
 }
