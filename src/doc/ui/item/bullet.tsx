@@ -20,26 +20,17 @@ interface Props {
   showHalo: boolean
 }
 
-/** Copies an icon into a bullet. There are thousands: parsing each or drawing it by React would take longer. */
-function iconFrom(markup: string) {
-  let icon: Element | undefined
-  return (bullet: HTMLElement | null) => {
-    if (!bullet) return
-    if (!icon) {
-      bullet.innerHTML = markup
-      icon = bullet.firstElementChild!
-    }
-    bullet.replaceChildren(icon.cloneNode(true))
-  }
-}
-const dot = iconFrom(
-  '<svg class="zoomBulletIcon" viewBox="0 0 18 18" width="18" height="18" aria-hidden="true">' +
+// As markup, since there are thousands of them: React would keep records of every element inside.
+const dot = {
+  __html:
+    '<svg class="zoomBulletIcon" viewBox="0 0 18 18" width="18" height="18" aria-hidden="true">' +
     '<circle cx="9" cy="9" r="3.5" fill="currentColor"/></svg>',
-)
-const diamond = iconFrom(
-  '<svg class="mirrorDiamondIcon" viewBox="0 0 16 16" width="18" height="18" aria-hidden="true">' +
+}
+const diamond = {
+  __html:
+    '<svg class="mirrorDiamondIcon" viewBox="0 0 16 16" width="18" height="18" aria-hidden="true">' +
     '<path d="M8 4 4 8l4 4 4-4z" fill="currentColor" stroke="currentColor" stroke-linejoin="round"/></svg>',
-)
+}
 
 const highlight = highlightRow(true)
 const endHighlight = highlightRow(false)
@@ -57,7 +48,6 @@ export const Bullet = memo(function ItemBullet({ item, showHalo }: Props) {
   ]
   return (
     <a
-      ref={isMirror ? diamond : dot}
       className={`bullet ${marks.filter(Boolean).join(" ")}`}
       href={platformFlags.packagedApp ? undefined : item.url}
       draggable={false}
@@ -68,6 +58,7 @@ export const Bullet = memo(function ItemBullet({ item, showHalo }: Props) {
       onTouchStart={highlight}
       onTouchEnd={endHighlight}
       onTouchCancel={endHighlight}
+      dangerouslySetInnerHTML={isMirror ? diamond : dot}
     />
   )
 })

@@ -5,7 +5,7 @@ import { getProject } from "../../commands/rows"
 import { highlightRow } from "./row-classes"
 
 /** The buttons that features show beside a name under the pointer, in the configured order. */
-export function hoverButtons(item: Item) {
+export function HoverButtons({ item }: { item: Item }) {
   return uiDecorators(
     "item:name:hoverButtons",
     ({ buttons }) => {

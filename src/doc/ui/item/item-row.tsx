@@ -12,7 +12,7 @@ import { hasVisibleChildren } from "../../classes/item-visibility"
 import { Bullet } from "./bullet"
 import { ItemContentEditable } from "./content/content-editable"
 import { ExpandButton } from "./expand-button"
-import { hoverButtons } from "./hover-buttons"
+import { HoverButtons } from "./hover-buttons"
 import { type StyleContext, styleClass } from "./item-styles"
 import type { ItemRowProps } from "./layout-props"
 import { Note } from "./note"
@@ -130,7 +130,7 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
           placeholder={uiDecorators("item:placeholder", () => (isMainContainer ? "Untitled" : null), item) as string}
           {...nameEvents}
         />
-        {hoverButtons(item)}
+        <HoverButtons item={item} />
         {uiDecorators("item:name:after", drawPieces, { item, pieces: [], containerRef: element })}
         {reactor.fire("ItemRender", "self", { item, slots: { after: [] } }).slots.after}
         {!isRoot && (

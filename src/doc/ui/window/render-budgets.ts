@@ -60,6 +60,6 @@ function mix(sum: number, value: number): number {
 
 function hash(id: string): number {
   let sum = 0
-  for (let index = Math.max(0, id.length - 8); index < id.length; index++) sum = mix(sum, id.charCodeAt(index))
+  for (let index = Math.max(0, id.length - 12); index < id.length; index++) sum = mix(sum, id.charCodeAt(index))
   return sum
 }
