@@ -82,6 +82,7 @@ test("a change of this page alone is applied and can be undone, but isn't sent",
 })
 
 test("new items get ids that no item has, the time and their creator", () => {
+  vi.useFakeTimers({ toFake: ["Date"] })
   const tree = outline("a(b)")
   const parent = tree.getItemById("a")!
   const records = [{ nm: "x", ch: [{ id: "b", nm: "y" }, { id: "free" }] }, { id: "free" }]
@@ -95,6 +96,7 @@ test("new items get ids that no item has, the time and their creator", () => {
 
   const child = tree.applyLocalCreateChild(parent, 0)!
   expect([child.getPriority(), isInOperationBatch()]).toEqual([0, false])
+  vi.useRealTimers()
 })
 
 test("a link keeps its token when its level changes, and is gone once its making is undone", () => {
