@@ -27,7 +27,9 @@ export function useVisibleItemWindow(
 ): [budgets: RenderBudgets, leftOutHeight: number, budget: number] {
   const lineHeight = rowLineHeight(useFont())
   const scrolled = useQuantisedScroll(scrollSource, "y")
-  const wanted = initialBudget + GROWTH * Math.ceil(scrolled / (GROWTH * lineHeight))
+  const fitting = initialBudget + GROWTH * Math.ceil(scrolled / (GROWTH * lineHeight))
+  const rows = useRowCount(item, fitting * 2)
+  const wanted = fitting + useAddedRows(item, rows, fitting)
 
   // While items are selected no row goes away: it could be one of them.
   const held = useRef({ freeze, budget: wanted })
@@ -39,8 +41,20 @@ export function useVisibleItemWindow(
   const next = shareOutRows(item, budget)
   if (!sameBudgets(latest.current, next)) latest.current = next
 
-  const rows = useRowCount(item, budget * 2)
   return [latest.current, Math.max(0, rows - budget) * lineHeight, budget]
+}
+
+/**
+ * How many rows came since the window last moved. They are drawn besides the others: otherwise each new item would push
+ * the last row off the page, and its lists would be drawn again.
+ */
+function useAddedRows(item: Item, rows: number, fitting: number): number {
+  const since = useRef({ item, rows, fitting })
+  const { current } = since
+  const added = rows - current.rows
+  if (current.item === item && current.fitting === fitting && added >= 0 && added <= GROWTH) return added
+  since.current = { item, rows, fitting }
+  return 0
 }
 
 /** The record as it was when the rows inside this item last changed, so that unchanged lists aren't drawn again. */
