@@ -164,7 +164,11 @@ class PageBench {
       known = new Set(all)
       if (!fresh.length) continue
       steps.push(time!)
-      bareSteps.push(...(await bare.cost(1, () => bare.page.evaluate(list => floor.append(list), fresh))))
+      const scroll = (list: string[]) => {
+        floor.append(list)
+        window.scrollBy(0, 700)
+      }
+      bareSteps.push(...(await bare.cost(1, () => bare.page.evaluate(scroll, fresh))))
     }
     this.samples.push({ name: "a scroll step", runs: steps, floor: bareSteps, most: 2 })
     await bare.page.close()
