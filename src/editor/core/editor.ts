@@ -36,9 +36,6 @@ type Attribute = [attribute: number, value: AttributeValue]
  * once where several views of it are needed.
  */
 export class Editor {
-  /** The stored text that the element shows, as far as that is known: then it needn't be drawn again. */
-  shownText: string | undefined
-
   constructor(
     private readonly getRoot: () => ContentElement,
     private readonly plugins: EditorPlugin[] = [],

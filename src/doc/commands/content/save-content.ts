@@ -5,7 +5,7 @@ import type { Reference } from "../../classes/reference"
 import { AttributeType } from "../../text/attribute-registry"
 import { contentTextFromElement, parseContentText } from "../../text/content-text"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
-import { type ContentElement, getProjectReferenceFromElement } from "../rows"
+import { getProjectReferenceFromElement } from "../rows"
 import { getCurrentlyFocusedContent } from "./focused-content"
 
 const PAUSE = 500
@@ -82,8 +82,6 @@ function saveNow(content: Element): void {
     if (editsName(content)) reference.applyLocalEdit(text, null)
     else reference.applyLocalEdit(null, text)
     clearItemUnsaved(item)
-    const { editor } = content as ContentElement
-    if (editor) editor.shownText = text
   })
 }
 

@@ -75,7 +75,7 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
     latest.current.onContentFocus?.()
     void updateStateAsync({ mostRecentlyFocusedItem: latest.current.item })
   }
-  // Always the same functions: the text isn't drawn again because something below the item changed.
+  // Always the same functions: the text isn't drawn again when only its row is.
   const [nameEvents] = useState(() => ({
     onFocus() {
       setNameFocused(true)
@@ -121,8 +121,6 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
         <Name
           item={item}
           version={version}
-          isEdited={nameFocused}
-          text={item.name}
           getContentText={nameContentText}
           editable={editable && !isNameless}
           search={appState.searchQuery}

@@ -26,8 +26,6 @@ export function Note({ item, version, editable, search, className, onFocus, onBl
       <ItemContentEditable
         item={item}
         version={version}
-        isEdited={isFocused}
-        text={item.note}
         getContentText={noteContentText}
         editable={editable}
         search={search}

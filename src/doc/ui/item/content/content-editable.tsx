@@ -5,7 +5,6 @@ import { EditorInputEvent } from "../../../../editor/core/editor-input-event"
 import { closeDateAutocomplete, closeTagAutocomplete, Responders } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
 import { useTheme } from "../../../../org/kit/style/theme-context"
-import { shallowEqual } from "../../../../org/util/shallow-equal"
 import type { Item } from "../../../classes/item"
 import { isComposing, noteCaretBeforeEdit, saveContent, setComposing } from "../../../commands/content"
 import type { ContentElement } from "../../../commands/rows"
@@ -21,11 +20,8 @@ import { CaretTracker, HoverTracker } from "./trackers"
 
 export interface ItemContentEditableProps {
   item: Item
-  /** A change draws the text again, but only while it is edited or a search marks its matches. */
+  /** A change draws the text again. */
   version: number
-  isEdited: boolean
-  /** What is stored. Most changes of an item, and all below it, leave its text alone. */
-  text: string
   getContentText(item: Item): ContentText
   editable: boolean
   search?: string
@@ -41,7 +37,6 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
   const {
     item,
     version,
-    text,
     getContentText,
     editable,
     search,
@@ -77,16 +72,14 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
     }
   }, [item, editor, caret, getContentText])
 
+  // The version and the search stand for what the item shows
   useLayoutEffect(() => {
     // What the user is typing is never replaced by the stored text.
     if (isComposing(editor.root) || tools.dropping || item.unsaved) return
-    const content = getContentText(item)
-    setIsEmpty(content.isEmpty())
-    if (editor.shownText === text) return
-    showContent(editor, content)
-    // The matches of a search are marked in the text, and change without it.
-    editor.shownText = search ? undefined : text
-  }, [item, version, text, search, editor, getContentText])
+    const text = getContentText(item)
+    showContent(editor, text)
+    setIsEmpty(text.isEmpty())
+  }, [item, version, search, editor, getContentText])
 
   const processInput = (typed: string | null) => {
     if (isComposing() || tools.dropping) return
@@ -177,9 +170,4 @@ export const ItemContentEditable = memo(function EditableContent(props: ItemCont
       />
     </>
   )
-}, showsTheSame)
-
-function showsTheSame({ version: before, ...old }: ItemContentEditableProps, props: ItemContentEditableProps): boolean {
-  const { version, ...others } = props
-  return (version === before || !(props.isEdited || props.search)) && shallowEqual(old, others)
-}
+})
