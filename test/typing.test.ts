@@ -129,8 +129,10 @@ test("a change from elsewhere leaves the focus and the caret alone", async () =>
   await outline.set("ab| / x")
   await outline.served()
   await outline.press("'c'")
-  const events = await outline.page.evaluateHandle(() => {
+  const events = await outline.page.evaluateHandle(async () => {
     const seen: string[] = []
+    // The browser still tells of the letter itself.
+    await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
     for (const type of ["focusout", "selectionchange"]) document.addEventListener(type, () => seen.push(type), true)
     return seen
   })
