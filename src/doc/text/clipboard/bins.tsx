@@ -22,36 +22,21 @@ let copyBin: HTMLElement | null = null
 let pasteBin: HTMLElement | null = null
 
 /** Holds the list of copied items for the moment in which the engine copies it, with the look of an export. */
-export function CopyBin() {
-  return (
-    <div
-      ref={element => {
-        copyBin = element
-      }}
-      className={cssClass(copyBinStyle)}
-      contentEditable
-      suppressContentEditableWarning
-      tabIndex={-1}
-      aria-hidden
-    />
-  )
-}
+export const CopyBin = () => bin(copyBinStyle, element => (copyBin = element))
 
 /** Holds pasted content while it is read, so that features that tidy it up can ask how it looks. */
-export function PasteBin() {
-  return (
-    <div
-      ref={element => {
-        pasteBin = element
-      }}
-      className={cssClass(hidden)}
-      contentEditable
-      suppressContentEditableWarning
-      tabIndex={-1}
-      aria-hidden
-    />
-  )
-}
+export const PasteBin = () => bin(hidden, element => (pasteBin = element))
+
+const bin = (style: StyleRecord, hold: (element: HTMLElement | null) => void) => (
+  <div
+    ref={element => hold(element)}
+    className={cssClass(style)}
+    contentEditable
+    suppressContentEditableWarning
+    tabIndex={-1}
+    aria-hidden
+  />
+)
 
 export const getCopyBin = () => copyBin
 export const getPasteBin = () => pasteBin
