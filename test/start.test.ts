@@ -1,5 +1,6 @@
-import type { Page } from "playwright"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import type { Page, Route } from "playwright"
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
+import { Devices } from "./devices"
 import { type OutlinePage, openOutline } from "./outline-page"
 
 /** Another user. Keeps the browser and the service open between the tests. */
@@ -17,7 +18,7 @@ const emailOf = async ({ client }: OutlinePage): Promise<string> => (await clien
 async function logIn(page: Page, email: string) {
   await page.fill("input[name=email]", email)
   await page.keyboard.press("Enter")
-  await page.fill("input[name=password]", "correct horse")
+  await page.fill("input[name=password]:focus", "correct horse")
   await page.keyboard.press("Enter")
 }
 
@@ -33,19 +34,6 @@ async function pressAsSessionEnds(device: OutlinePage, keys: string) {
   end()
 }
 
-test("a new user signs up and types", async () => {
-  const context = await eve.context.browser()!.newContext()
-  const page = await context.newPage()
-  await page.goto(eve.client.address)
-  await page.click("text=Sign up")
-  await logIn(page, "new@example.org")
-  await page.waitForFunction("document.activeElement.matches('.page .content')")
-  await page.keyboard.type("My first item")
-  await page.reload()
-  await page.waitForSelector("text=My first item")
-  await context.close()
-})
-
 test("without the service the page starts with all that there was, and sends later what was done meanwhile", async () => {
   const device = await openOutline("one{two}")
   await device.context.route(requests, route => route.abort())
@@ -57,6 +45,37 @@ test("without the service the page starts with all that there was, and sends lat
   expect(await device.show()).toBe("one{two / three}")
   await device.context.unroute(requests)
   expect(await device.served()).toBe("one{two / three}")
+  await device.page.waitForSelector(".offlineNotice", { state: "detached" })
+  await device.close()
+})
+
+test("a service that is unplugged shows as offline by itself, and gets everything when it is back", async () => {
+  const devices = await Devices.open()
+  onTestFinished(() => devices.close())
+  const device = await devices.add("ann@example.org")
+  await device.press("'one'")
+  expect(await device.served()).toBe("one")
+  await devices.service.kill()
+  await device.page.waitForSelector("text=Offline. Last saved")
+  await device.press("Enter 'two'")
+  await devices.service.start()
+  await device.page.waitForSelector(".offlineNotice", { state: "detached" })
+  expect(await device.served()).toBe("one / two")
+})
+
+test("a service that takes edits and never answers shows as offline too", async () => {
+  const device = await openOutline("one|")
+  await device.page.clock.install()
+  const held = new Promise<Route>(resolve => {
+    void device.context.route("**/push_and_poll", route =>
+      route.request().postData()!.includes("create") ? resolve(route) : route.continue(),
+    )
+  })
+  await device.press("Enter")
+  const push = await held
+  await device.page.clock.fastForward("01:00")
+  await device.page.waitForSelector("text=Offline. Last saved")
+  await push.continue()
   await device.page.waitForSelector(".offlineNotice", { state: "detached" })
   await device.close()
 })

@@ -37,7 +37,6 @@ beforeEach(() => {
       steps.push("log-in screen")
       service = "up"
     },
-    showOfflineLogoutDialog: () => void steps.push("offline dialog"),
   })
 })
 afterEach(() => {
@@ -46,15 +45,21 @@ afterEach(() => {
 })
 
 const asks = ["/get_user_data/", "/get_initialization_data"]
-const desktop = { packagedApp: true, port: "60000" }
-const browser = { packagedApp: false, port: "" }
+const desktop = { packagedApp: true }
+const browser = { packagedApp: false }
 
 test.each([
   { name: "a browser", shell: browser, at: "up", steps: asks },
   { name: "a browser without a session", shell: browser, at: "logged out", steps: [...asks, "log-in screen", ...asks] },
-  { name: "a browser without network", shell: browser, at: "down", steps: ["/get_user_data/", "offline dialog"] },
-  { name: "a new desktop app", shell: desktop, at: "up", steps: ["log-in screen", ...asks] },
-  { name: "a desktop app on another port", shell: { ...desktop, port: "61000" }, at: "up", steps: asks },
+  { name: "a new desktop app", shell: desktop, at: "logged out", steps: [...asks, "log-in screen", ...asks] },
+  { name: "a desktop app on another port", shell: desktop, at: "up", steps: asks },
+  {
+    name: "a desktop app that logged out offline",
+    shell: desktop,
+    loggedIn: false,
+    at: "up",
+    steps: ["log-in screen", ...asks],
+  },
   { name: "a desktop app that has logged in", shell: desktop, loggedIn: true, at: "up", steps: asks },
   {
     name: "a desktop app whose session has ended",
@@ -73,29 +78,32 @@ test.each([
     steps: [...asks, "log-in screen", ...asks],
   },
 ] as const)("$name finds its data", async ({ shell, at, steps: expected, ...more }) => {
-  const { offline, loggedIn, stored } = { offline: true, loggedIn: false, stored: false, ...more }
-  vi.stubGlobal("location", { origin: "", port: shell.port, search: "" })
+  const { offline, loggedIn, stored } = { offline: true, loggedIn: undefined, stored: false, ...more }
+  vi.stubGlobal("location", { origin: "", search: "" })
   vi.stubGlobal("localStorage", globalThis.localStorage ?? fakeLocalStorage())
   vi.stubGlobal("FULL_OFFLINE_ENABLED", offline)
   platformFlags.packagedApp = shell.packagedApp
   service = at
-  if (loggedIn) disk.otherData.values.set("logged_in", true)
+  if (loggedIn !== undefined) disk.otherData.values.set("logged_in", loggedIn)
   if (stored) disk.initializationData.values.set("initializationData", data)
 
   await init()
-  const isStarted = expected.at(-1) !== "offline dialog"
-  await vi.waitFor(() => expect(receiveInitializationData).toHaveBeenCalledTimes(isStarted ? 1 : 0))
+  await vi.waitFor(() => expect(receiveInitializationData).toHaveBeenCalledTimes(1))
   expect(steps).toEqual(expected)
   expect(handleInitException).not.toHaveBeenCalled()
 })
 
-test("a second tab without network fails, for its caller to handle", async () => {
-  vi.stubGlobal("location", { origin: "", port: "", search: "" })
+test.each([
+  { name: "a browser", offline: true },
+  { name: "a second tab", offline: false },
+])("$name without network or snapshot fails, for its caller to handle", async ({ offline }) => {
+  platformFlags.packagedApp = false
+  vi.stubGlobal("location", { origin: "", search: "" })
   vi.stubGlobal("localStorage", fakeLocalStorage())
-  vi.stubGlobal("FULL_OFFLINE_ENABLED", false)
+  vi.stubGlobal("FULL_OFFLINE_ENABLED", offline)
   service = "down"
   await expect(init()).rejects.toThrow("Failed to fetch")
-  expect(pageGlobals.FULL_OFFLINE_ENABLED).toBe(false)
+  expect(pageGlobals.FULL_OFFLINE_ENABLED).toBe(offline)
 })
 
 function fakeLocalStorage() {

@@ -16,8 +16,6 @@ import { makeDemoData } from "./demo-data"
 import { handleInitException } from "./handle-init-exception"
 import { receiveInitializationData } from "./receive-initialization-data"
 
-const USUAL_PORT = "60000"
-
 /** Opens the page's storage, finds the user's data, and makes the running outline out of it. */
 export async function init(given?: InitializationData): Promise<void> {
   if (pageGlobals.IS_GUIDE_MODE && pageGlobals.GUIDE_ID === "online_notepad") pageGlobals.FULL_OFFLINE_ENABLED = true
@@ -69,25 +67,21 @@ async function startWithFullOffline() {
   try {
     data = await fetchInitializationData()
   } catch (error) {
+    // A browser shows what went wrong, with a button for another try.
+    if (!platformFlags.packagedApp && !isLoggedOut(error)) throw error
     reportLog(error)
-    if (platformFlags.packagedApp || isLoggedOut(error)) {
-      logInFirst()
-    } else {
-      hideLoadingScreen()
-      shell.showOfflineLogoutDialog()
-    }
+    logInFirst()
     return
   }
   await receiveInitializationData(data)
 }
 
 /**
- * Storage belongs to the port that serves the page. When the desktop host had to take another one, the log-in isn't
- * written down here, but the service may still know the session.
+ * Storage belongs to the port that serves the page. When the desktop host had to take another one, no log-in is written
+ * down here, but the service may still know the session. After a log-out that it never heard of, it mustn't be asked.
  */
 async function mayHaveSession(): Promise<boolean> {
-  if (await otherDataStore.getItem(PACKAGED_APP_LOGGED_IN_KEY)) return true
-  return globalThis.location !== undefined && location.port !== USUAL_PORT
+  return (await otherDataStore.getItem(PACKAGED_APP_LOGGED_IN_KEY)) !== false
 }
 
 /** Nobody waits for this: it takes as long as the user does. */

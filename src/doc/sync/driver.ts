@@ -283,11 +283,14 @@ async function exchange(): Promise<number> {
   const isRedo = redoMode
   // A page that ends now must remember that it sent this, or it would send it anew and have it run twice.
   await localStore.settled()
+  const body = requestForm()
+  // A push waits for as long as it takes. The user must know meanwhile that nothing is saved.
+  const silence = setTimeout(() => pageGlobals.FULL_OFFLINE_ENABLED && showOffline(true), requestTimeoutInMs)
   const reply = await ajax<PushPollResponse>("/push_and_poll", {
     method: "POST",
-    body: requestForm(),
+    body,
     timeout: isPush ? undefined : requestTimeoutInMs,
-  })
+  }).finally(() => clearTimeout(silence))
   if (reply.push_lock_timeout) throw new Error("pushAndPollServer received push_lock_timeout response.")
 
   if (reply.logged_out) {

@@ -1,9 +1,9 @@
 import { z } from "zod"
 import { isValidEmail } from "../../org/util/is-valid-email"
+import { shortestPassword } from "../../org/util/shortest-password"
 import { mayMail } from "../mail/may-mail"
 import type { Routes } from "../web/routes"
 import { tooOften } from "./log-in-routes"
-import { shortestPassword } from "./passwords"
 
 const newName = z.object({ name: z.string() })
 const newEmail = z.object({ email: z.string().max(320) })

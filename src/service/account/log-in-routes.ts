@@ -1,10 +1,10 @@
 import type { Context } from "hono"
 import { isValidEmail } from "../../org/util/is-valid-email"
 import { generateRandomId } from "../../org/util/random-id"
+import { shortestPassword } from "../../org/util/shortest-password"
 import { mayMail } from "../mail/may-mail"
 import type { ServiceContext } from "../service-context"
 import { type Form, Refusal, type Routes, removeSessionCookie, setSessionCookie } from "../web/routes"
-import { shortestPassword } from "./passwords"
 import type { Session } from "./sessions"
 import type { User } from "./users"
 
@@ -36,7 +36,8 @@ export function addLogInRoutes(routes: Routes): void {
       if (form.allowSignup !== "true" || c.req.header("pl_beacon") === "login-screen") {
         return refused("email", "There is no account with this email.")
       }
-      secrets.makeCode("sign-up", email)
+      // It lasts as long as a link: the form asks only once, and may stand open for hours.
+      secrets.makeLink("sign-up", email)
     }
     if (user ? user.password !== null : !mailer.reachesPeople) return { authType: "password" }
     if (!mayMail(context, "code", email)) return refused("email", tooOften)

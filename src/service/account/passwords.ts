@@ -1,7 +1,5 @@
 import { randomBytes, scrypt, timingSafeEqual } from "node:crypto"
 
-export const shortestPassword = 10
-
 /**
  * Hashes and checks passwords. `cost` is the power of two that makes guessing slow; a stored hash keeps its own, so it
  * can be raised later.

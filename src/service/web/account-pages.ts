@@ -1,8 +1,9 @@
 import { createHash } from "node:crypto"
+import { resolve } from "node:path"
 import type { Context } from "hono"
 import { html, raw } from "hono/html"
 import { isValidEmail } from "../../org/util/is-valid-email"
-import { shortestPassword } from "../account/passwords"
+import { shortestPassword } from "../../org/util/shortest-password"
 import { mayMail } from "../mail/may-mail"
 import type { Routes } from "./routes"
 
@@ -17,8 +18,8 @@ export function addAccountPages(routes: Routes): void {
     page(
       c,
       "Set a new password",
-      html`<p>We send you a link with which you can choose a new password.</p>
-        <form method="post"><input name="email" type="email" placeholder="Email" required autofocus>
+      html`<p>You get a link with which you can choose a new password.</p>
+        <form method="post"><input name="email" type="email" placeholder="Email" autocomplete="email" required autofocus>
         <button>Send the link</button></form>`,
     ),
   )
@@ -31,10 +32,16 @@ export function addAccountPages(routes: Routes): void {
       const text = `On this page you can choose a new password for Plorin:\n\n${link}\n\nIt works once, for one day. If you didn't ask for it, you can ignore this mail.`
       mailer.send({ kind: "password", to: user.email, subject: "Choose a new password", text })
     }
-    const where = mailer.reachesPeople
-      ? ""
-      : " This service has no mail server: whoever runs it finds the mail in the folder “outbox” of its data."
-    return page(c, "Look into your mail", html`<p>If ${email} has an account, the link is on its way.${where}</p>`)
+    if (mailer.reachesPeople) {
+      return page(c, "Look into your mail", html`<p>If ${email} has an account, the link is on its way.</p>`)
+    }
+    // Where the data lies is nobody's business once other machines can ask.
+    const place =
+      new URL(context.address).hostname === "localhost"
+        ? html`the newest file in <code>${resolve(context.folder.path, "outbox")}</code>`
+        : "the folder “outbox” of its data, where whoever runs it can find it"
+    const text = html`<p>This Plorin has no mail server. If ${email} has an account, the link is in ${place}.</p>`
+    return page(c, "Look into the outbox", text)
   })
 
   routes.open("get", "/accounts/password_reset/:token", ({ c }) =>
@@ -125,7 +132,7 @@ const expired = (c: Context) =>
   page(c, "This link no longer works", html`<p>It was used already, or it is older than a day.</p>`, 404)
 
 const style = `body { font: 16px/1.5 system-ui, sans-serif; color: #2a3135; background: #fff; max-width: 24em; margin: 15vh auto; padding: 0 1em }
-h1 { font-size: 22px } form { display: grid; gap: 12px }
+h1 { font-size: 22px } code { overflow-wrap: anywhere; user-select: all } form { display: grid; gap: 12px }
 input, button { font: inherit; padding: 8px 12px; border: 1px solid #b7bcbf; border-radius: 6px }
 button { background: #2a3135; color: #fff; cursor: pointer } [role=alert] { color: #b3261e }
 @media (prefers-color-scheme: dark) { body { color: #e8eaeb; background: #2a3135 } button { background: #e8eaeb; color: #2a3135 } }`

@@ -13,7 +13,7 @@ import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
 import { saveEditingContent } from "../content"
 import { reloadPackagedApp } from "./reload"
 
-/** Under this key "otherData" remembers that a packaged app has logged in on this machine. */
+/** Under this key "otherData" remembers whether a packaged app has logged in or out on this machine. */
 export const PACKAGED_APP_LOGGED_IN_KEY = "logged_in"
 
 /** Logs the user out and removes what this machine holds of the outline. */
@@ -40,7 +40,7 @@ export async function logoutUser(): Promise<void> {
   }
   await clearUserStorage()
   if (platformFlags.packagedApp) {
-    await otherDataStore.removeItem(PACKAGED_APP_LOGGED_IN_KEY)
+    await otherDataStore.setItem(PACKAGED_APP_LOGGED_IN_KEY, false)
     await reloadPackagedApp()
   } else {
     window.location.assign("/")

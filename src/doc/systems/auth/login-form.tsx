@@ -1,22 +1,26 @@
-import { useEffect } from "react"
+import { type MouseEvent, useEffect, useState } from "react"
 import { requestPipeline } from "../../../org/envoy"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
-import { TextInput } from "../../../org/kit/controls/text-input"
-import { COLOR_RED_DARK } from "../../../org/kit/style/colors"
+import { InputError, TextInput } from "../../../org/kit/controls/text-input"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { ServerUrl } from "../../../org/util/server-url"
+import { shortestPassword } from "../../../org/util/shortest-password"
+import { FoldingRow, FoldingRows } from "./folding-rows"
+import { TextLink } from "./text-link"
 import { LoginFormState, useLogin } from "./use-login"
 
 interface Props {
+  /** An address to start with. It is looked up at once. */
   email?: string
   /** Whether an unknown address may open an account. */
   allowSignup?: boolean
-  /** The password is a new one. */
+  /** The user has come to open an account, so a password would be a new one. */
   isSignup?: boolean
   onSuccess(sid: string): void
+  onEmailChange?(email: string): void
   buttonLabel?: string
   /** Names where the form is shown. */
   beacon?: string
@@ -25,91 +29,109 @@ interface Props {
 
 /** Logs in or signs up by e-mail address. */
 export function LoginForm(props: Props) {
-  const {
-    email = "",
-    allowSignup = true,
-    isSignup = false,
-    onSuccess,
-    buttonLabel = "Get started",
-    beacon,
-    style,
-  } = props
+  const { email = "", allowSignup = true, isSignup = false, buttonLabel = "Get started" } = props
   const theme = useTheme()
-  const form = useLogin(email, onSuccess, allowSignup, beacon)
-  const { formState } = form
+  const form = useLogin(email, props.onSuccess, allowSignup, props.beacon)
+  const { formState, refused, emailField } = form
+  const asksForCode = formState === LoginFormState.Code
+  const asksForPassword = formState === LoginFormState.Password
+  // A password that is long enough is refused only when the address has an account already.
+  const isNewPassword = isSignup && (refused?.length ?? 0) < shortestPassword
+  // The field stays in its row while that folds away.
+  const [lastAsked, setLastAsked] = useState(formState)
+  if (formState !== LoginFormState.Initial && formState !== lastAsked) setLastAsked(formState)
+
   useEffect(() => requestPipeline.config.captcha.preload(), [])
+  useEffect(() => props.onEmailChange?.(emailField.inputProps.value), [emailField.inputProps.value])
+
+  const note = cssClass({ ...row, color: theme.gray3, lineHeight: "20px" })
   return (
-    <form
-      noValidate
-      onSubmit={form.onSubmit}
-      className={cssClass({
-        display: "flex",
-        flexDirection: "column",
-        gap: 12,
-        textAlign: "center",
-        fontFamily: SYSTEM_FONT.fontFamily,
-        fontSize: SYSTEM_FONT.uiFontSize,
-        ...style,
-      })}
-    >
+    <form method="post" noValidate onSubmit={form.onSubmit} className={cssClass({ ...look, ...props.style })}>
       <TextInput
-        {...form.emailField.inputProps}
+        {...emailField.inputProps}
         large
         autoFocus
-        type="text"
         name="email"
         placeholder="Email"
         inputMode="email"
         autoComplete="email"
         autoCorrect="off"
         autoCapitalize="off"
+        spellCheck={false}
         onBlur={form.onEmailBlur}
       />
-      {formState === LoginFormState.Code && (
-        <>
-          <div className={cssClass({ color: theme.gray3, lineHeight: "20px" })}>
-            We sent a one-time verification code to your email.
-            <br />
-            Please type or paste the code below.
-          </div>
-          <TextInput {...form.codeField.inputProps} large autoFocus name="code" placeholder="Code" autoComplete="off" />
-        </>
-      )}
-      {formState === LoginFormState.Password && (
-        <TextInput
-          {...form.passwordField.inputProps}
-          large
-          autoFocus
-          type="password"
-          name="password"
-          placeholder="Password"
-          autoComplete={isSignup ? "new-password" : "current-password"}
-        />
-      )}
-      <Button
-        large
-        type="submit"
-        buttonStyle={ButtonStyle.Primary}
-        loading={form.submitting}
-        disabled={form.submitting}
-      >
-        {buttonLabel}
-      </Button>
-      {form.formError && (
-        <div role="alert" className={cssClass({ color: COLOR_RED_DARK })}>
-          {form.formError}
-        </div>
-      )}
-      {formState === LoginFormState.Password && !isSignup && (
-        <a
-          className={cssClass({ color: theme.accent, cursor: "pointer", textDecoration: "none" })}
-          href={ServerUrl.expand("/accounts/password_reset/")}
-          target="_blank"
-          rel="noopener"
-        >
-          Forgot your password?
-        </a>
-      )}
+      <FoldingRows>
+        <FoldingRow open={asksForCode} className={note}>
+          We sent a one-time verification code to your email.
+          <br />
+          Please type or paste the code below.
+        </FoldingRow>
+        {isSignup && (
+          <FoldingRow open={asksForPassword && isNewPassword} className={note}>
+            Choose a password of {shortestPassword} or more characters.
+          </FoldingRow>
+        )}
+        <FoldingRow open={asksForCode || asksForPassword} className={cssClass(row)}>
+          {lastAsked === LoginFormState.Code && (
+            <TextInput
+              {...form.codeField.inputProps}
+              large
+              autoFocus={asksForCode}
+              name="code"
+              placeholder="Code"
+              autoComplete="off"
+            />
+          )}
+          {lastAsked === LoginFormState.Password && (
+            <TextInput
+              {...form.passwordField.inputProps}
+              large
+              autoFocus={asksForPassword}
+              type="password"
+              name="password"
+              placeholder="Password"
+              autoComplete={isNewPassword ? "new-password" : "current-password"}
+            />
+          )}
+        </FoldingRow>
+        <FoldingRow className={cssClass(row)}>
+          <Button
+            large
+            type="submit"
+            buttonStyle={ButtonStyle.Primary}
+            loading={form.submitting}
+            style={{ width: "100%" }}
+            onMouseDown={keepFocus}
+          >
+            {buttonLabel}
+          </Button>
+          {form.formError && <InputError error={form.formError} />}
+        </FoldingRow>
+        <FoldingRow open={asksForPassword && !isNewPassword} className={cssClass(row)}>
+          <TextLink href={ServerUrl.expand("/accounts/password_reset/")} target="_blank" rel="noopener">
+            Forgot your password?
+          </TextLink>
+        </FoldingRow>
+        <FoldingRow open={asksForCode && refused !== undefined} className={cssClass(row)}>
+          <TextLink onClick={form.sendNewCode}>Send a new code</TextLink>
+        </FoldingRow>
+      </FoldingRows>
     </form>
   )
 }
+
+/**
+ * For the mouse going down on a button below the form. Leaving the address field unfolds a row or an error, and the
+ * button would move away from under the mouse before the click is complete.
+ */
+export function keepFocus(event: MouseEvent): void {
+  event.preventDefault()
+}
+
+const look = {
+  textAlign: "center",
+  textWrap: "balance",
+  fontFamily: SYSTEM_FONT.fontFamily,
+  fontSize: SYSTEM_FONT.uiFontSize,
+}
+const row = { paddingTop: 12 }

@@ -1,6 +1,7 @@
-import { useState } from "react"
+import { useRef, useState } from "react"
 import { createRoot } from "react-dom/client"
 import { ioc } from "../../../metal/registries"
+import { reportLog } from "../../../org/errors/report"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
@@ -10,8 +11,12 @@ import { platformFlags } from "../../../org/platform/flags"
 import { hideLoadingScreen, showLoadingScreen } from "../../../org/platform/loading-screen"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { otherDataStore } from "../../../org/storage/persistent-stores"
+import { isValidEmail } from "../../../org/util/is-valid-email"
 import { PACKAGED_APP_LOGGED_IN_KEY } from "../../commands/page/log-out"
-import { LoginForm } from "./login-form"
+import { keepSessionId } from "./keep-session-id"
+import { keepFocus, LoginForm } from "./login-form"
+import { MfaDialog } from "./mfa-dialog"
+import { TextLink } from "./text-link"
 
 export const AuthStartScreen = { SignupOrLogin: 0, Signup: 1, Login: 2 } as const
 export type AuthStartScreen = (typeof AuthStartScreen)[keyof typeof AuthStartScreen]
@@ -24,11 +29,13 @@ export async function showSignupLoginScreen(): Promise<void> {
   const container = document.createElement("div")
   document.body.append(container)
   const root = createRoot(container)
-  await new Promise<string>(resolve => root.render(<SignupLoginScreen onSuccess={resolve} />))
+  const sid = await new Promise<string>(resolve => root.render(<SignupLoginScreen onSuccess={resolve} />))
   root.unmount()
   container.remove()
   await showLoadingScreen()
-  if (platformFlags.packagedApp) await otherDataStore.setItem(PACKAGED_APP_LOGGED_IN_KEY, true)
+  // A full disk costs the next start a log-in, not this one its outline.
+  if (platformFlags.packagedApp) await otherDataStore.setItem(PACKAGED_APP_LOGGED_IN_KEY, true).catch(reportLog)
+  await keepSessionId(sid)
 }
 
 interface Props {
@@ -38,20 +45,26 @@ interface Props {
 
 export function SignupLoginScreen({ startScreen = AuthStartScreen.SignupOrLogin, onSuccess }: Props) {
   const theme = useTheme()
-  const [screen, setScreen] = useState<AuthStartScreen>(startScreen)
-  const isLogin = screen === AuthStartScreen.Login
+  const { mobileLayout } = platformFlags
+  const [{ face, email }, setFace] = useState({ face: startScreen, email: "" })
+  const typedEmail = useRef("")
+  const hasForm = face !== AuthStartScreen.SignupOrLogin
+  const { label, beacon, question, other } = forms[hasForm ? face : AuthStartScreen.Signup]
+
+  // Who finds out that they chose the wrong face doesn't type the address again.
+  const show = (face: AuthStartScreen) =>
+    setFace({ face, email: isValidEmail(typedEmail.current) ? typedEmail.current : "" })
+  const switching = { onMouseDown: keepFocus, onClick: () => show(other), children: forms[other].label }
   const succeed = (sid: string) => {
     onSuccess(sid)
     ioc.maybe("keeper")?.track("Auth Completed (packaged app)")
   }
+
   return (
     <div
       className={cssClass({
         position: "fixed",
         inset: 0,
-        boxSizing: "border-box",
-        // In the middle at first. It doesn't move when the form grows.
-        paddingTop: "max(0px, calc(50vh - 220px))",
         overflow: "auto",
         backgroundColor: theme.background,
         color: theme.gray1,
@@ -59,59 +72,86 @@ export function SignupLoginScreen({ startScreen = AuthStartScreen.SignupOrLogin,
         fontSize: SYSTEM_FONT.uiFontSize,
       })}
     >
-      <main className={cssClass({ width: 312, margin: "0 auto", padding: 24, textAlign: "center" })}>
-        <img src={`${pageGlobals.MEDIA_URL}i/logo.svg`} width="76" height="76" alt="Plorin" />
+      <main
+        className={cssClass({
+          width: 312,
+          maxWidth: "calc(100% - 32px)",
+          margin: "0 auto",
+          // In the middle, by a fixed measure: the field being typed in doesn't move when the form grows.
+          padding: `${mobileLayout ? "10vh" : "max(16px, 50vh - 210px)"} 0 16px`,
+          textAlign: "center",
+        })}
+      >
+        <img src={`${pageGlobals.MEDIA_URL}i/logo.svg`} width="76" height="76" alt="Plorin" draggable={false} />
         <p className={cssClass({ margin: "16px 0 32px", fontSize: 18, lineHeight: "24px", color: theme.gray3 })}>
           A simpler way to stay organized.
         </p>
-        {screen === AuthStartScreen.SignupOrLogin ? (
+        {hasForm ? (
+          <LoginForm
+            key={face}
+            email={email}
+            isSignup={face === AuthStartScreen.Signup}
+            buttonLabel={label}
+            beacon={beacon}
+            onSuccess={succeed}
+            onEmailChange={text => {
+              typedEmail.current = text
+            }}
+          />
+        ) : (
           <div className={cssClass({ display: "flex", flexDirection: "column", gap: 12 })}>
-            <Button large buttonStyle={ButtonStyle.Primary} onClick={() => setScreen(AuthStartScreen.Signup)}>
+            <Button large buttonStyle={ButtonStyle.Primary} onClick={() => show(AuthStartScreen.Signup)}>
               Sign up
             </Button>
-            <Button large onClick={() => setScreen(AuthStartScreen.Login)}>
+            <Button large onClick={() => show(AuthStartScreen.Login)}>
               Log in
             </Button>
           </div>
-        ) : (
-          <>
-            <LoginForm
-              key={screen}
-              onSuccess={succeed}
-              isSignup={!isLogin}
-              buttonLabel={isLogin ? "Log in" : "Sign up"}
-              beacon={isLogin ? "login-screen" : "signup-screen"}
-            />
-            <div
-              className={cssClass({
-                display: "flex",
-                alignItems: "center",
-                justifyContent: "space-between",
-                marginTop: 32,
-                paddingTop: 16,
-                borderTop: `1px solid ${theme.gray6}`,
-                color: theme.gray3,
-              })}
-            >
-              {isLogin ? "Don't have an account?" : "Already have an account?"}
-              <Button onClick={() => setScreen(isLogin ? AuthStartScreen.Signup : AuthStartScreen.Login)}>
-                {isLogin ? "Sign up" : "Log in"}
-              </Button>
-            </div>
-          </>
         )}
-        <p className={cssClass({ marginTop: 48, fontSize: SYSTEM_FONT.helpTextFontSize, color: theme.gray4 })}>
-          Need help? Email us:{" "}
-          <a
-            className={cssClass({ color: theme.accent, textDecoration: "none" })}
-            href={`mailto:${SUPPORT_EMAIL}`}
-            target="_blank"
-            rel="noopener"
+        {hasForm && !mobileLayout && (
+          <div
+            className={cssClass({
+              display: "flex",
+              alignItems: "center",
+              justifyContent: "space-between",
+              marginTop: 32,
+              paddingTop: 16,
+              borderTop: `1px solid ${theme.gray6}`,
+              color: theme.gray3,
+            })}
           >
+            {question}
+            <Button {...switching} />
+          </div>
+        )}
+        <footer className={cssClass({ marginTop: 48, fontSize: SYSTEM_FONT.helpTextFontSize, color: theme.gray4 })}>
+          {hasForm && mobileLayout && (
+            <p className={cssClass({ marginBottom: 16 })}>
+              {question} <TextLink {...switching} />
+            </p>
+          )}
+          Need help? Email us:{" "}
+          <TextLink href={`mailto:${SUPPORT_EMAIL}`} target="_blank" rel="noopener">
             {SUPPORT_EMAIL}
-          </a>
-        </p>
+          </TextLink>
+        </footer>
       </main>
+      <MfaDialog />
     </div>
   )
+}
+
+const forms = {
+  [AuthStartScreen.Signup]: {
+    label: "Sign up",
+    beacon: "signup-screen",
+    question: "Already have an account?",
+    other: AuthStartScreen.Login,
+  },
+  [AuthStartScreen.Login]: {
+    label: "Log in",
+    beacon: "login-screen",
+    question: "Don't have an account?",
+    other: AuthStartScreen.Signup,
+  },
 }

@@ -1,136 +1,142 @@
-import { type FormEvent, useEffect, useRef, useState } from "react"
+import { type FocusEvent, type FormEvent, useEffect, useRef, useState } from "react"
 import { ioc } from "../../../metal/registries"
-import { ajax } from "../../../org/envoy"
-import { reportLog } from "../../../org/errors/report"
+import { setSessionToken } from "../../../org/envoy"
+import { reportLog, reportWarn } from "../../../org/errors/report"
 import { clearCaches } from "../../../org/host/clear-caches"
 import { useFormField } from "../../../org/kit/hooks/use-form-field"
+import { platformFlags } from "../../../org/platform/flags"
 import { isValidEmail } from "../../../org/util/is-valid-email"
+import { checkLogin } from "./login-checks"
+import { demandSecondFactor } from "./mfa-demand"
+import { getNextRedirect } from "./next-redirect"
+import { postLoginForm, TRY_LATER } from "./post-login-form"
 
 export const LoginFormState = { Initial: 0, Password: 1, Code: 2 } as const
 export type LoginFormState = (typeof LoginFormState)[keyof typeof LoginFormState]
 
 /** How an address logs in: the service tells. */
-type AuthType = "code" | "password"
+export const AuthType = { Code: "code", Password: "password" } as const
+export type AuthType = (typeof AuthType)[keyof typeof AuthType]
+
+type Errors = Partial<Record<"email" | "password" | "code" | "__all__", string[]>>
 
 interface Reply {
-  authType?: AuthType
-  errors?: Partial<Record<"email" | "password" | "code" | "__all__", string[]>>
+  authType?: string
+  errors?: Errors
   is_mfa_required?: boolean
   logged_out?: boolean
   sid?: string
 }
 
-const TRY_LATER = "There was a problem logging in, please try again later."
-const states: Record<AuthType, LoginFormState> = { password: LoginFormState.Password, code: LoginFormState.Code }
-
-const ask = (fields: Record<string, string>, beacon?: string) =>
-  ajax<Reply>("/api/auth?client_version=23", {
-    method: "POST",
-    body: new URLSearchParams({ ...fields, castle_client_id: "APP_ID_NOT_SET" }),
-    beacon,
-  })
-
 /** First the address, then what this address logs in with. */
 export function useLogin(email: string, onSuccess: (sid: string) => void, allowSignup = true, beacon?: string) {
   const [formState, setFormState] = useState<LoginFormState>(LoginFormState.Initial)
-  const [submitting, setSubmitting] = useState(false)
+  const [isLookingUp, setLookingUp] = useState(false)
+  const [isLoggingIn, setLoggingIn] = useState(false)
   const [formError, setFormError] = useState<string | null>(null)
+  /** The password or code that the service last turned down for this address. */
+  const [refused, setRefused] = useState<string>()
   const answers = useRef(new Map<string, AuthType | "loading">())
   const hasSubmitted = useRef(false)
 
-  const emailField = useFormField({
-    initialValue: email,
-    validate: value =>
-      !value ? "Please enter your email." : isValidEmail(value) ? null : "Please enter a valid email.",
-    onChange: () => setFormState(LoginFormState.Initial),
-  })
+  const startOver = () => {
+    setFormState(LoginFormState.Initial)
+    setLookingUp(false)
+    setRefused(undefined)
+  }
+  const emailField = useFormField({ initialValue: email, validate: faultOfEmail, onChange: startOver })
   const passwordField = useFormField({ validate: value => (value ? null : "Please enter your password.") })
   const codeField = useFormField({ validate: value => (value ? null : "Please enter the verification code.") })
+  const secretField = formState === LoginFormState.Code ? codeField : passwordField
 
-  const showErrors = (errors: Reply["errors"] = {}) => {
+  const showErrors = (errors: Errors = {}) => {
     emailField.setError(errors.email?.[0] ?? null)
     passwordField.setError(errors.password?.[0] ?? null)
     codeField.setError(errors.code?.[0] ?? null)
     setFormError(errors.__all__?.[0] ?? null)
   }
   const track = (event: string) => ioc.maybe("org:event-bus")?.track(event, { beacon })
+  const ask = (fields: Record<string, string>) =>
+    postLoginForm<Reply>("/api/auth?client_version=23", { ...fields, castle_client_id: "APP_ID_NOT_SET" }, beacon)
 
-  const lookUp = async () => {
-    if (!emailField.isValid()) return
-    const address = emailField.ref.current
-    const known = answers.current.get(address)
-    if (known === "loading") return
-    if (known) {
-      setFormState(states[known])
-      return
-    }
-    if (hasSubmitted.current) setSubmitting(true)
-    answers.current.set(address, "loading")
-    showErrors()
-    codeField.setValue("")
-    const fail = (reason: unknown) => {
-      reportLog(reason)
-      setFormError(TRY_LATER)
-      answers.current.delete(address)
-    }
+  const askHowToLogIn = async (address: string): Promise<AuthType | Errors> => {
     try {
-      const { errors, authType } = await ask({ email: address, allowSignup: String(allowSignup) }, beacon)
-      // The user may have changed the address meanwhile.
-      const isCurrent = emailField.ref.current === address
-      if (errors) {
-        answers.current.delete(address)
-        if (isCurrent) showErrors(errors)
-      } else if (authType && authType in states) {
-        answers.current.set(address, authType)
-        if (isCurrent) setFormState(states[authType])
-      } else {
-        fail(authType ? `Unsupported auth type ${authType}` : "Missing auth type in /auth response")
-      }
+      const { errors, authType } = await ask({ email: address, allowSignup: String(allowSignup) })
+      if (errors) return errors
+      if (authType === AuthType.Code || authType === AuthType.Password) return authType
+      reportLog(authType ? `Unsupported auth type ${authType}` : "Missing auth type in /auth response")
+      reportWarn("There was a problem logging in, please try again later")
     } catch (error) {
-      fail(error)
+      if (error instanceof Error) error.message += `: ${TRY_LATER}`
+      reportLog(error)
     }
-    if (hasSubmitted.current) setSubmitting(false)
+    return { __all__: [TRY_LATER] }
   }
 
-  // A given address is looked up once.
+  const lookUp = async () => {
+    const address = emailField.ref.current
+    let answer: AuthType | "loading" | Errors | undefined = answers.current.get(address)
+    // Also when the request is under way already: a press of the button must show.
+    setLookingUp(hasSubmitted.current)
+    if (answer === "loading") return
+    if (!answer) {
+      answers.current.set(address, "loading")
+      showErrors()
+      codeField.setValue("")
+      answer = await askHowToLogIn(address)
+      if (typeof answer === "string") answers.current.set(address, answer)
+      else answers.current.delete(address)
+      if (emailField.ref.current !== address) return
+    }
+    setLookingUp(false)
+    if (typeof answer === "string") setFormState(answer === "code" ? LoginFormState.Code : LoginFormState.Password)
+    else showErrors(answer)
+  }
+
   useEffect(() => {
+    if (!email) return
     hasSubmitted.current = false
-    if (email) void lookUp()
+    emailField.setValue(email)
+    startOver()
+    if (emailField.isValid()) void lookUp()
   }, [email])
 
   const logIn = async () => {
+    const address = emailField.ref.current
+    const secret = secretField.ref.current
+    const kind = formState === LoginFormState.Code ? AuthType.Code : AuthType.Password
     const next = getNextRedirect()
-    const withCode = formState === LoginFormState.Code
-    setSubmitting(true)
-    track(`client.auth.login-attempt.${withCode ? "code" : "password"}`)
+    setLoggingIn(true)
+    track(`client.auth.login-attempt.${kind}`)
+    let reply: Reply
     try {
-      const reply = await ask(
-        {
-          email: emailField.ref.current,
-          code: withCode ? codeField.ref.current : "",
-          password: withCode ? "" : passwordField.ref.current,
-          ...(next && { next }),
-        },
-        beacon,
-      )
-      if (reply.is_mfa_required) {
-        document.dispatchEvent(new CustomEvent("mfaDialog", { detail: { onSuccess, sid: reply.sid } }))
-      } else if (reply.logged_out) {
-        showErrors({ email: ["You’ve used a different email. Please log out and back in again."] })
-      } else if (reply.errors) {
-        showErrors(reply.errors)
-      } else {
-        track("client.auth.login-success-response")
-        await clearCaches()
-        // The button goes on spinning: whoever shows the form puts something else in its place.
-        onSuccess(reply.sid ?? "")
-        return
-      }
+      reply = await ask({ email: address, code: "", password: "", [kind]: secret, ...(next && { next }) })
     } catch (error) {
       reportLog(error)
-      setFormError(TRY_LATER)
+      reply = { errors: { __all__: [TRY_LATER] } }
     }
-    setSubmitting(false)
+
+    const { sid = "", errors } = reply
+    if (reply.is_mfa_required) {
+      if (sid && (platformFlags.nativeIOS || platformFlags.nativeAndroid)) setSessionToken(sid)
+      // The dialog gives the focus back to where it finds it.
+      secretField.inputProps.ref.current?.focus()
+      demandSecondFactor({ onSuccess, sid })
+    } else if (reply.logged_out) {
+      showErrors({ email: ["You’ve used a different email. Please log out and back in again."] })
+    } else if (!errors) {
+      await checkLogin(address, sid)
+      track("client.auth.login-success-response")
+      await clearCaches().catch(reportLog)
+      // The button goes on spinning: whoever shows the form puts something else in its place.
+      onSuccess(sid)
+      return
+    } else if (emailField.ref.current === address) {
+      showErrors(errors)
+      if (errors[kind]) setRefused(secret)
+      secretField.inputProps.ref.current?.focus()
+    }
+    setLoggingIn(false)
   }
 
   const onSubmit = (event: FormEvent) => {
@@ -139,22 +145,45 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
     setFormError(null)
     if (formState === LoginFormState.Initial) {
       track("client.auth.login-attempt.initial")
-      void lookUp()
-      return
+      if (emailField.isValid()) void lookUp()
+    } else if (emailField.isValid() && secretField.isValid()) {
+      void logIn()
     }
-    const second = formState === LoginFormState.Code ? codeField : passwordField
-    if (emailField.isValid() && second.isValid()) void logIn()
   }
-  const onEmailBlur = () => {
-    if (emailField.ref.current) void lookUp()
-    else emailField.setError(null)
+
+  const onEmailBlur = ({ target }: FocusEvent) => {
+    // Only the window has lost the focus. Half an address may be somebody else's, who would get a code.
+    if (document.activeElement === target) return
+    const address = emailField.ref.current
+    // Not `isValid`: it takes the focus back, and the keyboard could never leave the field.
+    const fault = address ? faultOfEmail(address) : null
+    if (fault || !address) emailField.setError(fault)
+    else if (formState === LoginFormState.Initial) void lookUp()
   }
-  return { emailField, passwordField, codeField, submitting, formState, formError, onEmailBlur, onSubmit }
+
+  /** A code works once and for some minutes. Without this, the remembered answer would never let another be sent. */
+  const sendNewCode = () => {
+    answers.current.delete(emailField.ref.current)
+    setRefused(undefined)
+    codeField.inputProps.ref.current?.focus()
+    void lookUp()
+  }
+
+  return {
+    emailField,
+    passwordField,
+    codeField,
+    submitting: isLookingUp || isLoggingIn,
+    formState,
+    formError,
+    refused,
+    onEmailBlur,
+    onSubmit,
+    sendNewCode,
+  }
 }
 
-/** Where a link that needed a log-in wanted to go. */
-export function getNextRedirect(): string | undefined {
-  const fromAddress = new URLSearchParams(window.location.search).get("next")
-  const fromCookie = /(?:^|;\s*)next_redirect=([^;]*)/.exec(document.cookie)?.[1]?.replaceAll('"', "")
-  return fromAddress || fromCookie || undefined
+function faultOfEmail(address: string): string | null {
+  if (!address) return "Please enter your email."
+  return isValidEmail(address) ? null : "Please enter a valid email."
 }

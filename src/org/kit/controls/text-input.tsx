@@ -35,6 +35,7 @@ type Attributes = Pick<
   | "autoCorrect"
   | "autoCapitalize"
   | "inputMode"
+  | "spellCheck"
 >
 
 export interface TextInputProps extends Attributes {

@@ -22,14 +22,16 @@ export function useDialogFocus(open: boolean, ref?: Ref<HTMLDivElement>) {
     return () => void openDialogs--
   }, [open])
 
+  const giveFocusBack = useRef<() => void>(undefined)
   // Not in a layout effect: React gives the focus back to where it was before each change of the page.
   useEffect(() => {
+    // The box is drawn a frame before it opens, and a field in it may have taken the focus since.
+    if (!box.current?.contains(document.activeElement)) giveFocusBack.current = rememberFocus()
     if (!open) return
-    const before = document.activeElement as HTMLElement | null
     return () => {
       const active = document.activeElement
       const isFree = !active || active === document.body || box.current?.contains(active) || !active.isConnected
-      if (isFree && before?.isConnected && before !== document.body) before.focus({ preventScroll: true })
+      if (isFree) giveFocusBack.current?.()
     }
   }, [open])
 
@@ -81,5 +83,19 @@ export function useDialogFocus(open: boolean, ref?: Ref<HTMLDivElement>) {
         ;(event.shiftKey ? last : first).focus()
       }
     },
+  }
+}
+
+/** Editable text forgets its caret when a field takes the focus, and would get it back at its start. */
+function rememberFocus(): () => void {
+  const element = document.activeElement as HTMLElement | null
+  const selection = getSelection()
+  const caret = element?.isContentEditable && selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined
+  return () => {
+    if (!element?.isConnected || element === document.body) return
+    element.focus({ preventScroll: true })
+    if (!caret || !element.contains(caret.commonAncestorContainer)) return
+    selection?.removeAllRanges()
+    selection?.addRange(caret)
   }
 }

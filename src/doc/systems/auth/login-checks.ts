@@ -1,0 +1,48 @@
+import { Frontier } from "../../../org/errors/frontier"
+import { SUPPORT_EMAIL } from "../../../org/platform/build"
+import { platformFlags } from "../../../org/platform/flags"
+
+const OWN_DOMAIN = SUPPORT_EMAIL.slice(SUPPORT_EMAIL.indexOf("@"))
+/** In milliseconds. A reporter that can't be reached keeps nobody out. */
+const LONGEST_WAIT = 2_000
+
+/** Reports a log-in that we should know about. The page may reload next, so the report gets a moment to leave. */
+export async function checkLogin(email: string, sid: string | undefined): Promise<void> {
+  const reports = [InternalEmailFrontier.cross(email), MissingSessionIdFrontier.cross(email, sid)]
+  await Promise.race([
+    Promise.allSettled(reports.map(report => report?.reported)),
+    new Promise(resolve => setTimeout(resolve, LONGEST_WAIT)),
+  ])
+}
+
+class InternalEmailFrontier extends Frontier {
+  constructor(readonly email: string) {
+    super()
+  }
+
+  breached() {
+    return this.email.includes(OWN_DOMAIN)
+  }
+
+  details() {
+    return "Do androids dream of electric sheep?"
+  }
+}
+
+class MissingSessionIdFrontier extends Frontier {
+  constructor(
+    readonly email: string,
+    readonly sid: string | undefined,
+  ) {
+    super()
+  }
+
+  breached() {
+    return (platformFlags.nativeIOS || platformFlags.nativeAndroid) && !this.sid
+  }
+
+  details() {
+    const system = platformFlags.nativeIOS ? "ios" : "android"
+    return `User ${this.email} successfully logged in from ${system}, but sid is missing`
+  }
+}
