@@ -7,14 +7,20 @@ const node = (input: Record<string, string>, format: "es" | "cjs") => ({
   consumer: "server" as const,
   build: {
     outDir: "dist/node",
-    emptyOutDir: false,
+    // The preload script is built last, into the same folder.
+    emptyOutDir: format === "es",
     copyPublicDir: false,
     target: "node20",
     minify: false,
     rolldownOptions: {
       input,
       external: ["electron"],
-      output: { format, entryFileNames: format === "es" ? "[name].js" : "[name].cjs" },
+      output: {
+        format,
+        entryFileNames: format === "es" ? "[name].js" : "[name].cjs",
+        // Beside the entries: code finds the page and the other programs from its own folder, whichever file it ends in.
+        chunkFileNames: "[name]-[hash].js",
+      },
     },
   },
 })
@@ -81,6 +87,7 @@ export default defineConfig({
         host: "src/host/start.ts",
         serve: "src/host/serve.ts",
         electron: "src/host/electron.ts",
+        packaged: "src/host/packaged.ts",
       },
       "es",
     ),

@@ -1,15 +1,14 @@
 // The page as a developer works on it: Vite serves it and shows each change at once, in front of a service of its own.
 import { spawn } from "node:child_process"
 import { join } from "node:path"
-import { claim } from "./instance.mjs"
 import { checkPort, startService } from "./programs.mjs"
-import { exitOnFailure, openDataFolder, Refusal, readSettings } from "./settings.mjs"
+import { claimDataFolder, exitOnFailure, openDataFolder, Refusal, readSettings } from "./settings.mjs"
 import { prepare, root } from "./setup.mjs"
 
 exitOnFailure(async () => {
   const settings = readSettings()
   const data = openDataFolder(settings.data)
-  const { answer } = await claim(`Plorin on ${data}`, process.argv.slice(2), () => "serving")
+  const { answer } = await claimDataFolder(data, process.argv.slice(2), () => "serving")
   if (answer) throw new Refusal(`Plorin already runs on the data folder ${data}. Name another one in PLORIN_DATA.`)
 
   if (!settings.service && settings.port) await checkPort(settings.port)

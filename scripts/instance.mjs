@@ -47,9 +47,14 @@ function listen(address, answer) {
     socket.on("data", part => {
       text += part
       if (!text.endsWith("\n")) return
-      const reply = answer(JSON.parse(text))
-      if (reply === undefined) waiting.add(socket)
-      else socket.end(`${JSON.stringify(reply)}\n`)
+      try {
+        const reply = answer(JSON.parse(text))
+        if (reply === undefined) waiting.add(socket)
+        else socket.end(`${JSON.stringify(reply)}\n`)
+      } catch {
+        // Any program on this machine can write here. What isn't one of our messages must not end the holder.
+        socket.destroy()
+      }
     })
   })
   const release = () => {

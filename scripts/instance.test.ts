@@ -14,6 +14,14 @@ test("the holder of a name answers those who claim it later", async () => {
   release?.()
 })
 
+test("a message that the holder can't read ends neither it nor its claim", async () => {
+  const name = newName()
+  let asked = 0
+  const { release } = await claim(name, "first", () => (asked++ ? "held" : JSON.parse("{")))
+  expect(await claim(name, "second", () => undefined)).toEqual({ answer: "held" })
+  release?.()
+})
+
 test("who gets no answer waits until the holder lets go", async () => {
   const name = newName()
   const { release } = await claim(name, "first", () => undefined)

@@ -59,6 +59,8 @@ export async function startService({ port, data, publicAddress }) {
 export async function startWindow([program = "", ...args], env) {
   const child = start(program, args, env)
   child.stdout?.pipe(process.stderr)
+  // A message to a window that is just ending fails. Its exit says all there is to say.
+  child.on("error", () => {})
   const shown = await new Promise(resolve => {
     child.once("message", () => resolve(true))
     child.once("exit", () => resolve(false))

@@ -1,6 +1,7 @@
 import { accessSync, constants, mkdirSync, realpathSync } from "node:fs"
 import { homedir } from "node:os"
 import { join, resolve } from "node:path"
+import { claim } from "./instance.mjs"
 
 /** A failure that the user can mend. Only its sentence is shown. */
 export class Refusal extends Error {}
@@ -28,8 +29,18 @@ export function readSettings(env = process.env) {
   }
 }
 
-/** @param {string} name @param {string | undefined} text */
-function address(name, text) {
+/**
+ * What the window's program must know of the settings.
+ * @param {ReturnType<typeof readSettings>} settings @param {string} service the address at which the service answers
+ */
+export const windowEnvironment = (settings, service) => ({
+  PLORIN_DATA: settings.data,
+  PLORIN_SERVICE: service,
+  PLORIN_ADDRESS: settings.service ?? settings.publicAddress ?? service,
+})
+
+/** The web address in a setting, if it is set. @param {string} name @param {string | undefined} text */
+export function address(name, text) {
   if (!text) return undefined
   if (!URL.canParse(text) || !/^https?:$/.test(new URL(text).protocol)) {
     throw new Refusal(`${name} must be an address such as https://plorin.example.org, not "${text}".`)
@@ -54,6 +65,19 @@ export function openDataFolder(folder) {
     const { code } = /** @type {NodeJS.ErrnoException} */ (error)
     throw new Refusal(`Plorin can't write to its data folder ${folder} (${code}). Name another one in PLORIN_DATA.`)
   }
+}
+
+/**
+ * Claims the data folder for this start, or hands the launch's arguments to the Plorin that has it and gives its answer.
+ * @param {string} data @param {string[]} args
+ * @param {(args: string[]) => "starting" | "open" | "serving" | undefined} takeLaunch answers later launches
+ */
+export async function claimDataFolder(data, args, takeLaunch) {
+  const claimed = await claim(`Plorin on ${data}`, args, takeLaunch)
+  if (claimed.answer === "serving") {
+    throw new Refusal(`Another Plorin without a window holds the data folder ${data}. Name another one in PLORIN_DATA.`)
+  }
+  return claimed
 }
 
 /** Runs a command. A failure ends it with one sentence instead of a stack. @param {() => Promise<void>} command */

@@ -1,9 +1,16 @@
 // Installs, builds and opens Plorin. Standard output gets one line: where it runs.
 import { join } from "node:path"
 import { findChromium } from "./find-chromium.mjs"
-import { claim, RELAUNCH } from "./instance.mjs"
+import { RELAUNCH } from "./instance.mjs"
 import { checkPort, exitOf, startService, startWindow } from "./programs.mjs"
-import { exitOnFailure, openDataFolder, Refusal, readSettings } from "./settings.mjs"
+import {
+  claimDataFolder,
+  exitOnFailure,
+  openDataFolder,
+  Refusal,
+  readSettings,
+  windowEnvironment,
+} from "./settings.mjs"
 import { electronProgram, prepare, root } from "./setup.mjs"
 
 /** @typedef {import("./programs.mjs").ChildProcess} ChildProcess */
@@ -23,10 +30,7 @@ exitOnFailure(async () => {
   const args = process.argv.slice(2)
 
   // Asked first: installing and building would disturb the one that runs.
-  const { answer } = await claim(`Plorin on ${data}`, args, takeLaunch)
-  if (answer === "serving") {
-    throw new Refusal(`Another Plorin without a window holds the data folder ${data}. Name another one in PLORIN_DATA.`)
-  }
+  const { answer } = await claimDataFolder(data, args, takeLaunch)
   if (answer === "starting") return console.error("Plorin is already starting on this data folder.")
   if (answer) return console.error("Plorin already runs on this data folder. Its window is in front now.")
 
@@ -41,35 +45,29 @@ exitOnFailure(async () => {
   const address = settings.service ?? (await keepService({ ...settings, data }))
   const frontend =
     program ?? (settings.service ? [process.execPath, join(root, "dist", "node", "serve.js")] : undefined)
-  if (frontend) {
-    await openWindow([...frontend, ...args], {
-      PLORIN_DATA: data,
-      PLORIN_SERVICE: address,
-      PLORIN_ADDRESS: settings.service ?? settings.publicAddress ?? address,
-    })
-  }
+  if (frontend) await openWindow(frontend, args, windowEnvironment({ ...settings, data }, address))
   stage = program ? "open" : "serving"
   console.log(`Plorin is running at ${address}/`)
 })
 
 /**
  * Opens the window. This command ends with it, unless it asks to be opened again.
- * @param {string[]} program @param {Record<string, string>} env
+ * @param {string[]} program @param {string[]} args @param {Record<string, string>} env
  */
-async function openWindow(program, env) {
-  const { child, shown } = await startWindow(program, env)
+async function openWindow(program, args, env) {
+  const { child, shown } = await startWindow([...program, ...args], env)
   // It has said why.
   if (!shown) return end(child.exitCode || 1)
   window = child
-  exitOf(child).then(code => (code === RELAUNCH && stage !== "ending" ? openWindow(program, env) : end(code)))
+  exitOf(child).then(code => (code === RELAUNCH && stage !== "ending" ? openWindow(program, [], env) : end(code)))
   for (const args of waiting.splice(0)) child.send({ type: "launch", args })
 }
 
 /** Another start on the same data folder. While this one ends it gets no answer, waits and takes over. @param {string[]} args */
 function takeLaunch(args) {
   if (stage === "ending") return undefined
-  if (stage === "starting") waiting.push(args)
-  if (stage === "open") window?.send({ type: "launch", args })
+  if (stage === "open" && window?.connected) window.send({ type: "launch", args })
+  else if (stage !== "serving") waiting.push(args)
   return stage
 }
 

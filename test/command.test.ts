@@ -3,7 +3,8 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { chromium } from "playwright"
+import Database from "better-sqlite3"
+import { chromium, type Page } from "playwright"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 
 const root = join(import.meta.dirname, "..")
@@ -73,6 +74,17 @@ async function openPage() {
   return { browser, page }
 }
 
+async function signUp(page: Page) {
+  await page.click("text=Sign up")
+  await page.fill("input[name=email]", "ann@example.org")
+  await page.keyboard.press("Enter")
+  await page.fill("input[name=password]", "correct horse")
+  await page.keyboard.press("Enter")
+  await page.waitForFunction("document.activeElement.matches('.page .content')")
+}
+
+const rowsOf = (page: Page) => page.locator(".page .project .project").allTextContents()
+
 const answers = (address: string) =>
   fetch(address).then(
     () => true,
@@ -96,12 +108,7 @@ test("what was typed before the window closed is there at the next start", async
   const first = start()
   await addressOf(first)
   const { page } = await openPage()
-  await page.click("text=Sign up")
-  await page.fill("input[name=email]", "ann@example.org")
-  await page.keyboard.press("Enter")
-  await page.fill("input[name=password]", "correct horse")
-  await page.keyboard.press("Enter")
-  await page.waitForFunction("document.activeElement.matches('.page .content')")
+  await signUp(page)
   await page.keyboard.type("milk")
   await page.keyboard.press("Enter")
   await page.keyboard.type("eggs")
@@ -111,26 +118,44 @@ test("what was typed before the window closed is there at the next start", async
   await addressOf(start())
   const again = await openPage()
   await again.page.waitForSelector("text=eggs")
-  expect(await again.page.locator(".page .project .project").allTextContents()).toEqual(["milk", "eggs"])
+  expect(await rowsOf(again.page)).toEqual(["milk", "eggs"])
 })
 
-test("a second start on the same data hands its link to the window and ends", async () => {
-  const first = start()
+test("without its service the window says so, and keeps half a word until the service is back", async () => {
+  const elsewhere = { PLORIN_SHELL: "none", PLORIN_DATA: join(data, "elsewhere") }
+  const service = start(elsewhere)
+  const address = await addressOf(service)
+  const first = start({ PLORIN_SERVICE: address })
   await addressOf(first)
   const { page } = await openPage()
-  await page.evaluate(() => {
-    const scope = globalThis as any
-    scope.apphooks = { ...scope.apphooks, navigateToInternalLink: (link: string) => scope.links.push(link) }
-    scope.links = []
-    // The host hands links over once the page has started, which takes a log-in.
-    scope.hostMessenger.send("app-started")
-  })
-  const second = start({}, "plorin://plorin.test/#/a")
+  await signUp(page)
+  service.child.kill("SIGINT")
+  await service.code
+  await page.waitForSelector(".offlineNotice")
+  await page.keyboard.type("mil")
+  await page.close()
+  expect(await first.code).toBe(0)
+
+  await addressOf(start({ PLORIN_SERVICE: address }))
+  const again = await openPage()
+  await expect.poll(() => rowsOf(again.page)).toEqual(["mil"])
+  await addressOf(start({ ...elsewhere, PLORIN_PORT: new URL(address).port }))
+  const database = new Database(join(elsewhere.PLORIN_DATA, "plorin.db"), { readonly: true })
+  await expect.poll(() => database.prepare("select record from items").pluck().get()).toContain('"mil"')
+  database.close()
+})
+
+test("a second start on the same data opens its link in the window and ends", async () => {
+  const first = start()
+  const address = await addressOf(first)
+  const { page } = await openPage()
+  await signUp(page)
+  await page.keyboard.type("milk")
+  const id = await page.locator(".page .project .project").getAttribute("projectid")
+  const second = start({}, `${address.replace("http", "plorin")}/#/${id?.slice(-12)}`)
   expect(await second.code).toBe(0)
   expect(second.out).toBe("")
-  await vi.waitFor(async () =>
-    expect(await page.evaluate(() => (globalThis as any).links)).toEqual(["https://plorin.test/#/a"]),
-  )
+  await expect.poll(() => page.locator(".page .content").first().textContent()).toBe("milk")
   expect(first.child.exitCode).toBe(null)
 })
 

@@ -54,3 +54,11 @@ test("an address that may start any program is shown first, and a script never r
   await click()
   expect(outline.context.pages()).toHaveLength(1)
 })
+
+test("a file is neither opened nor asked about", async () => {
+  await outline.set(link("file:///etc/passwd"))
+  await click()
+  await outline.show()
+  expect(await outline.page.getByText("Open this link?").count()).toBe(0)
+  expect(outline.context.pages()).toHaveLength(1)
+})

@@ -1,18 +1,20 @@
+import type { HostMessenger } from "./channels"
+
 /**
- * Gives the page its two host objects. Runs in the page before the page's own scripts, as text: it may use nothing from
- * outside. The page can reach the host only through them.
+ * Gives the page in a Chromium window its two host objects. Runs in every frame before its own scripts, as text: it may
+ * use nothing from outside. Gives the messenger where it has put one.
  */
-export function installBridge(binding: string, pageOrigin: string, openExternal: string) {
+export function installBridge(binding: string, pageOrigin: string, openExternal: string): HostMessenger | undefined {
   const scope = globalThis as unknown as Record<string, unknown>
   const post = scope[binding] as ((message: string) => void) | undefined
   delete scope[binding]
-  if (!post || window !== window.top || location.origin !== pageOrigin) return
+  if (!post || window !== window.top || window.origin !== pageOrigin) return undefined
 
-  const handlers = new Map<string, ((event: unknown, ...data: unknown[]) => void)[]>()
+  const handlers = new Map<string, ((event: unknown, ...data: any) => void)[]>()
   const send = (channel: string, ...data: unknown[]) => post(JSON.stringify([channel, ...data]))
-  const messenger = {
+  const messenger: HostMessenger = {
     send,
-    on(channel: string, handler: (event: unknown, ...data: unknown[]) => void) {
+    on(channel, handler) {
       handlers.set(channel, [...(handlers.get(channel) ?? []), handler])
     },
   }
@@ -24,11 +26,5 @@ export function installBridge(binding: string, pageOrigin: string, openExternal:
   })
   scope.hostMessenger = messenger
   scope.hostShell = { openExternal: (url: string) => send(openExternal, url) }
-
-  // Moving a window fires no event, so the bounds also go along when the page ends.
-  for (const event of ["resize", "pagehide"]) {
-    addEventListener(event, () =>
-      send("window-bounds", event, { x: screenX, y: screenY, width: outerWidth, height: outerHeight }),
-    )
-  }
+  return messenger
 }

@@ -9,6 +9,7 @@ export interface PageMessages {
   "always-on-top--true": []
   "always-on-top--false": []
   "download-string-as-file": [text: string, name: string]
+  "push-start": [senderId: string]
 }
 
 /** Messages of the desktop host to the page. */
@@ -17,6 +18,16 @@ export interface HostMessages {
   "app-version": [version: string]
   /** An update is downloaded and waits for "quit-and-install". */
   "show-new-version-message": []
+  "push-started": [token: string]
+  "push-error": [error: string]
+  "push-token-updated": [token: string]
+  "push-notification": [push: PushNotification]
+}
+
+/** A push message. One without a body is silent. */
+export interface PushNotification {
+  notification?: { title?: string; body?: string }
+  data?: Record<string, unknown>
 }
 
 /** The page's global `hostMessenger`: there in the desktop window only. */
@@ -36,3 +47,6 @@ export interface HostShell {
 
 /** Carries `hostShell.openExternal` to the host. */
 export const OPEN_EXTERNAL = "open-external"
+
+/** Tells Electron's bridge script the sender of push messages. */
+export const PUSH_SENDER_ARGUMENT = "--plorin-push-sender="

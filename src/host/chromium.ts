@@ -1,15 +1,12 @@
 import { type ChildProcess, spawn } from "node:child_process"
-import { existsSync, mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Readable, Writable } from "node:stream"
+import { isDeepStrictEqual } from "node:util"
 import { RELAUNCH } from "../../scripts/instance.mjs"
-import { installBridge } from "./bridge"
-import { callByPath } from "./call-by-path"
-import { OPEN_EXTERNAL } from "./channels"
+import { ChromiumPage } from "./chromium-page"
+import { FIRST_PAGE, lastBounds, prepareProfile } from "./chromium-profile"
 import { DevTools } from "./devtools"
 import type { Rect, Shell, ShellWindow, WindowOptions } from "./shell"
-
-const BINDING = "plorinHostBinding"
 
 export interface ChromiumOptions {
   program: string
@@ -22,34 +19,17 @@ export interface ChromiumOptions {
 }
 
 /**
- * The window as an app window of an installed Chromium, driven over its DevTools protocol. Menus, developer tools and
- * updates are the browser's own; it has no window that stays on top.
+ * The window as an app window of an installed Chromium, driven over its DevTools protocol. Menus, spellchecking and
+ * updates are the browser's own. It can't stay on top, claim a scheme, or wait for the page before it closes.
  */
 export function chromiumShell(options: ChromiumOptions): Shell {
-  let browser: { child: ChildProcess; tools: DevTools; target: string; session: string } | undefined
+  const profile = join(options.dataFolder, "profile")
+  let browser: { child: ChildProcess; tools: DevTools; page: ChromiumPage } | undefined
   let exitCode = 0
 
   const running = () => {
     if (!browser) throw new Error("The browser isn't running")
     return browser
-  }
-  const inPage = (method: string, params?: object) => running().tools.send(method, params, running().session)
-  /** Runs a function in the page. It may use nothing from outside; its arguments travel as data. */
-  const run = async (work: (...data: any[]) => unknown, ...data: unknown[]): Promise<any> => {
-    const { result: scope } = await inPage("Runtime.evaluate", { expression: "globalThis" })
-    const { result, exceptionDetails } = await inPage("Runtime.callFunctionOn", {
-      objectId: scope.objectId,
-      functionDeclaration: work.toString(),
-      arguments: data.map(value => ({ value })),
-      awaitPromise: true,
-      returnByValue: true,
-    })
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
-    return result.value
-  }
-  const call = async (path: string, ...data: unknown[]) => {
-    await run(pageLoaded)
-    return run(callByPath, path, data)
   }
   const quit = () => {
     if (browser) browser.tools.send("Browser.close").catch(() => {})
@@ -63,10 +43,10 @@ export function chromiumShell(options: ChromiumOptions): Shell {
     args: options.args,
     claimScheme() {},
     async ready() {
-      browser = await launch(options)
+      browser = await launch(options, profile)
     },
     async workAreaNear(x, y) {
-      const { screenInfos } = await inPage("Emulation.getScreenInfos")
+      const { screenInfos } = await running().page.send("Emulation.getScreenInfos")
       const areas = (screenInfos as Record<"availLeft" | "availTop" | "availWidth" | "availHeight", number>[]).map(
         screen => ({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight }),
       )
@@ -74,79 +54,60 @@ export function chromiumShell(options: ChromiumOptions): Shell {
         Math.hypot(x - clamp(x, area.x, area.x + area.width), y - clamp(y, area.y, area.y + area.height))
       return areas.reduce((best, area) => (distance(area) < distance(best) ? area : best))
     },
-    async open({ bounds }: WindowOptions): Promise<ShellWindow> {
-      const { child, tools, target } = running()
-      const { windowId, bounds: placed } = await inPage("Browser.getWindowForTarget")
-      const { x, y, width, height } = bounds
-      await inPage("Browser.setWindowBounds", { windowId, bounds: { left: x, top: y, width, height } })
-      let last: Rect = { x: x ?? placed.left, y: y ?? placed.top, width, height }
-      let state = "normal"
-      let script: string | undefined
-      let onMessage: Parameters<ShellWindow["onMessage"]>[0] = () => {}
-
-      const noteBounds = async (event: unknown, rect: Rect) => {
-        if (event === "resize") state = (await inPage("Browser.getWindowForTarget")).bounds.windowState
-        // A maximised window reports the whole display.
-        if (state === "normal") last = rect
+    async open({ bounds, pushSenderId }: WindowOptions): Promise<ShellWindow> {
+      const { child, tools, page } = running()
+      const { windowId, bounds: placed } = await page.send("Browser.getWindowForTarget")
+      const { x = placed.left, y = placed.top, width, height } = bounds
+      // The browser opens where it was closed. Placing a window that has no frame yet shifts it by its title bar.
+      if (!isDeepStrictEqual(lastBounds(profile), { x, y, width, height })) {
+        await page.send("Browser.setWindowBounds", { windowId, bounds: { left: x, top: y, width, height } })
       }
       tools.onEvent((method, params) => {
-        if (method === "Runtime.bindingCalled" && params.name === BINDING) {
-          const [channel, ...data] = JSON.parse(params.payload)
-          if (channel === "window-bounds") noteBounds(data[0], data[1]).catch(() => {})
-          else onMessage(channel, data)
-        }
-        // Without a screen the browser would live on after its last window.
-        if (method === "Target.targetDestroyed" && params.targetId === target) quit()
+        // The browser would live on without a screen, or for the windows that the page has opened.
+        if (method === "Target.targetDestroyed" && params.targetId === page.frame) quit()
       })
-      await inPage("Runtime.addBinding", { name: BINDING })
+      const focus = async () => {
+        const { bounds } = await page.send("Browser.getWindowForTarget")
+        if (bounds.windowState === "minimized") {
+          await page.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } })
+        }
+        await page.send("Page.bringToFront")
+      }
+      const openDevTools = () => void tools.send("Target.openDevTools", { targetId: page.frame }).catch(() => {})
 
       return {
-        async load(url) {
-          if (script) await inPage("Page.removeScriptToEvaluateOnNewDocument", { identifier: script })
-          const values = [BINDING, new URL(url).origin, OPEN_EXTERNAL].map(value => JSON.stringify(value))
-          const source = `(${installBridge})(${values})`
-          script = (await inPage("Page.addScriptToEvaluateOnNewDocument", { source })).identifier
-          const { errorText } = await inPage("Page.navigate", { url })
-          if (errorText) throw new Error(`The page can't be loaded: ${errorText}`)
-        },
-        reload: () => void inPage("Page.reload").catch(() => {}),
-        async focus() {
-          const { bounds } = await inPage("Browser.getWindowForTarget")
-          if (bounds.windowState === "minimized") {
-            await inPage("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } })
-          }
-          await inPage("Page.bringToFront")
-        },
+        load: url => page.load(url, pushSenderId),
+        reload: () => void page.send("Page.reload").catch(() => {}),
+        focus: () => void focus().catch(() => {}),
         alwaysOnTop() {},
-        openDevTools() {},
-        toggleDevTools() {},
-        post: (channel, ...data) => void call("hostMessenger.receive", channel, ...data).catch(() => {}),
-        call,
+        openDevTools,
+        toggleDevTools: openDevTools,
+        post: (channel, ...data) => void page.call("hostMessenger.receive", channel, ...data).catch(() => {}),
+        call: (path, ...data) => page.call(path, ...data),
         onMessage(listener) {
-          onMessage = listener
+          page.onMessage = listener
         },
         onClosed(listener) {
           child.once("exit", () => {
             browser = undefined
-            listener(last)
+            listener(lastBounds(profile) ?? { x, y, width, height })
           })
         },
       }
     },
     setMenu() {},
-    // The browser's own download, which asks for the place.
-    saveAs: (name, text) => run(download, name, text),
-    openExternal(url) {
-      const [program = "", ...args] =
-        process.platform === "win32"
-          ? ["rundll32", "url.dll,FileProtocolHandler"]
-          : [process.platform === "darwin" ? "open" : "xdg-open"]
-      spawn(program, [...args, url], { stdio: "ignore", detached: true })
-        .on("error", () => {})
-        .unref()
+    async saveAs(name, text) {
+      const { tools, page } = running()
+      await tools.send("Browser.setDownloadBehavior", { behavior: "default", eventsEnabled: true })
+      const url = await page.runForUser(text => URL.createObjectURL(new Blob([text])), text)
+      const saved = downloadOf(tools, url)
+      await page.runForUser(download, url, name)
+      // The browser shows no failure in an app window, and reports it just like a cancelled dialog.
+      if (!(await saved)) throw new Error("Saving was cancelled, or the chosen place can't be written to.")
     },
-    tell: text => call("alert", text),
-    ask: question => call("confirm", question),
+    openExternal,
+    tell: async text => running().page.runForUser(text => alert(text), text),
+    ask: async (question, detail) => running().page.runForUser(text => confirm(text), `${question}\n\n${detail}`),
     onUpdate() {},
     async checkForUpdates() {},
     quitAndInstall() {},
@@ -160,29 +121,53 @@ export function chromiumShell(options: ChromiumOptions): Shell {
 
 const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high)
 
-async function pageLoaded() {
-  if (document.readyState !== "complete") await new Promise(done => addEventListener("load", done, { once: true }))
+/**
+ * Runs in the page, as text. A download, which asks for the place: `showSaveFilePicker` may answer "cancelled" without
+ * having shown a dialog.
+ */
+function download(url: string, name: string) {
+  Object.assign(document.createElement("a"), { href: url, download: name }).click()
+  setTimeout(() => URL.revokeObjectURL(url), 60_000)
 }
 
-function download(name: string, text: string) {
-  const link = document.createElement("a")
-  link.href = URL.createObjectURL(new Blob([text], { type: "text/plain" }))
-  link.download = name
-  link.click()
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+/** Tells whether the download of an address ends in a file. */
+function downloadOf(tools: DevTools, url: string): Promise<boolean> {
+  return new Promise(resolve => {
+    let guid: string | undefined
+    const stop = tools.onEvent((method, params) => {
+      if (method === "Browser.downloadWillBegin" && params.url === url) guid = params.guid
+      if (method !== "Browser.downloadProgress" || params.guid !== guid || params.state === "inProgress") return
+      stop()
+      resolve(params.state === "completed")
+    })
+  })
+}
+
+function openExternal(url: string): Promise<void> {
+  const [program = "", ...args] =
+    process.platform === "win32"
+      ? ["rundll32", "url.dll,FileProtocolHandler"]
+      : [process.platform === "darwin" ? "open" : "xdg-open"]
+  return new Promise((resolve, reject) => {
+    spawn(program, [...args, url], { stdio: "ignore", detached: true })
+      .on("error", reject)
+      .on("exit", code => (code ? reject(new Error("No program takes such links.")) : resolve()))
+      .unref()
+    // It may live as long as the program that it has started, and then ends with that one's code.
+    setTimeout(resolve, 3_000).unref()
+  })
 }
 
 /** Starts the browser with a profile of its own and finds its one window. */
-async function launch({ program, flags, dataFolder }: ChromiumOptions) {
-  const profile = join(dataFolder, "profile")
-  firstPreferences(profile)
+async function launch({ program, flags }: ChromiumOptions, profile: string) {
+  prepareProfile(profile)
   // A browser whose host was killed ends too, but holds the profile until then: the new one gives up at once.
   for (let tries = 50; ; tries--) {
     const child = spawn(
       program,
       [
-        // Only an address of this kind opens without the browser's bars.
-        "--app=data:text/html,<title>Plorin</title>",
+        `--app=${FIRST_PAGE}`,
+        // Pipes, not a port: any program on this machine could drive the window through one.
         "--remote-debugging-pipe",
         `--user-data-dir=${profile}`,
         "--class=Plorin",
@@ -204,9 +189,10 @@ async function launch({ program, flags, dataFolder }: ChromiumOptions) {
     try {
       const target = await Promise.race([findWindow(tools), failed])
       const { sessionId: session } = await tools.send("Target.attachToTarget", { targetId: target, flatten: true })
-      await tools.send("Page.enable", {}, session)
-      await tools.send("Runtime.enable", {}, session)
-      return { child, tools, target, session }
+      const page = new ChromiumPage(tools, session, target)
+      await page.send("Page.enable")
+      await page.send("Runtime.enable")
+      return { child, tools, page }
     } catch (error) {
       if (!tries || child.pid === undefined) {
         throw new Error(`${program} can't open a window: ${error instanceof Error ? error.message : error}`)
@@ -224,11 +210,4 @@ async function findWindow(tools: DevTools): Promise<string> {
     if (page) return page.targetId
     await new Promise(resolve => setTimeout(resolve, 20))
   }
-}
-
-function firstPreferences(profile: string) {
-  const file = join(profile, "Default", "Preferences")
-  if (existsSync(file)) return
-  mkdirSync(join(profile, "Default"), { recursive: true })
-  writeFileSync(file, JSON.stringify({ download: { prompt_for_download: true }, credentials_enable_service: false }))
 }

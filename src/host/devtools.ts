@@ -1,10 +1,12 @@
 import type { Readable, Writable } from "node:stream"
 
+type Listener = (method: string, params: any, sessionId?: string) => void
+
 /** A browser's DevTools protocol over its two pipes. The browser ends when they close. */
 export class DevTools {
   private id = 0
   private readonly waiting = new Map<number, { resolve(result: any): void; reject(error: Error): void }>()
-  private readonly listeners: ((method: string, params: any) => void)[] = []
+  private readonly listeners = new Set<Listener>()
 
   constructor(
     private readonly input: Writable,
@@ -33,12 +35,13 @@ export class DevTools {
     })
   }
 
-  onEvent(listener: (method: string, params: any) => void) {
-    this.listeners.push(listener)
+  onEvent(listener: Listener): () => void {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
   }
 
-  private receive({ id, method, params, result, error }: any) {
-    if (!id) return this.listeners.forEach(listener => void listener(method, params))
+  private receive({ id, method, params, result, error, sessionId }: any) {
+    if (!id) return this.listeners.forEach(listener => void listener(method, params, sessionId))
     const waiting = this.waiting.get(id)
     this.waiting.delete(id)
     if (error) waiting?.reject(new Error(error.message))

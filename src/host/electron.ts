@@ -1,22 +1,28 @@
+import { existsSync, mkdirSync } from "node:fs"
 import { writeFile } from "node:fs/promises"
-import { join, resolve } from "node:path"
+import { join } from "node:path"
 import {
   app,
-  autoUpdater,
   BrowserWindow,
   dialog,
-  ipcMain,
   Menu,
   type MenuItemConstructorOptions,
+  type MessageBoxOptions,
   screen,
   shell as system,
-  type WebContents,
+  autoUpdater as systemUpdater,
 } from "electron"
 import { RELAUNCH } from "../../scripts/instance.mjs"
+import { isDeepLink } from "./deep-links"
+import { openWindow } from "./electron-window"
 import { runHost } from "./launcher"
-import type { MenuEntry, Shell, ShellWindow, UpdateEvents, WindowOptions, WindowPage } from "./shell"
+import type { MenuEntry, Shell } from "./shell"
 
-if (process.env.PLORIN_DATA) app.setPath("userData", join(process.env.PLORIN_DATA, "window"))
+if (process.env.PLORIN_DATA) {
+  const folder = join(process.env.PLORIN_DATA, "window")
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  app.setPath("userData", folder)
+}
 
 // macOS hands over the link that started the app before anything else has run.
 const earlyUrls: string[] = []
@@ -25,153 +31,112 @@ app.on("open-url", (event, url) => {
   if (takeUrl(url)) event.preventDefault()
 })
 
+// The host says when the app ends. An update does so itself: ending before it would leave the new version unstarted.
+let installing = false
+app.on("window-all-closed", () => {})
+systemUpdater.on("before-quit-for-update", () => {
+  installing = true
+})
+
+// The package is CommonJS and makes its updater in a getter, which a named import doesn't find.
+const updater = async () => (await import("electron-updater")).default.autoUpdater
+
+let main: ReturnType<typeof openWindow> | undefined
+const mainWindow = () => (main?.window.isDestroyed() ? undefined : main?.window)
+
+// In development the program's own arguments end with the folder of the app.
+const given = process.argv.slice(1)
+const args = app.isPackaged ? given : given.slice(given.findIndex(arg => !arg.startsWith("-")) + 1)
+
 const shell: Shell = {
   platform: process.platform,
   version: app.getVersion(),
   dataFolder: app.getPath("userData"),
-  // In development the program's own arguments end with the folder of the app.
-  args: process.argv.slice(app.isPackaged ? 1 : process.argv.findIndex(arg => resolve(arg) === app.getAppPath()) + 1),
+  args,
   claimScheme(scheme, onUrl) {
-    app.setAsDefaultProtocolClient(scheme)
+    // In development the system would start the bare Electron program, without the app and its service.
+    if (app.isPackaged) app.setAsDefaultProtocolClient(scheme)
     takeUrl = onUrl
     earlyUrls.forEach(onUrl)
   },
-  async ready() {
-    await app.whenReady()
-  },
+  ready: () => app.whenReady(),
   workAreaNear: async (x, y) => screen.getDisplayNearestPoint({ x, y }).workArea,
-  open: async options => openWindow(options),
+  async open(options) {
+    main = openWindow({ ...options, preload: join(import.meta.dirname, "preload.cjs"), hasSaved: () => installing })
+    return main.page
+  },
   setMenu: menu => Menu.setApplicationMenu(Menu.buildFromTemplate(menu.map(menuItem))),
   async saveAs(name, text) {
-    const { canceled, filePath } = await dialog.showSaveDialog({ defaultPath: name })
+    const window = mainWindow()
+    if (!window) return
+    const { canceled, filePath } = await dialog.showSaveDialog(window, { defaultPath: name })
     if (!canceled && filePath) await writeFile(filePath, text, "utf8")
   },
-  openExternal: url => void system.openExternal(url).catch(() => {}),
+  openExternal: url => system.openExternal(url),
   async tell(message) {
-    await dialog.showMessageBox({ type: "error", message })
+    await messageBox({ type: "error", message })
   },
-  async ask(message, yes) {
-    return (
-      (await dialog.showMessageBox({ message, buttons: [yes, "Cancel"], defaultId: 1, cancelId: 1 })).response === 0
-    )
+  async ask(message, detail, yes) {
+    const buttons = [yes, "Cancel"]
+    return (await messageBox({ type: "question", message, detail, buttons, defaultId: 1, cancelId: 1 })) === 0
   },
-  onUpdate({ downloaded, failed }: UpdateEvents) {
-    autoUpdater.on("update-downloaded", (_event, _notes, name) => downloaded(name))
-    autoUpdater.on("error", failed)
+  async onUpdate({ progress, downloaded, failed }) {
+    if (!app.isPackaged) return
+    const updates = await updater()
+    updates.on("download-progress", ({ percent }) => progress(percent))
+    updates.on("update-downloaded", ({ version }) => downloaded(version))
+    updates.on("error", error => failed(error))
   },
   async checkForUpdates() {
-    const feed = process.env.PLORIN_UPDATE_FEED
-    if (!app.isPackaged || !feed) return
-    autoUpdater.setFeedURL({ url: feed })
-    autoUpdater.checkForUpdates()
+    if (!app.isPackaged) return
+    const updates = await updater()
+    const url = process.env.PLORIN_UPDATE_FEED
+    if (existsSync(join(process.resourcesPath, "app-update.yml"))) {
+      if (url) updates.setFeedURL({ provider: "generic", url })
+    } else {
+      if (!url) return
+      // The download reads such a file, whatever feed is set. JSON is YAML too.
+      const file = join(shell.dataFolder, "app-update.yml")
+      await writeFile(file, JSON.stringify({ provider: "generic", url, updaterCacheDirName: "plorin-updater" }))
+      updates.updateConfigPath = file
+    }
+    // A download that fails is also reported as an error event.
+    ;(await updates.checkForUpdates())?.downloadPromise?.catch(() => {})
   },
-  quitAndInstall: () => autoUpdater.quitAndInstall(),
+  quitAndInstall: async () => (await updater()).quitAndInstall(),
   relaunch() {
     // The command that started this window also keeps the service: it starts the next one.
     if (process.send) return app.exit(RELAUNCH)
-    app.relaunch()
+    // The files of an AppImage are gone once it has ended.
+    const execPath = process.env.APPIMAGE ?? process.execPath
+    app.relaunch({ execPath, args: given.filter(arg => !isDeepLink(arg)) })
     app.exit()
   },
-  quit: () => app.quit(),
-}
-
-function openWindow({ title, bounds, spellcheck, beforeClose }: WindowOptions): ShellWindow {
-  const window = new BrowserWindow({
-    ...bounds,
-    title,
-    webPreferences: {
-      preload: join(import.meta.dirname, "preload.cjs"),
-      spellcheck,
-      sandbox: true,
-      contextIsolation: true,
-    },
-  })
-  const { webContents } = window
-  let origin = ""
-  let last = window.getNormalBounds()
-
-  // Windows that the page opens are plain browser windows: without the bridge, and for web pages only.
-  webContents.setWindowOpenHandler(({ url }) =>
-    /^https?:/.test(url)
-      ? { action: "allow", overrideBrowserWindowOptions: { webPreferences: { preload: undefined, sandbox: true } } }
-      : { action: "deny" },
-  )
-  webContents.on("will-navigate", event => {
-    if (new URL(event.url).origin !== origin) event.preventDefault()
-  })
-  webContents.on("context-menu", (_event, { misspelledWord, dictionarySuggestions, editFlags }) => {
-    const words = misspelledWord ? dictionarySuggestions : []
-    const menu = Menu.buildFromTemplate([
-      ...words.map(word => ({ label: word, click: () => webContents.replaceMisspelling(word) })),
-      ...(words.length ? [{ type: "separator" as const }] : []),
-      { role: "cut", enabled: editFlags.canCut },
-      { role: "copy", enabled: editFlags.canCopy },
-      { role: "paste", enabled: editFlags.canPaste },
-    ])
-    menu.popup({ window })
-  })
-  window.once("ready-to-show", () => window.show())
-
-  let mayClose = false
-  window.on("close", async event => {
-    last = window.getNormalBounds()
-    if (mayClose) return
-    event.preventDefault()
-    mayClose = true
-    await beforeClose()
-    if (!window.isDestroyed()) window.close()
-  })
-
-  return {
-    ...pageOf(webContents),
-    async load(url) {
-      origin = new URL(url).origin
-      await window.loadURL(url)
-    },
-    focus() {
-      if (window.isMinimized()) window.restore()
-      window.focus()
-    },
-    alwaysOnTop: on => window.setAlwaysOnTop(on),
-    openDevTools: () => webContents.openDevTools(),
-    post(channel, ...data) {
-      if (!webContents.isDestroyed()) webContents.send(`host:${channel}`, ...data)
-    },
-    onMessage(listener) {
-      ipcMain.on("page", ({ senderFrame }, channel: string, data: unknown[]) => {
-        if (senderFrame === webContents.mainFrame && senderFrame.origin === origin) listener(channel, data)
-      })
-    },
-    onClosed: listener => window.once("closed", () => listener(last)),
-  }
-}
-
-let calls = 0
-const pageOf = (page: WebContents): WindowPage => ({
-  reload: () => page.reload(),
-  toggleDevTools: () => page.toggleDevTools(),
-  call(path, ...data) {
-    const id = ++calls
-    return new Promise(resolve => {
-      const onAnswer = (_event: unknown, answered: number, answer: unknown) => {
-        if (answered !== id) return
-        ipcMain.off("answer", onAnswer)
-        resolve(answer)
-      }
-      ipcMain.on("answer", onAnswer)
-      page.send("call", id, path, data)
-    })
+  quit() {
+    if (!installing) app.quit()
   },
-})
+}
+
+/** A box without its window would lie behind one that stays on top. */
+async function messageBox(options: MessageBoxOptions): Promise<number> {
+  await app.whenReady()
+  const window = mainWindow()
+  return (await (window ? dialog.showMessageBox(window, options) : dialog.showMessageBox(options))).response
+}
 
 function menuItem({ click, submenu, ...entry }: MenuEntry): MenuItemConstructorOptions {
   return {
     ...(entry as MenuItemConstructorOptions),
     ...(submenu && { submenu: submenu.map(menuItem) }),
-    ...(click && {
-      click: (_item, window) => click(window instanceof BrowserWindow ? pageOf(window.webContents) : undefined),
-    }),
+    ...(click && { click: (_item, window) => click(window instanceof BrowserWindow ? pageIn(window) : undefined) }),
   }
 }
 
+function pageIn(window: BrowserWindow) {
+  if (window === main?.window) return main.page
+  const { webContents } = window
+  return { reload: () => webContents.reload(), toggleDevTools: () => webContents.toggleDevTools(), async call() {} }
+}
+
+// Not awaited: Electron gets ready only once this module has run to its end.
 runHost(shell, import.meta.dirname)

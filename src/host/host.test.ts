@@ -7,12 +7,16 @@ import { afterEach, expect, test, vi } from "vitest"
 import { menuTemplate } from "./app-menu"
 import { setupAutoUpdater } from "./auto-updater"
 import { linkIn } from "./deep-links"
-import { startHost } from "./main"
+import { type HostOptions, startHost } from "./main"
+import type { PushEvents } from "./push-host"
 import { SettingsFile } from "./settings-file"
 import type { MenuEntry, Rect, Shell, UpdateEvents, WindowOptions } from "./shell"
 import { constrainToScreen, restoreWindowBounds } from "./window-bounds"
 
 vi.spyOn(console, "error").mockImplementation(() => {})
+
+// Each host holds its claim until the process ends.
+process.setMaxListeners(0)
 
 const folders: string[] = []
 const newFolder = () => {
@@ -66,11 +70,11 @@ function stubShell(given: Partial<Shell> = {}) {
     },
     setMenu: entries => void (menu = entries),
     saveAs: async (...data) => note("saveAs")(...data),
-    openExternal: note("openExternal"),
+    openExternal: async url => note("openExternal")(url),
     tell: async text => note("tell")(text),
-    ask: async question => {
-      note("ask")(question)
-      return true
+    ask: async (question, detail) => {
+      note("ask")(question, detail)
+      return !detail.includes("unwanted")
     },
     onUpdate: () => {},
     checkForUpdates: async () => {},
@@ -82,7 +86,8 @@ function stubShell(given: Partial<Shell> = {}) {
   return {
     shell,
     log,
-    start: () => startHost(shell, { folder: "", service: "http://localhost:1", publicAddress: "", ports: [0] }),
+    start: (more?: Partial<HostOptions>) =>
+      startHost(shell, { folder: "", service: "http://localhost:1", publicAddress: "", ports: [0], ...more }),
     say: (channel: string, ...data: unknown[]) => onMessage(channel, data),
     close: (last: Rect) => onClosed(last),
     openUrl: (url: string) => takeUrl(url),
@@ -225,9 +230,11 @@ test.each([
   { says: ["open-external", "javascript:alert(1)"], does: [] },
   { says: ["open-external", "\\\\server\\share"], does: [] },
   {
-    says: ["open-external", "chat:123"],
-    does: [`ask Open this "chat:" link in another program?`, "openExternal chat:123"],
+    says: ["open-external", " ch\tat:1\u202e2"],
+    does: ["ask Open this link? chat:1%E2%80%AE2", "openExternal chat:1%E2%80%AE2"],
   },
+  { says: ["open-external", "chat:unwanted"], does: ["ask Open this link? chat:unwanted"] },
+  { says: ["download-string-as-file", "text", "../a\\b.txt"], does: ["saveAs ..-a-b.txt text"] },
   {
     says: ["quit-and-install"],
     does: ["call apphooks.finishAllBusiness", "call apphooks.haveUnsavedChanges", "quitAndInstall"],
@@ -238,6 +245,77 @@ test.each([
   say(String(channel), ...data)
   await new Promise(resolve => setTimeout(resolve, 5))
   expect(log).toEqual(does)
+})
+
+test("a link of our own scheme is followed without the system", async () => {
+  const { start, say, log } = stubShell()
+  await start()
+  say("app-started")
+  say("open-external", "plorin://plorin.test/#/a")
+  expect(log.at(-1)).toBe("call apphooks.navigateToInternalLink https://plorin.test/#/a")
+})
+
+test("once the window has closed only the request to install counts", async () => {
+  const { start, say, close, log } = stubShell()
+  await start()
+  close(display)
+  for (const channel of ["always-on-top--true", "download-string-as-file", "quit-and-install"]) say(channel)
+  await vi.waitFor(() => expect(log).toEqual(["quit", "quitAndInstall"]))
+})
+
+test("push messages: one connection however often the page asks, and another try after a failure", async () => {
+  const { start, say, log, opened } = stubShell()
+  const connect = vi.fn(async (_senderId: string, _events: PushEvents) => "first")
+  connect.mockRejectedValueOnce(new Error("no network"))
+  await start({ pushSenderId: "42", pushReceiver: { start: connect } })
+  expect(opened()?.pushSenderId).toBe("42")
+  const ask = async (senderId: string) => {
+    say("push-start", senderId)
+    await new Promise(resolve => setTimeout(resolve))
+  }
+  for (const senderId of ["somebody else", "42", "42"]) await ask(senderId)
+  connect.mock.lastCall?.[1].tokenUpdated("second")
+  await ask("42")
+  expect(connect).toHaveBeenCalledTimes(2)
+  expect(log).toEqual([
+    "post push-error Error: no network",
+    "post push-started first",
+    "post push-token-updated second",
+    "post push-started second",
+  ])
+})
+
+test.each([
+  { lacks: "a receiver", given: { pushSenderId: "42" } },
+  { lacks: "a sender", given: { pushReceiver: { start: async () => "token" } } },
+])("push messages stay off without $lacks", async ({ given }) => {
+  const { start, say, log, opened } = stubShell()
+  await start(given)
+  say("push-start", given.pushSenderId)
+  await new Promise(resolve => setTimeout(resolve))
+  expect([opened()?.pushSenderId, log]).toEqual([undefined, []])
+})
+
+test.each([
+  { name: "ten seconds after the start", developmentPage: undefined, checks: 1 },
+  { name: "never for a development page", developmentPage: "http://localhost:5173/", checks: 0 },
+])("updates are looked for $name", async ({ developmentPage, checks }) => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "setInterval"] })
+  const checkForUpdates = vi.fn(async () => {})
+  const { start, log } = stubShell({ checkForUpdates, onUpdate: events => events.downloaded("2.0") })
+  await start({ developmentPage })
+  vi.advanceTimersByTime(9_999)
+  expect(checkForUpdates).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  expect(checkForUpdates).toHaveBeenCalledTimes(checks)
+  expect(log.filter(line => line === "post show-new-version-message")).toHaveLength(checks)
+})
+
+test("the user hears of a link that no program takes", async () => {
+  const { start, say, log } = stubShell({ openExternal: () => Promise.reject(new Error("No program.")) })
+  await start()
+  say("open-external", "tel:1")
+  await vi.waitFor(() => expect(log.at(-1)).toBe(`tell "tel:1" could not be opened. No program.`))
 })
 
 test("the user hears of a file that isn't saved", async () => {

@@ -1,5 +1,5 @@
 import { join } from "node:path"
-import { type HostOptions, startHost } from "./main"
+import { type Host, type HostOptions, startHost } from "./main"
 import type { Shell } from "./shell"
 
 /** What the environment says about the host, also when no command started it. @param folder where the programs lie */
@@ -13,24 +13,40 @@ export function hostOptions(folder: string, env = process.env): HostOptions {
     platformTag: env.APP,
     helpCentre: env.PLORIN_HELP_CENTRE,
     supportPage: env.PLORIN_SUPPORT_PAGE,
+    pushSenderId: env.PLORIN_PUSH_SENDER,
   }
 }
 
-/** Runs the host and obeys the command that started it, if one did: it passes on other launches and Ctrl+C. */
+/** Sees to what must happen before and around the window, and opens it with `open`. */
+export type Launcher = (
+  shell: Shell,
+  open: (shell: Shell, env: NodeJS.ProcessEnv) => Promise<Host | undefined>,
+) => Promise<void>
+
+/** Obeys the command that started this program, if one did: it keeps the service and passes on launches and Ctrl+C. */
+let launcher: Launcher = async (shell, open) => {
+  const host = await open(shell, process.env)
+  if (host) obeyCommand({ launch: host.secondLaunch, stop: host.stop })
+}
+
+/** For a program that has no command behind it. To be called before the shell's entry is loaded. */
+export function setLauncher(own: Launcher) {
+  launcher = own
+}
+
+/** Runs the host in a shell. @param folder where the programs lie */
 export async function runHost(shell: Shell, folder: string) {
   // One failure must not take the window, and what is being typed in it, along.
   let report: (error: unknown) => void = console.error
   // The terminal was closed: each report of that would fail the same way, without end.
   for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {})
   process.on("uncaughtException", error => report(error))
-  try {
-    const host = await startHost(shell, hostOptions(folder))
-    if (!host) return
-    report = host.logError
-    obeyCommand({ launch: host.secondLaunch, stop: host.stop })
-  } catch (error) {
-    fail(error)
-  }
+  process.on("unhandledRejection", error => report(error))
+  await launcher(shell, async (shell, env) => {
+    const host = await startHost(shell, hostOptions(folder, env))
+    if (host) report = host.logError
+    return host
+  }).catch(fail)
 }
 
 export function obeyCommand(host: { launch(args: string[]): void; stop(): void }) {

@@ -7,6 +7,7 @@ import { OPEN_EXTERNAL, type PageMessages } from "./channels"
 import { isDeepLink, linkIn, pageForm } from "./deep-links"
 import { errorFile, HostLog } from "./host-log"
 import { createPageServer, PAGE_PORTS, type PageServerOptions, runOnFirstAvailablePort } from "./page-server"
+import { attachPushReceiver, type PushReceiver } from "./push-host"
 import { SettingsFile } from "./settings-file"
 import type { Shell, ShellWindow, WindowPage } from "./shell"
 import { restoreWindowBounds } from "./window-bounds"
@@ -22,6 +23,9 @@ export interface HostOptions extends PageServerOptions {
   platformTag?: string
   helpCentre?: string
   supportPage?: string
+  /** Push messages are off unless both are there. */
+  pushSenderId?: string
+  pushReceiver?: PushReceiver
 }
 
 export interface Host {
@@ -52,9 +56,9 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
   }
 
   const secondLaunch = (args: string[]) => {
-    mainWindow?.focus()
     const link = linkIn(args, shell.platform)
-    if (link && mainWindow) navigate(link)
+    mainWindow?.focus()
+    if (link) navigate(link)
   }
 
   let ending = false
@@ -68,12 +72,16 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
     shell.quit()
     return undefined
   }
-  shell.claimScheme("plorin", url => {
+  const followDeepLink = (url: string) => {
     if (!isDeepLink(url)) return false
     navigate(pageForm(url))
     return true
-  })
+  }
+  shell.claimScheme("plorin", followDeepLink)
+  // macOS hands links over by itself, unless a command starts the app.
+  pendingLink ??= linkIn(shell.args, shell.platform)
 
+  const address = options.developmentPage ?? (await servePage(options, settings, log))
   await shell.ready()
   console.error("[on app ready]")
 
@@ -83,7 +91,8 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
   }
 
   const spellcheck = settings.get("spellcheck") !== false
-  const { helpCentre, supportPage } = options
+  const { helpCentre, supportPage, pushSenderId, pushReceiver } = options
+  const openLink = (link: string) => void openExternal(shell, log, link).catch(log.logError)
   shell.setMenu(
     menuTemplate({
       platform: shell.platform,
@@ -97,17 +106,16 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
         await savePage(page)
         page.reload()
       },
-      openHelpCentre: helpCentre ? () => shell.openExternal(helpCentre) : undefined,
-      askForHelp: supportPage ? () => shell.openExternal(supportPage) : undefined,
+      openHelpCentre: helpCentre ? () => openLink(helpCentre) : undefined,
+      askForHelp: supportPage ? () => openLink(supportPage) : undefined,
     }),
   )
-
-  const address = options.developmentPage ?? (await servePage(options, settings))
 
   const window = await shell.open({
     title: "Plorin",
     bounds: await restoreWindowBounds(shell, settings, log.logError),
     spellcheck,
+    pushSenderId: pushReceiver && pushSenderId,
     beforeClose: () => savePage(mainWindow),
   })
   mainWindow = window
@@ -124,6 +132,7 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
     shell.quit()
   })
 
+  const startPush = pushSenderId && pushReceiver ? attachPushReceiver(pushReceiver, window) : undefined
   const requests: { [Channel in keyof PageMessages]: (...data: PageMessages[Channel]) => void } = {
     "app-started"() {
       log.flush()
@@ -138,22 +147,27 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
       if (action?.type === "reload") window.reload()
     },
     async "quit-and-install"() {
-      await savePage(window)
+      await savePage(mainWindow)
       shell.quitAndInstall()
     },
     "open-developer-tools": () => window.openDevTools(),
     "always-on-top--true": () => window.alwaysOnTop(true),
     "always-on-top--false": () => window.alwaysOnTop(false),
-    "download-string-as-file": (text, name) => saveText(shell, log, String(text), String(name)),
+    "download-string-as-file": (text, name) => saveText(shell, log, String(text), String(name)).catch(log.logError),
+    "push-start"(senderId) {
+      if (senderId === pushSenderId) startPush?.(senderId)
+    },
   }
   window.onMessage((channel, data) => {
-    if (channel === OPEN_EXTERNAL) openExternal(shell, String(data[0])).catch(log.logError)
-    else if (Object.hasOwn(requests, channel))
-      (requests as Record<string, (...data: unknown[]) => void>)[channel]!(...data)
+    if (!mainWindow && channel !== "quit-and-install") return
+    if (channel === OPEN_EXTERNAL) {
+      // The system would only hand a link of our own back, if it knows the scheme at all.
+      if (!followDeepLink(String(data[0]))) openLink(String(data[0]))
+    } else if (Object.hasOwn(requests, channel)) {
+      ;(requests as Record<string, (...data: unknown[]) => void>)[channel]!(...data)
+    }
   })
 
-  // macOS hands links over by itself.
-  if (shell.platform !== "darwin") pendingLink = linkIn(shell.args, shell.platform) ?? pendingLink
   await window.load(address)
 
   return {
@@ -168,13 +182,16 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
 }
 
 /** The page's storage belongs to its port, so the one that served it last comes first. */
-async function servePage(options: HostOptions, settings: SettingsFile): Promise<string> {
+async function servePage(options: HostOptions, settings: SettingsFile, log: HostLog): Promise<string> {
   const last = settings.get("port")
   const ports = options.ports ?? PAGE_PORTS
   const port = await runOnFirstAvailablePort(
     createPageServer(options),
     last && ports.includes(last) ? [last, ...ports.filter(other => other !== last)] : ports,
-  )
+  ).catch(error => {
+    log.logError(error)
+    throw new Error(`Plorin can't serve its page on port ${ports.join(", ")}. ${error.message}.`)
+  })
   settings.set("port", port)
   console.error(`Listening on port ${port}`)
   return `http://localhost:${port}/index.html`
@@ -197,22 +214,28 @@ const delay = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, m
 
 async function saveText(shell: Shell, log: HostLog, text: string, name: string) {
   try {
-    await shell.saveAs(name, text)
+    // Names come from the outline. The dialog would take one with a slash for a path.
+    await shell.saveAs(name.replace(/[/\\]/g, "-"), text)
   } catch (error) {
     log.logError(error)
     // Recovery codes and exports go this way: the user must not believe that they are saved.
-    await shell.tell(`"${name}" could not be saved. ${error instanceof Error ? error.message : error}`)
+    await shell.tell(`"${name}" could not be saved. ${reasonOf(error)}`)
   }
 }
 
-/** Files here or on a network share: opening one may run it. */
-const fileSchemes = new Set(["file:", "smb:", "nfs:", "afp:", "dav:"])
-
-async function openExternal(shell: Shell, address: string) {
-  if (!URL.canParse(address)) return
-  const { protocol } = new URL(address)
+async function openExternal(shell: Shell, log: HostLog, link: string) {
+  if (!URL.canParse(link)) return
+  // One spelling is judged, shown and opened: the system might read blanks and control characters in another way.
+  const address = new URL(link).href
   const verdict = judgeLinkAddress(address)
-  if (verdict === "refuse" || fileSchemes.has(protocol)) return
-  const allowed = verdict === "open" || (await shell.ask(`Open this "${protocol}" link in another program?`, "Open"))
-  if (allowed) shell.openExternal(address)
+  if (verdict === "refuse") return
+  if (verdict === "ask" && !(await shell.ask("Open this link?", address, "Open"))) return
+  try {
+    await shell.openExternal(address)
+  } catch (error) {
+    log.logError(error)
+    await shell.tell(`"${address}" could not be opened. ${reasonOf(error)}`)
+  }
 }
+
+const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))

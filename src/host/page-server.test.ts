@@ -92,11 +92,24 @@ test("all else goes to the service, which sees its own address as the origin", a
   expect(JSON.parse((await ask("//elsewhere.test/x")).text).path).toBe("//elsewhere.test/x")
 })
 
+const navigation = (to: string) => ({
+  "sec-fetch-site": "same-site",
+  "sec-fetch-mode": "navigate",
+  "sec-fetch-dest": to,
+})
+
+test("another page may link to ours, but not frame it", async () => {
+  expect((await ask("/?a", { headers: navigation("document") })).status).toBe(200)
+  expect((await ask("/?a", { headers: navigation("iframe") })).status).toBe(403)
+})
+
 test.each([
   { name: "another local page", headers: { origin: "http://localhost:3000" } },
   { name: "a sandboxed page", headers: { origin: "null" } },
   { name: "a name that was pointed at this machine", headers: { host: "evil.test" } },
   { name: "a picture on another page", headers: { "sec-fetch-site": "cross-site", "sec-fetch-mode": "no-cors" } },
+  { name: "a link on another page", headers: navigation("document") },
+  { name: "a frame of another page", headers: navigation("iframe") },
 ])("nothing is forwarded for $name", async ({ headers }) => {
   expect((await ask("/get_settings", { headers })).status).toBe(403)
 })

@@ -41,12 +41,12 @@ const mediaTypes: Record<string, string> = {
 export function createPageServer(options: PageServerOptions): http.Server {
   const server = http.createServer(async (request, response) => {
     if (!isOwnPage(request)) return refuse(response, 403)
-    const path = (request.url ?? "/").replace(/[?#].*$/, "")
+    const path = pathOf(request.url)
     if (path === "/global-settings.js") {
       response.writeHead(200, { "content-type": mediaTypes[".js"], "cache-control": "no-cache" })
       return response.end(globalSettingsScript({ publicUrl: options.publicAddress }))
     }
-    if (path === "/" || path === "/index.html" || /^\/(assets|media)\//.test(path)) {
+    if (isEntry(path) || /^\/(assets|media)\//.test(path)) {
       return sendFile(options.folder, path === "/" ? "/index.html" : path, request, response)
     }
     forward(options, request, response)
@@ -62,13 +62,18 @@ export function createPageServer(options: PageServerOptions): http.Server {
  * Whether a request comes from the page that this server serves. Cookies don't separate ports, so a page of any other
  * local server, or one that gave its own name this machine's address, could otherwise act for the user.
  */
-function isOwnPage({ headers, socket }: http.IncomingMessage): boolean {
+function isOwnPage({ headers, socket, url }: http.IncomingMessage): boolean {
   const own = `localhost:${socket.localPort}`
   if (headers.host !== own) return false
   if (headers.origin !== undefined && headers.origin !== `http://${own}`) return false
   const site = headers["sec-fetch-site"]
-  return site === undefined || site === "same-origin" || site === "none" || headers["sec-fetch-mode"] === "navigate"
+  if (site === undefined || site === "same-origin" || site === "none") return true
+  // A link on another page may lead to ours, but to nothing that the service answers with the user's session.
+  return headers["sec-fetch-dest"] === "document" && isEntry(pathOf(url))
 }
+
+const pathOf = (url = "/") => url.replace(/[?#].*$/, "")
+const isEntry = (path: string) => path === "/" || path === "/index.html"
 
 function refuse(response: http.ServerResponse, status: number) {
   response.writeHead(status, { "content-type": "text/plain" })

@@ -1,15 +1,21 @@
 import { contextBridge, ipcRenderer } from "electron"
 import { callByPath } from "./call-by-path"
-import { OPEN_EXTERNAL } from "./channels"
+import { type HostMessenger, OPEN_EXTERNAL, PUSH_SENDER_ARGUMENT } from "./channels"
+import { startPushReceiver } from "./push-receiver"
 
-// Runs before the page's scripts. The page is isolated and reaches the host only through these two objects.
-contextBridge.exposeInMainWorld("hostMessenger", {
-  send: (channel: string, ...data: unknown[]) => ipcRenderer.send("page", channel, data),
-  on: (channel: string, handler: (event: unknown, ...data: unknown[]) => void) => {
+// Runs before the page's scripts. The page is isolated and reaches the host only through two objects.
+const messenger: HostMessenger = {
+  send: (channel, ...data) => ipcRenderer.send("page", channel, data),
+  on(channel, handler) {
     // The real event would hand the page a way to every channel.
-    ipcRenderer.on(`host:${channel}`, (_event, ...data) => handler({}, ...data))
+    ipcRenderer.on(`host:${channel}`, (_event, ...data: any) => handler({}, ...data))
   },
-})
+}
+
+const senderId = process.argv.find(arg => arg.startsWith(PUSH_SENDER_ARGUMENT))?.slice(PUSH_SENDER_ARGUMENT.length)
+if (senderId) startPushReceiver(messenger, senderId)
+
+contextBridge.exposeInMainWorld("hostMessenger", messenger)
 contextBridge.exposeInMainWorld("hostShell", {
   openExternal: (url: string) => ipcRenderer.send("page", OPEN_EXTERNAL, [url]),
 })
@@ -17,6 +23,10 @@ contextBridge.exposeInMainWorld("hostShell", {
 // Calls of the host: the path and the arguments arrive as data and go on as data.
 ipcRenderer.on("call", async (_event, id: number, path: string, data: unknown[]) => {
   if (document.readyState !== "complete") await new Promise(done => addEventListener("load", done, { once: true }))
-  const answer = await contextBridge.executeInMainWorld({ func: callByPath, args: [path, data] })
-  ipcRenderer.send("answer", id, answer)
+  try {
+    const result = await contextBridge.executeInMainWorld({ func: callByPath, args: [path, data] })
+    ipcRenderer.send("answer", id, { result })
+  } catch (error) {
+    ipcRenderer.send("answer", id, { error: String(error) })
+  }
 })

@@ -30,13 +30,14 @@ export interface WindowPage {
   toggleDevTools(): void
   /**
    * Calls a function of the page by its path from the global scope and gives its result. Waits until the page has
-   * loaded; undefined when the page has no such function. The arguments travel as data, never as script text.
+   * loaded; undefined when the page has no such function, goes away meanwhile or isn't ours. The arguments travel as
+   * data, never as script text.
    */
   call(path: string, ...data: unknown[]): Promise<unknown>
 }
 
 export interface ShellWindow extends WindowPage {
-  /** Loads a page. Only this page, in the window's top frame, can send messages. */
+  /** Loads the page, once. The window stays at its origin, and only its top frame sends and gets messages. */
   load(url: string): Promise<void>
   /** Brings the window to the front, also a minimised one. */
   focus(): void
@@ -52,6 +53,8 @@ export interface WindowOptions {
   title: string
   bounds: Bounds
   spellcheck: boolean
+  /** With it the bridge starts the page's half of push messages, which may show notifications of the system. */
+  pushSenderId?: string
   /** Runs before a window that the user closes is gone, where the platform lets it wait. */
   beforeClose(): Promise<void>
 }
@@ -79,9 +82,10 @@ export interface Shell {
   setMenu(menu: MenuEntry[]): void
   /** Asks where to save the text and writes it as UTF-8. A cancelled dialog writes nothing. */
   saveAs(name: string, text: string): Promise<void>
-  openExternal(url: string): void
+  /** Fails when the system has no program for the address. */
+  openExternal(url: string): Promise<void>
   tell(text: string): Promise<void>
-  ask(question: string, yes: string): Promise<boolean>
+  ask(question: string, detail: string, yes: string): Promise<boolean>
   onUpdate(events: UpdateEvents): void
   /** Looks for an update and downloads what it finds. */
   checkForUpdates(): Promise<void>

@@ -3,6 +3,14 @@ import { StartError, startService } from "./index"
 import { smtpSettings } from "./mail/smtp"
 import { storageProblem } from "./storage/storage-problem"
 
+/** What the service tells the packaged app about its start. The app's only message asks it to end. */
+export type ServiceReport = { address: string } | { failure: string }
+
+/** The line to the packaged app, when the service is its utility process. */
+const { parentPort: app } = process as {
+  parentPort?: { postMessage(report: ServiceReport): void; on(event: "message", listener: () => void): unknown }
+}
+
 const { PLORIN_PORT, PLORIN_DATA, PLORIN_ADDRESS, PLORIN_PAGE, PLORIN_SMTP, PLORIN_KEEP_EVENTS } = process.env
 
 const dataFolder = PLORIN_DATA || "data"
@@ -31,18 +39,28 @@ try {
     process.exit(0)
   }
   for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"]) process.on(signal, end)
-  process.stdout.write(`service ready http://localhost:${service.port}\n`)
+  // Windows has no signal that lets a process close its files.
+  app?.on("message", end)
+  const address = `http://localhost:${service.port}`
+  process.stdout.write(`service ready ${address}\n`)
+  app?.postMessage({ address })
 } catch (error) {
-  log(messageFor(error))
-  process.exit(1)
+  const { message, stack } = error as Error
+  const sentence = sentenceFor(error)
+  log(sentence ?? stack ?? message)
+  if (!app) process.exit(1)
+  // Ending right away could overtake the report.
+  app.on("message", () => process.exit(1))
+  app.postMessage({ failure: sentence ?? `Plorin's service can't start: ${message.replace(/\s+/g, " ")}` })
 }
 
-function messageFor(error: unknown): string {
+/** For the failures that the user can mend. */
+function sentenceFor(error: unknown): string | undefined {
   if (error instanceof StartError) return error.message
-  const { code, message, stack } = error as NodeJS.ErrnoException
+  const { code } = error as NodeJS.ErrnoException
   if (code === "EADDRINUSE") return `Port ${PLORIN_PORT || 7420} is taken. Choose another with PLORIN_PORT.`
   const problem = storageProblem(error)
-  return problem ? `${problem} The data folder is ${resolve(dataFolder)}.` : (stack ?? message)
+  return problem && `${problem} The data folder is ${resolve(dataFolder)}.`
 }
 
 function publicOrigin(address: string): string {

@@ -45,7 +45,7 @@ export class Hyperlink {
 
 /** Hands the address to the system. One whose scheme may start any program is opened only after a look at it. */
 export function openOutside(address: string): void {
-  // The desktop's host judges for itself.
+  // The desktop's host judges by the same rule, and asks the question itself.
   if (platformFlags.desktopApp) {
     openExternally(address)
     return

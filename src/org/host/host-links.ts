@@ -1,4 +1,3 @@
-import { pageGlobals } from "../platform/page-globals"
 import { openExternally } from "./host-bridge"
 
 const ignored = ".js--hostLinkHandlerIgnore, .js--desktopLinkHandlerIgnore"
@@ -10,12 +9,10 @@ export function handleHostLink(event: MouseEvent): void {
   const link = (event.target as Element).closest?.<HTMLAnchorElement>("a[href]")
   if (!link || event.defaultPrevented || link.matches(ignored)) return
   // Links such as "Undelete" have no address of their own, only a handler.
-  if (link.getAttribute("href")!.startsWith("#") || link.pathname.startsWith(uploads)) return
+  if (link.getAttribute("href")!.startsWith("#")) return
+  if (link.origin === location.origin && link.pathname.startsWith(uploads)) return
   event.preventDefault()
   // The outline's own links are opened by the outline.
   if (link.closest(".page")) return
-  const address = new URL(link.href)
-  // This page's own address means nothing outside the window. The service answers the same paths.
-  const isOwn = address.origin === location.origin && pageGlobals.PUBLIC_URL
-  openExternally(isOwn ? pageGlobals.PUBLIC_URL + address.pathname + address.search : link.href)
+  openExternally(link.href)
 }

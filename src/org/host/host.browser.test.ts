@@ -26,6 +26,9 @@ test.each([
   { link: '<a href="#" class="undelete">', opened: undefined, kept: true },
   { link: '<a href="https://other.org" class="js--hostLinkHandlerIgnore">', opened: undefined, kept: true },
   { link: '<a href="/store/file/abc?sig=1">', opened: undefined, kept: true },
+  { link: '<a href="https://other.org/store/file/a">', opened: "https://other.org/store/file/a", kept: false },
+  { link: '<a href="/index.html#/a">', opened: "https://plorin.test/#/a", kept: false },
+  { link: '<a href="file:///etc/passwd">', opened: undefined, kept: false },
 ])("a click on $link opens $opened outside", ({ link, opened, kept }) => {
   document.body.innerHTML = link
   document.querySelector("a")!.innerHTML = "<b>text</b>"

@@ -1,7 +1,9 @@
 /** Schemes whose addresses the system may open without asking; "plorin" is our own. */
 const openSchemes = ["http", "https", "mailto", "tel", "plorin"]
 /** Schemes that the page engine would run, or show as a page of ours. */
-const refusedSchemes = ["javascript", "vbscript", "data", "blob"]
+const refusedSchemes = ["javascript", "vbscript", "data", "blob", "filesystem", "view-source"]
+/** Files here or on a network share: opening one may run it. A single letter is a drive. */
+const fileScheme = /^(file|smb|cifs|nfs|afp|(web)?davs?|[a-z])$/
 
 export type LinkVerdict = "open" | "ask" | "refuse"
 
@@ -11,9 +13,13 @@ export type LinkVerdict = "open" | "ask" | "refuse"
  */
 export function judgeLinkAddress(address: string): LinkVerdict {
   const scheme = schemeOf(address)
-  if (scheme === undefined || openSchemes.includes(scheme)) return "open"
-  return refusedSchemes.includes(scheme) ? "refuse" : "ask"
+  // Two backslashes begin the path of a network share.
+  if (scheme === undefined) return address.trimStart().startsWith("\\\\") ? "refuse" : "open"
+  if (openSchemes.includes(scheme)) return "open"
+  return refusedSchemes.includes(scheme) || fileScheme.test(scheme) ? "refuse" : "ask"
 }
+
+export const isWebAddress = (address: string): boolean => /^https?$/.test(schemeOf(address) ?? "")
 
 /** The address would run as a script of this page. */
 export const isScriptAddress = (address: string): boolean => /^(java|vb)script$/.test(schemeOf(address) ?? "")
