@@ -41,13 +41,43 @@ test("an item that isn't completed any more stays", async () => {
   await toggleShown()
 })
 
-test("hiding completed items takes the caret to the row above", async () => {
-  await outline.set("a / ✓ b| / c{✓ d}")
+test.each([
+  ["to the row above", "a / ✓ b| / c{✓ d}", "|a / ✓ b / c{✓ d}"],
+  ["past others that go", "a / ✓ b{d|} / c", "|a / ✓ b{d} / c"],
+  ["below, when nothing stays above", "✓ b| / a / c{✓ d}", "✓ b / |a / c{✓ d}"],
+])("hiding completed items takes the caret %s", async (_name, before, after) => {
+  await outline.set(before)
+  const all = await rows()
   await toggleShown()
   await showsRows("a", "c")
-  expect(await outline.show()).toBe("|a / ✓ b / c{✓ d}")
+  const shown = await outline.show()
   await toggleShown()
-  await showsRows("a", "b", "c", "d")
+  await showsRows(...all)
+  expect(shown).toBe(after)
+})
+
+test.each([
+  ["doesn't go into a row that is leaving", "a / b| / c", "Control+Enter Control+Enter 'x'", "xy|a / ✓ b / ✓ c"],
+  ["doesn't leave with a row it walked into", "b| / a", "Control+Enter ArrowUp", "✓ b / y|a"],
+])("the caret %s", async (_name, before, keys, after) => {
+  await toggleShown()
+  await outline.set(before)
+  await outline.press(keys)
+  await expect.poll(async () => (await rows()).length).toBe(1)
+  await outline.press("'y'")
+  const shown = await outline.show()
+  await toggleShown()
+  await expect.poll(() => outline.page.locator(".project.done").count()).toBeGreaterThan(0)
+  expect(shown).toBe(after)
+})
+
+test("items that are hidden leave the selection", async () => {
+  await outline.set("a / ✓ b| / c / d")
+  await outline.press("Shift+ArrowDown Shift+ArrowDown Control+o Backspace")
+  const shown = await outline.show()
+  await toggleShown()
+  await expect.poll(() => outline.page.locator(".page.showCompleted").count()).toBe(1)
+  expect(shown).toBe("a| / ✓ b / d")
 })
 
 test("with everything completed, letters begin a new item", async () => {

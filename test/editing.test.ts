@@ -225,6 +225,34 @@ test("rows far outside the window take the caret too", async () => {
   expect(await outline.show()).toContain("r299 / bx|} / c")
 })
 
+test("at the window's edge the page follows the caret row by row", async () => {
+  await outline.set(`|${Array.from({ length: 60 }, (_, index) => `r${index}`).join(" / ")}`)
+  const steps: number[] = []
+  const scrolled = () => outline.page.evaluate(() => window.scrollY)
+  for (const key of [...Array(30).fill("ArrowDown"), "End", "Enter"]) {
+    const before = await scrolled()
+    await outline.press(key)
+    steps.push((await scrolled()) - before)
+  }
+  expect(steps.at(-1)).toBeGreaterThan(0)
+  expect(Math.max(...steps)).toBeLessThan(40)
+})
+
+test.each([
+  ["name", `${"word ".repeat(900)}/ |b`, "ArrowUp"],
+  ["note", `a| // ${"line\n".repeat(80)}end`, "Shift+Enter"],
+])("the caret shows when it enters a %s that is taller than the window", async (_name, before, keys) => {
+  await outline.set(before)
+  await outline.press(keys)
+  const top = await outline.page.evaluate(() => {
+    const caret = getSelection()!.getRangeAt(0)
+    // At the very start of a text the caret has no box of its own.
+    return (caret.getClientRects()[0] ?? document.activeElement!.getBoundingClientRect()).top
+  })
+  expect(top).toBeGreaterThan(48)
+  expect(top).toBeLessThan(780)
+})
+
 describe("Deleting a lot", () => {
   const list = (count: number) => Array.from({ length: count }, (_, index) => `x${index}`).join(" / ")
 

@@ -39,3 +39,16 @@ test("without a connection the letters wait on this machine", async () => {
   expect(await outline.show()).toBe("teabcxt")
   expect(await outline.served()).toBe("teabcxt")
 })
+
+test("a new page goes on when the answer to the push that made it was lost", async () => {
+  await outline.served()
+  await outline.page.route("**/push_and_poll", route => route.fetch().then(() => route.abort()), { times: 1 })
+  const lost = outline.page.waitForEvent("requestfailed")
+  await outline.set("@ page{other / text|}")
+  await lost
+  await outline.press("'abc' Shift+ArrowDown")
+  expect(await outline.served()).toBe("page{other / textabc}")
+  expect(await outline.mistakes()).toEqual([])
+  await outline.press("Tab")
+  expect(await outline.show()).toBe("@ page{other{* textabc}}")
+})

@@ -26,6 +26,17 @@ const gestures: Record<string, (...words: string[]) => Promise<unknown>> = {
   button: (...label) => outline.page.getByRole("button", { name: label.join(" "), exact: true }).click(),
   below: () => outline.page.locator(".listEndSpacer").click({ position: { x: 200, y: 100 } }),
   back: () => outline.page.goBack(),
+  type: text => outline.page.keyboard.type(text!),
+
+  /** No hand is quite still. */
+  async "shaky-click"(item) {
+    const { x, y, height } = (await (await name(item!)).boundingBox())!
+    const { mouse } = outline.page
+    await mouse.move(x + 100, y + height - 4)
+    await mouse.down()
+    await mouse.move(x + 101, y + height - 4)
+    await mouse.up()
+  },
 
   async zoom(item) {
     await gestures.bullet!(item!)
@@ -69,6 +80,8 @@ describe("folding", () => {
   table([
     ["the arrow opens", "+ a{b{c}} / d", "arrow a", "|a{b{c}} / d"],
     ["and closes, with the caret inside", "a{b{c|}} / d", "arrow a", "+ |a{b{c}} / d"],
+    ["letters typed during the slide arrive", "a{b|} / d", "arrow a, type xy", "+ xy|a{b} / d"],
+    ["the arrow below an open note is hit", "a // 1\n2\n3| / b{c}", "arrow b", "a // 1\n2\n3 / + |b{c}"],
     ["two clicks open everything below", "+ a{+ b{c}} / d", "double-arrow a", "|a{b{c}} / d"],
     ["or close it", "a{b{c}} / d", "double-arrow a", "+ |a{+ b{c}} / d"],
   ])
@@ -92,6 +105,7 @@ describe("selecting items", () => {
 describe("beside the text", () => {
   table([
     ["a click between two rows takes the lower one", "ab / cd", "click-above cd", "ab / |cd"],
+    ["a click below an open note selects nothing", "a // 1\n2\n3| / b / c", "shaky-click b", "a // 1\n2\n3 / b| / c"],
     ["a click goes on writing in the last item", "a{b}", "below", "a{b|}"],
     ["the button adds an item", "a{b}", "button Add an item", "a{b} / |"],
     ["an empty page gets its first item", "a{@ b}", "below", "a{@ + b{|}}"],

@@ -64,3 +64,20 @@ test("a drag to the edge scrolls and selects on", async () => {
   expect(selected.length).toBeGreaterThan(25)
   expect(selected).toEqual(selected.map((_, index) => index + 3))
 })
+
+test.each([
+  ["a cut", "Control+x Control+z", "a / * b / c"],
+  ["a copy", "Control+c ArrowDown", "a / b / |c"],
+])("a key right after %s counts, though a busy page runs its timers late", async (_name, keys, after) => {
+  await outline.set("a / b| / c")
+  await outline.press("Shift+ArrowDown")
+  const runTimers = await outline.page.evaluateHandle(() => {
+    const { setTimeout: original } = window
+    const late = (action: () => void, time = 0) => original(action, time + 300)
+    Object.assign(window, { setTimeout: late })
+    return () => new Promise<void>(resolve => late(resolve)).then(() => Object.assign(window, { setTimeout: original }))
+  })
+  await outline.press(keys)
+  await runTimers.evaluate(async run => void (await run()))
+  expect(await outline.show()).toBe(after)
+})

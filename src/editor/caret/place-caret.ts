@@ -6,6 +6,8 @@ import { getCaretInContent, plainTextIn, rangeForOffsets } from "./text-offsets"
 
 export type ScrollBehaviourOnFocus = "doNotScroll" | "doNotScrollIfOnScreen" | null
 
+const NEAR_THE_EDGE = 100
+
 /** Selects plain-text offsets in a name or note; -1 stands for the end of the text. */
 export function setCaretInContent(
   content: HTMLElement | null | undefined,
@@ -18,12 +20,24 @@ export function setCaretInContent(
   if (!content || animationsAreInProgress() || pageGlobals.READ_ONLY_MAIN_TREE) return
   if (platformFlags.mobileLayout) content.setAttribute("contenteditable", "true")
   if (!noFocus) {
-    const preventScroll = scroll === "doNotScroll" || (scroll === "doNotScrollIfOnScreen" && isOnScreen(content))
-    content.focus({ preventScroll })
+    const stays =
+      content === document.activeElement ||
+      scroll === "doNotScroll" ||
+      (scroll === "doNotScrollIfOnScreen" && isOnScreen(content))
+    content.focus({ preventScroll: true })
+    if (!stays) bringIntoView(content, start)
   }
   const length = lengthWithoutFinalBreak(content)
   const limit = (offset: number) => (offset === -1 ? length : Math.min(offset, length))
   selectRange(rangeForOffsets(content, limit(start), limit(end)), limit(start) === 0 && limit(end) === 0 && content)
+}
+
+/** The engine would put any text beyond the window's edge into its middle: walking down a list would go in jumps. */
+function bringIntoView(content: HTMLElement, offset: number): void {
+  let block: ScrollLogicalPosition = isOnScreen(content, NEAR_THE_EDGE) ? "nearest" : "center"
+  // Of a text that doesn't fit, the end with the caret must show.
+  if (content.offsetHeight > window.innerHeight - NEAR_THE_EDGE && offset <= 0) block = offset === 0 ? "start" : "end"
+  content.scrollIntoView({ block })
 }
 
 function selectRange(range: Range, atStartOf: HTMLElement | false): void {
@@ -76,7 +90,7 @@ export function insertIntoTextInput(input: HTMLInputElement | HTMLTextAreaElemen
   if (selectionStart !== null) input.setRangeText(text, selectionStart, selectionEnd ?? selectionStart, "end")
 }
 
-export function isOnScreen(element: Element): boolean {
+export function isOnScreen(element: Element, margin = 0): boolean {
   const { top, bottom } = element.getBoundingClientRect()
-  return bottom > 0 && top < window.innerHeight
+  return bottom > -margin && top < window.innerHeight + margin
 }

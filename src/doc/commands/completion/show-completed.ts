@@ -1,4 +1,3 @@
-import { focusItemNameStart } from "../../../editor/caret"
 import { platformFlags } from "../../../org/platform/flags"
 import { account } from "../../../org/ports/account"
 import { search } from "../../../org/ports/search"
@@ -8,8 +7,10 @@ import { getAppState, updateState } from "../../../org/state/store"
 import { localStore } from "../../../org/storage/local-store"
 import { mainLocalStorageKey } from "../../trees/lookups"
 import { slideDown, slideUp, timings } from "../../ui/motion"
-import { blurFocusedContent, getCurrentlyFocusedContent } from "../content/focused-content"
-import { getPreviousProject, getProject, isNavigable, type Row } from "../rows"
+import { blurFocusedContent } from "../content/focused-content"
+import { getProject, type Row } from "../rows"
+import { getSelectedItems, removeFromSelection } from "../selection"
+import { focusBefore, getFocusedItem, hiddenWith } from "./caret-refuge"
 
 const MOST_ROWS = 10
 
@@ -33,16 +34,25 @@ export async function toggleCompletedVisibility(): Promise<void> {
     await Promise.all(rowsToSlide().map(row => slideDown(row, timings.children)))
     view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
   } else {
-    const focused = getProject(getCurrentlyFocusedContent())
-    const above = focused && getPreviousProject(focused)
+    const focused = getFocusedItem()
     await Promise.all(rowsToSlide().map(row => slideUp(row, timings.children)))
     setShowCompleted(false)
     // Only then is the row gone, if it goes.
     shell.drawNow()
-    if (focused && !isNavigable(focused) && above !== focused && isNavigable(above)) focusItemNameStart(above)
+    const hidden = focused && hiddenWith(focused)
+    if (hidden) focusBefore(hidden)
     else view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
+    deselectHidden()
   }
   account.changeSettings({ show_completed: show })
+}
+
+/** Keys must not delete or move what nobody sees. */
+function deselectHidden() {
+  const hidden = getSelectedItems().filter(hiddenWith)
+  if (!hidden.length) return
+  removeFromSelection(hidden)
+  if (!getSelectedItems().length) focusBefore(hiddenWith(hidden[0]!)!)
 }
 
 function rowsToSlide(): Row[] {

@@ -8,6 +8,7 @@ import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from ".
 import { getProject, rowOf, rowToEdit } from "../rows"
 import { clearItemSelection, getSelectedProjectsAndNavigableDescendants, saveSelectionState } from "../selection"
 import { zoomTo } from "../zoom"
+import { focusAfter, getFocusedItem, hiddenWith } from "./caret-refuge"
 import { shouldShowCompletedProjects } from "./show-completed"
 
 const PAUSE = 1000
@@ -37,7 +38,7 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
   runInOperationBatchSynchronously(() => {
     for (const item of items) item.applyLocalComplete()
     // Selected items stay selected: the same keys take the marks away again.
-    if (!platformFlags.mobileLayout && !zoomed && !fromSelection) focusBeside(items)
+    if (!platformFlags.mobileLayout && !zoomed && !fromSelection) focusAfter(items[0]!, items.at(-1))
   })
   const selection = saveSelectionState()
 
@@ -46,6 +47,10 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
     if (!platformFlags.mobileLayout) await wait(PAUSE)
     // Whoever undid it meanwhile keeps the row.
     const going = items.filter(item => item.isCompleted)
+    // The caret may have walked back into a row that goes.
+    const focused = getFocusedItem()
+    const left = focused && hiddenWith(focused)
+    if (left && going.some(item => item.id === left.id) && !platformFlags.mobileLayout) focusAfter(left)
     const rows = going.slice(0, MOST_SLIDES).flatMap(item => rowOf(item) ?? [])
     await Promise.all([slideUpAll(rows, timings.children), wait(going.length > MOST_SLIDES ? timings.children : 0)])
   }
@@ -64,7 +69,7 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
   // The user may have selected other items by now.
   if (fromSelection && !shouldShowCompletedProjects() && saveSelectionState() === selection) {
     clearItemSelection()
-    if (!platformFlags.mobileLayout && !getCurrentlyFocusedContentOrInput()) focusBeside(items)
+    if (!platformFlags.mobileLayout && !getCurrentlyFocusedContentOrInput()) focusAfter(items[0]!, items.at(-1))
   }
 }
 
@@ -74,11 +79,4 @@ function uncomplete(items: Item[], fromSelection: boolean) {
   })
   const row = platformFlags.mobileLayout || fromSelection ? null : rowToEdit(items[0]!)
   if (row && getProject(getCurrentlyFocusedContent()) !== row) focusItemNameStart(row)
-}
-
-function focusBeside(items: Item[]) {
-  const next = items.at(-1)!.getNextPotentiallyVisibleSibling() ?? items[0]!.previousVisibleItem
-  // The home page has no title that takes a caret.
-  const row = next && !next.isMainDocumentRoot && rowToEdit(next)
-  if (row) focusItemNameStart(row)
 }

@@ -12,7 +12,8 @@ export function editNote(element: Element, tries = TRIES): void {
   const note = noteContent(row)
   if (note) {
     setCaretInContent(note, -1)
-    if (!platformFlags.mobileLayout) scrollRowsIntoView([note], "down")
+    // The note has its full height once it is drawn with the focus.
+    if (!platformFlags.mobileLayout) queueMicrotask(() => scrollRowsIntoView([note], "down"))
   } else if (tries > 0) {
     // A row draws its note once its name has had the focus.
     focusItemNameStart(row)

@@ -1,5 +1,5 @@
-import { focusItemNameStart } from "../../../editor/caret"
 import { platformFlags } from "../../../org/platform/flags"
+import { pageGlobals } from "../../../org/platform/page-globals"
 import { guides } from "../../../org/ports/guides"
 import { shell } from "../../../org/ports/shell"
 import { isTemplate } from "../../classes/templates"
@@ -24,14 +24,12 @@ export async function clickExpandButton(row: Row, isClick = false, noFocus = fal
     for (const content of [nameContent(row), noteContent(row)]) if (content) saveContent(content)
   }
 
-  const focus = () => {
-    if (!noFocus && !platformFlags.mobileLayout) requestAnimationFrame(() => focusItemNameStart(rowOf(item) ?? row))
-  }
+  // Before the slide: letters typed during it need a place, and a caret that was put elsewhere meanwhile stays there.
+  if (!noFocus && !platformFlags.mobileLayout) focusNameAtOnce(row)
   const previous = isClick ? recordClick(row, isOpen) : undefined
   if (previous) {
     if (previous.wasOpen) collapseAllDescendantsOfProject(row)
     else expandAllDescendantsOfProject(row)
-    focus()
     return
   }
   if (isOpen) {
@@ -45,7 +43,14 @@ export async function clickExpandButton(row: Row, isClick = false, noFocus = fal
     await animateExpand(rowOf(item))
   }
   if (!noTrack) guides.fireTrackerEvent(isOpen ? "collapse" : "expand")
-  focus()
+}
+
+/** Also while rows slide, as they do at a second click: `setCaretInContent` would refuse then. */
+function focusNameAtOnce(row: Row) {
+  const name = nameContent(row)
+  if (!name || pageGlobals.READ_ONLY_MAIN_TREE) return
+  name.focus({ preventScroll: true })
+  window.getSelection()?.collapse(name, 0)
 }
 
 /** The click before, when this one is its second half. */

@@ -1,6 +1,7 @@
 import { platformFlags } from "../../../org/platform/flags"
 import { type ContentElement, getProject, isNavigable } from "../rows"
 import { clearItemSelection } from "./change-selection"
+import { holdNoteOpen } from "./hold-note-open"
 import { pressBesideText } from "./press-beside-text"
 import {
   itemSelectionDocumentClickHandler as handlePagePress,
@@ -20,6 +21,7 @@ export {
   getSelectedProjectsAndNavigableDescendants,
   isProjectElementWithinSelection,
   isSelected,
+  removeFromSelection,
 } from "./change-selection"
 export { restoreSelectionState, saveSelectionState } from "./saved-selection"
 export { isDragMode, isDragSelecting, setDragMode } from "./select-by-drag"
@@ -44,6 +46,7 @@ export function itemSelectionDocumentClickHandler(event: MouseEvent | React.Mous
 /** Presses in names select items, by modifier keys or by dragging on. */
 export function installSelectionMouseHandlers(): void {
   if (platformFlags.mobileLayout) return
+  document.addEventListener("mousedown", holdNoteOpen, { capture: true })
   document.addEventListener("mousedown", event => {
     const content =
       (event.target as Element).closest?.<ContentElement>(".name > .content, .name .content") ?? pressBesideText(event)

@@ -11,7 +11,11 @@ export function saveSelectionState(): readonly ItemSelectionEntry[] {
 /** Selects again what was selected. Nothing is while text has the focus. */
 export function restoreSelectionState(saved: unknown): void {
   if (resumeDragSelection()) return
-  const entries = ((saved ?? []) as readonly ItemSelectionEntry[]).filter(entry => entry.item.valid)
+  const entries = ((saved ?? []) as readonly ItemSelectionEntry[]).flatMap(entry => {
+    // A merge or a fresh copy may have put another object in the item's place.
+    const item = entry.item.identity.fromTree
+    return !item ? [] : item === entry.item ? entry : { ...entry, item }
+  })
   if (!entries.length && !itemSelection.entries.length) return
   clearItemSelection()
   if (!entries.length || getCurrentlyFocusedContentOrInput()) return

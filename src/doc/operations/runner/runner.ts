@@ -1,6 +1,8 @@
 import { reportLog } from "../../../org/errors/report"
 import { account } from "../../../org/ports/account"
 import { shell } from "../../../org/ports/shell"
+import { updateState } from "../../../org/state/store"
+import { getCurrentItem } from "../../classes/current-item"
 import type { OutlineView } from "../../rules/outline-view"
 import { refusal } from "../../rules/refusal"
 import type { ProjectTree } from "../../trees/project-tree"
@@ -184,9 +186,20 @@ export class OperationRunner {
   }
 
   private finishBatch() {
+    followZoomedItem()
     fire("batchApplied", {})
     shell.rerenderApp()
   }
+}
+
+/**
+ * Operations may put a new object in an item's place: an own creation comes back as the service's, say, when the answer
+ * to its push was lost. A page that went on drawing the old one would never show a change again.
+ */
+function followZoomedItem() {
+  const zoomed = getCurrentItem()
+  const held = zoomed?.projectTree?.getItemById(zoomed.id)
+  if (held && held !== zoomed) updateState({ currentItem: held })
 }
 
 /** The inverse that restores the very state before the operation, as a merge needs it. */

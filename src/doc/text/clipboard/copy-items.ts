@@ -1,7 +1,6 @@
 import { selectNodeContents } from "../../../editor/caret"
 import { hideNotice, isCurrentNotice, NoticeType } from "../../../org/messages"
 import type { Item } from "../../classes/item"
-import { blurAndClearTextSelection } from "../../commands/selection"
 import { getCopyBin } from "./bins"
 import { setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
 import { copiedChildren, renderItemListHtml } from "./item-html"
@@ -17,13 +16,20 @@ export function copyItemsToClipboard(items: Item[], whenCopied?: () => void, kee
   bin.innerHTML = renderItemListHtml(items, copiedChildren, true)
   bin.focus({ preventScroll: true })
   selectNodeContents(bin)
-  setTimeout(() => {
-    window.getSelection()?.removeAllRanges()
-    bin.blur()
+  const finish = () => {
+    clearTimeout(timer)
+    bin.removeEventListener("input", finish)
+    // A key that came before the timer may have put the caret somewhere.
+    if (document.activeElement === bin) {
+      window.getSelection()?.removeAllRanges()
+      bin.blur()
+    }
     bin.replaceChildren()
-    blurAndClearTextSelection()
     whenCopied?.()
-  })
+  }
+  const timer = setTimeout(finish)
+  // A cut ends with an input. A busy page takes the next key before any timer, and that key must find the items gone.
+  bin.addEventListener("input", finish)
 }
 
 /** Copies items so that the next paste makes mirrors of them. */

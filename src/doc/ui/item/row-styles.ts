@@ -16,6 +16,8 @@ export const rowPartClasses = perLook(makeClasses)
 
 function makeClasses(theme: Theme, font: FontMetrics) {
   const line = `${font.defaultLineHeight}px`
+  // Pale text would be lost on the selection's colour.
+  const onSelection = { color: theme.defaultFontColor, filter: "none", opacity: 0.6 } as const
   const shared = {
     position: "relative",
     display: "flex",
@@ -30,6 +32,7 @@ function makeClasses(theme: Theme, font: FontMetrics) {
       filter: "grayscale(1)",
       textDecoration: "line-through",
     },
+    ".project.done.addedToSelection > & > .content, .addedToSelection .project.done > & > .content": onSelection,
     ".project.done > & > .content .contentTag, .project.done > & > .content a": { color: "inherit" },
     ".project.references > & > .content": { color: theme.gray3 },
   } as const
@@ -43,9 +46,11 @@ function makeClasses(theme: Theme, font: FontMetrics) {
   const note = {
     display: "none",
     color: theme.noteColor,
-    ".project.noted > &": { display: "block" },
+    ".project.noted > &, &.heldOpen": { display: "block" },
+    ".addedToSelection &": onSelection,
     "> .content": { ...clamped, fontSize: font.descendantNoteFontSize, lineHeight: "17px", maxHeight: 30 },
     "> .content.active, > .content.showAsEditing, > .content.copyOrPasteInProgress, &.expandedNote > .content": full,
+    "&.heldOpen > .content": full,
     ".page.searching &.fullMatch > .content, body.read_only_main_tree & > .content": full,
     "@media print": { "> .content": full },
   } as const
