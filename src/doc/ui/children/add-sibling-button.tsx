@@ -1,46 +1,50 @@
 import { useState } from "react"
 import { cssClass } from "../../../org/kit/style/css-class"
+import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { createNewProjectReference, focusName } from "../../commands/items"
 import { getProjectReferenceFromElement } from "../../commands/rows"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 import { plusIcon } from "../item/add-child-button"
+import { perLook } from "../item/per-look"
 
 /** Stands at the end of an open list, under the guide line: makes an item after the list's own. */
 export function AddSiblingButton() {
-  const theme = useTheme()
-  const [isUsed, setUsed] = useState(false)
-  const className = cssClass({
+  const [isShown, setShown] = useState(false)
+  return (
+    <button
+      type="button"
+      className={`addSiblingButton ${buttonClass(useTheme(), useFont())}`}
+      tabIndex={-1}
+      aria-label="Add an item after this list"
+      onMouseEnter={() => setShown(true)}
+      onMouseLeave={() => setShown(false)}
+      onClick={event => {
+        setShown(false)
+        addSiblingAfter(event.currentTarget)
+      }}
+    >
+      {isShown && plusIcon}
+    </button>
+  )
+}
+
+const buttonClass = perLook(theme =>
+  cssClass({
     all: "unset",
     position: "absolute",
     left: -11,
     bottom: 3,
     width: 20,
     height: 20,
-    opacity: 0,
     color: theme.pageControlsColor,
     cursor: "pointer",
-    circle: { fill: theme.pageControlsActiveBackground },
-    "&:hover": { opacity: isUsed ? 0 : 0.7 },
-    "&:active": { opacity: 1 },
+    "> svg": { display: "block", opacity: 0.7 },
+    "> svg > circle": { fill: theme.pageControlsActiveBackground },
+    "&:active > svg": { opacity: 1 },
     "@media print": { display: "none" },
-  })
-  return (
-    <button
-      type="button"
-      className={`addSiblingButton ${className}`}
-      tabIndex={-1}
-      aria-label="Add an item after this list"
-      onMouseEnter={() => setUsed(false)}
-      onClick={event => {
-        setUsed(true)
-        addSiblingAfter(event.currentTarget)
-      }}
-    >
-      {plusIcon}
-    </button>
-  )
-}
+  }),
+)
 
 function addSiblingAfter(button: Element) {
   const item = getProjectReferenceFromElement(button).getItem()

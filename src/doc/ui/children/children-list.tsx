@@ -6,7 +6,7 @@ import { useTheme } from "../../../org/kit/style/theme-context"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import type { Item } from "../../classes/item"
 import { itemSelection } from "../../commands/selection"
-import { styleClass } from "../item/item-styles"
+import { layoutClasses } from "../item/item-styles"
 import type { ItemTypeContext, LayoutProps } from "../item/layout-props"
 import { ListEndSpacer } from "../item/list-end-spacer"
 import { rowLineHeight, type ScrollData, useScrollMemory, useVisibleItemWindow } from "../window"
@@ -73,13 +73,7 @@ function PlainList(props: ChildrenListProps & { budget: number }) {
   const backlinks = chosen.backlinks && draw(chosen.backlinks)
   const canAddSibling = !pageGlobals.READ_ONLY_MAIN_TREE && !item.parent?.childrenAreInReadOnlyTree
   const showsAddSibling = canAddSibling && !props.isMainContainer && rows.length > 0
-  const listClass = styleClass(styles, "children", {
-    theme,
-    font,
-    zoomDepth: depth,
-    contextDepth: itemTypeContext.depth,
-    itemType: itemTypeContext.itemType,
-  })
+  const listClass = layoutClasses(props, theme, font).children
   return (
     <div className={`children ${listClass} ${props.className ?? ""}`} ref={props.childrenRef} onScroll={props.onScroll}>
       {uiDecorators(

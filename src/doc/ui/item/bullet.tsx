@@ -1,56 +1,38 @@
-import { memo } from "react"
 import { cssClass } from "../../../org/kit/style/css-class"
-import { useFont } from "../../../org/kit/style/font-context"
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import type { Theme } from "../../../org/kit/style/theme"
-import { useTheme } from "../../../org/kit/style/theme-context"
-import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
 import type { Item } from "../../classes/item"
 import { clickBullet, pressBullet } from "./bullet-press"
-import { firstLineMiddle } from "./first-line-middle"
 import { perLook } from "./per-look"
 import { highlightRow } from "./row-classes"
+import { besideName } from "./row-styles"
 
 const BULLET_SIZE = 18
+const DOT_RADIUS = 3.5
 
-interface Props {
-  item: Item
-  version: number
-  /** The item hides children. */
-  showHalo: boolean
-}
-
-// As markup, since there are thousands of them: React would keep records of every element inside.
-const dot = {
-  __html:
-    '<svg class="zoomBulletIcon" viewBox="0 0 18 18" width="18" height="18" aria-hidden="true">' +
-    '<circle cx="9" cy="9" r="3.5" fill="currentColor"/></svg>',
-}
-const diamond = {
-  __html:
-    '<svg class="mirrorDiamondIcon" viewBox="0 0 16 16" width="18" height="18" aria-hidden="true">' +
-    '<path d="M8 4 4 8l4 4 4-4z" fill="currentColor" stroke="currentColor" stroke-linejoin="round"/></svg>',
-}
+const diamond = (
+  <svg className="mirrorDiamondIcon" viewBox="0 0 16 16" width={BULLET_SIZE} height={BULLET_SIZE} aria-hidden>
+    <path d="M8 4 4 8l4 4 4-4z" fill="currentColor" stroke="currentColor" strokeLinejoin="round" />
+  </svg>
+)
 
 const highlight = highlightRow(true)
 const endHighlight = highlightRow(false)
 
-/** The handle of an item: a click zooms into it, a press that moves drags it. */
-export const Bullet = memo(function ItemBullet({ item, showHalo }: Props) {
-  const theme = useTheme()
+/**
+ * The handle of an item: a click zooms into it, a press that moves drags it. A halo says that the item hides children.
+ */
+export function drawBullet(item: Item, showHalo: boolean, theme: Theme, font: FontMetrics) {
   const isMirror = item.isMirror()
-  const marks = [
-    bulletClass(theme, useFont()),
-    isMirror && "diamond",
-    showHalo && "keep-bullet",
-    (item.sharedInfo || item.isEmbedded()) && sharedClass(theme),
-    item.isBacklinkRoot && invisible,
-  ]
+  let className = `bullet ${bulletClass(theme, font)} ${isMirror ? "diamond" : "zoomBulletIcon"}`
+  if (showHalo) className += " keep-bullet"
+  if (item.sharedInfo || item.isEmbedded()) className += " sharedHalo"
+  if (item.isBacklinkRoot) className += " unseen"
   return (
     <a
-      className={`bullet ${marks.filter(Boolean).join(" ")}`}
+      className={className}
       href={platformFlags.packagedApp ? undefined : item.url}
-      draggable={false}
       tabIndex={-1}
       aria-label="Zoom in"
       onMouseDown={pressBullet}
@@ -58,33 +40,40 @@ export const Bullet = memo(function ItemBullet({ item, showHalo }: Props) {
       onTouchStart={highlight}
       onTouchEnd={endHighlight}
       onTouchCancel={endHighlight}
-      dangerouslySetInnerHTML={isMirror ? diamond : dot}
-    />
+    >
+      {isMirror ? diamond : null}
+    </a>
   )
+}
+
+/** A background, since a picture in each of thousands of rows costs as much as their texts. Its edge is one pixel wide. */
+const dot = (pixel: number) => ({
+  backgroundImage: `radial-gradient(circle, currentColor ${DOT_RADIUS - pixel / 2}px, transparent ${DOT_RADIUS + pixel / 2}px)`,
 })
 
 const bulletClass = perLook((theme, font) =>
   cssClass({
-    position: "absolute",
-    left: NAME_LEFT_OVERHANG + 1,
-    top: firstLineMiddle(font) - BULLET_SIZE / 2,
-    width: BULLET_SIZE,
-    height: BULLET_SIZE,
+    ...besideName(font, { left: 1, size: BULLET_SIZE }),
     borderRadius: "50%",
     color: theme.bulletColor,
     cursor: "pointer",
-    userSelect: "none",
     WebkitUserDrag: "none",
-    svg: { display: "block" },
+    "&.zoomBulletIcon": {
+      ...dot(1),
+      "@media (min-resolution: 1.5dppx)": dot(0.5),
+      // Printers and high contrast leave backgrounds out.
+      printColorAdjust: "exact",
+      "@media (forced-colors: active)": { forcedColorAdjust: "none", color: "CanvasText" },
+    },
+    "> .mirrorDiamondIcon": { display: "block" },
     "&.keep-bullet": { backgroundColor: theme.bulletHalo },
+    "&.sharedHalo": { backgroundColor: theme.bulletHaloShared },
     "&.bullet:hover, &.bullet.dragging, .project.highlighted > .name > &": { backgroundColor: theme.bulletHaloHovered },
     ".project.shared > .name > &:hover, .project.addedShared > .name > &:hover": {
       backgroundColor: theme.bulletHaloShared,
     },
     ".project.addedToSelection &": { cursor: "grab" },
     "&.bullet.noHalo": { backgroundColor: "transparent" },
+    "&.unseen": { opacity: 0 },
   }),
 )
-
-const sharedClass = (theme: Theme) => cssClass({ "&.bullet": { backgroundColor: theme.bulletHaloShared } })
-const invisible = cssClass({ "&.bullet": { opacity: 0, backgroundColor: "transparent" } })

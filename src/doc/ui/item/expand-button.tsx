@@ -1,12 +1,10 @@
-import { memo } from "react"
 import { cssClass } from "../../../org/kit/style/css-class"
-import { useFont } from "../../../org/kit/style/font-context"
-import { useTheme } from "../../../org/kit/style/theme-context"
-import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
+import type { Theme } from "../../../org/kit/style/theme"
 import { clickExpandButton } from "../../commands/expansion"
 import { getProject } from "../../commands/rows"
-import { firstLineMiddle } from "./first-line-middle"
 import { perLook } from "./per-look"
+import { besideName } from "./row-styles"
 
 const SIZE = 20
 
@@ -34,33 +32,27 @@ export const expandArrowIcon = (
 
 const arrowClass = perLook((theme, font) =>
   cssClass({
-    position: "absolute",
-    left: NAME_LEFT_OVERHANG - 22,
-    top: firstLineMiddle(font) - SIZE / 2,
-    width: SIZE,
-    height: SIZE,
-    display: "flex",
-    alignItems: "center",
-    justifyContent: "center",
-    color: "transparent",
-    "&.alwaysShown": { color: theme.expandButtonColorLight },
+    ...besideName(font, { left: -22, size: SIZE }),
+    order: -1,
+    color: theme.expandButtonColorLight,
     cursor: "default",
-    userSelect: "none",
+    // Not merely transparent: the browser would go through every turned arrow of the page with each frame.
+    "> svg": { display: "none" },
+    ".name:hover > & > svg, &.alwaysShown > svg": { display: "block" },
     "@media print": { display: "none" },
   }),
 )
 
-export const ExpandButton = memo(function ExpandArrow(props: { alwaysShow: boolean; hasChildrenToShow: boolean }) {
-  const { alwaysShow, hasChildrenToShow } = props
-  const className = `expand ${arrowClass(useTheme(), useFont())}${alwaysShow ? " alwaysShown" : ""}`
-  if (!hasChildrenToShow) return <span className={className} />
+/** The arrow of an item with children. It shows while the pointer is in the item's line. */
+export function drawExpandButton(alwaysShow: boolean, theme: Theme, font: FontMetrics) {
+  const className = `expand ${arrowClass(theme, font)}${alwaysShow ? " alwaysShown" : ""}`
   return (
     // Ctrl+Space folds from inside the text
     <span className={className} role="button" aria-label="Expand or collapse" onClick={onExpandButtonClick}>
       {expandArrowIcon}
     </span>
   )
-})
+}
 
 /** Two quick clicks fold or unfold everything below. */
 export function onExpandButtonClick(event: React.MouseEvent): void {

@@ -1,21 +1,18 @@
 import { useLayoutEffect, useRef } from "react"
+import type { SlotProps } from "../../../metal/keys"
 import { appConfig, uiDecorators } from "../../../metal/registries"
 import type { Item } from "../../classes/item"
 import { getProject } from "../../commands/rows"
 import { highlightRow } from "./row-classes"
 
 /** The buttons that features show beside a name under the pointer, in the configured order. */
-export function HoverButtons({ item }: { item: Item }) {
-  return uiDecorators(
-    "item:name:hoverButtons",
-    ({ buttons }) => {
-      if (!buttons.length) return null
-      const elements = buttons.map(button => button())
-      const keys = appConfig("item:name:hoverButtons") ?? []
-      return <Strip>{keys.flatMap(key => elements.find(element => element.key === key) ?? [])}</Strip>
-    },
-    { item, buttons: [] },
-  )
+export const drawHoverButtons = (item: Item) => uiDecorators("item:name:hoverButtons", drawStrip, { item, buttons: [] })
+
+function drawStrip({ buttons }: SlotProps["item:name:hoverButtons"]) {
+  if (!buttons.length) return null
+  const elements = buttons.map(button => button())
+  const keys = appConfig("item:name:hoverButtons") ?? []
+  return <Strip>{keys.flatMap(key => elements.find(element => element.key === key) ?? [])}</Strip>
 }
 
 function Strip({ children }: { children: React.ReactElement[] }) {

@@ -1,4 +1,4 @@
-import { memo, type Ref, useLayoutEffect, useRef, useState } from "react"
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react"
 import { hooks, reactor, uiDecorators } from "../../../metal/registries"
 import { drawPieces } from "../../../org/errors/draw-pieces"
 import { useFont } from "../../../org/kit/style/font-context"
@@ -9,15 +9,15 @@ import { updateStateAsync } from "../../../org/state/store"
 import { isLoggedIn } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
 import { hasVisibleChildren } from "../../classes/item-visibility"
-import { Bullet } from "./bullet"
+import { drawBullet } from "./bullet"
 import { ItemContentEditable } from "./content/content-editable"
-import { ExpandButton } from "./expand-button"
-import { HoverButtons } from "./hover-buttons"
-import { type StyleContext, styleClass } from "./item-styles"
-import type { ItemRowProps } from "./layout-props"
+import { drawExpandButton } from "./expand-button"
+import { drawHoverButtons } from "./hover-buttons"
+import { layoutClasses } from "./item-styles"
+import type { ItemRowProps, RowAppState } from "./layout-props"
 import { Note } from "./note"
 import { isPrivateMirror, PrivateMirrorNotice } from "./private-mirror-notice"
-import { isMainTreeRoot, rowClasses } from "./row-classes"
+import { isMainTreeRoot, rowClasses, withClasses } from "./row-classes"
 import type { NameComponent } from "./row-hooks"
 import { rowPartClasses } from "./row-styles"
 
@@ -27,19 +27,18 @@ const nameContentText = (item: Item) => item.nameContentText
  * One item on the page. The row is also how the rest of the system finds the item: by its attributes, its classes and
  * its children `.name`, `.notes` and `.children`.
  *
- * It draws again only when a property changes; a changed item comes with another `version`.
+ * Pages have thousands of rows, and each component and hook in here is paid for by every one: parts without a state of
+ * their own are plain functions.
  */
-export const ItemRow = memo(function Row(props: ItemRowProps) {
-  const { item, version, appState, isRoot = false, isMainContainer = false, styles, itemTypeContext } = props
+export function ItemRow(props: ItemRowProps) {
+  const { item, version, appState, isRoot = false, isMainContainer = false } = props
   const theme = useTheme()
   const font = useFont()
-  const element = useRef<HTMLDivElement>(null)
-  const [nameFocused, setNameFocused] = useState(false)
-  const [noteFocused, setNoteFocused] = useState(false)
+  const [focused, setFocused] = useState<Field>()
+  const row = (useRef<RowLife>(null).current ??= new RowLife(props, setFocused))
+  row.props = props
   const hasNote = item.note !== ""
-  // A note that was there once stays in the row: it may be where the caret is.
-  const noteShown = useRef(false)
-  noteShown.current ||= hasNote || nameFocused || noteFocused
+  row.hasNoteElement ||= hasNote || focused !== undefined
 
   useLayoutEffect(() => {
     item.inDom = true
@@ -51,45 +50,26 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
   }, [item])
   hooks("item:render", item, undefined)
 
-  const context: StyleContext = {
-    theme,
-    font,
-    zoomDepth: props.depth,
-    contextDepth: itemTypeContext.depth,
-    itemType: itemTypeContext.itemType,
-  }
+  const layout = layoutClasses(props, theme, font)
+  const parts = rowPartClasses(theme, font)
   const hasChildrenToShow = hasVisibleChildren(item)
-  const isOpen = isRoot || item.isVisuallyExpanded
   const marks = appState.searchQuery ? search.getAdditionalClasses(item) : undefined
-  const className = rowClasses(props, { hasChildrenToShow, noteFocused }, styleClass(styles, "item", context))
+  const className = rowClasses(props, { hasChildrenToShow, isNoted: hasNote || focused === "note" }, layout.item)
   const treeId = item.projectTree?.isMainProjectTree === false ? item.projectTree.treeId : undefined
   const editable = !pageGlobals.READ_ONLY_MAIN_TREE
-  const parts = rowPartClasses(theme, font)
   const isNameless = isMainTreeRoot(props)
-  const nameClass = isNameless ? parts.nameless : isMainContainer ? parts.title : parts.name
-  const Name: NameComponent = hooks("item:name-component", item, () => ItemContentEditable as NameComponent)
-
-  const latest = useRef(props)
-  latest.current = props
-  const focused = () => {
-    latest.current.onContentFocus?.()
-    void updateStateAsync({ mostRecentlyFocusedItem: latest.current.item })
-  }
-  // Always the same functions: the text isn't drawn again when only its row is.
-  const [nameEvents] = useState(() => ({
-    onFocus() {
-      setNameFocused(true)
-      focused()
-    },
-    onBlur() {
-      setNameFocused(false)
-      latest.current.onContentBlur?.()
-    },
-  }))
+  const nameClass = withClasses(`name ${isNameless ? parts.nameless : isMainContainer ? parts.title : parts.name}`, [
+    layout.nameContainer,
+    focused === "name" && "name--focused",
+    marks?.name,
+    ...reactor.fire("ItemRender", "nameClasses", { item, classes: [] }).classes,
+  ])
+  const showHalo = hasChildrenToShow && (!item.isVisuallyExpanded || item.isHalfExpanded)
+  const Name: NameComponent = hooks("item:name-component", item, editableName)
 
   return (
     <div
-      ref={mergeRefs(element, props.containerRef)}
+      ref={row.ref}
       className={marks ? `${className} ${marks.project}` : className}
       {...{ projectid: item.id }}
       data-tid={treeId}
@@ -97,26 +77,8 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
     >
       {props.renderBeforeName}
       {uiDecorators("item:name:before", drawPieces, { item, pieces: [] })}
-      <div
-        className={[
-          "name",
-          nameClass,
-          styleClass(styles, "nameContainer", context),
-          nameFocused && "name--focused",
-          marks?.name,
-          ...reactor.fire("ItemRender", "nameClasses", { item, classes: [] }).classes,
-        ]
-          .filter(Boolean)
-          .join(" ")}
-        tabIndex={-1}
-      >
-        {!isRoot && (
-          <Bullet
-            item={item}
-            version={version}
-            showHalo={hasChildrenToShow && (!item.isVisuallyExpanded || item.isHalfExpanded)}
-          />
-        )}
+      <div className={nameClass} tabIndex={-1}>
+        {!isRoot && drawBullet(item, showHalo, theme, font)}
         {prefix(item)}
         <Name
           item={item}
@@ -124,65 +86,80 @@ export const ItemRow = memo(function Row(props: ItemRowProps) {
           getContentText={nameContentText}
           editable={editable && !isNameless}
           search={appState.searchQuery}
-          className={styleClass(styles, "nameContent", context)}
-          placeholder={uiDecorators("item:placeholder", () => (isMainContainer ? "Untitled" : null), item) as string}
-          {...nameEvents}
+          className={layout.nameContent}
+          placeholder={uiDecorators("item:placeholder", isMainContainer ? untitled : null, item) as string}
+          onFocus={row.onNameFocus}
+          onBlur={row.onBlur}
         />
-        <HoverButtons item={item} />
-        {uiDecorators("item:name:after", drawPieces, { item, pieces: [], containerRef: element })}
-        {reactor.fire("ItemRender", "self", { item, slots: { after: [] } }).slots.after}
-        {!isRoot && (
-          <ExpandButton
-            alwaysShow={
-              Boolean(appState.settings.features.always_visible_controls) || pageGlobals.IS_GUIDE_MODE || !isLoggedIn()
-            }
-            hasChildrenToShow={hasChildrenToShow}
-          />
-        )}
+        {drawHoverButtons(item)}
+        {uiDecorators("item:name:after", drawPieces, { item, pieces: [], containerRef: row.element })}
+        {nothingIfEmpty(reactor.fire("ItemRender", "self", { item, slots: { after: [] } }).slots.after)}
+        {!isRoot && hasChildrenToShow && drawExpandButton(showsAllArrows(appState), theme, font)}
         {props.renderAfterName}
       </div>
-      {noteShown.current && (
+      {row.hasNoteElement && (
         <Note
           item={item}
           version={version}
           editable={editable}
           search={appState.searchQuery}
-          className={[
-            isMainContainer ? parts.titleNote : parts.note,
-            styleClass(styles, "noteContainer", context),
-            marks?.note,
-          ]
-            .filter(Boolean)
-            .join(" ")}
-          onFocus={() => {
-            setNoteFocused(true)
-            focused()
-          }}
-          onBlur={() => {
-            setNoteFocused(false)
-            props.onContentBlur?.()
-          }}
+          className={withClasses(isMainContainer ? parts.titleNote : parts.note, [layout.noteContainer, marks?.note])}
+          isFocused={focused === "note"}
+          onFocus={row.onNoteFocus}
+          onBlur={row.onBlur}
         />
       )}
       {isPrivateMirror(item) && <PrivateMirrorNotice item={item} version={version} />}
       {props.children}
-      {isOpen && Boolean(item.archived_count) && (
+      {Boolean(item.archived_count) && (isRoot || item.isVisuallyExpanded) && (
         <div className={parts.notLoaded}>Note: {item.archived_count} nodes not loaded to improve performance</div>
       )}
     </div>
   )
-})
+}
+
+type Field = "name" | "note"
+
+/** What stays the same from one drawing of a row to the next. */
+class RowLife {
+  readonly element: RefObject<HTMLDivElement | null> = { current: null }
+  /** A note that was there once stays in the row: it may be where the caret is. */
+  hasNoteElement = false
+
+  constructor(
+    public props: ItemRowProps,
+    private readonly setFocused: (field: Field | undefined) => void,
+  ) {}
+
+  readonly ref = (element: HTMLDivElement | null) => {
+    this.element.current = element
+    if (this.props.containerRef) this.props.containerRef.current = element
+  }
+
+  readonly onNameFocus = () => this.focus("name")
+  readonly onNoteFocus = () => this.focus("note")
+
+  readonly onBlur = () => {
+    this.setFocused(undefined)
+    this.props.onContentBlur?.()
+  }
+
+  private focus(field: Field) {
+    this.setFocused(field)
+    this.props.onContentFocus?.()
+    void updateStateAsync({ mostRecentlyFocusedItem: this.props.item })
+  }
+}
+
+const editableName = () => ItemContentEditable as NameComponent
+const untitled = () => "Untitled"
+/** React keeps a record even of an empty list. */
+const nothingIfEmpty = (nodes: ReactNode[]) => (nodes.length ? nodes : null)
+
+const showsAllArrows = ({ settings }: RowAppState) =>
+  Boolean(settings.features.always_visible_controls) || pageGlobals.IS_GUIDE_MODE || !isLoggedIn()
 
 function prefix(item: Item) {
   const content = uiDecorators("item:prefix", null, { item })
   return content ? <div className="prefix">{content}</div> : null
-}
-
-function mergeRefs<T>(own: { current: T | null }, other: Ref<T> | undefined) {
-  if (!other) return own
-  return (value: T | null) => {
-    own.current = value
-    if (typeof other === "function") other(value)
-    else other.current = value
-  }
 }

@@ -2,6 +2,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import type { Theme } from "../../../org/kit/style/theme"
+import type { LayoutProps } from "./layout-props"
 import { perLook } from "./per-look"
 
 export interface StyleContext {
@@ -45,23 +46,32 @@ export function combineStyles(...layers: (Partial<ItemStyles> | undefined)[]): I
   }
 }
 
+export type LayoutClasses = Record<keyof ItemStyles, string>
+
 // Layers tell the first two levels apart, so deeper rows share their classes.
 const DEEPEST = 3
-const newClasses = () => perLook(() => new Map<string, string>())
+const newClasses = () => perLook(() => ({}) as Record<string, LayoutClasses[]>)
 const classesByStyles = new WeakMap<ItemStyles, ReturnType<typeof newClasses>>()
 
-/** The class of one part of a row, made once for each look and level. */
-export function styleClass(styles: ItemStyles, part: keyof ItemStyles, context: StyleContext): string {
+/** The classes that a layout gives the parts of a row, made once for each look and level. */
+export function layoutClasses(place: Place, theme: Theme, font: FontMetrics): LayoutClasses {
+  const { styles, itemTypeContext } = place
+  const { itemType } = itemTypeContext
   let byLook = classesByStyles.get(styles)
   if (!byLook) classesByStyles.set(styles, (byLook = newClasses()))
-  const classes = byLook(context.theme, context.font)
-  const zoomDepth = Math.min(context.zoomDepth, DEEPEST)
-  const contextDepth = Math.min(context.contextDepth, DEEPEST)
-  const key = `${part}/${zoomDepth}/${contextDepth}/${context.itemType}`
-  let name = classes.get(key)
-  if (name === undefined) {
-    name = cssClass(styles[part]({ ...context, zoomDepth, contextDepth }))
-    classes.set(key, name)
+  const byLevel = (byLook(theme, font)[itemType] ??= [])
+  const zoomDepth = Math.min(place.depth, DEEPEST)
+  const contextDepth = Math.min(itemTypeContext.depth, DEEPEST)
+  const level = zoomDepth * (DEEPEST + 1) + contextDepth
+  return (byLevel[level] ??= makeClasses(styles, { theme, font, zoomDepth, contextDepth, itemType }))
+}
+
+type Place = Pick<LayoutProps, "styles" | "depth" | "itemTypeContext">
+
+function makeClasses(styles: ItemStyles, context: StyleContext): LayoutClasses {
+  const classOf = (style: StyleFunction) => {
+    const record = style(context)
+    return Object.keys(record).length ? cssClass(record) : ""
   }
-  return name
+  return Object.fromEntries(Object.entries(styles).map(([part, style]) => [part, classOf(style)])) as LayoutClasses
 }

@@ -1,4 +1,4 @@
-import type { ReactNode, Ref } from "react"
+import type { ReactNode, RefObject } from "react"
 import type { UserSettings } from "../../../org/state/app-state"
 import type { Item } from "../../classes/item"
 import type { ItemStyles } from "./item-styles"
@@ -35,7 +35,7 @@ export interface LayoutProps {
 }
 
 export interface ItemRowProps extends Omit<LayoutProps, "maxToRenderByParent"> {
-  containerRef?: Ref<HTMLDivElement>
+  containerRef?: RefObject<HTMLDivElement | null>
   children?: ReactNode
   renderAfterName?: ReactNode
   typeClassName?: string

@@ -1,4 +1,3 @@
-import { useState } from "react"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { ItemContentEditable } from "./content/content-editable"
@@ -9,6 +8,7 @@ interface Props {
   editable: boolean
   search: string
   className: string
+  isFocused: boolean
   onFocus(): void
   onBlur(): void
 }
@@ -16,8 +16,7 @@ interface Props {
 const noteContentText = (item: Item) => item.noteContentText
 
 /** An item's note: one line of it while it isn't edited, all of it while it is. */
-export function Note({ item, version, editable, search, className, onFocus, onBlur }: Props) {
-  const [isFocused, setFocused] = useState(false)
+export function Note({ item, version, editable, search, className, isFocused, onFocus, onBlur }: Props) {
   // A popup over the note has the focus, but the note is still what is being edited.
   const popup = useAppStateSelector(state => state?.popup?.for.target)
   const isActive = isFocused || (popup?.editor?.item?.id === item.id && popup.editor.root.closest(".notes") !== null)
@@ -30,14 +29,8 @@ export function Note({ item, version, editable, search, className, onFocus, onBl
         editable={editable}
         search={search}
         className={isActive ? "active" : ""}
-        onFocus={() => {
-          setFocused(true)
-          onFocus()
-        }}
-        onBlur={() => {
-          setFocused(false)
-          onBlur()
-        }}
+        onFocus={onFocus}
+        onBlur={onBlur}
       />
     </div>
   )

@@ -5,7 +5,8 @@ import type { ItemRowProps } from "./layout-props"
 
 interface RowState {
   hasChildrenToShow: boolean
-  noteFocused: boolean
+  /** It has a note, or one is being begun. */
+  isNoted: boolean
 }
 
 /** The classes of a row: the rest of the system reads an item's visible state from them. */
@@ -13,28 +14,31 @@ export function rowClasses(props: ItemRowProps, state: RowState, styleClass: str
   const { item, appState, isRoot, isMainContainer, typeClassName } = props
   const layoutMode = item.layoutMode
   const isMirror = ioc.maybe("is-mirror")?.(item) ?? false
-  const classes = ["project", styleClass]
-  const add = (name: string, on: unknown) => {
-    if (on) classes.push(name)
-  }
-  add("hasMirrors", !isMirror && (ioc.maybe("mirrors-of")?.(item)?.length ?? 0) > 0)
-  add("references", item.isBacklinkRoot)
-  add("task", item.children.length === 0)
-  add("done", item.isCompleted)
-  add("noted", item.note !== "" || state.noteFocused)
-  add("shared", item.sharedInfo)
-  add("addedShared", item.isAddedSubtreePlaceholder())
-  add("open", !isRoot && item.isVisuallyExpanded)
-  add("collapsed", !isRoot && !item.isVisuallyExpanded && state.hasChildrenToShow)
-  add("selected", isMainContainer)
-  add("root", isRoot)
-  add("mainTreeRoot", isMainTreeRoot(props))
-  add("addedToSelection", isSelected(item))
-  add(typeClassName ?? "", typeClassName)
-  add(`gid-${item.gid}`, item.gid && item.gid !== "guideContent")
-  add("checkmark", appState.settings.features.check && (layoutMode === "check" || layoutMode === "todo"))
-  return [...classes, ...hooks("item:classes", { item, classes: [] }, value => value.classes)].join(" ")
+  const isOpen = item.isVisuallyExpanded
+  let classes = `project ${styleClass}`
+  if (!isMirror && ioc.maybe("mirrors-of")?.(item)?.length) classes += " hasMirrors"
+  if (item.isBacklinkRoot) classes += " references"
+  if (item.children.length === 0) classes += " task"
+  if (item.isCompleted) classes += " done"
+  if (state.isNoted) classes += " noted"
+  if (item.sharedInfo) classes += " shared"
+  if (item.isAddedSubtreePlaceholder()) classes += " addedShared"
+  if (!isRoot && isOpen) classes += " open"
+  if (!isRoot && !isOpen && state.hasChildrenToShow) classes += " collapsed"
+  if (isMainContainer) classes += " selected"
+  if (isRoot) classes += " root"
+  if (isMainTreeRoot(props)) classes += " mainTreeRoot"
+  if (isSelected(item)) classes += " addedToSelection"
+  if (typeClassName) classes += ` ${typeClassName}`
+  if (item.gid && item.gid !== "guideContent") classes += ` gid-${item.gid}`
+  if (appState.settings.features.check && (layoutMode === "check" || layoutMode === "todo")) classes += " checkmark"
+  return withClasses(classes, hooks("item:classes", { item, classes: [] }, classesOf))
 }
+
+const classesOf = (value: { classes: string[] }) => value.classes
+
+export const withClasses = (first: string, more: readonly (string | false | undefined)[]) =>
+  more.reduce<string>((all, name) => (name ? `${all} ${name}` : all), first)
 
 /** The root of the user's own outline has no name to show. */
 export function isMainTreeRoot({ item }: Pick<ItemRowProps, "item">): boolean {

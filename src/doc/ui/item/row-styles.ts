@@ -1,8 +1,10 @@
 import { cssClass } from "../../../org/kit/style/css-class"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
+import type { StyleRecord } from "../../../org/kit/style/style-record"
 import type { Theme } from "../../../org/kit/style/theme"
 import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
+import { firstLineMiddle } from "./first-line-middle"
 import { perLook } from "./per-look"
 
 /** Where a name's text begins, right of the row's edge: the bullet stands before it. */
@@ -10,6 +12,21 @@ const NAME_INDENT = 24
 /** How far a title's own box reaches left of its text. */
 const TITLE_OVERHANG = 100
 const BELOW_NOTE = 3
+
+/**
+ * Puts a square control beside a name's first line, `left` of the row's edge, taking no room from the text. Margins do
+ * it: every positioned element is a layer, and the browser goes through all layers of the page with each letter typed.
+ */
+export function besideName(font: FontMetrics, { left, size }: { left: number; size: number }): StyleRecord {
+  const top = firstLineMiddle(font) - font.descendantPaddingTop - size / 2
+  return {
+    flex: "none",
+    alignSelf: "flex-start",
+    width: size,
+    height: size,
+    margin: `${top}px ${NAME_INDENT - left - size}px ${-size}px ${left - NAME_INDENT}px`,
+  }
+}
 
 /** The classes of names and notes. */
 export const rowPartClasses = perLook(makeClasses)
@@ -114,10 +131,10 @@ export function putRowStyles(theme: Theme): void {
     "> .bullet, > .expand, > .itemMenu": { transition: "opacity .2s", opacity: 0 },
   })
   putGlobalStyle(".with-big-bullet > .name > .bullet", {
+    position: "relative",
     zIndex: 1,
     backgroundColor: "transparent",
     color: theme.gray4,
-    svg: { position: "absolute" },
     "&::before": { content: "''", position: "absolute", inset: -9, zIndex: -1, borderRadius: 18 },
     "&:hover::before": { backgroundColor: theme.gray7 },
     "&::after": { content: "''", position: "absolute", inset: 0, borderRadius: 1000, border: "1px solid currentColor" },

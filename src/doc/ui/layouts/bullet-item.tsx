@@ -1,19 +1,21 @@
-import { memo, type Ref } from "react"
 import { uiDecorators } from "../../../metal/registries"
 import { ChildrenList } from "../children/children-list"
 import { AddChildButton } from "../item/add-child-button"
 import { ItemRow } from "../item/item-row"
-import type { LayoutProps } from "../item/layout-props"
+import type { ItemRowProps, LayoutProps } from "../item/layout-props"
 
 /** An ordinary item with its list of children. */
-export const BulletItem = memo(function BulletRow(props: LayoutProps & { containerRef?: Ref<HTMLDivElement> }) {
+export function drawBulletItem(props: LayoutProps & Pick<ItemRowProps, "containerRef">) {
   const { item, appState, isRoot = false, isMainContainer } = props
-  const canGrow = isMainContainer && !appState.searchQuery && !item.childrenAreInReadOnlyTree
-  const { maxToRenderByParent, ...row } = props
+  const list = (isRoot || item.isVisuallyExpanded) && <ChildrenList {...props} expanded />
+  if (!isMainContainer) return <ItemRow {...props}>{list}</ItemRow>
+  const canGrow = !appState.searchQuery && !item.childrenAreInReadOnlyTree
   return (
-    <ItemRow {...row}>
-      <ChildrenList {...props} expanded={isRoot || item.isVisuallyExpanded} maxToRenderByParent={maxToRenderByParent} />
-      {canGrow && uiDecorators("add-child-button", AddChildButton, { item })}
+    <ItemRow {...props}>
+      {list}
+      {canGrow && uiDecorators("add-child-button", drawAddChildButton, { item })}
     </ItemRow>
   )
-})
+}
+
+const drawAddChildButton = ({ item }: Pick<LayoutProps, "item">) => <AddChildButton item={item} />

@@ -32,8 +32,8 @@ export const BULLET_LAYOUT_STYLES = withDefaultStyles({
           ".addedToSelection &": { borderLeftColor: "transparent" },
         },
   item: ({ theme }) => ({
-    position: "relative",
-    zIndex: 0,
+    // Only while it is marked: a positioned row is a layer, and each frame goes through all of them.
+    "&.highlighted, &.moving, &.tapped, &.addedToSelection": { position: "relative", zIndex: 0 },
     // Far down, text leaves the sheet rather than standing in a column of single letters.
     minWidth: 160,
     // Rows that the browser may skip are cut at their edges, which nothing that belongs to them may notice.

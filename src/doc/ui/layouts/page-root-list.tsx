@@ -10,7 +10,7 @@ import { itemSelection } from "../../commands/selection"
 import type { LayoutProps } from "../item/layout-props"
 import { ListEndSpacer } from "../item/list-end-spacer"
 import { rowLineHeight, useSkippedRows, useVisibleItemWindow } from "../window"
-import { BulletItem } from "./bullet-item"
+import { drawBulletItem } from "./bullet-item"
 
 /** The zoomed item with everything below it that is open. The window scrolls it. */
 export const PageRootList = observer(function RootList(props: LayoutProps) {
@@ -24,7 +24,7 @@ export const PageRootList = observer(function RootList(props: LayoutProps) {
   useSkippedRows(row, drawnRows)
   return (
     <>
-      <BulletItem {...props} isRoot maxToRenderByParent={budgets} containerRef={row} />
+      {drawBulletItem({ ...props, isRoot: true, maxToRenderByParent: budgets, containerRef: row })}
       {/* One pixel more, so that there is always a place to click below the last row. */}
       <ListEndSpacer spaceAfter={leftOut + 1} print={props.appState.print} onClick={clickBelowPage} />
     </>

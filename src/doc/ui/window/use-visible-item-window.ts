@@ -56,11 +56,3 @@ function useAddedRows(item: Item, rows: number, fitting: number): number {
   since.current = { item, rows, fitting }
   return 0
 }
-
-/** The record as it was when the rows inside this item last changed, so that unchanged lists aren't drawn again. */
-export function useStableBudgets(budgets: RenderBudgets, item: Item): RenderBudgets {
-  const checkSum = budgets[item.id]?.checkSum
-  const stable = useRef({ budgets, checkSum })
-  if (stable.current.checkSum !== checkSum) stable.current = { budgets, checkSum }
-  return stable.current.budgets
-}

@@ -19,7 +19,6 @@ export function contentClass(theme: Theme): string {
 
 function baseRules(theme: Theme): StyleRecord {
   return {
-    position: "relative",
     minWidth: 1,
     // Without this the engine stores typed double blanks as other characters, and copied notes lose their lines.
     whiteSpace: "pre-wrap",

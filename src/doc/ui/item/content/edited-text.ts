@@ -1,0 +1,143 @@
+import type { DOMAttributes, RefObject, SyntheticEvent } from "react"
+import { clearFormatFlags } from "../../../../editor/caret"
+import { Editor } from "../../../../editor/core/editor"
+import { EditorInputEvent } from "../../../../editor/core/editor-input-event"
+import { closeDateAutocomplete, closeTagAutocomplete, Responders } from "../../../../editor/signals"
+import { hooks } from "../../../../metal/registries"
+import { isComposing, noteCaretBeforeEdit, saveContent, setComposing } from "../../../commands/content"
+import type { ContentElement } from "../../../commands/rows"
+import { notifyContentFocused } from "../../../commands/selection"
+import { AttributeType } from "../../../text/attribute-registry"
+import { handleContentCopy, handleContentCut, pasteIntoContent } from "../../../text/clipboard"
+import type { ItemContentEditableProps } from "./content-editable"
+import { processEdit, showContent } from "./edit-step"
+import { handleKeyDown } from "./key-step"
+import { dropForeignText } from "./native-edits"
+import { CaretTracker, HoverTracker } from "./trackers"
+
+type TextElement = ContentElement & HTMLDivElement & { editedText?: EditedText }
+
+/** One name or note for as long as it stands in the page. React leaves what is inside its element alone. */
+export class EditedText {
+  readonly element: RefObject<TextElement | null> = { current: null }
+  readonly editor: Editor
+  readonly caret: CaretTracker
+  readonly hover: HoverTracker
+  isDropping = false
+  onChange: (() => void) | undefined
+
+  constructor(public props: ItemContentEditableProps) {
+    this.editor = new Editor(() => this.element.current!, props.plugins)
+    this.caret = new CaretTracker(this.editor)
+    this.hover = new HoverTracker(this.editor)
+  }
+
+  /** The element shows an item from now on. Answers what ends that. */
+  enter(): () => void {
+    const { item, getContentText } = this.props
+    const root = this.element.current!
+    root.editor = this.editor
+    root.editedText = this
+    getContentText(item).locateAttribute(AttributeType.Link!)
+    return () => {
+      // A row can leave the page while it is edited, and then no blur tells of it.
+      if (item.unsaved) saveContent(root)
+      this.caret.blur()
+      root.editor = undefined
+    }
+  }
+
+  isEmpty(): boolean {
+    const { item, getContentText } = this.props
+    const root = this.element.current
+    return root ? root.textContent.trim() === "" : getContentText(item).isEmpty()
+  }
+
+  showStored(): void {
+    const { item, getContentText } = this.props
+    // What the user is typing is never replaced by the stored text.
+    if (isComposing(this.editor.root) || this.isDropping || item.unsaved) return
+    showContent(this.editor, getContentText(item))
+    this.onChange?.()
+  }
+
+  processInput(typed: string | null): void {
+    if (isComposing() || this.isDropping) return
+    const { item, getContentText } = this.props
+    // An input method can't be held back.
+    if (item.isReadOnly()) {
+      showContent(this.editor, getContentText(item))
+    } else {
+      this.editor._enhance()
+      processEdit(this.editor, typed)
+    }
+    this.onChange?.()
+  }
+}
+
+const on =
+  <Event extends SyntheticEvent<TextElement>>(handle: (text: EditedText, event: Event) => void) =>
+  (event: Event) =>
+    handle(event.currentTarget.editedText!, event)
+
+/** The same functions for all texts, which find theirs by its element. */
+export const textEvents: DOMAttributes<TextElement> = {
+  onFocus: on(({ props, caret }, event) => {
+    props.onFocus?.(event)
+    caret.focus()
+    notifyContentFocused(event.currentTarget)
+  }),
+  onBlur: on(({ props, editor, caret }, event) => {
+    setComposing(null)
+    hooks("editor:blur", { editor, event }, () => {
+      props.onBlur?.(event)
+      caret.blur()
+      Responders.send({ signal: "Blur" })
+      closeDateAutocomplete()
+      saveContent(event.currentTarget)
+      clearFormatFlags()
+      closeTagAutocomplete()
+    })
+  }),
+  onCompositionStart: on(({ editor }, event) =>
+    hooks("editor:compositionstart", { editor, event }, () => {
+      noteCaretBeforeEdit(event.currentTarget)
+      setComposing(event.currentTarget)
+    }),
+  ),
+  onCompositionEnd: on((text, event) =>
+    hooks("editor:compositionend", { editor: text.editor, event }, () => {
+      setComposing(null)
+      text.processInput(event.data)
+    }),
+  ),
+  onInput: on((text, event) => {
+    text.onChange?.()
+    const { data, inputType } = event.nativeEvent as InputEvent
+    const typed = inputType?.startsWith("insert") ? (data ?? null) : null
+    hooks("editor:input", new EditorInputEvent(text.editor, event), () => text.processInput(typed))
+  }),
+  onKeyDown: on(({ editor }, event) => hooks("editor:key-down", { editor, event }, () => handleKeyDown(editor, event))),
+  onKeyUp: on(({ editor }, event) => hooks("editor:key-up", { editor, event }, undefined)),
+  onClick: () => closeTagAutocomplete(),
+  onCut: on(({ props }, event) => {
+    if (props.item.isReadOnly()) event.preventDefault()
+    else handleContentCut()
+  }),
+  onCopy: () => handleContentCopy(),
+  onPaste: on(({ editor }, event) =>
+    hooks("editor:paste", { editor, event }, () => pasteIntoContent(event.currentTarget, event.nativeEvent)),
+  ),
+  onDrop: on((text, event) => {
+    if (dropForeignText(event.currentTarget, event.nativeEvent)) return
+    // The engine moves the text after this event, and its input follows in the same task.
+    text.isDropping = true
+    setTimeout(() => {
+      text.isDropping = false
+      if (text.element.current) text.processInput(null)
+    })
+  }),
+  onMouseDown: on(({ caret }) => caret.press()),
+  onMouseMove: on(({ hover }, event) => hover.move(event)),
+  onMouseLeave: on(({ hover }) => hover.leave()),
+}
