@@ -269,15 +269,14 @@ async function scrollUntilDrawn(page: Page, rows: number) {
   }
 }
 
-/** A row in the middle of the window, with another above it in its list. */
+/** The row nearest to the middle of the window that has another above it in its list. */
 function findRow(page: Page, className: string): Promise<string> {
   return page.evaluate(name => {
-    const rows = [...document.querySelectorAll<HTMLElement>(`.page .project.${name}`)]
-    const shown = rows.filter(row => {
-      const { top } = row.getBoundingClientRect()
-      return top > 200 && top < 700 && row.previousElementSibling?.classList.contains("project")
-    })
-    return shown[0]!.getAttribute("projectid")!
+    const distance = (row: Element) => Math.abs(row.getBoundingClientRect().top - innerHeight / 2)
+    return [...document.querySelectorAll(`.page .project + .project.${name}`)]
+      .map(row => ({ row, distance: distance(row) }))
+      .reduce((nearest, other) => (other.distance < nearest.distance ? other : nearest))
+      .row.getAttribute("projectid")!
   }, className)
 }
 

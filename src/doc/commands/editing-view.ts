@@ -57,7 +57,7 @@ function saveClientViewState(options: CaptureOptions = {}): ClientViewState {
   if (editingContentInfo) state.editingContentInfo = captureContent(options)
   const zoomed = isAppStateInitialized() ? getAppState().currentItem : null
   if (selectedProject && zoomed) state.selectedProjectReference = zoomed.projectReference
-  if (scrollPosition) state.scrollPosition = window.scrollY
+  if (scrollPosition) Object.assign(state, { scrollPosition: window.scrollY, scrollPlace: shell.notePlace() })
   return state
 }
 
@@ -107,12 +107,8 @@ function restoreClientViewState(state: ClientViewState, options: RestoreOptions 
   restoreSelectionState(state.itemSelectionState)
   if (options.focusAfterRestore !== false) returnToContent()
   left = undefined
-  const { scrollPosition } = state
-  if (scrollPosition !== undefined) {
-    window.scrollTo(0, scrollPosition)
-    // A browser puts the page where its history had it, once this task is over.
-    if (options.doSetScrollAfterTimeoutHack) setTimeout(() => window.scrollTo(0, scrollPosition))
-  }
+  const { scrollPosition, scrollPlace } = state
+  if (scrollPosition !== undefined && !(scrollPlace && shell.showPlace(scrollPlace))) window.scrollTo(0, scrollPosition)
   if (ioc.maybe("moving")?.happening) ioc("moving").notifyDomProjectTreeMayHaveChanged()
 }
 

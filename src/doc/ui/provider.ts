@@ -4,14 +4,18 @@ import { search } from "../../org/ports/search"
 import { shell } from "../../org/ports/shell"
 import { parentIsBoard } from "../classes/boards"
 import { ExpandCollapseAction } from "./children/expand-collapse-action"
-import { revealRow } from "./window"
+import { PageWindow } from "./window"
 
 /** What commands and features ask of the rows on the page. */
 const outlineViewProvider: Provider = {
   name: "doc/ui",
 
   register(app) {
-    shell.bind({ revealRow })
+    shell.bind({
+      revealRow: item => pageWindow()?.reveal(item),
+      notePlace: () => PageWindow.current?.notePlace(),
+      showPlace: place => pageWindow()?.showPlace(place) ?? false,
+    })
     app.resolver("ui:item:expand", () => item => new ExpandCollapseAction(item, "Expand"))
     app.resolver("ui:item:collapse", () => item => new ExpandCollapseAction(item, "Collapse"))
 
@@ -24,3 +28,9 @@ const outlineViewProvider: Provider = {
 }
 
 export default outlineViewProvider
+
+function pageWindow() {
+  // Another page may be due.
+  shell.drawNow()
+  return PageWindow.current
+}

@@ -1,6 +1,7 @@
 import type { Item } from "../../doc/classes/item"
 import type { Reference } from "../../doc/classes/reference"
 import { definePort } from "../../metal/port"
+import type { ScrollPlace } from "./shell"
 
 /** Where the user is editing, kept around undo and redo, merges, navigation and search. */
 export interface ClientViewState {
@@ -10,6 +11,8 @@ export interface ClientViewState {
   editingContentInfo?: EditingContentInfo | null
   selectedProjectReference?: Reference
   scrollPosition?: number
+  /** Goes before the position, which means another row when other rows above it are drawn. */
+  scrollPlace?: ScrollPlace | undefined
 }
 
 export interface EditingContentInfo {
@@ -32,7 +35,6 @@ export interface CaptureOptions {
 
 export interface RestoreOptions {
   scrollToFocusBehavior?: "doNotScroll" | "doNotScrollIfOnScreen" | null
-  doSetScrollAfterTimeoutHack?: boolean
   focusAfterRestore?: boolean
 }
 

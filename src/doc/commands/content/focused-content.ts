@@ -37,18 +37,21 @@ export function focusFirstChildOfSelected(): void {
 }
 
 export function focusFirstProject(): void {
+  const zoomed = getAppState().currentItem
+  const first = zoomed?.isMainDocumentRoot ? zoomed.nextVisibleItem : zoomed
+  if (first) shell.revealRow(first)
   const row = pageRows().find(isNavigable)
   if (row) focusItemNameStart(row)
 }
 
 export function focusLastProject(): void {
-  // Of a long page only the first part is drawn.
   const last = getAppState().currentItem?.lastVisibleLeaf
   if (last) shell.revealRow(last)
   const row = pageRows().findLast(isNavigable)
   if (row) focusItemNameEnd(row)
 }
 
+/** Of a long page only a part is drawn. */
 function pageRows(): Row[] {
   return [...document.querySelectorAll<Row>(`.page ${ROW_SELECTOR}`)]
 }

@@ -131,6 +131,8 @@ export function initLocation(): {
   storeLocation(initial)
   startSavingViewStates()
   if (!shouldUseCustomLocationHistoryForNavigation()) {
+    // The browser would go by a position, which means another row each time.
+    window.history.scrollRestoration = "manual"
     window.addEventListener("popstate", () => {
       rememberViewState()
       hashToLocation(window.location.hash).navigate()

@@ -35,7 +35,7 @@ export function restoreLastSavedClientViewStateForCurrentLocation(keepFocus = fa
   const state = savedViewState(Location.current)
   if (!state) return false
   if (!keepFocus) view.blurFocusedContentOrInput()
-  view.restoreClientViewState(state, { doSetScrollAfterTimeoutHack: !platformFlags.packagedApp })
+  view.restoreClientViewState(state)
   return true
 }
 

@@ -10,6 +10,10 @@ export type Row = HTMLElement
 
 export const ROW_SELECTOR = ".project"
 export const CONTENT_SELECTOR = ".content"
+/** Stands in a list for rows that aren't drawn. */
+export const GAP_CLASS = "rowGap"
+
+export const isGap = (element: Element | null | undefined) => element?.classList.contains(GAP_CLASS) ?? false
 
 /** The editable text of a name or a note. Its editor hangs on it. */
 export interface ContentElement extends HTMLElement {
@@ -56,7 +60,7 @@ export function rowOf(item: Item): Row | null {
   return item.projectElement
 }
 
-/** The row that takes the caret. Of a long page only the first part is drawn, so it may have to scroll there. */
+/** The row that takes the caret. Of a long page only a part is drawn, so it may have to be made first. */
 export function rowToEdit(item: Item): Row | null {
   const row = rowOf(item)
   if (row) return row

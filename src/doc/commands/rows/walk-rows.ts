@@ -1,6 +1,6 @@
 import type { Reference } from "../../classes/reference"
 import { getMainProjectTree, getProjectReferenceFromDomProject } from "../../trees/lookups"
-import { getChildrenOfProjectElement, getProject, isNavigable, type Row } from "./row-contract"
+import { childrenList, getProject, isGap, isNavigable, type Row } from "./row-contract"
 
 export function getProjectReferenceFromElement(element: Element): Reference {
   return getProjectReferenceFromDomProject(getProject(element))
@@ -15,37 +15,25 @@ export function getParent(row: Row): Row | null {
   return root.projectReference.getElement()
 }
 
-export function getPreviousSibling(row: Row): Row | null {
-  let sibling = row.previousElementSibling
-  while (sibling && !isNavigable(sibling)) sibling = sibling.previousElementSibling
-  return sibling as Row | null
-}
+export const getPreviousSibling = (row: Row): Row | null => unlessGap(stopFrom(row.previousElementSibling, "up"))
 
-export function getNextSibling(row: Row): Row | null {
-  let sibling = row.nextElementSibling
-  while (sibling && !isNavigable(sibling)) sibling = sibling.nextElementSibling
-  return sibling as Row | null
-}
+export const getNextSibling = (row: Row): Row | null => unlessGap(stopFrom(row.nextElementSibling, "down"))
 
-/** The row above in reading order; the row itself when there is none. */
+/** The row above in reading order; the row itself when there is none, or when it isn't drawn. */
 export function getPreviousProject(row: Row, skipDescendants = false): Row {
-  const sibling = getPreviousSibling(row)
-  if (sibling) return skipDescendants ? sibling : deepestLast(sibling)
+  const sibling = stopFrom(row.previousElementSibling, "up")
+  if (sibling) return unlessGap(skipDescendants ? sibling : deepestLast(sibling)) ?? row
   const parent = getProject(row.parentElement)
   return isNavigable(parent) ? parent : row
 }
 
-/** The row below in reading order; the row itself when there is none. */
+/** The row below in reading order; the row itself when there is none, or when it isn't drawn. */
 export function getNextProject(row: Row, skipChildren = false): Row {
-  const child = skipChildren ? undefined : getChildrenOfProjectElement(row).find(isNavigable)
-  if (child) return child
-  let current: Row | null = row
-  while (isNavigable(current)) {
-    const sibling = getNextSibling(current)
-    if (sibling) return sibling
-    current = getProject(current.parentElement)
+  let next = skipChildren ? null : stopFrom(childrenList(row)?.firstElementChild, "down")
+  for (let current: Row | null = row; !next && isNavigable(current); current = getProject(current.parentElement)) {
+    next = stopFrom(current.nextElementSibling, "down")
   }
-  return row
+  return unlessGap(next) ?? row
 }
 
 /** The row that takes the caret when this one goes away, and whether it stands after it. */
@@ -66,10 +54,21 @@ export function filterReadOnlyProjects(rows: Row[], treeLevel = false): Row[] {
   return filterProjectsBy(rows, reference => !(treeLevel ? reference.isInReadOnlyTree() : reference.isReadOnly()))
 }
 
-function deepestLast(row: Row): Row {
+/** The nearest row of a list that the caret can reach, or the gap before it: what lies beyond one is no neighbour. */
+function stopFrom(start: Element | null | undefined, direction: "up" | "down"): HTMLElement | null {
+  let element = start ?? null
+  while (element && !isGap(element) && !isNavigable(element)) {
+    element = direction === "up" ? element.previousElementSibling : element.nextElementSibling
+  }
+  return element as HTMLElement | null
+}
+
+const unlessGap = (stop: HTMLElement | null): Row | null => (isGap(stop) ? null : stop)
+
+function deepestLast(row: Row): HTMLElement {
   let current = row
   for (;;) {
-    const last = getChildrenOfProjectElement(current).findLast(isNavigable)
+    const last = stopFrom(childrenList(current)?.lastElementChild, "up")
     if (!last) return current
     current = last
   }

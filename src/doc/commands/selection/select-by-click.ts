@@ -81,10 +81,6 @@ function selectRange(clicked: Item) {
 
 /** From the pivot, the pivot left out, to the clicked item. */
 function itemsBetween(pivot: Item, clicked: Item): Item[] {
-  const isAfter = (a: Item, b: Item) => {
-    const [rowA, rowB] = [a.projectElement, b.projectElement]
-    return Boolean(rowA && rowB && rowB.compareDocumentPosition(rowA) & Node.DOCUMENT_POSITION_FOLLOWING)
-  }
   const down = isAfter(clicked, pivot)
   const items: Item[] = []
   let current: Item | null | undefined = pivot
@@ -96,6 +92,15 @@ function itemsBetween(pivot: Item, clicked: Item): Item[] {
   if (!items.some(item => item.id === clicked.id || liesBelow(clicked, item))) items.push(clicked)
   return items
 }
+
+/** In the order of the page, where either may have no row. */
+function isAfter(item: Item, other: Item): boolean {
+  const [path, otherPath] = [pathTo(item), pathTo(other)]
+  const fork = path.findIndex((step, depth) => step.id !== otherPath[depth]?.id)
+  return fork >= 0 && path[fork]!.priority > (otherPath[fork]?.priority ?? -1)
+}
+
+const pathTo = (item: Item) => [item, ...item.getAncestors()].reverse()
 
 function findPivot(): Item | undefined {
   const entries = itemSelection.entries

@@ -12,8 +12,6 @@ export class ElementRange {
   readonly creationTimestamp = monotonicNow()
   previous: ElementRange | undefined
   next: ElementRange | undefined
-  isFirst = false
-  isLast = false
   private readonly offset: number
 
   constructor(
@@ -22,12 +20,12 @@ export class ElementRange {
     private readonly finder: VerticalRangeFinder,
   ) {
     this.projectReference = getProjectReferenceFromDomProject(element)
-    this.offset = pageTop(element)
+    this.offset = pageTop(element) - finder.origin
   }
 
-  /** Rows keep their place during a drag, except inside a list that scrolls by itself. */
+  /** Rows keep their distance from the first one during a drag, except inside a list that scrolls by itself. */
   getOffset(): number {
-    return this.finder.hasBoundaries ? pageTop(this.element) : this.offset
+    return this.finder.hasBoundaries ? pageTop(this.element) : this.finder.origin + this.offset
   }
 
   get bottom(): number {
@@ -43,17 +41,21 @@ export class ElementRange {
 export class VerticalRangeFinder {
   readonly ranges: ElementRange[]
   readonly hasBoundaries: boolean
+  /** Where the first row stands. It moves when rows above it are drawn for the first time. */
+  origin: number
 
   constructor(
     start: Row,
     readonly boundaryElement: Element = document.documentElement,
   ) {
     this.hasBoundaries = boundaryElement !== document.documentElement
+    this.origin = pageTop(start)
     this.ranges = [new ElementRange(start, 0, this)]
   }
 
   getRangesBetweenPositionAndStartInclusive(y: number): ElementRange[] {
     const start = this.ranges[0]!
+    this.origin = pageTop(start.element)
     const name = start.element.querySelector<HTMLElement>(":scope > .name") ?? start.element
     const nameTop = pageTop(name)
     // Close to where the drag began, the pointer still selects text.
@@ -88,12 +90,9 @@ export class VerticalRangeFinder {
   }
 
   private addPrevious(range: ElementRange): ElementRange | undefined {
-    if (range.previous || range.isFirst) return undefined
+    if (range.previous) return undefined
     const row = getPreviousProject(range.element)
-    if (row === range.element || row.classList.contains("selected")) {
-      range.isFirst = true
-      return undefined
-    }
+    if (row === range.element || row.classList.contains("selected")) return undefined
     const added = new ElementRange(row, range.elementNumber - 1, this)
     added.next = range
     range.previous = added
@@ -102,12 +101,9 @@ export class VerticalRangeFinder {
   }
 
   private addNext(range: ElementRange): ElementRange | undefined {
-    if (range.next || range.isLast) return undefined
+    if (range.next) return undefined
     const row = getNextProject(range.element)
-    if (row === range.element) {
-      range.isLast = true
-      return undefined
-    }
+    if (row === range.element) return undefined
     const added = new ElementRange(row, range.elementNumber + 1, this)
     added.previous = range
     range.next = added

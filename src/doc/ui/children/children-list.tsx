@@ -5,9 +5,10 @@ import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import type { Item } from "../../classes/item"
+import { GAP_CLASS } from "../../commands/rows"
 import { itemSelection } from "../../commands/selection"
 import { layoutClasses } from "../item/item-styles"
-import type { ItemTypeContext, LayoutProps } from "../item/layout-props"
+import type { ItemTypeContext, LayoutProps, RowGap } from "../item/layout-props"
 import { ListEndSpacer } from "../item/list-end-spacer"
 import { rowLineHeight, type ScrollData, useScrollMemory, useVisibleItemWindow } from "../window"
 import { AddSiblingButton } from "./add-sibling-button"
@@ -35,13 +36,12 @@ export interface ChildrenListProps extends LayoutProps {
 /** The children of an open item, as many of them as the page has room for. */
 export function ChildrenList(props: ChildrenListProps) {
   const { item, appState, maxToRenderByParent, children } = props
-  const budget = appState.print ? Number.POSITIVE_INFINITY : (maxToRenderByParent[item.id]?.value ?? 0)
   if (hooks("item:is-scrollable-container:vertical", { item }, false)) return <ScrollableChildrenList {...props} />
-  return budget ? <PlainList {...props} budget={budget} /> : children
+  return appState.print || maxToRenderByParent[item.id] ? <PlainList {...props} /> : children
 }
 
-function PlainList(props: ChildrenListProps & { budget: number }) {
-  const { item, appState, depth, itemTypeContext, styles, maxToRenderByParent, expanded, budget, children } = props
+function PlainList(props: ChildrenListProps) {
+  const { item, appState, depth, itemTypeContext, styles, maxToRenderByParent, expanded, children } = props
   const Layout = useContext(LayoutContext)
   const theme = useTheme()
   const font = useFont()
@@ -55,7 +55,7 @@ function PlainList(props: ChildrenListProps & { budget: number }) {
     )
   }
 
-  const chosen = chooseChildren(item, budget, maxToRenderByParent)
+  const chosen = chooseChildren(item, maxToRenderByParent, appState.print)
   const childContext = contextBelow(itemTypeContext)
   const draw = (child: Item) => (
     <Layout
@@ -69,8 +69,17 @@ function PlainList(props: ChildrenListProps & { budget: number }) {
       styles={styles}
     />
   )
-  const rows = chosen.children.map(draw)
-  const backlinks = chosen.backlinks && draw(chosen.backlinks)
+  const items: Item[] = []
+  const rows: ReactNode[] = []
+  let backlinks: ReactNode
+  for (const entry of chosen) {
+    if ("firstRow" in entry) rows.push(drawGap(entry, items.at(-1), rowLineHeight(font)))
+    else if (entry.isBacklinkRoot) backlinks = draw(entry)
+    else {
+      items.push(entry)
+      rows.push(draw(entry))
+    }
+  }
   const canAddSibling = !pageGlobals.READ_ONLY_MAIN_TREE && !item.parent?.childrenAreInReadOnlyTree
   const showsAddSibling = canAddSibling && !props.isMainContainer && rows.length > 0
   const listClass = layoutClasses(props, theme, font).children
@@ -87,11 +96,21 @@ function PlainList(props: ChildrenListProps & { budget: number }) {
             {backlinks}
           </>
         ),
-        { root: item, items: chosen.children, renderedItems: [...rows, backlinks], children },
+        { root: item, items, renderedItems: [...rows, backlinks], children },
       )}
     </div>
   )
 }
+
+const drawGap = ({ firstRow, rows }: RowGap, above: Item | undefined, lineHeight: number) => (
+  <div
+    key={`gap after ${above?.id}`}
+    className={GAP_CLASS}
+    data-first-row={firstRow}
+    // When the gap is filled, the browser must keep a row in its place, not the gap.
+    style={{ height: rows * lineHeight, overflowAnchor: "none" }}
+  />
+)
 
 const addSiblingButton = <AddSiblingButton />
 
@@ -123,7 +142,6 @@ function ScrollableChildrenList(props: ChildrenListProps) {
     <PlainList
       {...props}
       expanded={isOpen}
-      budget={budgets[item.id]?.value ?? 0}
       maxToRenderByParent={budgets}
       childrenRef={list}
       className={`${props.className ?? ""} vertical-scrollable-container`}

@@ -1,21 +1,14 @@
 import type { Item } from "../../classes/item"
 import { isItemVisible } from "../../classes/item-visibility"
-import type { RenderBudgets } from "../item/layout-props"
+import type { Drawn, RenderBudgets } from "../item/layout-props"
 
-/** The first visible children that fit the budget, and the list of backlinks, which stands after all others. */
-export function chooseChildren(
-  item: Item,
-  budget: number,
-  budgets: RenderBudgets,
-): { children: Item[]; backlinks: Item | undefined } {
-  const children: Item[] = []
-  let backlinks: Item | undefined
-  for (const child of item.children) {
-    if (child.isBacklinkRoot) {
-      if (budgets[child.id] && isItemVisible(child)) backlinks = child
-    } else if (children.length < budget && isItemVisible(child)) {
-      children.push(child)
-    }
-  }
-  return { children, backlinks }
+/** What a list draws. The list of backlinks stands after all else; on paper everything is drawn. */
+export function chooseChildren(item: Item, budgets: RenderBudgets, print: boolean): Drawn {
+  const { value = 0, drawn } = budgets[item.id] ?? {}
+  if (drawn && !print) return drawn
+  const visible = item.children.filter(child => isItemVisible(child))
+  return [
+    ...visible.filter(child => !child.isBacklinkRoot).slice(0, print ? undefined : value),
+    ...visible.filter(child => child.isBacklinkRoot && (print || budgets[child.id])),
+  ]
 }

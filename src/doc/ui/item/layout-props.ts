@@ -16,8 +16,19 @@ export interface ItemTypeContext {
   depth: number
 }
 
-/** Item id → how many of its visible children are drawn. `checkSum` changes with the rows drawn inside. */
-export type RenderBudgets = Record<string, { value: number; checkSum: number }>
+/** Rows in a row that aren't drawn, though later ones are. */
+export interface RowGap {
+  firstRow: number
+  rows: number
+}
+
+export type Drawn = (Item | RowGap)[]
+
+/**
+ * Item id → how many of its visible children are drawn: those in `drawn`, else the first ones. `checkSum` changes with
+ * the rows drawn inside.
+ */
+export type RenderBudgets = Record<string, { value: number; checkSum: number; drawn?: Drawn }>
 
 /** What layouts and lists hand down. */
 export interface LayoutProps {

@@ -13,5 +13,11 @@ export function ListEndSpacer({ spaceAfter, horizontal = false, print, onClick }
   if (!spaceAfter || print) return null
   const size = horizontal ? { width: spaceAfter } : { height: ROOM_BELOW + spaceAfter }
   // The keyboard reaches the last row by its arrows
-  return <div className="listEndSpacer" style={{ flexGrow: 1, flexShrink: 0, ...size }} onClick={onClick} />
+  return (
+    <div
+      className="listEndSpacer"
+      style={{ flexGrow: 1, flexShrink: 0, overflowAnchor: "none", ...size }}
+      onClick={onClick}
+    />
+  )
 }

@@ -99,7 +99,7 @@ function makeClasses(theme: Theme, font: FontMetrics) {
         caretColor: "transparent",
         overflow: "hidden",
       },
-      "> .content::selection": { background: "transparent" },
+      "&::selection": { background: "transparent" },
     }),
     note: cssClass({ ...note, marginLeft: NAME_INDENT, paddingBottom: BELOW_NOTE }),
     titleNote: cssClass({

@@ -1,7 +1,5 @@
 import { observer } from "mobx-react-lite"
-import { useRef } from "react"
 import { focusItemNameEnd } from "../../../editor/caret"
-import { useFont } from "../../../org/kit/style/font-context"
 import { search } from "../../../org/ports/search"
 import { getAppState } from "../../../org/state/store"
 import { addChild } from "../../commands/items"
@@ -9,19 +7,12 @@ import { isNavigable, type Row } from "../../commands/rows"
 import { itemSelection } from "../../commands/selection"
 import type { LayoutProps } from "../item/layout-props"
 import { ListEndSpacer } from "../item/list-end-spacer"
-import { rowLineHeight, useSkippedRows, useVisibleItemWindow } from "../window"
+import { usePageWindow } from "../window"
 import { drawBulletItem } from "./bullet-item"
 
 /** The zoomed item with everything below it that is open. The window scrolls it. */
 export const PageRootList = observer(function RootList(props: LayoutProps) {
-  const row = useRef<HTMLDivElement>(null)
-  const [budgets, leftOut, drawnRows] = useVisibleItemWindow(
-    props.item,
-    undefined,
-    window.innerHeight / rowLineHeight(useFont()),
-    itemSelection.entries.length > 0,
-  )
-  useSkippedRows(row, drawnRows)
+  const [budgets, leftOut, row] = usePageWindow(props.item, itemSelection.entries.length > 0)
   return (
     <>
       {drawBulletItem({ ...props, isRoot: true, maxToRenderByParent: budgets, containerRef: row })}

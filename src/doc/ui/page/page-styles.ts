@@ -25,6 +25,9 @@ export function pageClass(theme: Theme, { isFullWidth, isSearching }: { isFullWi
     boxShadow: theme.pageBoxShadow,
     userSelect: "none",
     WebkitUserSelect: "none",
+    // The texts inherit these. Rules that name the texts would be worked out for every element that is drawn.
+    "&::selection": { background: theme.selectionColor },
+    ".notes::selection": { background: theme.selectionNoteBackground, color: theme.selectionNoteColor },
     "@media print": { display: "block", minHeight: 0, margin: "0 auto", padding: 0, boxShadow: "none" },
   })
 }

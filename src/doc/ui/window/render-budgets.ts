@@ -1,52 +1,51 @@
 import type { Item } from "../../classes/item"
-import { isItemVisible } from "../../classes/item-visibility"
-import type { RenderBudgets } from "../item/layout-props"
-import { countedRows, isRowShown, isScrollContainer } from "./count-rows"
+import type { Drawn, RenderBudgets } from "../item/layout-props"
+import { countedRows, countRows, isRowShown, isScrollContainer } from "./count-rows"
+import { inPageOrder } from "./row-numbers"
 
-/** Shares a number of rows out: the first ones in document order are drawn. */
-export function shareOutRows(root: Item, budget: number): RenderBudgets {
+/** Rows by their numbers, without `to` itself. */
+export interface RowRange {
+  from: number
+  to: number
+}
+
+/** Says for each list what it draws: the rows of the ranges with their ancestors, and gaps for those before them. */
+export function shareOutRows(root: Item, ...given: RowRange[]): RenderBudgets {
   const budgets: RenderBudgets = {}
   const counted = countedRows()
-  let drawn = 0
+  const ranges = given.sort((a, b) => a.from - b.from)
+  let row = 0
 
-  const record = (parent: Item, child: Item) => {
-    const entry = (budgets[parent.id] ??= { value: 0, checkSum: 1 })
-    entry.value += 1
-    entry.checkSum = mix(entry.checkSum, hash(child.id))
-    drawn += 1
-  }
-  const drawChild = (parent: Item, child: Item, rows: number | undefined) => {
-    record(parent, child)
-    const isOpen = rows === undefined ? !isScrollContainer(child) && child.isVisuallyExpanded : rows > 1
-    if (!isOpen) return
-    drawChildren(child)
-    const inner = budgets[child.id]
-    if (inner) budgets[parent.id]!.checkSum = mix(budgets[parent.id]!.checkSum, inner.checkSum)
-  }
   // Never deeper than the rows drawn so far.
-  const drawChildren = (parent: Item) => {
-    let backlinks: Item | undefined
-    for (const child of parent.children) {
-      if (drawn >= budget) return
-      const rows = counted(child)
-      if (rows === 0) continue
-      if (child.isBacklinkRoot) backlinks = child
-      else if (rows || isRowShown(child)) drawChild(parent, child, rows)
+  const drawChildren = (parent: Item): number => {
+    const drawn: Drawn = []
+    let value = 0
+    let checkSum = 1
+    for (const child of inPageOrder(parent)) {
+      while (ranges[0] && ranges[0].to <= row) ranges.shift()
+      if (!ranges[0]) break
+      const { from } = ranges[0]
+      const rows = counted(child) ?? (row < from ? countRows(child) : undefined)
+      if (rows === 0 || (!rows && !isRowShown(child))) continue
+      if (rows && row + rows <= from) {
+        const gap = drawn.at(-1)
+        if (gap && "firstRow" in gap) gap.rows += rows
+        else drawn.push({ firstRow: row, rows })
+        row += rows
+        checkSum = mix(mix(checkSum, row), rows)
+        continue
+      }
+      drawn.push(child)
+      value += 1
+      row += 1
+      const isOpen = rows === undefined ? !isScrollContainer(child) && child.isVisuallyExpanded : rows > 1
+      checkSum = mix(mix(checkSum, hash(child.id)), isOpen ? drawChildren(child) : 0)
     }
-    if (backlinks && drawn < budget && isItemVisible(backlinks)) {
-      // An entry of its own tells the list to draw it, after all others.
-      budgets[backlinks.id] ??= { value: 0, checkSum: 1 }
-      drawChild(parent, backlinks, undefined)
-    }
+    if (drawn.length) budgets[parent.id] = { value, checkSum, drawn }
+    return checkSum
   }
   drawChildren(root)
   return budgets
-}
-
-/** Equal sums mean the same rows inside, in the same order. */
-export function sameBudgets(a: RenderBudgets, b: RenderBudgets): boolean {
-  const ids = Object.keys(a)
-  return ids.length === Object.keys(b).length && ids.every(id => a[id]!.checkSum === b[id]?.checkSum)
 }
 
 /** One entry, for a list that decides by itself how many children it draws. */

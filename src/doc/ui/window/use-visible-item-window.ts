@@ -4,19 +4,23 @@ import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { platformFlags } from "../../../org/platform/flags"
 import type { Item } from "../../classes/item"
 import type { RenderBudgets } from "../item/layout-props"
-import { sameBudgets, shareOutRows } from "./render-budgets"
+import { shareOutRows } from "./render-budgets"
 import { useQuantisedScroll } from "./use-quantised-scroll"
 import { useRowCount } from "./use-row-count"
 
 /** The page grows by so many rows at a time while it is scrolled. */
-const GROWTH = 24
+export const GROWTH = 24
 
 export function rowLineHeight(font: FontMetrics): number {
   return font.defaultLineHeight + (platformFlags.mobileLayout ? 0 : font.descendantPaddingTop) - 1
 }
 
+/** No row is lower than a line, so no more than these are scrolled past. */
+export const rowsScrolledPast = (scrolled: number, lineHeight: number) =>
+  GROWTH * Math.ceil(Math.max(0, scrolled) / (GROWTH * lineHeight))
+
 /**
- * Which rows of a long list are drawn: a first part in document order that grows with scrolling. Answers how many
+ * Which rows of a scrolling box are drawn: a first part in document order that grows with scrolling. Answers how many
  * children of each item to draw, the height of what is left out, and the number of rows.
  */
 export function useVisibleItemWindow(
@@ -26,22 +30,22 @@ export function useVisibleItemWindow(
   freeze = false,
 ): [budgets: RenderBudgets, leftOutHeight: number, budget: number] {
   const lineHeight = rowLineHeight(useFont())
-  const scrolled = useQuantisedScroll(scrollSource, "y")
-  const fitting = initialBudget + GROWTH * Math.ceil(scrolled / (GROWTH * lineHeight))
+  const passed = rowsScrolledPast(useQuantisedScroll(scrollSource, "y"), lineHeight)
+  const [budget, rows] = useRowBudget(item, initialBudget + passed, freeze)
+  return [shareOutRows(item, { from: 0, to: budget }), Math.max(0, rows - budget) * lineHeight, budget]
+}
+
+/**
+ * Up to which row a list is drawn when `fitting` rows are needed, and how many it has. While items are selected no row
+ * goes away, since it could be one of them: the budget doesn't shrink as long as `freeze` is set and stays the same.
+ */
+export function useRowBudget(item: Item, fitting: number, freeze: boolean | number): [budget: number, rows: number] {
   const rows = useRowCount(item, fitting * 2)
   const wanted = fitting + useAddedRows(item, rows, fitting)
-
-  // While items are selected no row goes away: it could be one of them.
   const held = useRef({ freeze, budget: wanted })
-  if (held.current.freeze !== freeze) held.current = { freeze, budget: wanted }
-  held.current.budget = Math.max(held.current.budget, wanted)
-  const budget = freeze ? held.current.budget : wanted
-
-  const latest = useRef<RenderBudgets>({})
-  const next = shareOutRows(item, budget)
-  if (!sameBudgets(latest.current, next)) latest.current = next
-
-  return [latest.current, Math.max(0, rows - budget) * lineHeight, budget]
+  if (!freeze || held.current.freeze !== freeze || held.current.budget < wanted)
+    held.current = { freeze, budget: wanted }
+  return [held.current.budget, rows]
 }
 
 /**

@@ -4,7 +4,8 @@ import { outline } from "../../../testing/outline"
 import type { Item } from "../../classes/item"
 import type { ProjectTree } from "../../trees/project-tree"
 import { RowCounter } from "./count-rows"
-import { sameBudgets, shareOutRows } from "./render-budgets"
+import { shareOutRows } from "./render-budgets"
+import { itemAtRow, rowNumberOf } from "./row-numbers"
 
 beforeEach(() => initializeAppState({}))
 
@@ -19,32 +20,47 @@ function openOutline(text: string): ProjectTree {
 const item = (tree: ProjectTree, id: string): Item => tree.getItemById(id.replace(/[+✓]/g, ""))!
 const count = (tree: ProjectTree) => new RowCounter(tree.rootProject.children).run()
 
-/** The rows that the lists draw from the budgets, as an outline. */
-function drawn(tree: ProjectTree, budget: number): string {
-  const budgets = shareOutRows(tree.rootProject, budget)
+/** The rows that the lists draw for ranges such as "0-2 5-7", as an outline. A number is a gap of so many rows. */
+function drawn(tree: ProjectTree, ranges: string): string {
+  const ends = ranges.split(" ").map(range => range.split("-").map(Number))
+  const budgets = shareOutRows(tree.rootProject, ...ends.map(([from, to]) => ({ from: from!, to: to! })))
   const write = (parent: Item): string => {
-    const visible = parent.children.filter(child => !child.isCompleted)
-    const names = visible.slice(0, budgets[parent.id]?.value ?? 0).map(child => {
-      const inner = child.isVisuallyExpanded ? write(child) : ""
-      return child.id + (inner && `(${inner})`)
+    const names = budgets[parent.id]?.drawn?.map(entry => {
+      if ("firstRow" in entry) return entry.rows
+      const inner = write(entry)
+      return entry.id + (inner && `(${inner})`)
     })
-    return names.join(" ")
+    return names?.join(" ") ?? ""
   }
   return write(tree.rootProject)
 }
 
 test.each([
-  { name: "the first rows in document order", text: "a(b c(d e)) f", budget: 4, rows: "a(b c(d))" },
-  { name: "nothing of closed items", text: "+a(b c) d(e) f", budget: 3, rows: "a d(e)" },
-  { name: "completed items take no room", text: "✓a(b) c ✓d e", budget: 2, rows: "c e" },
-  { name: "all when there is room", text: "a(b(c)) d", budget: 99, rows: "a(b(c)) d" },
-])("draws $name", ({ text, budget, rows }) => {
+  { name: "the first rows in document order", text: "a(b c(d e)) f", ranges: "0-4", rows: "a(b c(d))" },
+  { name: "nothing of closed items", text: "+a(b c) d(e) f", ranges: "0-3", rows: "a d(e)" },
+  { name: "completed items take no room", text: "✓a(b) c ✓d e", ranges: "0-2", rows: "c e" },
+  { name: "all when there is room", text: "a(b(c)) d", ranges: "0-99", rows: "a(b(c)) d" },
+  { name: "later rows with their ancestors", text: "a(b) ✓c d e(f g(h i)) j", ranges: "7-9", rows: "3 e(1 g(1 i)) j" },
+  { name: "two parts with a gap between", text: "a(b c) d(e) f g", ranges: "5-6 0-1", rows: "a(2) 2 f" },
+  { name: "parts that overlap", text: "a b c d e", ranges: "1-4 2-3", rows: "1 b c d" },
+])("draws $name", ({ text, ranges, rows }) => {
   updateState({ showCompleted: false })
   const tree = openOutline(text)
-  expect(drawn(tree, budget)).toBe(rows)
+  expect(drawn(tree, ranges)).toBe(rows)
   // Once counted, an item's number takes the place of a look at it.
   count(tree)
-  expect(drawn(tree, budget)).toBe(rows)
+  expect(drawn(tree, ranges)).toBe(rows)
+})
+
+test("rows have the numbers of their places on the page", () => {
+  updateState({ showCompleted: false })
+  const tree = openOutline("a(b ✓c(d) e(f)) +g(h) i(j(k))")
+  const root = tree.rootProject
+  const shown = [..."abefgijk"]
+  expect(shown.map(id => rowNumberOf(root, item(tree, id)))).toEqual([0, 1, 2, 3, 4, 5, 6, 7])
+  expect([0, 1, 2, 3, 4, 5, 6, 7, 50].map(number => itemAtRow(root, number)?.id)).toEqual([...shown, "k"])
+  expect([..."cdh"].map(id => rowNumberOf(root, item(tree, id)))).toEqual([undefined, undefined, undefined])
+  expect([..."aik"].map(id => rowNumberOf(item(tree, "i"), item(tree, id)))).toEqual([undefined, undefined, 1])
 })
 
 test("counts again what has changed, and nothing else", () => {
@@ -65,11 +81,10 @@ test("counts again what has changed, and nothing else", () => {
 
 test("lists are drawn again when rows inside them change places, and only then", () => {
   const tree = openOutline("a(b c(d e)) f")
-  const before = shareOutRows(tree.rootProject, 99)
-  expect(sameBudgets(before, shareOutRows(tree.rootProject, 99))).toBe(true)
+  const before = shareOutRows(tree.rootProject, { from: 0, to: 99 })
+  expect(shareOutRows(tree.rootProject, { from: 0, to: 99 }).None!.checkSum).toBe(before.None!.checkSum)
   tree.applyLocalMove(item(tree, "e"), item(tree, "c"), 0)
-  const after = shareOutRows(tree.rootProject, 99)
-  expect(sameBudgets(before, after)).toBe(false)
+  const after = shareOutRows(tree.rootProject, { from: 0, to: 99 })
   expect(["None", "a", "c"].map(id => before[id]!.checkSum === after[id]!.checkSum)).toEqual([false, false, false])
 })
 

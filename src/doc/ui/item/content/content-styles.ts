@@ -31,12 +31,6 @@ function baseRules(theme: Theme): StyleRecord {
     b: { fontWeight: "bold" },
     i: { fontStyle: "italic" },
     u: { textDecoration: "underline" },
-    "&::selection, & *::selection": { background: theme.selectionColor },
-    "body.windowBlurred &::selection, body.windowBlurred & *::selection": { background: theme.selectionColor },
-    ".notes &::selection, .notes & *::selection": {
-      background: theme.selectionNoteBackground,
-      color: theme.selectionNoteColor,
-    },
     ".contentTag": {
       color: theme.tagColor,
       cursor: "pointer",
@@ -55,7 +49,7 @@ function baseRules(theme: Theme): StyleRecord {
     ".contentCaretContainer": { whiteSpace: "nowrap" },
     ".contentCaret": { display: "inline-block", width: 0 },
     // Blocks that the engine puts in show nothing until the text is drawn again.
-    div: { opacity: 0, height: 0, overflow: "hidden" },
+    "&:focus div": { opacity: 0, height: 0, overflow: "hidden" },
   }
 }
 
@@ -65,7 +59,7 @@ export const placeholderClass = cssClass({
   alignSelf: "flex-start",
   width: 0,
   height: 0,
-  "> div": {
+  "> .contentEditablePlaceholder": {
     position: "absolute",
     top: 0,
     left: 0,

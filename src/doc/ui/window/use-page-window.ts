@@ -1,0 +1,32 @@
+import { type RefObject, useLayoutEffect, useReducer, useState } from "react"
+import { useFont } from "../../../org/kit/style/font-context"
+import type { Item } from "../../classes/item"
+import type { RenderBudgets } from "../item/layout-props"
+import { PageWindow } from "./page-window"
+import { shareOutRows } from "./render-budgets"
+import { useSkippedRows } from "./skip-far-rows"
+import { rowLineHeight, useRowBudget } from "./use-visible-item-window"
+
+/** The rows that the page draws of the zoomed item, the height of those after them, and the place for its own row. */
+export function usePageWindow(
+  item: Item,
+  freeze: boolean,
+): [budgets: RenderBudgets, leftOutHeight: number, rootRow: RefObject<HTMLDivElement | null>] {
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const [page] = useState(() => new PageWindow(item, redraw))
+  useLayoutEffect(() => {
+    PageWindow.current = page
+    window.addEventListener("scroll", page.followScroll, { passive: true })
+    return () => {
+      PageWindow.current = undefined
+      window.removeEventListener("scroll", page.followScroll)
+    }
+  }, [page])
+
+  const lineHeight = rowLineHeight(useFont())
+  const screenful = window.innerHeight / lineHeight
+  const [budget, rows] = useRowBudget(item, screenful + page.passed, freeze && page.jumps + 1)
+  const ranges = page.rangesToDraw({ root: item, lineHeight, rows, budget, screenful })
+  useSkippedRows(page.rootRow, budget - page.first)
+  return [shareOutRows(item, ...ranges), page.rowsBelow * lineHeight, page.rootRow]
+}
