@@ -82,6 +82,9 @@ export function installPageTools(): void {
     },
 
     async place(items) {
+      // The case before may have ended far down, where the first rows aren't drawn.
+      scrollTo(0, 0)
+      dispatchEvent(new Event("scroll"))
       await pause()
       const folded: Promise<void>[] = []
       eachPair(items, root().children, ({ collapsed, children }, item) => {

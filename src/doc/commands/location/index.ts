@@ -6,5 +6,6 @@ export {
   getSearchBatchSizeFromLastSavedClientViewStateForCurrentLocation,
   rememberViewState,
   restoreLastSavedClientViewStateForCurrentLocation,
+  savedViewState,
   startSavingViewStates as notifyWindowFocus,
 } from "./saved-view-states"

@@ -9,7 +9,7 @@ import type { Reference } from "../../classes/reference"
 import { getMainProjectTree } from "../../trees/lookups"
 import { cloneForCrossfade, crossfade, moveBullets, prefersStillness, timings } from "../../ui/motion"
 import { blurFocusedContentOrInput, getCurrentlyFocusedContent } from "../content"
-import { Location, navigate, rememberViewState } from "../location"
+import { Location, navigate, rememberViewState, savedViewState } from "../location"
 import { getProjectReferenceFromElement, nameContent, type Row, rowOf } from "../rows"
 import { zoomOffset } from "./zoom-offset"
 
@@ -57,11 +57,14 @@ export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"
   if (focus !== "last_selected") window.scrollTo(0, 0)
 }
 
-/** The item that the page comes out of may stand far down. */
+/** The item that the page comes out of may stand far down: where it stood before, if the user came from here. */
 function showRow(reference: Reference) {
+  const place = savedViewState(Location.current)?.scrollPlace
+  if (place) shell.showPlace(place)
   const item = reference.getItem()
   const row = item && revealedRowOf(item)
-  if (row) scrollRowsIntoView([row], "none")
+  const name = nameContent(row)
+  if (name) scrollRowsIntoView([name], "none")
 }
 
 function revealedRowOf(item: Item): Row | null {
