@@ -89,6 +89,7 @@ export function startFloor(): void {
     },
     onKey(action: () => void) {
       window.onkeydown = event => {
+        if (event.key === "Alt" || event.key === "Control") return
         event.preventDefault()
         action()
       }
@@ -99,7 +100,8 @@ export function startFloor(): void {
     },
     zoom(id: string, rows: number) {
       page.replaceChildren(drawRow(items.get(id)!))
-      draw(page.firstElementChild!.lastElementChild!, items.get(id)!.ch ?? [], rows)
+      draw(page.firstElementChild!.lastElementChild!, items.get(id)!.ch ?? [], rows - 1)
+      edit(page.querySelector(".children > *")!)
     },
     home(rows: number) {
       page.replaceChildren()

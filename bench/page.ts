@@ -35,6 +35,7 @@ export function benchPage(size: number, runs: number): Promise<void> {
     await bench.start()
     for (const rows of [100, 1000]) await bench.edits(rows)
     await bench.farDown(Math.min(10_000, size / 2))
+    await bench.jump()
     await bench.memory(outline)
     printTable(`The page with ${size.toLocaleString("en")} items, main thread time`, bench.samples)
   })
@@ -105,38 +106,53 @@ class PageBench {
       collapse.push(...(await real.cost(1, press("Control+ArrowUp"))))
       expand.push(...(await real.cost(1, press("Control+ArrowDown"))))
     }
-    const zoomedRows: number[] = []
-    const zoom = await real.cost(few, press("Alt+ArrowRight"), async () => {
-      zoomedRows.push(await real.page.locator(ROWS).count())
-      await real.page.goBack()
-      await real.page.waitForSelector(`[projectid="${parent}"]`)
-      await real.page.waitForTimeout(100)
-      await focus(real.page, parent)
-    })
+    // To a few rows, and to as many as fill the window.
+    const zooms = []
+    for (const id of [parent, await ancestorOf(real.page, parent, 2)]) {
+      let count = 0
+      const edit = () => real.page.locator(nameOf(id)).evaluate(name => name.focus({ preventScroll: true }))
+      await edit()
+      const times = await real.cost(few, press("Alt+ArrowRight"), async () => {
+        count = await real.page.locator(ROWS).count()
+        await real.page.goBack()
+        await real.page.waitForSelector(".mainTreeRoot")
+        // Coming back draws only the rows around the place.
+        await scrollTo(real.page, 0)
+        await scrollUntilDrawn(real.page, rows)
+        await edit()
+        await real.page.waitForTimeout(100)
+      })
+      zooms.push({ id, count, times })
+    }
     await real.page.close()
 
     const { page } = bare
-    const strike = () => page.keyboard.press("F2")
+    const strike = (key: string) => () => page.keyboard.press(key)
     await page.evaluate(id => floor.edit(id), leaf)
     add("a letter", 1.5, letter, await bare.cost(this.runs, () => page.keyboard.press("a")))
     await page.evaluate(id => floor.onKey(() => floor.enter(id)), leaf)
-    add("Enter", 2.5, enter, await bare.cost(few, strike))
+    add("Enter", 2.5, enter, await bare.cost(few, strike("Enter")))
     await page.evaluate(id => floor.onKey(() => floor.indent(id)), leaf)
-    add("Tab", 2.5, tab, await bare.cost(few, strike, () => page.evaluate(id => floor.outdent(id), leaf)))
+    add("Tab", 2.5, tab, await bare.cost(few, strike("Tab"), () => page.evaluate(id => floor.outdent(id), leaf)))
     const bareCollapse: number[] = []
     const bareExpand: number[] = []
     for (let run = 0; run < few + WARM_UP; run++) {
       await page.evaluate(id => floor.onKey(() => floor.collapse(id)), parent)
-      bareCollapse.push(...(await bare.cost(1, strike)))
+      bareCollapse.push(...(await bare.cost(1, strike("Control+ArrowUp"))))
       await page.evaluate(([id, count]) => floor.onKey(() => floor.expand(id, count)), [parent, inside] as const)
-      bareExpand.push(...(await bare.cost(1, strike)))
+      bareExpand.push(...(await bare.cost(1, strike("Control+ArrowDown"))))
     }
     add("collapse", 2.5, collapse.slice(WARM_UP), bareCollapse.slice(WARM_UP))
     add("expand", 2, expand.slice(WARM_UP), bareExpand.slice(WARM_UP))
-    const count = median(zoomedRows)
-    await page.evaluate(([id, rows]) => floor.onKey(() => floor.zoom(id, rows)), [parent, count] as const)
-    const home = () => page.evaluate(rows => floor.home(rows), drawn)
-    add(`zoom to ${count} rows`, 2, zoom, await bare.cost(few, strike, home))
+    for (const { id, count, times } of zooms) {
+      await page.evaluate(([id, rows]) => floor.onKey(() => floor.zoom(id, rows)), [id, count] as const)
+      const home = async () => {
+        await page.evaluate(rows => floor.home(rows), drawn)
+        await page.evaluate(id => floor.edit(id), id)
+      }
+      await home()
+      add(`zoom to ${count} rows`, 2, times, await bare.cost(few, strike("Alt+ArrowRight"), home))
+    }
     await page.close()
   }
 
@@ -179,6 +195,16 @@ class PageBench {
     const letterFar = await far.cost(this.runs, () => far.page.keyboard.press("a"))
     this.samples.push({ name: `a letter after ${drawn} rows`, runs: letterFar, floor: letterNear, most: 3 })
     await far.page.close()
+  }
+
+  /** To the last row, past all the others. */
+  async jump() {
+    const { page, cost } = await this.openOutline(1)
+    await focus(page, await findRow(page, "task"))
+    const press = (key: string) => () => page.keyboard.press(key)
+    const runs = await cost(Math.max(5, this.runs / 4), press("Control+End"), press("Control+Home"))
+    this.samples.push({ name: "to the last row", runs })
+    await page.close()
   }
 
   /** What the outline adds to the page's memory, without the texts themselves. */
@@ -257,15 +283,23 @@ async function taskTime(cdp: CDPSession): Promise<number> {
 async function busyTime(page: Page, cdp: CDPSession, action: () => Promise<unknown>): Promise<number> {
   const before = await taskTime(cdp)
   await action()
-  await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve))))
+  await nextFrame(page)
   return (await taskTime(cdp)) - before
 }
+
+async function scrollTo(page: Page, top: number) {
+  await page.evaluate(top => window.scrollTo(0, top), top)
+  await nextFrame(page)
+}
+
+const nextFrame = (page: Page) =>
+  page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve))))
 
 async function scrollUntilDrawn(page: Page, rows: number) {
   for (let tries = 0; tries < 1000; tries++) {
     if ((await page.locator(ROWS).count()) >= rows) return
     await page.evaluate(() => window.scrollBy(0, 2000))
-    await page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve))))
+    await nextFrame(page)
   }
 }
 
@@ -280,6 +314,15 @@ function findRow(page: Page, className: string): Promise<string> {
   }, className)
 }
 
-function focus(page: Page, id: string) {
-  return page.click(`.project[projectid="${id}"] > .name > .content`)
+/** The id of the row so many levels above another. */
+function ancestorOf(page: Page, id: string, levels: number): Promise<string> {
+  return page.locator(`[projectid="${id}"]`).evaluate((row: Element, levels) => {
+    const above = (each: Element) => each.parentElement!.closest(".project:not(.root)") ?? each
+    for (let level = 0; level < levels; level++) row = above(row)
+    return row.getAttribute("projectid")!
+  }, levels)
 }
+
+const nameOf = (id: string) => `.project[projectid="${id}"] > .name > .content`
+
+const focus = (page: Page, id: string) => page.click(nameOf(id))

@@ -45,9 +45,7 @@ function selectRange(range: Range, atStartOf: HTMLElement | false): void {
     range.setStart(atStartOf, 0)
     range.collapse(true)
   }
-  const selection = window.getSelection()
-  selection?.removeAllRanges()
-  selection?.addRange(range)
+  window.getSelection()?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset)
 }
 
 const lengthWithoutFinalBreak = (element: Node) => plainTextIn(element).replace(/\n$/, "").length

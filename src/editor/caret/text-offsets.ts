@@ -79,7 +79,8 @@ export function getCaretInContent(element: Node): CaretOffsets {
   const offsetOf = (container: Node, offset: number) => textBeforeContainer(element, container, offset).text.length
   const start = offsetOf(range.startContainer, range.startOffset)
   const end = range.collapsed ? start : offsetOf(range.endContainer, range.endOffset)
-  return { start, end, reversed: isReversed(selection) }
+  // Asking the selection for its direction lays the page out, asking its range doesn't.
+  return { start, end, reversed: !range.collapsed && isReversed(selection) }
 }
 
 /** The selection was made backwards. */

@@ -1,4 +1,4 @@
-import { type CSSProperties, useLayoutEffect, useRef, useState } from "react"
+import { type CSSProperties, memo, useLayoutEffect, useRef, useState } from "react"
 import { flushSync } from "react-dom"
 import { Icon } from "../../../org/kit/icons/icon"
 import { MenuButton } from "../../../org/kit/menus/menu-button"
@@ -87,6 +87,7 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
         text={crumbText(crumb.item, props.homeText)}
         isHome={crumb.item.isMainDocumentRoot && !crumbText(crumb.item, props.homeText)}
         isCurrent={isCurrent}
+        isBold={isCurrent && crumb.item.displayType === "board"}
         isInert={Boolean(isDisabled) && !(crumb.item.isMainDocumentRoot && search.isSearchActive())}
         truncatedWidth={crumb.truncatedWidth}
         inMenu={inMenu}
@@ -178,6 +179,7 @@ interface CrumbLinkProps {
   text: string
   isHome: boolean
   isCurrent: boolean
+  isBold: boolean
   isInert: boolean
   inMenu: boolean
   hasSeparator: boolean
@@ -187,7 +189,7 @@ interface CrumbLinkProps {
   onClick: ((event: React.MouseEvent) => void) | undefined
 }
 
-function CrumbLink(props: CrumbLinkProps) {
+const CrumbLink = memo(function Link(props: CrumbLinkProps) {
   const { item, text, isHome, isCurrent, isInert, inMenu, truncatedWidth } = props
   const theme = useTheme()
   const colors = inMenu
@@ -205,7 +207,7 @@ function CrumbLink(props: CrumbLinkProps) {
     ...(inMenu && { lineHeight: "24px" }),
     boxSizing: "content-box",
     color: isCurrent ? theme.headerBreadcrumbCurrentColor : colors.usual,
-    fontWeight: isCurrent && item.displayType === "board" ? "bold" : "normal",
+    fontWeight: props.isBold ? "bold" : "normal",
     textDecoration: "none",
     cursor: isInert ? "default" : "pointer",
     "&:hover": {
@@ -241,7 +243,7 @@ function CrumbLink(props: CrumbLinkProps) {
       {props.hasSeparator && <Separator color={props.separatorColor} />}
     </>
   )
-}
+})
 
 function zoom(event: React.MouseEvent, item: Item) {
   // With these keys a browser opens the link elsewhere.

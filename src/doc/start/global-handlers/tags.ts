@@ -16,6 +16,8 @@ const HOVERED = "contentTagDeleteHover"
 /** With this modifier a click on a tag deletes it instead of searching for it. */
 const deletesTag = (event: Partial<MouseEvent>) => event.altKey || (event.metaKey && !event.ctrlKey)
 
+let hovered: HTMLElement | undefined
+
 /** Clicks on tags search for them, or delete them. */
 export function installTagHandlers(): void {
   const on = (type: string, react: (tag: HTMLElement, event: MouseEvent) => void) =>
@@ -25,8 +27,14 @@ export function installTagHandlers(): void {
     })
   // The caret stays where it is.
   on("mousedown", (_, event) => event.preventDefault())
-  on("mouseover", (tag, event) => tag.classList.toggle(HOVERED, Boolean(deletesTag(event))))
-  on("mouseout", tag => tag.classList.remove(HOVERED))
+  on("mouseover", (tag, event) => {
+    hovered = tag
+    tag.classList.toggle(HOVERED, Boolean(deletesTag(event)))
+  })
+  on("mouseout", tag => {
+    hovered = undefined
+    tag.classList.remove(HOVERED)
+  })
   on("click", (target, event) => void Responders.send({ signal: "Click", target, event } as never))
   onClickOrTap(TAG, {
     event(event) {
@@ -43,8 +51,7 @@ export function installTagHandlers(): void {
 
 /** Marks the tag under the pointer while the modifier is held. */
 export function showTagDeletion(isModifierHeld: boolean): void {
-  const tags = document.querySelectorAll(`.selected ${TAG}:hover`)
-  if (tags.length === 1 || !isModifierHeld) for (const tag of tags) tag.classList.toggle(HOVERED, isModifierHeld)
+  if (hovered?.closest(".selected")) hovered.classList.toggle(HOVERED, isModifierHeld)
 }
 
 function deleteTag(tag: HTMLElement) {

@@ -33,7 +33,6 @@ export const expandArrowIcon = (
 const arrowClass = perLook((theme, font) =>
   cssClass({
     ...besideName(font, { left: -22, size: SIZE }),
-    order: -1,
     color: theme.expandButtonColorLight,
     cursor: "default",
     // Not merely transparent: the browser would go through every turned arrow of the page with each frame.

@@ -78,6 +78,7 @@ export function ItemRow(props: ItemRowProps) {
       {props.renderBeforeName}
       {uiDecorators("item:name:before", drawPieces, { item, pieces: [] })}
       <div className={nameClass} tabIndex={-1}>
+        {!isRoot && hasChildrenToShow && drawExpandButton(showsAllArrows(appState), theme, font)}
         {!isRoot && drawBullet(item, showHalo, theme, font)}
         {prefix(item)}
         <Name
@@ -94,7 +95,6 @@ export function ItemRow(props: ItemRowProps) {
         {drawHoverButtons(item)}
         {uiDecorators("item:name:after", drawPieces, { item, pieces: [], containerRef: row.element })}
         {nothingIfEmpty(reactor.fire("ItemRender", "self", { item, slots: { after: [] } }).slots.after)}
-        {!isRoot && hasChildrenToShow && drawExpandButton(showsAllArrows(appState), theme, font)}
         {props.renderAfterName}
       </div>
       {row.hasNoteElement && (

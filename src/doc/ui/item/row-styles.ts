@@ -43,6 +43,8 @@ function makeClasses(theme: Theme, font: FontMetrics) {
     outline: "none",
     breakInside: "avoid",
     "> .content": { flex: "1 1 auto", maxWidth: "100%" },
+    // With nothing after it, its own width doesn't matter, and working that out would set each text twice.
+    "> .content:last-child": { flexBasis: 0 },
     "> .prefix:empty": { display: "none" },
     ".project.done > & > .content": {
       color: theme.completedTextColor,
