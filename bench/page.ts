@@ -189,11 +189,17 @@ class PageBench {
     this.samples.push({ name: "a scroll step", runs: steps, floor: bareSteps, most: 2 })
     await bare.page.close()
 
-    await scrollUntilDrawn(far.page, rows)
-    const drawn = await far.page.locator(ROWS).count()
+    for (const seen = new Set<string>(); seen.size < rows; ) {
+      await scrollTo(far.page, (await far.page.evaluate(() => scrollY)) + 2000)
+      const before = seen.size
+      for (const id of await ids()) seen.add(id)
+      if (seen.size === before && (await far.page.evaluate(() => scrollY + innerHeight >= document.body.scrollHeight)))
+        break
+    }
+    await far.page.waitForTimeout(1000)
     await focus(far.page, await findRow(far.page, "task"))
     const letterFar = await far.cost(this.runs, () => far.page.keyboard.press("a"))
-    this.samples.push({ name: `a letter after ${drawn} rows`, runs: letterFar, floor: letterNear, most: 3 })
+    this.samples.push({ name: `a letter after ${rows} rows`, runs: letterFar, floor: letterNear, most: 3 })
     await far.page.close()
   }
 

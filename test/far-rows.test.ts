@@ -83,6 +83,22 @@ test("the scroll bar leads anywhere, and from there the rows move just as far as
   expect([...(await inSight()).keys()]).toContain(order.at(-1))
 })
 
+test("after a long way the far rows go, and nothing in sight moves", async () => {
+  await outline.page.getByText("0-1", { exact: true }).click()
+  // In one go: a pause on the way would be a rest.
+  const before = await outline.page.evaluate(async () => {
+    while (document.querySelectorAll(".project").length < 1700) {
+      scrollBy(0, 1500)
+      await new Promise(requestAnimationFrame)
+    }
+    const name = document.elementFromPoint(innerWidth / 2, 400)!.closest(".name")!
+    return { name: name.textContent, top: name.getBoundingClientRect().top }
+  })
+  await expect.poll(drawn).toBeLessThan(200)
+  expect((await inSight()).get(before.name)).toBe(before.top)
+  expect(await caretText()).toBe("0-1")
+})
+
 test("the row with the caret takes keys while it is far out of sight", async () => {
   await scroll("scrollTo", 40_000)
   const name = [...(await inSight()).keys()].find(each => /-\d*[1-9]$/.test(each))!

@@ -1,4 +1,4 @@
-import { memo, type ReactNode } from "react"
+import { memo, type ReactNode, useMemo } from "react"
 import { uiDecorators } from "../../../metal/registries"
 import { drawPieces } from "../../../org/errors/draw-pieces"
 import { IconButton } from "../../../org/kit/controls/icon-button"
@@ -8,6 +8,7 @@ import { MenuButton } from "../../../org/kit/menus/menu-button"
 import { ToggleSwitch } from "../../../org/kit/primitives/toggle-switch"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
+import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { SMALL_SCREEN } from "../../../org/kit/style/units"
 import { pageGlobals } from "../../../org/platform/page-globals"
@@ -41,11 +42,28 @@ export function Header() {
     state => Boolean(state?.searchQuery) && !state!.showCompleted && shouldShowCompletedProjects(),
   )
   const isWide = useIsWiderThan(530)
+  const left = leftBarOffset()
+  const className = useMemo(() => headerClass(theme, left), [theme, left])
   if (!currentItem) return null
-  const className = cssClass({
+  return (
+    <header className={`header ${className}`}>
+      {uiDecorators("header:left-bar-toggle")}
+      <BackForwardButtons />
+      <Breadcrumbs currentItem={currentItem} version={currentItem.version} />
+      {uiDecorators("header:search", null, { currentItem })}
+      {uiDecorators("header:controls", drawPieces, { currentItem, pieces: [] })}
+      {!currentItem.isMainDocumentRoot && uiDecorators("header:star")}
+      {isWide && !revealsCompleted && <ShowCompletedButton />}
+      {uiDecorators("header:cta")}
+    </header>
+  )
+}
+
+const headerClass = (theme: Theme, left: number) =>
+  cssClass({
     position: "fixed",
     top: 0,
-    left: leftBarOffset(),
+    left,
     right: 0,
     zIndex: 3,
     display: "flex",
@@ -62,19 +80,6 @@ export function Header() {
     transition: "left .25s",
     "@media print": { display: "none" },
   })
-  return (
-    <header className={`header ${className}`}>
-      {uiDecorators("header:left-bar-toggle")}
-      <BackForwardButtons />
-      <Breadcrumbs currentItem={currentItem} version={currentItem.version} />
-      {uiDecorators("header:search", null, { currentItem })}
-      {uiDecorators("header:controls", drawPieces, { currentItem, pieces: [] })}
-      {!currentItem.isMainDocumentRoot && uiDecorators("header:star")}
-      {isWide && !revealsCompleted && <ShowCompletedButton />}
-      {uiDecorators("header:cta")}
-    </header>
-  )
-}
 
 const BackForwardButtons = memo(function Buttons() {
   const theme = useTheme()

@@ -36,9 +36,6 @@ export const BULLET_LAYOUT_STYLES = withDefaultStyles({
     "&.highlighted, &.moving, &.tapped, &.addedToSelection": { position: "relative", zIndex: 0 },
     // Far down, text leaves the sheet rather than standing in a column of single letters.
     minWidth: 160,
-    // Rows that the browser may skip are cut at their edges, which nothing that belongs to them may notice.
-    overflowClipMargin: 2000,
-    "@media print": { contentVisibility: "visible !important" },
     "&.highlighted::before, &.moving::before, &.tapped::before": behind(theme.projectHighlightDark, {
       top: 0,
       bottom: 0,

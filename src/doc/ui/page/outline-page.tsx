@@ -48,9 +48,11 @@ function ZoomedItemPage({ item }: { item: Item }) {
   useFileDragEnd()
 
   const isSearching = search.isSearchActive()
+  const isFullWidth = Boolean(appState.settings.features.full_width_page)
+  const sheetClass = useMemo(() => pageClass(theme, { isFullWidth, isSearching }), [theme, isFullWidth, isSearching])
   const classes = [
     "page active",
-    pageClass(theme, { isFullWidth: Boolean(appState.settings.features.full_width_page), isSearching }),
+    sheetClass,
     isSearching && "searching",
     appState.showCompleted && "showCompleted",
     ...hooks("page:classes", { currentItem: item, classes: [] }, value => value.classes),

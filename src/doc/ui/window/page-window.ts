@@ -1,5 +1,6 @@
 import { flushSync } from "react-dom"
 import { isOnScreen } from "../../../editor/caret"
+import { ioc } from "../../../metal/registries"
 import type { ScrollPlace } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
 import {
@@ -10,6 +11,7 @@ import {
   isGap,
   type Row,
 } from "../../commands/rows"
+import { animationsAreInProgress } from "../motion"
 import type { RowRange } from "./render-budgets"
 import { itemAtRow, rowNumberOf } from "./row-numbers"
 import { GROWTH, rowsScrolledPast } from "./use-visible-item-window"
@@ -18,6 +20,9 @@ import { GROWTH, rowsScrolledPast } from "./use-visible-item-window"
 const JUMP = 5 * GROWTH
 /** Rows on each side of one that is drawn out of turn: keys and commands look for its neighbours in the page. */
 const NEIGHBOURS = 12
+/** A page that has grown longer than this lets the far rows go, once it has been still for so many milliseconds. */
+const MOST_ROWS = 1500
+const REST = 400
 
 interface Drawing {
   root: Item
@@ -27,11 +32,13 @@ interface Drawing {
   /** The number of the row that the scrolled page needs last. */
   budget: number
   screenful: number
+  /** Items are selected, perhaps by a drag that goes by their rows. */
+  freeze: boolean
 }
 
 /**
  * Which rows of the page are drawn. As long as it is scrolled by hand these are all from its top to a little below what
- * shows. After a jump they begin a little above what shows, and gaps stand in for the rest, with one line of height for
+ * shows. After a jump, or a very long way, they begin a little above what shows, and gaps stand in for the rest, with one line of height for
  * each row; scrolling up fills them, and the browser keeps what shows in its place. The row with the caret is always
  * drawn, or typing would go nowhere.
  */
@@ -48,6 +55,8 @@ export class PageWindow {
   rowsBelow = 0
   private rows = 0
   private lineHeight = 1
+  private freeze = false
+  private resting: ReturnType<typeof setTimeout> | undefined
   private revealed: Item | undefined
 
   constructor(
@@ -55,8 +64,20 @@ export class PageWindow {
     private readonly redraw: () => void,
   ) {}
 
-  rangesToDraw({ root, lineHeight, rows, budget, screenful }: Drawing): RowRange[] {
-    Object.assign(this, { root, lineHeight, rows })
+  /** Makes this the window of the page. Answers what ends that. */
+  follow(): () => void {
+    const followScroll = () => this.followScroll()
+    PageWindow.current = this
+    window.addEventListener("scroll", followScroll, { passive: true })
+    return () => {
+      PageWindow.current = undefined
+      window.removeEventListener("scroll", followScroll)
+      clearTimeout(this.resting)
+    }
+  }
+
+  rangesToDraw({ root, lineHeight, rows, budget, screenful, freeze }: Drawing): RowRange[] {
+    Object.assign(this, { root, lineHeight, rows, freeze })
     // The page may have become shorter.
     this.first = Math.max(0, Math.min(this.first, Math.floor(rows - screenful), this.passed))
     const ranges = [{ from: this.first, to: Math.ceil(budget) }]
@@ -73,18 +94,6 @@ export class PageWindow {
     if (item.projectElement) return
     this.revealed = item
     flushSync(this.redraw)
-  }
-
-  /** At once: the rows must stand before the scrolled page is painted. */
-  readonly followScroll = (): void => {
-    const passed = rowsScrolledPast(window.scrollY, this.lineHeight)
-    const first = this.firstNeeded()
-    if (Math.min(passed, this.rows) - this.passed > JUMP || this.first - first > JUMP) {
-      this.jump()
-    } else if (passed !== this.passed || first !== this.first) {
-      Object.assign(this, { passed, first })
-      flushSync(this.redraw)
-    }
   }
 
   /** What shows at the top of the window. A scroll position wouldn't do: it depends on which rows above are drawn. */
@@ -114,6 +123,26 @@ export class PageWindow {
     if (!row) return false
     this.scrollTo(window.scrollY + row.getBoundingClientRect().top - top)
     return true
+  }
+
+  /** At once: the rows must stand before the scrolled page is painted. */
+  private followScroll() {
+    const passed = rowsScrolledPast(window.scrollY, this.lineHeight)
+    const first = this.firstNeeded()
+    if (Math.min(passed, this.rows) - this.passed > JUMP || this.first - first > JUMP) {
+      this.jump()
+    } else if (passed !== this.passed || first !== this.first) {
+      Object.assign(this, { passed, first })
+      flushSync(this.redraw)
+    }
+    clearTimeout(this.resting)
+    if (Math.min(this.passed, this.rows) - this.first > MOST_ROWS) this.resting = setTimeout(() => this.shorten(), REST)
+  }
+
+  /** Every row in the page makes each keystroke a little dearer. Not while it scrolls: this would stop it. */
+  private shorten() {
+    const place = !this.freeze && !ioc.maybe("moving")?.happening && !animationsAreInProgress() && this.notePlace()
+    if (place) this.showPlace(place)
   }
 
   private jump() {

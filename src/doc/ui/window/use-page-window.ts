@@ -4,7 +4,6 @@ import type { Item } from "../../classes/item"
 import type { RenderBudgets } from "../item/layout-props"
 import { PageWindow } from "./page-window"
 import { shareOutRows } from "./render-budgets"
-import { useSkippedRows } from "./skip-far-rows"
 import { rowLineHeight, useRowBudget } from "./use-visible-item-window"
 
 /** The rows that the page draws of the zoomed item, the height of those after them, and the place for its own row. */
@@ -14,19 +13,11 @@ export function usePageWindow(
 ): [budgets: RenderBudgets, leftOutHeight: number, rootRow: RefObject<HTMLDivElement | null>] {
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   const [page] = useState(() => new PageWindow(item, redraw))
-  useLayoutEffect(() => {
-    PageWindow.current = page
-    window.addEventListener("scroll", page.followScroll, { passive: true })
-    return () => {
-      PageWindow.current = undefined
-      window.removeEventListener("scroll", page.followScroll)
-    }
-  }, [page])
+  useLayoutEffect(() => page.follow(), [page])
 
   const lineHeight = rowLineHeight(useFont())
   const screenful = window.innerHeight / lineHeight
   const [budget, rows] = useRowBudget(item, screenful + page.passed, freeze && page.jumps + 1)
-  const ranges = page.rangesToDraw({ root: item, lineHeight, rows, budget, screenful })
-  useSkippedRows(page.rootRow, budget - page.first)
+  const ranges = page.rangesToDraw({ root: item, lineHeight, rows, budget, screenful, freeze })
   return [shareOutRows(item, ...ranges), page.rowsBelow * lineHeight, page.rootRow]
 }
