@@ -110,6 +110,17 @@ test("the row with the caret takes keys while it is far out of sight", async () 
   expect(await outline.show()).toContain(`${above}|${name}`)
 })
 
+test("of thousands of pasted lines only the last are drawn", async () => {
+  await outline.context.grantPermissions(["clipboard-write"])
+  await outline.set("a / |")
+  const lines = Array.from({ length: 8000 }, (_, index) => `line ${index}`).join("\n")
+  await outline.page.evaluate(text => navigator.clipboard.writeText(text), lines)
+  await outline.press("Control+v")
+  await expect.poll(caretText).toBe("line 7999")
+  await settled()
+  expect(await drawn()).toBeLessThan(200)
+})
+
 test("a shift click selects across what was never drawn", async () => {
   await outline.page.getByText("0-1", { exact: true }).click()
   await scroll("scrollTo", 40_000)

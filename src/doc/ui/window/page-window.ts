@@ -83,7 +83,10 @@ export class PageWindow {
     const ranges = [{ from: this.first, to: Math.ceil(budget) }]
     for (const item of [this.revealed, itemWithCaret()]) {
       const number = item && rowNumberOf(this.root, item)
-      if (number !== undefined) ranges.push({ from: number - NEIGHBOURS, to: number + NEIGHBOURS + 1 })
+      if (number === undefined) continue
+      ranges.push({ from: number - NEIGHBOURS, to: number + NEIGHBOURS + 1 })
+      // The count of a large change comes later.
+      this.rows = Math.max(this.rows, number + 1)
     }
     this.rowsBelow = Math.max(0, rows - Math.max(...ranges.map(range => range.to)))
     return ranges

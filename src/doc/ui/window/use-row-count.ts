@@ -1,9 +1,13 @@
 import { useEffect, useReducer, useRef } from "react"
+import { search } from "../../../org/ports/search"
 import type { Item } from "../../classes/item"
+import { shouldShowCompletedProjects } from "../../classes/item-visibility"
 import { RowCounter } from "./count-rows"
 
 /** A drawing waits no longer than this, in milliseconds. */
 const PATIENCE = 2
+/** An idle page gets up to 50 ms at a time, but a key that comes meanwhile would have to wait them out. */
+const SLICE = 5
 
 /**
  * How many rows the open children of an item take, drawn or not. The first count of a large outline is finished while
@@ -11,28 +15,41 @@ const PATIENCE = 2
  */
 export function useRowCount(item: Item, atLeast: number): number {
   const [, redraw] = useReducer((count: number) => count + 1, 0)
-  const latest = useRef({ id: item.id, rows: 0 })
-  if (latest.current.id !== item.id) latest.current = { id: item.id, rows: 0 }
+  const latest = useRef({ item, rows: 0, state: "" })
+  if (latest.current.item !== item) latest.current = { item, rows: 0, state: "" }
 
-  const rows = new RowCounter(item.children).run(performance.now() + PATIENCE)
-  if (rows !== undefined) latest.current.rows = rows
+  // Even adding up known numbers takes too long when an item has very many children.
+  const isKnown = latest.current.state === stateOf(item) && !search.isSearchActive()
+  const rows = isKnown ? latest.current.rows : new RowCounter(item.children).run(performance.now() + PATIENCE)
+  const keep = (found: number) => {
+    latest.current = { item, rows: found, state: stateOf(item) }
+  }
+  if (rows !== undefined) keep(rows)
 
   useEffect(() => {
     if (rows !== undefined) return
     let counter = new RowCounter(item.children)
-    let version = item.version
+    let state = stateOf(item)
     const goOn = (deadline: IdleDeadline) => {
       // Numbers of items that changed meanwhile would be wrong. What was counted is kept, so starting over is quick.
-      if (item.version !== version) {
+      if (stateOf(item) !== state) {
         counter = new RowCounter(item.children)
-        version = item.version
+        state = stateOf(item)
       }
-      const found = counter.run(performance.now() + Math.max(1, deadline.timeRemaining() - 1))
-      if (found === undefined) waiting = requestIdleCallback(goOn)
-      else redraw()
+      const found = counter.run(performance.now() + Math.min(Math.max(1, deadline.timeRemaining() - 1), SLICE))
+      if (found === undefined) {
+        waiting = requestIdleCallback(goOn)
+        return
+      }
+      const isNews = found !== latest.current.rows
+      keep(found)
+      if (isNews) redraw()
     }
     let waiting = requestIdleCallback(goOn)
     return () => cancelIdleCallback(waiting)
   })
   return Math.max(latest.current.rows, rows === undefined ? atLeast : 0)
 }
+
+/** Changes with whatever changes the count. A search does so without changing an item. */
+const stateOf = (item: Item) => `${item.version} ${shouldShowCompletedProjects()} ${search.isSearchActive()}`
