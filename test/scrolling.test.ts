@@ -42,6 +42,32 @@ test("the caret stays in sight, below the header and above the window's edge", a
   }
 })
 
+test.each([
+  ["Alt+Shift+ArrowDown", `mover| / a{${rows.join(" / ")}} / b`],
+  ["Alt+Shift+ArrowUp", `a{${rows.join(" / ")}} / b / mover|`],
+])("the page follows an item that %s takes past a long list", async (key, text) => {
+  await outline.set(text.replace("|", ""))
+  await outline.page.locator(".content").nth(1).click()
+  if (!text.startsWith("mover")) await outline.press(`Control+End ${key}`)
+  await outline.press(key)
+  await expectCaretInSight("mover")
+})
+
+test("a key shows the caret though it stays in its row", async () => {
+  await outline.set(["row 0|", ...rows.slice(1)].join(" / "))
+  await scrollTo(1500)
+  await outline.press("Control+Home")
+  await expectCaretInSight("row 0")
+})
+
+test("a window that grows is filled with rows", async () => {
+  await outline.set(rows.join(" / "))
+  await outline.page.waitForTimeout(600)
+  await outline.page.setViewportSize({ width: 1000, height: 2400 })
+  await expect.poll(() => outline.page.getByText("row 75", { exact: true }).count()).toBe(1)
+  await outline.page.setViewportSize({ width: 1000, height: 800 })
+})
+
 test("back returns to where the page was scrolled", async () => {
   await outline.set(rows.join(" / "))
   const { row, top } = await wheelTo("row 200")

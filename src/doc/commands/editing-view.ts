@@ -155,6 +155,8 @@ function noteNeighbour(item: Item): () => void {
 
 /** Gives undo, sync and the start their hands on the page. */
 export function bindEditingView(): void {
+  // For users' scripts.
+  Object.assign(globalThis, { focusFirstChildOfSelected })
   view.bind({
     saveClientViewState,
     restoreClientViewState,

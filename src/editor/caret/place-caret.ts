@@ -7,6 +7,7 @@ import { getCaretInContent, plainTextIn, rangeForOffsets } from "./text-offsets"
 export type ScrollBehaviourOnFocus = "doNotScroll" | "doNotScrollIfOnScreen" | null
 
 const NEAR_THE_EDGE = 100
+const UNDER_THE_HEADER = 48
 
 /** Selects plain-text offsets in a name or note; -1 stands for the end of the text. */
 export function setCaretInContent(
@@ -21,7 +22,7 @@ export function setCaretInContent(
   if (platformFlags.mobileLayout) content.setAttribute("contenteditable", "true")
   if (!noFocus) {
     const stays =
-      content === document.activeElement ||
+      (content === document.activeElement && isOnScreen(content, -UNDER_THE_HEADER)) ||
       scroll === "doNotScroll" ||
       (scroll === "doNotScrollIfOnScreen" && isOnScreen(content))
     content.focus({ preventScroll: true })

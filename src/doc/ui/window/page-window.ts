@@ -38,9 +38,9 @@ interface Drawing {
 
 /**
  * Which rows of the page are drawn. As long as it is scrolled by hand these are all from its top to a little below what
- * shows. After a jump, or a very long way, they begin a little above what shows, and gaps stand in for the rest, with one line of height for
- * each row; scrolling up fills them, and the browser keeps what shows in its place. The row with the caret is always
- * drawn, or typing would go nowhere.
+ * shows. After a jump, or a very long way, they begin a little above what shows, and gaps stand in for the rest, with
+ * one line of height for each row; scrolling up fills them, and the browser keeps what shows in its place. The row with
+ * the caret is always drawn, or typing would go nowhere.
  */
 export class PageWindow {
   static current: PageWindow | undefined
@@ -66,12 +66,14 @@ export class PageWindow {
 
   /** Makes this the window of the page. Answers what ends that. */
   follow(): () => void {
-    const followScroll = () => this.followScroll()
+    const listeners = new AbortController()
+    const { signal } = listeners
     PageWindow.current = this
-    window.addEventListener("scroll", followScroll, { passive: true })
+    window.addEventListener("scroll", () => this.followScroll(), { passive: true, signal })
+    window.addEventListener("resize", () => this.redraw(), { signal })
     return () => {
       PageWindow.current = undefined
-      window.removeEventListener("scroll", followScroll)
+      listeners.abort()
       clearTimeout(this.resting)
     }
   }
