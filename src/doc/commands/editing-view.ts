@@ -43,7 +43,7 @@ import {
   getNeighbourProject,
   getProjectReferenceFromElement,
   nameContent,
-  noteContent,
+  noteToEdit,
 } from "./rows"
 import { getSelectedItems, restoreSelectionState, saveSelectionState } from "./selection"
 
@@ -122,8 +122,7 @@ function restoreContent(info: EditingContentInfo, options: RestoreOptions): void
   const rows = info.projectReference.getMatchingDomProject()
   const [row] = rows
   if (!row || rows.length > 1) return
-  if (info.contentType === "note") row.classList.add("noted")
-  const content = info.contentType === "note" ? noteContent(row) : nameContent(row)
+  const content = info.contentType === "note" ? noteToEdit(row) : nameContent(row)
   if (!content) return
   if (info.changedContentText !== undefined) {
     setContentText(content, info.changedContentText)

@@ -68,6 +68,7 @@ export interface AppState {
   settings: UserSettings
   /** The zoomed item. */
   currentItem: Item | null
+  /** A change draws nothing by itself. */
   mostRecentlyFocusedItem: Item | null
   searchQuery: string
   searchQueryId: number

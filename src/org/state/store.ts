@@ -50,6 +50,11 @@ export async function updateStateAsync(partial: Partial<AppState>): Promise<AppS
   return merge(partial, true)
 }
 
+/** For what changes with every move of the caret and shows nowhere by itself: the next drawing takes it along. */
+export function noteInState(partial: Pick<AppState, "mostRecentlyFocusedItem">): void {
+  if (current) current = { ...current, ...partial }
+}
+
 /**
  * Runs an action whose changes belong together and tells the subscribers once more at its end. With `deferRendering`
  * the page is drawn only then. A failing action is reported here and reaches nobody else.

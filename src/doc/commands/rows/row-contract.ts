@@ -6,7 +6,9 @@ import type { Item } from "../../classes/item"
  * How the page shows items: every item is an element of class `project` that carries the item's id. This file alone
  * spells the classes, so the rest of the system finds rows without knowing how they are drawn.
  */
-export type Row = HTMLElement
+export interface Row extends HTMLElement {
+  life?: { drawNote(): void }
+}
 
 export const ROW_SELECTOR = ".project"
 export const CONTENT_SELECTOR = ".content"
@@ -31,6 +33,13 @@ export function nameContent(row: Row | null | undefined): ContentElement | null 
 
 export function noteContent(row: Row | null | undefined): ContentElement | null {
   return contentIn(childOfClass(row, "notes"))
+}
+
+/** The note, shown for the caret to go there. An empty one has no element until then. */
+export function noteToEdit(row: Row): ContentElement | null {
+  if (!noteContent(row)) row.life?.drawNote()
+  row.classList.add("noted")
+  return noteContent(row)
 }
 
 export function childrenList(row: Row | null | undefined): HTMLElement | null {

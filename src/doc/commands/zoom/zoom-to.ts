@@ -53,8 +53,9 @@ export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"
   if (!next) return
   const name = nameContent(next)
   const wasFocused = remembered?.row.equals(getProjectReferenceFromElement(next))
-  if (name) setCaretInContent(name, wasFocused ? remembered!.offset : 0)
-  if (focus !== "last_selected") window.scrollTo(0, 0)
+  const staysAtTop = focus !== "last_selected"
+  if (name) setCaretInContent(name, wasFocused ? remembered!.offset : 0, undefined, staysAtTop ? "doNotScroll" : null)
+  if (staysAtTop) window.scrollTo(0, 0)
 }
 
 /** The item that the page comes out of may stand far down: where it stood before, if the user came from here. */

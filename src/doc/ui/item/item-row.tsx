@@ -1,14 +1,16 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react"
+import { type ReactNode, type RefObject, useLayoutEffect, useReducer, useRef } from "react"
+import { flushSync } from "react-dom"
 import { hooks, reactor, uiDecorators } from "../../../metal/registries"
 import { drawPieces } from "../../../org/errors/draw-pieces"
 import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { search } from "../../../org/ports/search"
-import { updateStateAsync } from "../../../org/state/store"
+import { noteInState } from "../../../org/state/store"
 import { isLoggedIn } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
 import { hasVisibleChildren } from "../../classes/item-visibility"
+import type { Row } from "../../commands/rows"
 import { drawBullet } from "./bullet"
 import { ItemContentEditable } from "./content/content-editable"
 import { drawExpandButton } from "./expand-button"
@@ -34,11 +36,12 @@ export function ItemRow(props: ItemRowProps) {
   const { item, version, appState, isRoot = false, isMainContainer = false } = props
   const theme = useTheme()
   const font = useFont()
-  const [focused, setFocused] = useState<Field>()
-  const row = (useRef<RowLife>(null).current ??= new RowLife(props, setFocused))
+  const [, redraw] = useReducer(increment, 0)
+  const row = (useRef<RowLife>(null).current ??= new RowLife(props, redraw))
   row.props = props
+  const { focused } = row
   const hasNote = item.note !== ""
-  row.hasNoteElement ||= hasNote || focused !== undefined
+  row.hasNoteElement ||= hasNote
 
   useLayoutEffect(() => {
     item.inDom = true
@@ -60,7 +63,7 @@ export function ItemRow(props: ItemRowProps) {
   const isNameless = isMainTreeRoot(props)
   const nameClass = withClasses(`name ${isNameless ? parts.nameless : isMainContainer ? parts.title : parts.name}`, [
     layout.nameContainer,
-    focused === "name" && "name--focused",
+    focused === "name" && NAME_FOCUSED,
     marks?.name,
     ...reactor.fire("ItemRender", "nameClasses", { item, classes: [] }).classes,
   ])
@@ -120,19 +123,23 @@ export function ItemRow(props: ItemRowProps) {
 
 type Field = "name" | "note"
 
+const NAME_FOCUSED = "name--focused"
+
 /** What stays the same from one drawing of a row to the next. */
 class RowLife {
   readonly element: RefObject<HTMLDivElement | null> = { current: null }
+  focused: Field | undefined
   /** A note that was there once stays in the row: it may be where the caret is. */
   hasNoteElement = false
 
   constructor(
     public props: ItemRowProps,
-    private readonly setFocused: (field: Field | undefined) => void,
+    private readonly redraw: () => void,
   ) {}
 
-  readonly ref = (element: HTMLDivElement | null) => {
+  readonly ref = (element: (Row & HTMLDivElement) | null) => {
     this.element.current = element
+    if (element) element.life = this
     if (this.props.containerRef) this.props.containerRef.current = element
   }
 
@@ -144,13 +151,26 @@ class RowLife {
     this.props.onContentBlur?.()
   }
 
+  drawNote(): void {
+    this.hasNoteElement = true
+    flushSync(this.redraw)
+  }
+
   private focus(field: Field) {
     this.setFocused(field)
     this.props.onContentFocus?.()
-    void updateStateAsync({ mostRecentlyFocusedItem: this.props.item })
+    noteInState({ mostRecentlyFocusedItem: this.props.item })
+  }
+
+  /** The caret walks through names all the time, and for them only one class changes. */
+  private setFocused(field: Field | undefined) {
+    if (field === "note" || this.focused === "note") this.redraw()
+    this.focused = field
+    this.element.current?.querySelector(":scope > .name")?.classList.toggle(NAME_FOCUSED, field === "name")
   }
 }
 
+const increment = (count: number) => count + 1
 const editableName = () => ItemContentEditable as NameComponent
 const untitled = () => "Untitled"
 /** React keeps a record even of an empty list. */
