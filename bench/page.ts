@@ -66,7 +66,10 @@ class PageBench {
       const { page, cdp } = await this.open("/floor")
       const before = await taskTime(cdp)
       await page.goto(this.address, { waitUntil: "commit" })
-      await page.waitForSelector(`${ROWS} .content`, { timeout: 120_000 })
+      // Not by Playwright's own waiting, which loads a program of its own into the page.
+      await page.evaluate(async selector => {
+        while (!document.querySelector(selector)) await new Promise(resolve => setTimeout(resolve, 10))
+      }, `${ROWS} .content`)
       mine.push((await taskTime(cdp)) - before)
       const rows = await page.locator(ROWS).count()
       await page.close()

@@ -121,6 +121,18 @@ test("of thousands of pasted lines only the last are drawn", async () => {
   expect(await drawn()).toBeLessThan(200)
 })
 
+test("counting the rows anew leaves the page as long as it was", async () => {
+  const height = () => outline.page.evaluate(() => document.documentElement.scrollHeight)
+  await outline.press("Control+End")
+  await settled()
+  const before = await height()
+  for (const _toggle of ["hide completed", "show them"]) {
+    await outline.press("Control+o")
+    await settled()
+    await expect.poll(height).toBeLessThan(before + 3000)
+  }
+})
+
 test("a shift click selects across what was never drawn", async () => {
   await outline.page.getByText("0-1", { exact: true }).click()
   await scroll("scrollTo", 40_000)

@@ -11,9 +11,9 @@ const SLICE = 5
 
 /**
  * How many rows the open children of an item take, drawn or not. The first count of a large outline is finished while
- * the page is idle; until then the answer is the last one, or `atLeast`.
+ * the page is idle; until then the answer is the last one, and enough to scroll to the `needed` rows.
  */
-export function useRowCount(item: Item, atLeast: number): number {
+export function useRowCount(item: Item, needed: number): number {
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   const latest = useRef({ item, rows: 0, state: "" })
   if (latest.current.item !== item) latest.current = { item, rows: 0, state: "" }
@@ -25,6 +25,7 @@ export function useRowCount(item: Item, atLeast: number): number {
     latest.current = { item, rows: found, state: stateOf(item) }
   }
   if (rows !== undefined) keep(rows)
+  const answer = rows ?? Math.max(latest.current.rows || 2 * needed, needed)
 
   useEffect(() => {
     if (rows !== undefined) return
@@ -41,14 +42,13 @@ export function useRowCount(item: Item, atLeast: number): number {
         waiting = requestIdleCallback(goOn)
         return
       }
-      const isNews = found !== latest.current.rows
       keep(found)
-      if (isNews) redraw()
+      if (found !== answer) redraw()
     }
     let waiting = requestIdleCallback(goOn)
     return () => cancelIdleCallback(waiting)
   })
-  return Math.max(latest.current.rows, rows === undefined ? atLeast : 0)
+  return answer
 }
 
 /** Changes with whatever changes the count. A search does so without changing an item. */

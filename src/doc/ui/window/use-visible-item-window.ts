@@ -40,7 +40,7 @@ export function useVisibleItemWindow(
  * goes away, since it could be one of them: the budget doesn't shrink as long as `freeze` is set and stays the same.
  */
 export function useRowBudget(item: Item, fitting: number, freeze: boolean | number): [budget: number, rows: number] {
-  const rows = useRowCount(item, fitting * 2)
+  const rows = useRowCount(item, fitting)
   const wanted = fitting + useAddedRows(item, rows, fitting)
   const held = useRef({ freeze, budget: wanted })
   if (!freeze || held.current.freeze !== freeze || held.current.budget < wanted)
