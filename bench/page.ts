@@ -20,6 +20,7 @@ declare const floor: {
 
 const ROWS = ".page .project"
 const WARM_UP = 12
+const FRAME = 1000 / 60
 
 /**
  * Measures the real page with an outline of any size, beside a bare page in the same browser that reads the same data
@@ -276,7 +277,8 @@ class PageBench {
         const time = await busyTime(page, cdp, action)
         if (run >= 0) times.push(Math.max(0.01, time - median(idle)))
         await after?.()
-        await page.waitForTimeout(after ? 40 : 5)
+        // At any moment between two frames. In step with them, one page would always pay for a frame more than the other.
+        await page.waitForTimeout((after ? 40 : 5) + Math.random() * FRAME)
       }
       return times
     }
