@@ -1,5 +1,6 @@
 import { nameContent } from "../../doc/commands/rows/row-contract"
 import { animationsAreInProgress } from "../../doc/ui/motion/transition"
+import { HEADER_HEIGHT } from "../../org/kit/style/units"
 import { platformFlags } from "../../org/platform/flags"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { getCaretInContent, plainTextIn, rangeForOffsets } from "./text-offsets"
@@ -7,7 +8,6 @@ import { getCaretInContent, plainTextIn, rangeForOffsets } from "./text-offsets"
 export type ScrollBehaviourOnFocus = "doNotScroll" | "doNotScrollIfOnScreen" | null
 
 const NEAR_THE_EDGE = 100
-const UNDER_THE_HEADER = 48
 
 /** Selects plain-text offsets in a name or note; -1 stands for the end of the text. */
 export function setCaretInContent(
@@ -22,7 +22,7 @@ export function setCaretInContent(
   if (platformFlags.mobileLayout) content.setAttribute("contenteditable", "true")
   if (!noFocus) {
     const stays =
-      (content === document.activeElement && isOnScreen(content, -UNDER_THE_HEADER)) ||
+      (content === document.activeElement && isOnScreen(content, -HEADER_HEIGHT)) ||
       scroll === "doNotScroll" ||
       (scroll === "doNotScrollIfOnScreen" && isOnScreen(content))
     content.focus({ preventScroll: true })

@@ -1,5 +1,5 @@
-/** The page's header covers the top of the window. */
-const HEADER = 48
+import { HEADER_HEIGHT } from "../../org/kit/style/units"
+
 const MARGIN = 20
 
 /** Scrolls the window so that rows show below the header. The direction says where the user is going. */
@@ -10,15 +10,15 @@ export function scrollRowsIntoView(rows: readonly Element[], direction: "up" | "
   const top = first.getBoundingClientRect().top + window.scrollY
   const bottom = last.getBoundingClientRect().bottom + window.scrollY
   const height = window.innerHeight
-  const isTall = bottom - top > height - HEADER - 2 * MARGIN
-  const isAbove = top < window.scrollY + HEADER
+  const isTall = bottom - top > height - HEADER_HEIGHT - 2 * MARGIN
+  const isAbove = top < window.scrollY + HEADER_HEIGHT
   const isBelow = bottom > window.scrollY + height
-  const toTop = top - HEADER - MARGIN
+  const toTop = top - HEADER_HEIGHT - MARGIN
   const toBottom = bottom + MARGIN - height
   const scrollTo = (y: number) => window.scrollTo(window.scrollX, y)
 
   if (direction === "none") {
-    if (isAbove || isBelow) scrollTo(isTall ? toTop : (top + bottom) / 2 - (height - HEADER) / 2 - HEADER)
+    if (isAbove || isBelow) scrollTo(isTall ? toTop : (top + bottom) / 2 - (height - HEADER_HEIGHT) / 2 - HEADER_HEIGHT)
   } else if (isAbove) {
     if (!isTall || direction === "up") scrollTo(toTop)
     else if (isBelow) scrollTo(toBottom)

@@ -57,7 +57,7 @@ export function getSelectedItems(): Item[] {
   return itemSelection.entries.map(entry => entry.item)
 }
 
-/** The selected items as they stand on the page. Of a long page only the first part has rows. */
+/** The selected items as they stand on the page. Of a long page only a part has rows. */
 export function getSelectedItemsInOrder(): Item[] {
   const items = getSelectedItems()
   if (items.length < 2) return items

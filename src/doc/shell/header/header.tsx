@@ -10,7 +10,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
-import { SMALL_SCREEN } from "../../../org/kit/style/units"
+import { HEADER_HEIGHT, SMALL_SCREEN } from "../../../org/kit/style/units"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
@@ -18,8 +18,6 @@ import { shouldShowCompletedProjects, toggleCompletedVisibility } from "../../co
 import { navigateBackward, navigateForward } from "../../commands/location"
 import { Breadcrumbs } from "../breadcrumbs"
 import { leftBarOffset } from "../left-bar-offset"
-
-export const HEADER_HEIGHT = 48
 
 declare module "../../../metal/keys" {
   interface SlotProps {

@@ -2,9 +2,8 @@ import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import type { Theme } from "../../../org/kit/style/theme"
 import { DEFAULT_THEME } from "../../../org/kit/style/themes"
-import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
+import { HEADER_HEIGHT, NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
 import { putRowStyles } from "../../ui/item/row-styles"
-import { HEADER_HEIGHT } from "../header/header"
 import { putSharedStyles } from "./shared-styles"
 
 /** The rules of the whole page in a theme and a font. */

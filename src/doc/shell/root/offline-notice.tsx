@@ -1,4 +1,5 @@
-import { useEffect, useReducer } from "react"
+import { useEffect } from "react"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { ShowHideTransition } from "../../../org/kit/primitives/show-hide-transition"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
@@ -47,7 +48,7 @@ export function OfflineNotice() {
 const TICK = 10_000
 
 function LastSaved() {
-  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const redraw = useRedraw()
   useEffect(() => {
     const timer = setInterval(redraw, TICK)
     return () => clearInterval(timer)

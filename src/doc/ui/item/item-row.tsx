@@ -1,7 +1,8 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useReducer, useRef } from "react"
+import { type ReactNode, type RefObject, useLayoutEffect, useRef } from "react"
 import { flushSync } from "react-dom"
 import { hooks, reactor, uiDecorators } from "../../../metal/registries"
 import { drawPieces } from "../../../org/errors/draw-pieces"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { pageGlobals } from "../../../org/platform/page-globals"
@@ -36,7 +37,7 @@ export function ItemRow(props: ItemRowProps) {
   const { item, version, appState, isRoot = false, isMainContainer = false } = props
   const theme = useTheme()
   const font = useFont()
-  const [, redraw] = useReducer(increment, 0)
+  const redraw = useRedraw()
   const row = (useRef<RowLife>(null).current ??= new RowLife(props, redraw))
   row.props = props
   const { focused } = row
@@ -170,7 +171,6 @@ class RowLife {
   }
 }
 
-const increment = (count: number) => count + 1
 const editableName = () => ItemContentEditable as NameComponent
 const untitled = () => "Untitled"
 /** React keeps a record even of an empty list. */

@@ -1,7 +1,6 @@
 import { cssClass } from "../../../org/kit/style/css-class"
 import type { Theme } from "../../../org/kit/style/theme"
-
-const HEADER = 48
+import { HEADER_HEIGHT } from "../../../org/kit/style/units"
 
 /** The page's side paddings. */
 export function pagePaddingsForWidth(_width: number): { left: number; right: number } {
@@ -18,7 +17,7 @@ export function pageClass(theme: Theme, { isFullWidth, isSearching }: { isFullWi
     boxSizing: "border-box",
     minHeight: "calc(100vh - 146px)",
     maxWidth: isFullWidth ? "none" : 700,
-    margin: isFullWidth ? `${HEADER + 24}px 24px 0` : `${HEADER + 24}px auto 0`,
+    margin: isFullWidth ? `${HEADER_HEIGHT + 24}px 24px 0` : `${HEADER_HEIGHT + 24}px auto 0`,
     padding: `24px ${right}px ${isSearching ? 70 : 24}px ${left}px`,
     borderRadius: 6,
     backgroundColor: theme.pageBackground,

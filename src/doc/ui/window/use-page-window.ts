@@ -1,4 +1,5 @@
-import { type RefObject, useLayoutEffect, useReducer, useState } from "react"
+import { type RefObject, useLayoutEffect, useState } from "react"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { useFont } from "../../../org/kit/style/font-context"
 import type { Item } from "../../classes/item"
 import type { RenderBudgets } from "../item/layout-props"
@@ -11,7 +12,7 @@ export function usePageWindow(
   item: Item,
   freeze: boolean,
 ): [budgets: RenderBudgets, leftOutHeight: number, rootRow: RefObject<HTMLDivElement | null>] {
-  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const redraw = useRedraw()
   const [page] = useState(() => new PageWindow(item, redraw))
   useLayoutEffect(() => page.follow(), [page])
 

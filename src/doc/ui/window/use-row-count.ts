@@ -1,4 +1,5 @@
-import { useEffect, useReducer, useRef } from "react"
+import { useEffect, useRef } from "react"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { search } from "../../../org/ports/search"
 import type { Item } from "../../classes/item"
 import { shouldShowCompletedProjects } from "../../classes/item-visibility"
@@ -14,7 +15,7 @@ const SLICE = 5
  * the page is idle; until then the answer is the last one, and enough to scroll to the `needed` rows.
  */
 export function useRowCount(item: Item, needed: number): number {
-  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const redraw = useRedraw()
   const latest = useRef({ item, rows: 0, state: "" })
   if (latest.current.item !== item) latest.current = { item, rows: 0, state: "" }
 

@@ -23,3 +23,6 @@ export const BOARD_COLUMN_GAP = units(4)
 
 /** A key of style records: its rules hold in windows that have no room for secondary controls. */
 export const SMALL_SCREEN = "@media (max-width: 576px)"
+
+/** The bar that covers the top of the window. */
+export const HEADER_HEIGHT = 48

@@ -9,7 +9,7 @@ import { inContent } from "./content-key"
 
 const isWholePage = (row: Row) => row.classList.contains("selected") && !row.classList.contains("boardColumn")
 
-/** What is shown below an item, level by level. Of a long page only the first part has rows, so the items tell. */
+/** What is shown below an item, level by level. Of a long page only a part has rows, so the items tell. */
 function* levelsBelow(top: Item): Generator<Item[]> {
   let level = top.potentiallyVisibleChildren
   while (level.length) {
