@@ -1,12 +1,14 @@
 import react from "@vitejs/plugin-react"
-import { defineConfig, type Plugin } from "vite"
+import { defineConfig, type Plugin, type Rolldown } from "vite"
 import { globalSettingsScript } from "./src/org/util/global-settings.ts"
+
+const dist = process.env.PLORIN_DIST ?? "dist"
 
 /** A program that runs in Node: the service, the desktop host and its preload script. */
 const node = (input: Record<string, string>, format: "es" | "cjs") => ({
   consumer: "server" as const,
   build: {
-    outDir: "dist/node",
+    outDir: `${dist}/node`,
     // The preload script is built last, into the same folder.
     emptyOutDir: format === "es",
     copyPublicDir: false,
@@ -40,6 +42,24 @@ const globalSettings: Plugin = {
   },
 }
 
+/** Whether static imports lead to the module from the entry or from a feature. All else loads when it is asked for. */
+function isNeededAtStart(id: string, graph: Rolldown.ChunkingContext): boolean {
+  const reached = new Set([id])
+  for (const each of reached) {
+    const module = graph.getModuleInfo(each)
+    if (!module) continue
+    if (module.isEntry || module.dynamicImporters.some(importer => importer.endsWith("/provider-list.ts"))) return true
+    for (const importer of module.importers) reached.add(importer)
+  }
+  return false
+}
+
+const startChunk = (name: string, test: RegExp): Rolldown.CodeSplittingGroup => ({
+  name: (id, graph) => (isNeededAtStart(id, graph) ? name : null),
+  debugName: name,
+  test,
+})
+
 export default defineConfig({
   plugins: [react(), globalSettings],
   base: "/",
@@ -60,22 +80,20 @@ export default defineConfig({
   environments: {
     client: {
       build: {
-        outDir: process.env.PLORIN_PAGE ?? "dist/page",
+        outDir: `${dist}/page`,
+        emptyOutDir: true,
         target: "esnext",
         sourcemap: true,
         // Nearly all of it is needed at the start, and each file more costs the main thread time.
         modulePreload: false,
         chunkSizeWarningLimit: 2000,
         rolldownOptions: {
-          // All of src is one piece, so no dynamic import moves anything.
+          // Features are imported dynamically, so that one that fails to load costs only itself, and yet are one file.
           checks: { ineffectiveDynamicImport: false },
           output: {
             keepNames: true,
             codeSplitting: {
-              groups: [
-                { name: "libraries", test: /node_modules/ },
-                { name: "plorin", test: /\/src\// },
-              ],
+              groups: [startChunk("libraries", /node_modules/), startChunk("plorin", /\/src\//)],
             },
           },
         },

@@ -1,9 +1,13 @@
+import { availableParallelism } from "node:os"
 import { playwright } from "@vitest/browser-playwright"
 import { defineConfig } from "vitest/config"
 import { findChromium } from "./scripts/find-chromium.mjs"
 
 const executablePath = findChromium()
 const quiet = ["--disable-quic", "--disable-background-networking", "--disable-component-update", "--disable-sync"]
+
+// A browser with its page, its workers and the test that drives it keeps two cores busy.
+const browsers = Math.max(1, Math.floor(availableParallelism() / 2))
 
 const patience = {
   setupFiles: "./src/testing/patience.ts",
@@ -21,7 +25,7 @@ export default defineConfig({
           ...patience,
           name: "unit",
           include: ["src/**/*.test.{ts,tsx}", "scripts/**/*.test.ts"],
-          exclude: ["**/*.browser.test.*"],
+          exclude: ["**/*.browser.test.*", "**/*.app.test.*"],
         },
       },
       {
@@ -29,7 +33,10 @@ export default defineConfig({
           ...patience,
           name: "page",
           include: ["src/**/*.browser.test.{ts,tsx}"],
+          maxWorkers: browsers,
+          sequence: { groupOrder: 1 },
           browser: {
+            connectTimeout: 300_000,
             enabled: true,
             headless: true,
             screenshotFailures: false,
@@ -42,7 +49,10 @@ export default defineConfig({
         test: {
           ...patience,
           name: "app",
-          include: ["test/**/*.test.ts"],
+          include: ["test/**/*.test.ts", "src/**/*.app.test.ts"],
+          globalSetup: "./src/testing/app/build.ts",
+          maxWorkers: browsers,
+          sequence: { groupOrder: 2 },
         },
       },
     ],

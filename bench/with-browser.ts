@@ -19,7 +19,7 @@ export interface BenchBrowser {
 /** Runs a service with an outline of the given size and a browser beside it. */
 export function withBrowser(size: number, action: (browser: BenchBrowser) => Promise<void>): Promise<void> {
   return withFolder(async dataFolder => {
-    const pageFolder = resolve(process.env.PLORIN_PAGE ?? "dist/page")
+    const pageFolder = resolve(process.env.PLORIN_DIST ?? "dist", "page")
     const service = await startService({ port: 0, dataFolder, pageFolder, passwordCost: 4 })
     const browser = await chromium.launch({ executablePath: findChromium()!, args: quiet })
     try {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { checkKeys } from "./key-case"
-import { type OutlinePage, openOutline } from "./outline-page"
+import { checkKeys } from "../src/testing/app/key-case"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
 let outline: OutlinePage
 beforeAll(async () => {

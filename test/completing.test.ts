@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest"
-import { type OutlinePage, openOutline } from "./outline-page"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
 let outline: OutlinePage
 beforeAll(async () => {

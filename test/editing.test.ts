@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
-import { checkKeys } from "./key-case"
-import { type OutlinePage, openOutline } from "./outline-page"
-import { readOutline } from "./outline-text"
+import { checkKeys } from "../src/testing/app/key-case"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+import { readOutline } from "../src/testing/app/outline-text"
 
 let outline: OutlinePage
 beforeAll(async () => {

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
-import { type OutlinePage, openOutline } from "./outline-page"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
 const GROUPS = 60
 const LEAVES = 50

@@ -5,7 +5,8 @@ import { TOTP } from "otpauth"
 import type { Browser, BrowserContext, Page, Route } from "playwright"
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
 import { startService } from "../src/service"
-import { launchBrowser, OutlineClient } from "./outline-page"
+import { built } from "../src/testing/app/build"
+import { launchBrowser, OutlineClient } from "../src/testing/app/outline-page"
 
 const PASSWORD = "correct horse"
 const TRY_LATER = "There was a problem logging in, please try again later."
@@ -31,7 +32,7 @@ class Visitor {
     const service = await startService({
       port: 0,
       dataFolder: visitor.data,
-      pageFolder: process.env.PLORIN_PAGE || join(import.meta.dirname, "../dist/page"),
+      pageFolder: built("page"),
       passwordCost: 4,
       now: () => visitor.now,
       // Nobody listens there, so the mails stay in the outbox.

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
-import { type OutlinePage, openOutline } from "./outline-page"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
 /** Far more than the page draws at first. */
 const COUNT = 300

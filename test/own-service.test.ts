@@ -9,6 +9,7 @@ import { claimDataFolder, readSettings } from "../scripts/settings.mjs"
 import { ownServiceLauncher, type PackagedApp } from "../src/host/own-service-launcher"
 import type { Shell } from "../src/host/shell"
 import { openDataFolder } from "../src/service/storage/data-folder"
+import { built } from "../src/testing/app/build"
 
 let data: string
 let quits: (() => Promise<void>)[]
@@ -42,14 +43,10 @@ function launch(env: Record<string, string> = {}, args: string[] = [], patienceM
     pauseMs: 10,
     patienceMs,
     run(own) {
-      const child = spawn(
-        process.execPath,
-        ["--import", parentPort, join(import.meta.dirname, "../dist/node/service.js")],
-        {
-          env: { ...process.env, ...env, ...own },
-          stdio: ["ignore", "ignore", "ignore", "ipc"],
-        },
-      )
+      const child = spawn(process.execPath, ["--import", parentPort, built("node/service.js")], {
+        env: { ...process.env, ...env, ...own },
+        stdio: ["ignore", "ignore", "ignore", "ipc"],
+      })
       seen.services.push(child)
       return {
         report: once(child, "message").then(([report]) => report),

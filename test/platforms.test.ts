@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, test } from "vitest"
-import { checkKeys } from "./key-case"
-import { type OutlinePage, openOutline } from "./outline-page"
+import { checkKeys } from "../src/testing/app/key-case"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
 const agent = (system: string) => `Mozilla/5.0 (${system}) AppleWebKit/537.36 Chrome/156.0.0.0 Safari/537.36`
 

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { withoutPlaces } from "./key-case"
-import { type OutlinePage, openOutline } from "./outline-page"
+import { withoutPlaces } from "../src/testing/app/key-case"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
 const keys = [
   ..."Enter Enter Enter Backspace Backspace Delete Tab Tab Shift+Tab Home End Shift+Enter Control+Enter".split(" "),

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { type OutlinePage, openOutline } from "./outline-page"
-import { readOutline } from "./outline-text"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+import { readOutline } from "../src/testing/app/outline-text"
 
 let owner: OutlinePage
 let outline: OutlinePage

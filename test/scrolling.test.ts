@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
-import { type OutlinePage, openOutline } from "./outline-page"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
 const HEADER = 48
 const rows = Array.from({ length: 300 }, (_, index) => `row ${index}`)

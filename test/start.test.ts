@@ -1,7 +1,7 @@
 import type { Page, Route } from "playwright"
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
-import { Devices } from "./devices"
-import { type OutlinePage, openOutline } from "./outline-page"
+import { Devices } from "../src/testing/app/devices"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
 /** Another user. Keeps the browser and the service open between the tests. */
 let eve: OutlinePage

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { crash, Devices } from "./devices"
-import { OutlinePage, openPage } from "./outline-page"
+import { crash, Devices } from "../src/testing/app/devices"
+import { OutlinePage, openPage } from "../src/testing/app/outline-page"
 
 let devices: Devices
 beforeAll(async () => {

@@ -1,4 +1,4 @@
-import { isPastedItem, type PasteEntries } from "../doc/text/clipboard/pasted-item"
+import { isPastedItem, type PasteEntries } from "../doc/commands/clipboard/pasted-item"
 
 /** Writes pasted lines for tests: "a(b, c), d" is a with b and c below it, then d. */
 export function showEntries(entries: PasteEntries): string {

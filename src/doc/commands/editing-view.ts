@@ -8,20 +8,6 @@ import {
   setCaretInContent,
   setFormatFlags,
 } from "../../editor/caret"
-import { ioc } from "../../metal/registries"
-import { search } from "../../org/ports/search"
-import { shell } from "../../org/ports/shell"
-import {
-  type CaptureOptions,
-  type ClientViewState,
-  type EditingContentInfo,
-  type RestoreOptions,
-  view,
-} from "../../org/ports/view"
-import { getAppState, isAppStateInitialized } from "../../org/state/store"
-import type { Item } from "../classes/item"
-import { contentTextFromElement } from "../text/content-text"
-import { getMainProjectTree, getProjectReferenceFromDomProject } from "../trees/lookups"
 import {
   blurFocusedContent,
   blurFocusedContentOrInput,
@@ -34,17 +20,31 @@ import {
   saveEditingContent,
   setContentText,
   storedText,
-} from "./content"
-import { addChild } from "./items"
-import { navigate } from "./location"
-import { isWindowFocused, logoutUser, reloadPageFromServer, windowBlurHandler, windowFocusHandler } from "./page"
+} from "../../editor/content"
+import { ioc } from "../../metal/registries"
+import { search } from "../../org/ports/search"
+import { shell } from "../../org/ports/shell"
+import {
+  type CaptureOptions,
+  type ClientViewState,
+  type EditingContentInfo,
+  type RestoreOptions,
+  view,
+} from "../../org/ports/view"
+import { getAppState, isAppStateInitialized } from "../../org/state/store"
+import type { Item } from "../classes/item"
 import {
   type ContentElement,
   getNeighbourProject,
   getProjectReferenceFromElement,
   nameContent,
   noteToEdit,
-} from "./rows"
+} from "../screen/rows"
+import { contentTextFromElement } from "../text/content-text"
+import { getMainProjectTree, getProjectReferenceFromDomProject } from "../trees/lookups"
+import { addChild } from "./items"
+import { navigate } from "./location"
+import { isWindowFocused, logoutUser, reloadPageFromServer, windowBlurHandler, windowFocusHandler } from "./page"
 import { getSelectedItems, restoreSelectionState, saveSelectionState } from "./selection"
 
 /** Notes where the user is editing. */

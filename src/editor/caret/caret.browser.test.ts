@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest"
 import { userEvent } from "vitest/browser"
+import { transition } from "../../doc/screen/motion/transition"
 import { parseContentText } from "../../doc/text/content-text"
-import { transition } from "../../doc/ui/motion/transition"
 import {
   caretIsAt,
   caretIsAtEnd,

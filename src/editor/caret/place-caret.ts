@@ -1,5 +1,5 @@
-import { nameContent } from "../../doc/commands/rows/row-contract"
-import { animationsAreInProgress } from "../../doc/ui/motion/transition"
+import { animationsAreInProgress } from "../../doc/screen/motion/transition"
+import { nameContent } from "../../doc/screen/rows/row-contract"
 import { HEADER_HEIGHT } from "../../org/kit/style/units"
 import { platformFlags } from "../../org/platform/flags"
 import { pageGlobals } from "../../org/platform/page-globals"

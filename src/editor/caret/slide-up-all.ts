@@ -1,4 +1,4 @@
-import { slideUp } from "../../doc/ui/motion/moves"
+import { slideUp } from "../../doc/screen/motion/moves"
 
 /** Slides every element up at once. */
 export async function slideUpAll<E extends HTMLElement>(

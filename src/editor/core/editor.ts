@@ -1,9 +1,6 @@
 import { useState } from "react"
 import type { Item } from "../../doc/classes/item"
-import { blurFocusedContentOrInput, getCurrentlyFocusedContent } from "../../doc/commands/content/focused-content"
-import { saveContent, saveContentDebounced } from "../../doc/commands/content/save-content"
-import { setContentText } from "../../doc/commands/content/set-content-text"
-import { type ContentElement, getProjectReferenceFromElement } from "../../doc/commands/rows"
+import { type ContentElement, getProjectReferenceFromElement } from "../../doc/screen/rows"
 import type { AttributeValue } from "../../doc/text/attribute-registry"
 import { type ContentText, contentTextFromElement } from "../../doc/text/content-text"
 import type { SpanSet } from "../../doc/text/span-set"
@@ -16,6 +13,9 @@ import {
   reverseSelection,
   setCaretInContent,
 } from "../caret"
+import { blurFocusedContentOrInput, getCurrentlyFocusedContent } from "../content/focused-content"
+import { saveContent, saveContentDebounced } from "../content/save-content"
+import { setContentText } from "../content/set-content-text"
 import { DomSpans } from "../nodes"
 import { Responders } from "../signals/responders"
 import { Caret } from "./caret"

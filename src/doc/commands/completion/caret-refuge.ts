@@ -1,8 +1,8 @@
 import { focusItemNameStart } from "../../../editor/caret"
+import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
 import type { Item } from "../../classes/item"
 import { shouldShowCompletedProjects } from "../../classes/item-visibility"
-import { getCurrentlyFocusedContent } from "../content/focused-content"
-import { getProjectReferenceFromElement, rowToEdit } from "../rows"
+import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import { nextOutside } from "../selection"
 
 export function getFocusedItem(): Item | undefined {

@@ -1,12 +1,12 @@
+import { saveContent } from "../../../editor/content/save-content"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { guides } from "../../../org/ports/guides"
 import { shell } from "../../../org/ports/shell"
 import { isTemplate } from "../../classes/templates"
+import { animateCollapse, animateExpand } from "../../screen/motion"
+import { nameContent, noteContent, type Row, rowOf } from "../../screen/rows"
 import { getProjectReferenceFromDomProject } from "../../trees/lookups"
-import { animateCollapse, animateExpand } from "../../ui/motion"
-import { saveContent } from "../content/save-content"
-import { nameContent, noteContent, type Row, rowOf } from "../rows"
 import { collapseAllDescendantsOfProject, expandAllDescendantsOfProject } from "./expand-subtree"
 
 const DOUBLE_CLICK = 250

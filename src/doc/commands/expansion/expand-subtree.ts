@@ -1,6 +1,6 @@
 import { shell } from "../../../org/ports/shell"
+import type { Row } from "../../screen/rows"
 import { getProjectReferenceFromDomProject } from "../../trees/lookups"
-import type { Row } from "../rows"
 
 export function expandAllDescendantsOfProject(row: Row): void {
   getProjectReferenceFromDomProject(row).expandOrCollapseAllDescendants(true)

@@ -1,10 +1,10 @@
 import { focusItemNameEnd } from "../../../editor/caret"
 import { ioc } from "../../../metal/registries"
+import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import type { ContentText } from "../../text/content-text"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
 import { MirrorUrlParser } from "../identifiers/mirror-link"
-import { getProjectReferenceFromElement, rowToEdit } from "../rows"
 import { getNextTreePositionToCreate } from "./create-item"
 import { mirror } from "./duplicate-items"
 

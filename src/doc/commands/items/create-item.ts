@@ -4,6 +4,7 @@ import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { hasVisibleChildren } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
+import { rowToEdit } from "../../screen/rows"
 import { getMainProjectTree } from "../../trees/lookups"
 import {
   finishOperationBatch,
@@ -11,7 +12,6 @@ import {
   runInOperationBatchSynchronously,
   startOperationBatch,
 } from "../../undo/batches"
-import { rowToEdit } from "../rows"
 
 export type CreationPosition = [parent: Item, priority: number]
 

@@ -1,7 +1,7 @@
 import { getCaretInContent, setCaretInContent } from "../../../editor/caret"
+import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
 import type { Item } from "../../classes/item"
-import { getCurrentlyFocusedContent } from "../content/focused-content"
-import { nameContent, rowToEdit } from "../rows"
+import { nameContent, rowToEdit } from "../../screen/rows"
 
 /** Notes the caret in an item's name, and gives back what puts it there again once the item has moved. */
 export function keepCaret(item: Item | undefined): (moved: Item | undefined) => void {

@@ -1,4 +1,5 @@
 import { setCaretInContent } from "../../../editor/caret"
+import { getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
 import { hooks } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { guides } from "../../../org/ports/guides"
@@ -7,6 +8,7 @@ import { view } from "../../../org/ports/view"
 import { getAppState, isAppStateInitialized, updateState, updateStateAsync } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
+import { isNavigable, nameContent, rowOf } from "../../screen/rows"
 import {
   readUserstorageJson,
   userstorageIsEnabled,
@@ -14,8 +16,6 @@ import {
   writeUserstorageJson,
 } from "../../storage/userstorage"
 import { getMainProjectTree, ROOT_PROJECTID } from "../../trees/lookups"
-import { getCurrentlyFocusedContentOrInput } from "../content/focused-content"
-import { isNavigable, nameContent, rowOf } from "../rows"
 import { getSelectedItems } from "../selection"
 import { readHash } from "./address"
 import { Location } from "./location"

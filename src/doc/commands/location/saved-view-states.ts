@@ -2,7 +2,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import { search } from "../../../org/ports/search"
 import { type ClientViewState, view } from "../../../org/ports/view"
 import { LruCache } from "../../../org/util/lru-cache"
-import { animationsAreInProgress } from "../../ui/motion/transition"
+import { animationsAreInProgress } from "../../screen/motion/transition"
 import { Location } from "./location"
 
 const EVERY = 500

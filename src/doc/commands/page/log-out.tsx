@@ -1,4 +1,5 @@
 import { reaction } from "mobx"
+import { saveEditingContent } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { ajax } from "../../../org/envoy"
 import { reportLog } from "../../../org/errors/report"
@@ -10,7 +11,6 @@ import { initializationDataStore, otherDataStore } from "../../../org/storage/pe
 import { removeUserstorageKeys, userstorageIsEnabled } from "../../storage/userstorage"
 import { holdPushAndPoll, pushNow } from "../../sync/driver"
 import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
-import { saveEditingContent } from "../content"
 import { reloadPackagedApp } from "./reload"
 
 /** Under this key "otherData" remembers whether a packaged app has logged in or out on this machine. */

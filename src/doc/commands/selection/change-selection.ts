@@ -2,7 +2,7 @@ import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Item } from "../../classes/item"
 import { isItemVisible } from "../../classes/item-visibility"
 import { walkSubtree } from "../../classes/walk-subtree"
-import type { Row } from "../rows"
+import type { Row } from "../../screen/rows"
 import { type ItemSelectionEntry, itemSelection } from "./selection-store"
 
 const SELECTED = "addedToSelection"

@@ -1,4 +1,4 @@
-import { editsName, getCurrentlyFocusedContent } from "../content"
+import { editsName, getCurrentlyFocusedContent } from "../../../editor/content"
 
 /**
  * A note shrinks when it loses the focus, which a press elsewhere takes at once. The rows below would move under the

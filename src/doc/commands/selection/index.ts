@@ -1,5 +1,5 @@
 import { platformFlags } from "../../../org/platform/flags"
-import { type ContentElement, getProject, isNavigable } from "../rows"
+import { type ContentElement, getProject, isNavigable } from "../../screen/rows"
 import { clearItemSelection } from "./change-selection"
 import { holdNoteOpen } from "./hold-note-open"
 import { pressBesideText } from "./press-beside-text"

@@ -1,5 +1,5 @@
 import { setCaretInContent } from "../../../editor/caret"
-import { type ContentElement, getProject, nameContent, noteContent } from "../rows"
+import { type ContentElement, getProject, nameContent, noteContent } from "../../screen/rows"
 
 const within = (value: number, from: number, to: number) => Math.min(Math.max(value, from), to)
 

@@ -1,5 +1,5 @@
 import { scrollRowsIntoView } from "../../../editor/caret"
-import { getCurrentlyFocusedContentOrInput } from "../content/focused-content"
+import { getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
 import { clearItemSelection, getSelectedProjectElements, markSelectedRows, topmostEntries } from "./change-selection"
 import { resumeDragSelection } from "./select-by-drag"
 import { type ItemSelectionEntry, itemSelection } from "./selection-store"

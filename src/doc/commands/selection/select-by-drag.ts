@@ -8,8 +8,8 @@ import {
   type PointerRecord,
   setPageCursor,
   showSelectionHighlight,
-} from "../../ui/pointer"
-import { type ContentElement, getProjectReferenceFromElement, rowOf } from "../rows"
+} from "../../screen/pointer"
+import { type ContentElement, getProjectReferenceFromElement, rowOf } from "../../screen/rows"
 import { clearItemSelection, createEntry, markSelectedRows } from "./change-selection"
 import { isDragMode, setDragMode } from "./drag-mode"
 import { type ItemSelectionEntry, itemSelection } from "./selection-store"

@@ -1,7 +1,7 @@
 import { makeObservable, observable, observableRef, runInAction } from "mobx"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import type { Item } from "../../classes/item"
-import type { Row } from "../rows"
+import type { Row } from "../../screen/rows"
 
 export interface ItemSelectionEntry {
   item: Item

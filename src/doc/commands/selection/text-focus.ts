@@ -1,5 +1,5 @@
+import { blurFocusedContentOrInput, getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
 import { pageGlobals } from "../../../org/platform/page-globals"
-import { blurFocusedContentOrInput, getCurrentlyFocusedContentOrInput } from "../content/focused-content"
 
 /** While whole items are selected, no text is. */
 export function blurAndClearTextSelection(): void {

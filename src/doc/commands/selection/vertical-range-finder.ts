@@ -1,7 +1,7 @@
 import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Reference } from "../../classes/reference"
+import { getNextProject, getPreviousProject, type Row } from "../../screen/rows"
 import { getProjectReferenceFromDomProject } from "../../trees/lookups"
-import { getNextProject, getPreviousProject, type Row } from "../rows"
 
 const NAME_MARGIN = 5
 const STEP = 14

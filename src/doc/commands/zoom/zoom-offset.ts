@@ -1,4 +1,4 @@
-import type { Offset } from "../../ui/motion"
+import type { Offset } from "../../screen/motion"
 
 /**
  * How far the rows travel on a zoom, from the places of the two items' rows. The title stands at the top of its page,

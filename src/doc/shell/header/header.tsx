@@ -16,7 +16,7 @@ import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { shouldShowCompletedProjects, toggleCompletedVisibility } from "../../commands/completion"
 import { navigateBackward, navigateForward } from "../../commands/location"
-import { Breadcrumbs } from "../breadcrumbs"
+import { Breadcrumbs } from "../../ui/breadcrumbs"
 import { leftBarOffset } from "../left-bar-offset"
 
 declare module "../../../metal/keys" {

@@ -3,8 +3,8 @@ import { MessageType } from "../../../org/ports/messages"
 import { pageActions } from "../../../org/ports/page"
 import type { Item } from "../../classes/item"
 import { deleteProjects, NUM_DELETED_ITEMS_NEEDED_FOR_DROPDOWN_MESSAGE } from "../../commands/items/delete-items"
-import { projectReferenceSubtreesContainAtLeastNProjects } from "../../commands/rows"
 import { clearItemSelection, getSelectedItemsInOrder } from "../../commands/selection"
+import { projectReferenceSubtreesContainAtLeastNProjects } from "../../screen/rows"
 
 /** Copying and cutting of selected items. Text has handlers of its own. */
 export function installClipboardHandlers(): void {

@@ -1,10 +1,10 @@
+import { blurFocusedContent } from "../../../editor/content/focused-content"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import { updateState } from "../../../org/state/store"
-import { blurFocusedContent } from "../../commands/content/focused-content"
-import { getProjectReferenceFromElement } from "../../commands/rows"
 import { isFeatureOn } from "../../features/feature"
-import { onClickOrTap } from "../../ui/gestures/tap"
+import { onClickOrTap } from "../../screen/pointer/tap"
+import { getProjectReferenceFromElement } from "../../screen/rows"
 
 const ACTIVE_ID = "date-helper-popover-active"
 

@@ -2,9 +2,9 @@ import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
 import { ioc } from "../../../metal/registries"
 import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import type { Item } from "../../classes/item"
-import { getPreviousProject, rowToEdit } from "../../commands/rows"
 import { clearItemSelection, getSelectedItemsInOrder, isDragMode, nextOutside } from "../../commands/selection"
 import { dispatchKeyBindings, globalKeyBindings } from "../../commands/shortcuts"
+import { getPreviousProject, rowToEdit } from "../../screen/rows"
 import { showTagDeletion } from "./tags"
 
 const tagDeleteKeys = ["Meta", "Alt"]

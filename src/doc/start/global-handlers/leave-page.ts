@@ -1,7 +1,7 @@
+import { saveEditingContent } from "../../../editor/content/save-content"
 import { hooks } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
-import { saveEditingContent } from "../../commands/content/save-content"
 import { scheduleImmediatePushAndPoll } from "../../sync/driver"
 import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
 import { keepTypedText } from "./typed-text"

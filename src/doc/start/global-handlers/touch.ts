@@ -1,11 +1,11 @@
+import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { guides } from "../../../org/ports/guides"
 import { pageActions } from "../../../org/ports/page"
-import { getCurrentlyFocusedContent } from "../../commands/content/focused-content"
-import { getProject, getProjectReferenceFromElement } from "../../commands/rows"
 import { zoomTo } from "../../commands/zoom"
-import { onTap } from "../../ui/gestures/tap"
+import { onTap } from "../../screen/pointer/tap"
+import { getProject, getProjectReferenceFromElement } from "../../screen/rows"
 
 const SELECTED_CONTENT = ".page .selected .content"
 

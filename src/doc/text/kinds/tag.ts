@@ -1,4 +1,4 @@
-import { findTags } from "../../tagging/find-tags"
+import { findTags } from "../../../org/text/find-tags"
 import type { AttrString } from "../attr-string"
 import { Attribute } from "../attribute-registry"
 import { escapeMarkupText } from "../markup/escape-text"

@@ -1,7 +1,7 @@
 import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
-import { rowOf } from "../../commands/rows"
-import { animateCollapse, animateExpand } from "../motion"
+import { animateCollapse, animateExpand } from "../../screen/motion"
+import { rowOf } from "../../screen/rows"
 
 /** Opens or closes an item and lets its children slide. */
 export class ExpandCollapseAction {

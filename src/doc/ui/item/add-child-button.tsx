@@ -5,7 +5,7 @@ import { useTheme } from "../../../org/kit/style/theme-context"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { addChild } from "../../commands/items"
-import { getProjectReferenceFromElement } from "../../commands/rows"
+import { getProjectReferenceFromElement } from "../../screen/rows"
 
 const buttonClass = (theme: Theme) =>
   cssClass({

@@ -1,6 +1,5 @@
 import { hooks, ioc } from "../../../metal/registries"
 import { guides } from "../../../org/ports/guides"
-import { filterReadOnlyProjects, getProject, type Row } from "../../commands/rows"
 import {
   clearItemSelection,
   getItemSelectedContainer,
@@ -8,6 +7,7 @@ import {
   isProjectElementWithinSelection,
 } from "../../commands/selection"
 import { zoomTo } from "../../commands/zoom"
+import { filterReadOnlyProjects, getProject, type Row } from "../../screen/rows"
 import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 
 const DRAG_DISTANCE = 3

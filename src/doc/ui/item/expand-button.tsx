@@ -2,7 +2,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import type { Theme } from "../../../org/kit/style/theme"
 import { clickExpandButton } from "../../commands/expansion"
-import { getProject } from "../../commands/rows"
+import { getProject } from "../../screen/rows"
 import { perLook } from "./per-look"
 import { besideName } from "./row-styles"
 

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef } from "react"
 import type { SlotProps } from "../../../metal/keys"
 import { appConfig, uiDecorators } from "../../../metal/registries"
 import type { Item } from "../../classes/item"
-import { getProject } from "../../commands/rows"
+import { getProject } from "../../screen/rows"
 import { highlightRow } from "./row-classes"
 
 /** The buttons that features show beside a name under the pointer, in the configured order. */

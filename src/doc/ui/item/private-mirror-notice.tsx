@@ -4,7 +4,7 @@ import { Icon } from "../../../org/kit/icons/icon"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import type { Item } from "../../classes/item"
-import { Breadcrumbs } from "../../shell/breadcrumbs"
+import { Breadcrumbs } from "../breadcrumbs"
 
 /** Others who see this list can't see what the mirror shows, since its source isn't shared with them. */
 export function isPrivateMirror(item: Item): boolean {

@@ -1,6 +1,6 @@
 import { hooks, ioc } from "../../../metal/registries"
-import { getProject } from "../../commands/rows"
 import { isSelected } from "../../commands/selection"
+import { getProject } from "../../screen/rows"
 import type { ItemRowProps } from "./layout-props"
 
 interface RowState {

@@ -2,8 +2,8 @@ import { memo } from "react"
 import { ioc } from "../../../metal/registries"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import type { Item } from "../../classes/item"
-import { Breadcrumbs } from "../../shell/breadcrumbs"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { Breadcrumbs } from "../breadcrumbs"
 
 const sizes = { minItemWidth: 80 }
 

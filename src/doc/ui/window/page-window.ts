@@ -3,15 +3,8 @@ import { isOnScreen } from "../../../editor/caret"
 import { ioc } from "../../../metal/registries"
 import type { ScrollPlace } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
-import {
-  childrenList,
-  GAP_CLASS,
-  getProject,
-  getProjectReferenceFromElement,
-  isGap,
-  type Row,
-} from "../../commands/rows"
-import { animationsAreInProgress } from "../motion"
+import { animationsAreInProgress } from "../../screen/motion"
+import { childrenList, GAP_CLASS, getProject, getProjectReferenceFromElement, isGap, type Row } from "../../screen/rows"
 import type { RowRange } from "./render-budgets"
 import { itemAtRow, rowNumberOf } from "./row-numbers"
 import { GROWTH, rowsScrolledPast } from "./use-visible-item-window"

@@ -1,6 +1,13 @@
 import { caretIsAt, getCaretInContent, getCaretLineInfo, setCaretInContent } from "../../../../editor/caret"
 import { isTagAutocompleteOpen } from "../../../../editor/signals"
-import { type ContentElement, getNextProject, getPreviousProject, nameContent, noteContent, type Row } from "../../rows"
+import {
+  type ContentElement,
+  getNextProject,
+  getPreviousProject,
+  nameContent,
+  noteContent,
+  type Row,
+} from "../../../screen/rows"
 import { type ContentKey, inContent } from "./content-key"
 
 const START = 0

@@ -1,7 +1,7 @@
+import { editsName } from "../../../../editor/content"
 import type { Item } from "../../../classes/item"
 import type { Reference } from "../../../classes/reference"
-import { editsName } from "../../content"
-import { type ContentElement, getProject, getProjectReferenceFromElement, type Row } from "../../rows"
+import { type ContentElement, getProject, getProjectReferenceFromElement, type Row } from "../../../screen/rows"
 
 /** A key press in a name or note: the component's event, or the few members that a caller without a key makes up. */
 export interface ContentKeyEvent {

@@ -1,13 +1,13 @@
 import { caretIsAtEnd, focusItemNameStart, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
+import { saveContentDebounced, setContentText } from "../../../../editor/content"
 import { isTagAutocompleteOpen } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
 import type { Item } from "../../../classes/item"
 import type { Reference } from "../../../classes/reference"
+import { type ContentElement, rowToEdit } from "../../../screen/rows"
 import { type ContentText, contentTextFromElement } from "../../../text/content-text"
 import { finishOperationBatch, startOperationBatch } from "../../../undo/batches"
-import { saveContentDebounced, setContentText } from "../../content"
 import { getNextTreePositionToCreate, indentOrOutdent, trackItemCreated } from "../../items"
-import { type ContentElement, rowToEdit } from "../../rows"
 import { type ContentKey, inContent } from "./content-key"
 
 declare module "../../../../metal/keys" {

@@ -2,9 +2,9 @@ import { ioc } from "../../../../metal/registries"
 import { shell } from "../../../../org/ports/shell"
 import type { Item } from "../../../classes/item"
 import { hasVisibleChildren } from "../../../classes/item-visibility"
+import type { Row } from "../../../screen/rows"
 import { shouldShowCompletedProjects } from "../../completion"
 import { clickExpandButton, collapseAllDescendantsOfProject, expandAllDescendantsOfProject } from "../../expansion"
-import type { Row } from "../../rows"
 import { inContent } from "./content-key"
 
 const isWholePage = (row: Row) => row.classList.contains("selected") && !row.classList.contains("boardColumn")

@@ -1,10 +1,6 @@
 import { caretIsAt, focusItemNameEnd, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
+import { editsName, runAsEdit, saveContent, setContentText } from "../../../../editor/content"
 import { hooks } from "../../../../metal/registries"
-import { contentTextFromElement } from "../../../text/content-text"
-import { getProjectReferenceFromDomProject } from "../../../trees/lookups"
-import { runInOperationBatchSynchronously } from "../../../undo/batches"
-import { editsName, runAsEdit, saveContent, setContentText } from "../../content"
-import { deleteProjects, deleteProjectsWithWarning, projectIsEmpty, projectIsMergeable } from "../../items"
 import {
   type ContentElement,
   getNextProject,
@@ -14,7 +10,11 @@ import {
   nameContent,
   type Row,
   rowOf,
-} from "../../rows"
+} from "../../../screen/rows"
+import { contentTextFromElement } from "../../../text/content-text"
+import { getProjectReferenceFromDomProject } from "../../../trees/lookups"
+import { runInOperationBatchSynchronously } from "../../../undo/batches"
+import { deleteProjects, deleteProjectsWithWarning, projectIsEmpty, projectIsMergeable } from "../../items"
 import { type ContentKeyEvent, inContent, readOnlyItem } from "./content-key"
 
 /** Backspace at the start of a name deletes an empty item, or joins it with the one above. */

@@ -1,4 +1,5 @@
 import { focusItemNameEnd, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
+import { editNote, getCurrentlyFocusedContent, saveContentDebounced, setContentText } from "../../../../editor/content"
 import {
   acceptDateAutocomplete,
   Executors,
@@ -14,13 +15,12 @@ import { guides } from "../../../../org/ports/guides"
 import { getAppState } from "../../../../org/state/store"
 import { copyTextToClipboard } from "../../../../org/util/clipboard"
 import type { Item } from "../../../classes/item"
+import { keepRowsInView } from "../../../screen/pointer"
+import { getProjectReferenceFromElement } from "../../../screen/rows"
 import { contentTextFromElement } from "../../../text/content-text"
-import { keepRowsInView } from "../../../ui/pointer"
 import { runInOperationBatchSynchronously } from "../../../undo/batches"
 import { toggleComplete } from "../../completion"
-import { editNote, getCurrentlyFocusedContent, saveContentDebounced, setContentText } from "../../content"
 import { deleteProjectsWithWarning, duplicate, focusName, indentOrOutdent, moveProjectsUpOrDown } from "../../items"
-import { getProjectReferenceFromElement } from "../../rows"
 import { itemSelectAll, startItemSelectionWithProject } from "../../selection"
 import { buildKeyBindings } from "../../shortcuts"
 import { zoomTo } from "../../zoom"

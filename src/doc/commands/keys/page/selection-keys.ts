@@ -1,8 +1,8 @@
 import { ioc } from "../../../../metal/registries"
 import { cannedNotices, NoticeType, showNotice } from "../../../../org/messages"
 import type { Item } from "../../../classes/item"
-import { copyMirrorLinks } from "../../../text/clipboard"
-import { keepRowsInView } from "../../../ui/pointer"
+import { keepRowsInView } from "../../../screen/pointer"
+import { copyMirrorLinks } from "../../clipboard"
 import { indentOrOutdent, moveProjectsUpOrDown } from "../../items"
 import { getSelectedItemsInOrder } from "../../selection"
 

@@ -1,6 +1,6 @@
+import { focusFirstChildOfSelected } from "../../../../editor/content"
 import { platformFlags } from "../../../../org/platform/flags"
 import { getAppState } from "../../../../org/state/store"
-import { focusFirstChildOfSelected } from "../../content"
 import { navigate } from "../../location"
 
 /** Goes to the page of the zoomed item's neighbour. */

@@ -1,3 +1,12 @@
+import {
+  editsName,
+  focusFirstChildOfSelected,
+  focusFirstProject,
+  focusLastProject,
+  getCurrentlyFocusedContent,
+  getCurrentlyFocusedContentOrInput,
+  saveEditingContent,
+} from "../../../../editor/content"
 import { closeTagAutocomplete, Dismissers, Executors, isTagAutocompleteOpen } from "../../../../editor/signals"
 import { hooks, ioc } from "../../../../metal/registries"
 import { hideMessage, isMessageShowing } from "../../../../org/messages"
@@ -8,15 +17,6 @@ import { scheduleImmediatePushAndPoll } from "../../../sync/driver"
 import { getMainProjectTree } from "../../../trees/lookups"
 import { redo, undo } from "../../../undo/undo"
 import { completeItemSelectedProjects, toggleCompletedVisibility } from "../../completion"
-import {
-  editsName,
-  focusFirstChildOfSelected,
-  focusFirstProject,
-  focusLastProject,
-  getCurrentlyFocusedContent,
-  getCurrentlyFocusedContentOrInput,
-  saveEditingContent,
-} from "../../content"
 import { deleteItemSelectedProjects } from "../../items"
 import { navigate, navigateBackward, navigateForward } from "../../location"
 import { print } from "../../page"

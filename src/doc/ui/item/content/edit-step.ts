@@ -1,9 +1,9 @@
 import { applyFormatFlags, getCaretInContent, nodeListsEqual } from "../../../../editor/caret"
+import { saveContentDebounced } from "../../../../editor/content"
 import { Editor } from "../../../../editor/core/editor"
 import { Responders } from "../../../../editor/signals"
 import { guides } from "../../../../org/ports/guides"
-import { saveContentDebounced } from "../../../commands/content"
-import type { ContentElement } from "../../../commands/rows"
+import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
 import type { ContentText } from "../../../text/content-text"
 

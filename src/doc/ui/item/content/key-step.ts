@@ -2,9 +2,9 @@ import type { Editor } from "../../../../editor/core/editor"
 import { Responders } from "../../../../editor/signals"
 import { getNextTreePositionToCreate } from "../../../commands/items"
 import { contentKeyBindings } from "../../../commands/keys"
-import { getProject } from "../../../commands/rows"
 import { getSelectedProjectElements, isDragSelecting } from "../../../commands/selection"
 import { dispatchKeyBindings, shortcutFromEvent } from "../../../commands/shortcuts"
+import { getProject } from "../../../screen/rows"
 
 const RETURN = 13
 // Arrows, Home, End, Shift and Tab.

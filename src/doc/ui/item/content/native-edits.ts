@@ -1,9 +1,8 @@
 import { setCaretInContent } from "../../../../editor/caret"
-import { toggleContentAttribute } from "../../../../editor/formatting"
+import { isComposing, noteCaretBeforeEdit, toggleContentAttribute } from "../../../../editor/content"
 import { hooks } from "../../../../metal/registries"
-import { isComposing, noteCaretBeforeEdit } from "../../../commands/content"
 import { pressEnter } from "../../../commands/keys"
-import type { ContentElement } from "../../../commands/rows"
+import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
 import { redo, undo } from "../../../undo/undo"
 

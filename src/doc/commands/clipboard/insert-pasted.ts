@@ -1,0 +1,135 @@
+import {
+  type CaretOffsets,
+  focusItemNameEnd,
+  focusItemNameStart,
+  getCaretInContent,
+  setCaretInContent,
+} from "../../../editor/caret"
+import { saveContent, setContentText } from "../../../editor/content"
+import { ioc } from "../../../metal/registries"
+import { shell } from "../../../org/ports/shell"
+import { getAppState } from "../../../org/state/store"
+import type { Item } from "../../classes/item"
+import { MAX_PASTE_ITEMS } from "../../editing/size-limits"
+import { type ContentElement, getProject, getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
+import { AttributeType } from "../../text/attribute-registry"
+import { type ContentText, contentTextFromElement, parseContentText } from "../../text/content-text"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { MirrorUrlParser } from "../identifiers/mirror-link"
+import { extractUrlAndMirrorItem } from "../items"
+import { addSharedSubtreeToProject } from "../page"
+import { pastedItemsToRecords } from "./item-records"
+import { allPastedItems, isPastedItem, type PasteEntries } from "./pasted-item"
+
+/** Puts pasted lines into an item's name and around the item: a single line at the caret, more lines as items. */
+export function insertPastedItems(content: ContentElement, entries: PasteEntries): void {
+  if (allPastedItems(entries).length > MAX_PASTE_ITEMS) {
+    ioc("dialogs").showAlert(`Pasting more than ${MAX_PASTE_ITEMS} items at a time is not supported.`, "Error")
+    return
+  }
+  const [first] = entries
+  const isInline = !first || (entries.length === 1 && isPastedItem(first) && !first.note && !first.isComplete)
+  // Opening the batch saves what was typed before, so that undoing the paste leaves it.
+  runInOperationBatchSynchronously(() => {
+    if (isInline) insertInline(content, first ? first.name : "")
+    else insertAsItems(content, entries)
+  })
+}
+
+function insertInline(content: ContentElement, markup: string): void {
+  const { start, before, after } = splitAtCaret(content)
+  const pasted = withLinks(markup)
+  const combined = before.concatenate(pasted).concatenate(after)
+  const mirrorLink = new MirrorUrlParser(combined)
+  if (mirrorLink.getUrlToMirror() && extractUrlAndMirrorItem(content, combined) !== false) {
+    // The mirror stands for the link alone, not for words that came with it.
+    if (!mirrorLink.isUrlToMirror() && !new MirrorUrlParser(pasted).isUrlToMirror()) show(content, combined)
+    return
+  }
+  show(content, combined)
+  embedSharedList(content, combined)
+  if (content.isConnected)
+    setCaretInContent(content, start + pasted.getPlainText().length, undefined, "doNotScrollIfOnScreen")
+}
+
+const shareAddress = /^\S+\/s\/\S+\/([^\s/]+)$/
+
+/** An item that is a share address and nothing else becomes the shared list. */
+function embedSharedList(content: ContentElement, text: ContentText): void {
+  const reference = getProjectReferenceFromElement(content)
+  const item = reference.getItem()
+  const token = shareAddress.exec(text.getPlainText().trim())?.[1]
+  if (
+    !token ||
+    !item ||
+    item.hasNote ||
+    item.children.length ||
+    !getAppState().settings.features.embedding_shared_nodes
+  )
+    return
+  void addSharedSubtreeToProject(token, reference)
+}
+
+function insertAsItems(content: ContentElement, pasted: PasteEntries): void {
+  const row = getProject(content)
+  const item = row && getProjectReferenceFromElement(row).getItem()
+  if (!item) return
+  const isZoomed = row.classList.contains("selected")
+  const entries = [...pasted]
+  const isSplit = !isZoomed && row.classList.contains("task") && !item.noteInPlainText
+  const endsInRest = isSplit && takeFirstLine(content, item, entries)
+
+  const firstItem = entries.findIndex(isPastedItem)
+  const parent = isZoomed || !item.parent?.projectReference.canCreateChild() ? undefined : item.parent
+  const below = parent ? entries.splice(0, firstItem < 0 ? entries.length : firstItem).flat() : entries.splice(0)
+  const created = [...create(item, 0, below), ...(parent ? create(parent, item.priority + 1, entries) : [])]
+  if (below.length && !item.isExpanded) item.isExpanded = true
+  void shell.rerenderApp()
+
+  const last = created.at(-1)
+  const lastRow = last && rowToEdit(last.lastVisibleLeaf)
+  if (!lastRow) setCaretInContent(content, -1)
+  else if (endsInRest) focusItemNameStart(lastRow)
+  else focusItemNameEnd(lastRow)
+}
+
+/**
+ * Splits the item's name at the caret: the first pasted line goes behind the first part, and the second part becomes the
+ * last item. Answers whether there is a second part.
+ */
+function takeFirstLine(content: ContentElement, item: Item, entries: PasteEntries): boolean {
+  const { before, after } = splitAtCaret(content)
+  const [first] = entries
+  if (first && isPastedItem(first)) {
+    entries.shift()
+    show(content, before.concatenate(withLinks(first.name.trimEnd())))
+    if (first.note) item.applyLocalEdit(null, first.note)
+    if (first.isComplete) item.applyLocalComplete()
+  } else show(content, before)
+  if (!after.getPlainText().trim()) return false
+  entries.push({ name: after.getText() })
+  return true
+}
+
+function create(parent: Item, priority: number, entries: PasteEntries): Item[] {
+  if (!entries.length) return []
+  const created = parent.createUnder(pastedItemsToRecords(entries), priority)
+  for (const item of created)
+    item.forEachItemInSubtree(made => {
+      if (made.children.length) made.isExpanded = true
+    })
+  return created
+}
+
+function splitAtCaret(content: ContentElement): CaretOffsets & { before: ContentText; after: ContentText } {
+  const caret = getCaretInContent(content)
+  const text = contentTextFromElement([content])
+  return { ...caret, before: text.substring(0, caret.start), after: text.substring(caret.end) }
+}
+
+function show(content: ContentElement, text: ContentText): void {
+  setContentText(content, text.getText())
+  saveContent(content)
+}
+
+const withLinks = (markup: string) => parseContentText(markup).locateAttribute(AttributeType.Link!)

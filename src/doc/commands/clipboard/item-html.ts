@@ -1,0 +1,62 @@
+import { GUARD } from "../../../editor/monolith/guards"
+import type { Item } from "../../classes/item"
+import type { ContentText } from "../../text/content-text"
+
+type ChildrenOf = (item: Item) => Item[]
+
+/**
+ * Items as formatted text: the one format of clipboard and export. With identifiers on its top level, our own paste
+ * finds the real items again, with all that the list leaves out.
+ */
+export function renderItemListHtml(items: Item[], childrenOf: ChildrenOf, withIdentifiers: boolean): string {
+  return write([{ items, withIdentifiers }], childrenOf)
+}
+
+export function renderItemHtml(item: Item, childrenOf: ChildrenOf, withIdentifiers: boolean): string {
+  return write([{ items: childrenOf(item), withIdentifiers: false }, ownHtml(item, withIdentifiers)], childrenOf)
+}
+
+/** What is open below an item. A long page hasn't drawn all of it. */
+export function copiedChildren(item: Item): Item[] {
+  return item.isVisuallyExpanded || item.isCurrentItem ? item.potentiallyVisibleChildren : []
+}
+
+type Piece = string | { items: Item[]; withIdentifiers: boolean }
+
+/** The pieces wait in reverse order. A loop: an outline may be deeper than the stack. */
+function write(waiting: Piece[], childrenOf: ChildrenOf): string {
+  let html = ""
+  for (let piece = waiting.pop(); piece !== undefined; piece = waiting.pop()) {
+    if (typeof piece === "string") {
+      html += piece
+    } else if (piece.items.length) {
+      waiting.push("</ul>")
+      for (const item of piece.items.toReversed()) {
+        waiting.push("</li>", { items: childrenOf(item), withIdentifiers: false })
+        waiting.push(`<li>${ownHtml(item, piece.withIdentifiers)}`)
+      }
+      waiting.push("<ul>")
+    }
+  }
+  return html
+}
+
+function ownHtml(item: Item, withIdentifier: boolean): string {
+  const id = withIdentifier ? ` data-plid="${item.projectReference.getUniqueIdentifierWithTruncatedProjectIds()}"` : ""
+  const name = `<span class="name${item.isCompleted ? " done" : ""}"${id}>${elementHtml(item.nameContentText) || " "}</span>`
+  if (!item.noteInPlainText) return name
+  return `${name}<br /><span class="note">${elementHtml(withoutFinalBreak(item.noteContentText))}</span>`
+}
+
+/** A text area shows the second of two final line feeds only while it is edited. */
+function withoutFinalBreak(note: ContentText): ContentText {
+  const text = note.getPlainText()
+  return text.endsWith("\n\n") ? note.substring(0, text.length - 1) : note
+}
+
+function elementHtml(text: ContentText): string {
+  const holder = document.createElement("div")
+  holder.append(text.getContentFragment())
+  // Other programs don't know what the characters around a date are for.
+  return holder.innerHTML.replaceAll(GUARD, "")
+}

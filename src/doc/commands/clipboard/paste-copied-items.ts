@@ -1,0 +1,49 @@
+import { type CaretOffsets, focusItemNameEnd } from "../../../editor/caret"
+import type { Item } from "../../classes/item"
+import type { Reference } from "../../classes/reference"
+import { getProject, getProjectReferenceFromElement, type Row, rowToEdit } from "../../screen/rows"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { deleteProjects, projectIsEmpty } from "../items"
+
+interface Place {
+  parent: Item
+  priority: number
+  /** The empty item that the caret is in: the pasted items take its place. */
+  replaced?: Item
+}
+
+/** Pastes items of this outline at the item whose name has the caret. */
+export function pasteCopiedItems(content: Element, references: Reference[], caret: CaretOffsets): void {
+  const row = getProject(content)
+  const place = row && findPlace(row, caret)
+  if (!place) return
+  const { parent, priority, replaced } = place
+  runInOperationBatchSynchronously(() => {
+    const before = parent.children.length
+    if (!parent.pasteUnder(references, priority)) return
+    const count = parent.children.length - before
+    if (count < 1) return
+    const last = parent.children[priority + count - 1]
+    if (replaced) deleteProjects([replaced], { inOpenBatch: true })
+    const lastRow = last && rowToEdit(last)
+    if (lastRow) focusItemNameEnd(lastRow)
+  })
+}
+
+/** Before the item at the start of its name, else below it if its children show, else after it. */
+function findPlace(row: Row, caret: CaretOffsets): Place | undefined {
+  const reference = getProjectReferenceFromElement(row)
+  const item = reference.getItem()
+  const shown = reference.toDestination()
+  if (!item || reference.isInReadOnlyTree() || shown.isInReadOnlyTree()) return undefined
+
+  const isZoomed = row.classList.contains("selected")
+  const isEmpty = !isZoomed && projectIsEmpty(row)
+  const isAtStart = caret.start === 0 && caret.end === 0
+  const isOpen = isZoomed || row.classList.contains("open")
+  const takesChildren = !reference.childrenAreInReadOnlyTree() && !shown.childrenAreInReadOnlyTree()
+  if (isOpen && takesChildren && !isEmpty && (isZoomed || !isAtStart)) return { parent: item, priority: 0 }
+  if (isZoomed || !item.parent) return undefined
+  const isBefore = isEmpty || isAtStart
+  return { parent: item.parent, priority: item.priority + (isBefore ? 0 : 1), ...(isEmpty && { replaced: item }) }
+}

@@ -1,0 +1,26 @@
+import { getCaretInContent, setCaretInContent } from "../../../editor/caret"
+import { saveContent, setContentText } from "../../../editor/content"
+import type { ContentElement } from "../../screen/rows"
+import { AttributeType } from "../../text/attribute-registry"
+import { contentTextFromElement, parseContentText } from "../../text/content-text"
+import { escapeMarkupText } from "../../text/markup/escape-text"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { allPastedItems, type PasteEntries } from "./pasted-item"
+
+/** A note takes all lines as its own text; formatted ones each with a line feed. */
+export function pasteIntoNote(content: ContentElement, entries: PasteEntries, plainText: string): void {
+  const lines = allPastedItems(entries).flatMap(({ name, note }) => (note ? [name, note] : [name]))
+  const isFormatted = lines.some(line => line.includes("<"))
+  const plainMarkup = plainText ? escapeMarkupText(plainText) : lines.join("\n")
+  const pasted = parseContentText(isFormatted ? lines.map(line => `${line}\n`).join("") : plainMarkup)
+  if (!isFormatted) pasted.locateAttribute(AttributeType.Link!)
+
+  runInOperationBatchSynchronously(() => {
+    const { start, end } = getCaretInContent(content)
+    const text = contentTextFromElement([content])
+    const combined = text.substring(0, start).concatenate(pasted).concatenate(text.substring(end))
+    setContentText(content, combined.getText())
+    saveContent(content)
+    setCaretInContent(content, start + pasted.getPlainText().length, undefined, "doNotScrollIfOnScreen")
+  })
+}

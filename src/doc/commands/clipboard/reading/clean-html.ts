@@ -1,0 +1,69 @@
+import DOMPurify from "dompurify"
+import { judgeLinkAddress, schemeOf } from "../../../../org/util/link-address"
+import { dropForbiddenCharacters } from "../../../text/markup/escape-text"
+
+const blocks =
+  "address article aside blockquote center dd details div dl dt fieldset figcaption figure footer form h1 h2 h3 h4 h5 " +
+  "h6 header hgroup hr li main menu nav ol p pre section summary table tbody td tfoot th thead caption tr ul"
+const inline =
+  "a abbr b bdi bdo big br cite code del dfn em font i ins kbd label mark mention o:p q s samp small span strike " +
+  "strong sub sup time tt u var wbr"
+const attributes =
+  "class data-aria-level data-plid href id by ts style snoozetimestamp startyear startmonth startday starthour " +
+  "startminute endyear endmonth endday endhour endminute"
+
+/** Those that the reader asks for. None of them can name a file, so nothing of a paste is ever loaded. */
+const readStyles = new Set([
+  "background-color",
+  "color",
+  "display",
+  "font-style",
+  "font-weight",
+  "mso-list",
+  "text-decoration",
+  "text-decoration-line",
+  "text-indent",
+  "white-space",
+  "white-space-collapse",
+])
+
+/** What of foreign HTML may enter the page: text, its structure and the formats that names know. */
+export function cleanHtml(html: string): DocumentFragment {
+  const clean = DOMPurify.sanitize(dropForbiddenCharacters(html), {
+    ALLOWED_TAGS: `#text ${blocks} ${inline}`.split(" "),
+    ALLOWED_ATTR: attributes.split(" "),
+    ALLOWED_URI_REGEXP: /^/,
+    ALLOW_ARIA_ATTR: false,
+    ALLOW_DATA_ATTR: false,
+    RETURN_DOM_FRAGMENT: true,
+  }) as DocumentFragment
+  for (const element of clean.querySelectorAll<HTMLElement>("[style]")) keepReadStyles(element)
+  for (const element of clean.querySelectorAll<HTMLElement>("a, b, i, u"))
+    if (isOnlyInName(element)) element.replaceWith(...element.childNodes)
+  return clean
+}
+
+/** By the text of the attribute: the engine's own list leaves out what it doesn't know, as the levels of lists. */
+function keepReadStyles(element: HTMLElement): void {
+  const declarations = (element.getAttribute("style") ?? "").split(";")
+  const kept = declarations.filter(each => readStyles.has(each.slice(0, each.indexOf(":")).trim().toLowerCase()))
+  if (kept.length) element.setAttribute("style", kept.join(";"))
+  else element.removeAttribute("style")
+}
+
+/** Office programs wrap whole pastes into bold elements that aren't bold, and mark places by links to nowhere. */
+function isOnlyInName(element: HTMLElement): boolean {
+  const { fontWeight, fontStyle, textDecorationLine } = element.style
+  switch (element.tagName) {
+    case "B":
+      return fontWeight === "normal" || fontWeight === "400"
+    case "I":
+      return fontStyle === "normal"
+    case "U":
+      return textDecorationLine === "none"
+    default: {
+      const address = element.getAttribute("href") ?? ""
+      return schemeOf(address) === undefined || judgeLinkAddress(address) === "refuse"
+    }
+  }
+}

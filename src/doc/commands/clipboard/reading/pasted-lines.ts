@@ -1,0 +1,89 @@
+import { ContentText } from "../../../text/content-text"
+import { type Inherited, TextCollector } from "../../../text/markup/collect-text"
+import { escapeMarkupText } from "../../../text/markup/escape-text"
+
+type Piece = { text: string; attributes: Inherited; preserved: boolean } | "line" | "blank"
+
+/** The text between two list elements, on its way to becoming lines. */
+export class PastedLines {
+  private pieces: Piece[] = []
+  private isFormatted = false
+
+  /** White space counts once, as on a page, unless it is preserved. */
+  addText(text: string, attributes: Inherited, preserved: boolean): void {
+    let shown = text
+    if (!preserved) {
+      shown = text.replace(/[ \t\n\r\f]+/g, " ")
+      if (shown.startsWith(" ") && this.endsBlank()) shown = shown.slice(1)
+    }
+    if (!shown) return
+    this.pieces.push({ text: shown, attributes, preserved })
+    if (Object.keys(attributes).length && shown.trim()) this.isFormatted = true
+  }
+
+  /** Parts two lines in every case. */
+  endLine(): void {
+    if (this.trimEnd()) this.pieces.push("line")
+  }
+
+  /** Parts two lines of plain text. In formatted text it is a blank, so that words don't fuse. */
+  endBlock(): void {
+    if (this.trimEnd()) this.pieces.push("blank")
+  }
+
+  /** As the end of a block, but a second one makes an empty line. */
+  addBreak(): void {
+    this.trimEnd()
+    this.pieces.push("blank")
+  }
+
+  /** Answers the lines so far, as markup, and begins anew. */
+  take(withEmptyLines: boolean): string[] {
+    this.trimEnd()
+    const { pieces, isFormatted } = this
+    if (!pieces.length) return []
+    this.pieces = []
+    this.isFormatted = false
+    const lines = isFormatted ? formattedLines(pieces) : plainLines(pieces)
+    return withEmptyLines ? lines : lines.filter(line => line.trim())
+  }
+
+  private endsBlank(): boolean {
+    const last = this.pieces.at(-1)
+    return typeof last !== "object" || last.text.endsWith(" ")
+  }
+
+  /** Takes off the blank that nobody sees at the end of a line. Answers whether a line is open. */
+  private trimEnd(): boolean {
+    const last = this.pieces.at(-1)
+    if (typeof last !== "object") return false
+    if (last.preserved || !last.text.endsWith(" ")) return true
+    if (last.text === " ") this.pieces.pop()
+    else last.text = last.text.slice(0, -1)
+    return typeof this.pieces.at(-1) === "object"
+  }
+}
+
+function plainLines(pieces: Piece[]): string[] {
+  const text = pieces.map(piece => (typeof piece === "object" ? piece.text : "\n")).join("")
+  return splitLines(text).map(escapeMarkupText)
+}
+
+function formattedLines(pieces: Piece[]): string[] {
+  const collector = new TextCollector()
+  let previous: Piece = "line"
+  for (const [place, piece] of pieces.entries()) {
+    if (typeof piece === "object") collector.add(piece.text, piece.attributes)
+    else if (piece === "line") collector.add("\n", {})
+    else if (typeof previous === "object" && place < pieces.length - 1) collector.add(" ", {})
+    previous = piece
+  }
+  return new ContentText(collector.finish(), false, false).getLines().map(line => line.getText())
+}
+
+/** A final line feed adds no empty line. */
+export function splitLines(text: string): string[] {
+  const lines = text.split("\n")
+  if (lines.at(-1) === "") lines.pop()
+  return lines
+}

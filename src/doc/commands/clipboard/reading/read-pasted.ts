@@ -1,0 +1,178 @@
+import type { ReadableElement } from "../../../text/attribute-registry"
+import { contentTextFromElement } from "../../../text/content-text"
+import { type Inherited, TextCollector } from "../../../text/markup/collect-text"
+import { isPastedItem, type PastedItem, type PasteEntries } from "../pasted-item"
+import { nestByIndentation } from "./nest-by-indentation"
+import { PastedLines } from "./pasted-lines"
+
+/**
+ * Reads page content as lines: a list item's text, with the list inside it below its last line, and all other text line
+ * by line. Without lists, leading white space tells what stands below what; a note keeps it, and its empty lines.
+ */
+export function readPasted(content: Element, forNote = false): PasteEntries {
+  const reader = new PasteReader(content, forNote)
+  // A loop: pasted documents may be thousands of elements deep.
+  let node: Node | null = content.firstChild
+  while (node && node !== content) {
+    if (reader.enter(node)) {
+      if (node.firstChild) {
+        node = node.firstChild
+        continue
+      }
+      reader.leave()
+    }
+    while (!node.nextSibling && node.parentNode !== content) {
+      node = node.parentNode!
+      reader.leave()
+    }
+    node = node.nextSibling
+  }
+  return reader.finish()
+}
+
+interface OpenElement {
+  element: HTMLElement | undefined
+  attributes: Inherited
+  preservesSpace: boolean
+  /** Lies in a block that is no line of its own in formatted text. */
+  isNested: boolean
+}
+
+/** A list element, or the whole paste. */
+interface OpenList {
+  element: HTMLElement | undefined
+  entries: PasteEntries
+  lines: PastedLines
+}
+
+class PasteReader {
+  private readonly collector = new TextCollector()
+  private readonly open: OpenElement[] = [
+    { element: undefined, attributes: {}, preservesSpace: false, isNested: false },
+  ]
+  private readonly lists: OpenList[] = [{ element: undefined, entries: [], lines: new PastedLines() }]
+  private hasLists = false
+
+  constructor(
+    private readonly content: Element,
+    private readonly forNote: boolean,
+  ) {}
+
+  /** True when the node's children are to be read next, and `leave` called after them. */
+  enter(node: Node): boolean {
+    const { element: parent, attributes, preservesSpace } = this.open.at(-1)!
+    if (node instanceof Text) {
+      // Between cells the source has line breaks that nobody sees.
+      if (parent?.tagName !== "TR") this.list.lines.addText(node.data, attributes, preservesSpace)
+      return false
+    }
+    if (!(node instanceof HTMLElement) || node.style.display === "none") return false
+    if (isOwnText(node)) {
+      this.readOwnText(node)
+      return false
+    }
+    if (node.tagName === "BR") {
+      if (!isOwnText(node.previousElementSibling)) this.list.lines.addBreak()
+      return false
+    }
+    this.begin(node)
+    return true
+  }
+
+  leave(): void {
+    const { element } = this.open.pop()!
+    if (element === this.list.element) this.endList()
+    else this.markBorder(element!)
+  }
+
+  finish(): PasteEntries {
+    this.takeLines()
+    const { entries } = this.list
+    return this.hasLists || this.forNote ? entries : nestByIndentation(entries as PastedItem[])
+  }
+
+  private get list(): OpenList {
+    return this.lists.at(-1)!
+  }
+
+  private takeLines(): void {
+    for (const name of this.list.lines.take(this.forNote)) this.list.entries.push({ name })
+  }
+
+  private begin(element: HTMLElement): void {
+    const parent = this.open.at(-1)!
+    if (listTags.has(element.tagName)) {
+      this.hasLists = true
+      this.takeLines()
+      this.lists.push({ element, entries: [], lines: new PastedLines() })
+    } else {
+      this.markBorder(element)
+      if (/^T[DH]$/.test(element.tagName) && element.previousElementSibling) this.list.lines.addText("\t", {}, true)
+    }
+    const isNested = this.lists.length === 1 && (parent.isNested || (isBlock(element) && !this.isTop(element)))
+    this.open.push({
+      element,
+      attributes: this.collector.enter(isNested ? element : asPlainFormat(element), parent.attributes),
+      preservesSpace: preservesSpace(element) ?? parent.preservesSpace,
+      isNested,
+    })
+  }
+
+  private markBorder(element: HTMLElement): void {
+    if (element.tagName === "TR" || (isBlock(element) && this.isTop(element))) this.list.lines.endLine()
+    else if (isBlock(element)) this.list.lines.endBlock()
+  }
+
+  private isTop(element: HTMLElement): boolean {
+    return element.parentElement === this.content
+  }
+
+  private endList(): void {
+    this.takeLines()
+    const { element, entries } = this.lists.pop()!
+    const target = this.list.entries
+    const last = target.at(-1)
+    // A loop: more arguments than the stack holds can't be spread.
+    if (this.lists.length === 1 || element!.tagName === "LI") for (const entry of entries) target.push(entry)
+    else if (last && !isPastedItem(last)) for (const entry of entries) last.push(entry)
+    else target.push(entries)
+  }
+
+  /** Items of ours that this outline doesn't know come back with their notes and marks. */
+  private readOwnText(element: HTMLElement): void {
+    this.takeLines()
+    const { entries } = this.list
+    const text = contentTextFromElement([element.firstElementChild!]).getText()
+    const item = entries.at(-1)
+    if (element.classList.contains("name"))
+      entries.push({ name: text, ...(element.classList.contains("done") && { isComplete: true }) })
+    else if (item && isPastedItem(item)) item.note = text
+    else entries.push({ name: text })
+  }
+}
+
+const listTags = new Set(["UL", "OL", "LI", "DT"])
+const blockTags = new Set(
+  (
+    "ADDRESS ARTICLE ASIDE BLOCKQUOTE CAPTION CENTER DD DETAILS DIV DL FIELDSET FIGCAPTION FIGURE FOOTER FORM H1 H2 H3 " +
+    "H4 H5 H6 HEADER HGROUP HR MAIN MENU NAV P PRE SECTION SUMMARY TABLE TR"
+  ).split(" "),
+)
+
+const isBlock = (element: HTMLElement) => blockTags.has(element.tagName) || element.style.display === "block"
+
+/** A name or note as our own copies hold it. Other pages use the same class names for other things. */
+const isOwnText = (element: Element | null): boolean =>
+  element?.matches("span.name, span.note") === true &&
+  element.firstElementChild?.className.includes("innerContentContainer") === true
+
+function preservesSpace({ tagName, style }: HTMLElement): boolean | undefined {
+  const value = style.whiteSpace || style.getPropertyValue("white-space-collapse")
+  return value ? /^(pre|break-spaces)/.test(value) : tagName === "PRE" || undefined
+}
+
+/** Web pages write their bold and italic words by other elements than names do. */
+function asPlainFormat(element: HTMLElement): ReadableElement {
+  const tagName = { STRONG: "B", EM: "I" }[element.tagName]
+  return tagName ? { tagName, getAttribute: () => null } : element
+}

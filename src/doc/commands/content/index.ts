@@ -1,6 +1,0 @@
-export * from "./composition"
-export * from "./edit-note"
-export * from "./focused-content"
-export * from "./insert-text"
-export * from "./save-content"
-export * from "./set-content-text"

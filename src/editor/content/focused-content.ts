@@ -1,0 +1,61 @@
+import { type ContentElement, isNavigable, ROW_SELECTOR, type Row, rowToEdit } from "../../doc/screen/rows"
+import { shell } from "../../org/ports/shell"
+import { getAppState } from "../../org/state/store"
+import { focusItemNameEnd, focusItemNameStart } from "../caret/place-caret"
+
+/** The name or note being edited. */
+export function getCurrentlyFocusedContent(): ContentElement | null {
+  const active = globalThis.document?.activeElement
+  return active?.classList.contains("content") && hasRange() ? (active as ContentElement) : null
+}
+
+export function getCurrentlyFocusedContentOrInput(): HTMLElement | null {
+  const active = globalThis.document?.activeElement as HTMLElement | null
+  if (!active?.matches(".content, input, textarea, .previewWindow")) return null
+  return active instanceof HTMLInputElement || hasRange() ? active : null
+}
+
+/** The element that holds the selection's anchor. */
+export function getCurrentlySelectedContent(): Element | null {
+  const anchor = window.getSelection()?.anchorNode
+  return anchor instanceof Element ? anchor : (anchor?.parentElement ?? null)
+}
+
+export function blurFocusedContent(): void {
+  getCurrentlyFocusedContent()?.blur()
+}
+
+export function blurFocusedContentOrInput(): void {
+  getCurrentlyFocusedContentOrInput()?.blur()
+}
+
+/** The caret goes to the first row below the page's title, or into the title when there is none. */
+export function focusFirstChildOfSelected(): void {
+  const zoomed = getAppState().currentItem
+  const item = zoomed?.projectReference.getVisibleChildren()[0]?.getItem() ?? zoomed
+  if (item) focusItemNameStart(rowToEdit(item))
+}
+
+export function focusFirstProject(): void {
+  const zoomed = getAppState().currentItem
+  const first = zoomed?.isMainDocumentRoot ? zoomed.nextVisibleItem : zoomed
+  if (first) shell.revealRow(first)
+  const row = pageRows().find(isNavigable)
+  if (row) focusItemNameStart(row)
+}
+
+export function focusLastProject(): void {
+  const last = getAppState().currentItem?.lastVisibleLeaf
+  if (last) shell.revealRow(last)
+  const row = pageRows().findLast(isNavigable)
+  if (row) focusItemNameEnd(row)
+}
+
+/** Of a long page only a part is drawn. */
+function pageRows(): Row[] {
+  return [...document.querySelectorAll<Row>(`.page ${ROW_SELECTOR}`)]
+}
+
+function hasRange() {
+  return (window.getSelection()?.rangeCount ?? 0) > 0
+}

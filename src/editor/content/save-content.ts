@@ -1,0 +1,108 @@
+import { clearItemUnsaved, setItemUnsaved } from "../../doc/classes/item-data"
+import type { Reference } from "../../doc/classes/reference"
+import { getProjectReferenceFromElement } from "../../doc/screen/rows"
+import { AttributeType } from "../../doc/text/attribute-registry"
+import { contentTextFromElement, parseContentText } from "../../doc/text/content-text"
+import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../doc/undo/batches"
+import { type ClientViewState, view } from "../../org/ports/view"
+import { type CaretOffsets, getCaretInContent } from "../caret"
+import { getCurrentlyFocusedContent } from "./focused-content"
+
+const PAUSE = 500
+
+let waiting: { element: Element; timer: ReturnType<typeof setTimeout> } | undefined
+/** Where the caret stood before what waits to be saved was typed. */
+let typedFrom: { element: Element; caret: CaretOffsets } | undefined
+/** Text is often saved because it loses the focus. Until that is done it is still what the user was editing. */
+let beingSaved: Element | undefined
+
+export const getContentBeingSaved = () => beingSaved
+
+/** Whether a content element edits its item's name; otherwise it edits the note. */
+export function editsName(content: Element): boolean {
+  return content.parentElement?.classList.contains("name") ?? false
+}
+
+export function storedText(reference: Reference, content: Element): string {
+  return (editsName(content) ? reference.getName() : reference.getNote()) ?? ""
+}
+
+/** Turns the text of a name or note into an edit of its item. */
+export function saveContent(content: Element): void {
+  // Saving one row must not drop what was typed into another a moment ago.
+  const other = stopWaiting()
+  if (other && other !== content && other.isConnected) saveNow(other)
+  saveNow(content)
+}
+
+/** The text is about to change: undoing the change will bring the caret back to where it is now. */
+export function noteCaretBeforeEdit(content: Element): void {
+  if (waiting?.element !== content) typedFrom = { element: content, caret: getCaretInContent(content) }
+}
+
+/** Saves after a pause in typing. A keystroke costs one timer. */
+export function saveContentDebounced(content: Element): void {
+  const other = stopWaiting()
+  if (other && other !== content && other.isConnected) saveNow(other)
+  // Until then no change from elsewhere may draw the stored text over it.
+  const item = getProjectReferenceFromElement(content).getItem()
+  if (item) setItemUnsaved(item, true)
+  waiting = {
+    element: content,
+    timer: setTimeout(() => {
+      waiting = undefined
+      saveNow(content)
+    }, PAUSE),
+  }
+}
+
+export function saveEditingContent(): void {
+  const content = getCurrentlyFocusedContent() ?? waiting?.element
+  if (content?.isConnected) saveContent(content)
+}
+
+function stopWaiting(): Element | undefined {
+  const element = waiting?.element
+  clearTimeout(waiting?.timer)
+  waiting = undefined
+  return element
+}
+
+function saveNow(content: Element): void {
+  if (content.classList.contains("readOnly")) return
+  const reference = getProjectReferenceFromElement(content)
+  const item = reference.getItem()
+  if (!item || reference.isReadOnly()) return
+
+  const text = contentTextFromElement([content]).getText()
+  const stored = storedText(reference, content)
+  // What the user didn't touch stays as it is stored, though it may read back in another form and with links found in it.
+  if (!item.unsaved && (text === stored || text === textAsShown(stored))) return
+  runAsEdit(content, () => {
+    if (editsName(content)) reference.applyLocalEdit(text, null)
+    else reference.applyLocalEdit(null, text)
+    clearItemUnsaved(item)
+  })
+}
+
+const textAsShown = (markup: string) => parseContentText(markup).locateAttribute(AttributeType.Link!).getText()
+
+/** Runs an action as the step that holds what was typed last. Undoing it brings the caret to where the typing began. */
+export function runAsEdit(content: Element, action: () => void): void {
+  const own = !isInOperationBatch()
+  beingSaved = content
+  try {
+    // Without saving first: that is what runs here.
+    if (own) startOperationBatch(true, viewBeforeTyping(content))
+    action()
+  } finally {
+    if (own) finishOperationBatch()
+    beingSaved = undefined
+  }
+}
+
+function viewBeforeTyping(content: Element): ClientViewState {
+  const state = view.saveClientViewState({ editingContentText: false, tagAutocompleterState: false })
+  if (state.editingContentInfo && typedFrom?.element === content) state.editingContentInfo.caret = typedFrom.caret
+  return state
+}

@@ -1,0 +1,2 @@
+export { type FormattingControl, FormattingControls, formatControl, tooltipWithKeys } from "./formatting-controls"
+export * from "./toggle-on-items"

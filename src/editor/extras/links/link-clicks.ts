@@ -1,0 +1,66 @@
+import { hashToLocation, isOurDomainLink } from "../../../doc/commands/location"
+import { onClickOrTap } from "../../../doc/screen/pointer/tap"
+import { AttributeType } from "../../../doc/text/attribute-registry"
+import type { LinkValue } from "../../../doc/text/kinds/link"
+import { showWarningNotice } from "../../../org/messages"
+import { blurFocusedContentOrInput } from "../../content/focused-content"
+import { Editor } from "../../core"
+import { Hyperlink, openOutside } from "./hyperlink"
+
+export const LINK = ".contentLink"
+
+const linkAt = (event: Event) => (event.target as Element).closest?.<HTMLAnchorElement>(LINK)
+const addressOf = (element: Element) => element.getAttribute("href") ?? ""
+
+/** Links open at a click, also while their text is being edited. */
+export function installLinkClicks(): void {
+  onClickOrTap(LINK, {
+    event(event) {
+      event.preventDefault()
+      event.stopPropagation()
+      clickLink(this, event as MouseEvent)
+    },
+  })
+  // Before the page hears of it: a press on a link neither places the caret nor begins a selection.
+  document.addEventListener("mousedown", swallowPress, { capture: true })
+  document.addEventListener("auxclick", event => {
+    const link = event.button === 1 ? linkAt(event) : undefined
+    if (!link) return
+    event.preventDefault()
+    openOutside(addressOf(link))
+  })
+}
+
+function swallowPress(event: MouseEvent) {
+  if (event.button === 2 || !linkAt(event)) return
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+function clickLink(element: HTMLElement, { ctrlKey, metaKey }: MouseEvent) {
+  const link = new Hyperlink(addressOf(element))
+  const editor = Editor.fromNode(element)
+  if (editor?.writable && isBroken(link.href)) {
+    showWarningNotice("This link is broken.", { text: "Unlink", onClick: () => unlink(editor, link.href) })
+    return
+  }
+  if (!link.special) blurFocusedContentOrInput()
+  link.open(!link.special && (ctrlKey || metaKey))
+}
+
+/** It leads into the outline, to an item that isn't there. */
+function isBroken(address: string): boolean {
+  const hash = address.indexOf("#")
+  return hash !== -1 && isOurDomainLink(address) && hashToLocation(address.slice(hash), true).empty
+}
+
+/** Takes the link away and leaves its text, wherever that stands by now. */
+function unlink(editor: Editor, address: string) {
+  if (!editor.root?.isConnected) return
+  editor.update(text => {
+    for (const { start, end, value } of text.spans.allOf(AttributeType.Link)) {
+      if ((value as LinkValue).href === address) text.string.removeAttribute(start, end, AttributeType.Link)
+    }
+    return text
+  })
+}

@@ -1,0 +1,296 @@
+import { mkdtempSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { type APIResponse, type Browser, type BrowserContext, type CDPSession, chromium, type Page } from "playwright"
+import { findChromium } from "../../../scripts/find-chromium.mjs"
+import type { ItemRecord } from "../../doc/model/item-record"
+import { generateGuid } from "../../org/util/guid"
+import { type Service, startService } from "../../service"
+import { built } from "./build"
+import { readOutline, type WrittenItem, writeOutline } from "./outline-text"
+import { installPageTools, type PageTools } from "./page-tools"
+
+const flags = [
+  "--disable-quic",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-sync",
+  // Several pages at once: the ones behind must draw and keep time too.
+  "--disable-renderer-backgrounding",
+  "--disable-background-timer-throttling",
+  "--disable-backgrounding-occluded-windows",
+]
+
+/** Starts a browser that ends with this process. */
+export const launchBrowser = (): Promise<Browser> =>
+  chromium.launch({
+    executablePath: findChromium(),
+    args: flags,
+    // Playwright would answer Ctrl+C by an exit of its own, which Vitest prevents: the process would stay for ever.
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+  })
+
+const headers = { "X-Requested-With": "XMLHttpRequest" }
+
+interface Stage {
+  browser: Browser
+  service: Service
+  data: string
+  users: number
+}
+
+let stage: Promise<Stage> | undefined
+
+/** One browser and one service serve all outlines that are open at the same time. */
+function openStage(): Promise<Stage> {
+  stage ??= (async () => {
+    const data = mkdtempSync(join(tmpdir(), "plorin-outline-"))
+    const pageFolder = built("page")
+    const [service, browser] = await Promise.all([
+      startService({ port: 0, dataFolder: data, pageFolder, passwordCost: 4 }),
+      launchBrowser(),
+    ])
+    return { browser, service, data, users: 0 }
+  })()
+  return stage
+}
+
+async function leaveStage() {
+  const { browser, service, data, users } = await stage!
+  if (users > 0) return
+  stage = undefined
+  await browser.close()
+  await service.close()
+  rmSync(data, { recursive: true, force: true, maxRetries: 20 })
+}
+
+let accounts = 0
+
+/**
+ * Makes an account with the outline, written as `readOutline` reads it, and opens it in a browser.
+ *
+ * ```ts
+ * const outline = await openOutline("a{b|}")
+ * await outline.press("Enter 'c' Shift+Tab")
+ * expect(await outline.show()).toBe("a{b} / c|")
+ * await outline.close()
+ * ```
+ */
+export async function openOutline(
+  outline = "",
+  options: { url?: string; userAgent?: string } = {},
+): Promise<OutlinePage> {
+  const current = await openStage()
+  current.users += 1
+  const context = await current.browser.newContext({
+    viewport: { width: 1000, height: 800 },
+    userAgent: options.userAgent,
+  })
+  const client = new OutlineClient(context, current.service.address)
+  await client.signUp(`user${++accounts}@example.org`)
+  const items = readOutline(outline)
+  if (items.length) await client.pushOutline(items)
+  const page = await openPage(context, current.service.address + (options.url ?? ""))
+  const opened = new OutlinePage(context, page, client)
+  await opened.place(items)
+  return opened
+}
+
+/** Opens the outline in a tab of the browser. */
+export async function openPage(context: BrowserContext, address: string) {
+  const page = await context.newPage()
+  await page.addInitScript(installPageTools)
+  const errors: string[] = []
+  page.on("console", message => message.type() === "error" && errors.push(message.text()))
+  await page.goto(address)
+  await page.waitForFunction("globalThis.ioc && document.querySelector('.page .project')").catch(async error => {
+    throw new Error([error.message, "The page shows:", await page.innerText("body"), ...errors].join("\n"))
+  })
+  return page
+}
+
+/** The account's outline as the service gives it, and changes that come from another device. */
+export class OutlineClient {
+  constructor(
+    readonly context: BrowserContext,
+    readonly address: string,
+  ) {}
+
+  async signUp(email: string): Promise<void> {
+    await this.post("/api/auth", { email, allowSignup: "true" })
+    await this.post("/api/auth", { email, password: "correct horse" })
+  }
+
+  /** Puts the items in the place of all that there is. */
+  async pushOutline(items: WrittenItem[]): Promise<void> {
+    const expansions: Record<string, boolean> = {}
+    const toRecord = ({ name, note, completed, collapsed, children }: WrittenItem): ItemRecord => {
+      const id = generateGuid()
+      if (children.length && !collapsed) expansions[id.slice(0, 8)] = true
+      return { id, nm: name, ...(note && { no: note }), ...(completed && { cp: 1 }), ch: children.map(toRecord) }
+    }
+    const { rootProjectChildren } = (await this.data()).projectTreeData.mainProjectTreeInfo
+    const deletions = rootProjectChildren.map(({ id }: ItemRecord) => ["delete", { projectid: id }])
+    const project_trees = JSON.stringify(items.map(toRecord))
+    const creation: [string, object] = ["bulk_create", { parentid: "None", starting_priority: 0, project_trees }]
+    await this.push([...deletions, creation], expansions)
+  }
+
+  /** Sends operations as another device would. */
+  async push(operations: [type: string, data: object][], expansions: Record<string, boolean> = {}): Promise<void> {
+    const { projectTreeData } = await this.data()
+    const tree = projectTreeData.mainProjectTreeInfo
+    const reply = await this.post("/push_and_poll", {
+      client_id: "other-device",
+      push_poll_id: generateGuid(),
+      push_poll_data: JSON.stringify([
+        {
+          most_recent_operation_transaction_id: tree.initialMostRecentOperationTransactionId,
+          operations: operations.map(([type, data]) => ({ type, data, client_timestamp: 1 })),
+          project_expansions_delta: expansions,
+        },
+      ]),
+    })
+    if (reply.results?.[0]?.error || !reply.results) throw new Error(`The service refuses: ${JSON.stringify(reply)}`)
+  }
+
+  /** What the service holds, without places that only a page has. */
+  async show(): Promise<string> {
+    const { projectTreeData } = await this.data()
+    const { rootProjectChildren, serverExpandedProjectsList } = projectTreeData.mainProjectTreeInfo
+    const expanded = new Set<string>(serverExpandedProjectsList)
+    const toItem = ({ id, nm = "", no = "", cp, ch = [] }: ItemRecord): WrittenItem => ({
+      name: nm,
+      note: no,
+      completed: cp !== undefined,
+      collapsed: ch.length > 0 && !expanded.has(id.slice(0, 8)),
+      zoomed: false,
+      selected: false,
+      children: ch.map(toItem),
+    })
+    return writeOutline(rootProjectChildren.map(toItem))
+  }
+
+  data(): Promise<any> {
+    return answer(this.context.request.get(`${this.address}/get_initialization_data`, { headers }))
+  }
+
+  post(path: string, form: Record<string, string>): Promise<any> {
+    return answer(this.context.request.post(this.address + path, { form, headers }))
+  }
+}
+
+async function answer(reply: Promise<APIResponse>): Promise<any> {
+  const response = await reply
+  if (!response.ok()) throw new Error(`${response.url()}: ${response.status()} ${await response.text()}`)
+  const data = await response.json()
+  if (data.errors) throw new Error(`${response.url()}: ${JSON.stringify(data.errors)}`)
+  return data
+}
+
+/** An outline in a real browser, driven by real keys. */
+export class OutlinePage {
+  private session: Promise<CDPSession> | undefined
+
+  constructor(
+    readonly context: BrowserContext,
+    /** Playwright's page, for all that keys can't do. */
+    public page: Page,
+    readonly client: OutlineClient,
+  ) {}
+
+  /** Replaces the whole outline. Much quicker than a new page: a case takes some hundredths of a second. */
+  async set(outline: string): Promise<void> {
+    const items = readOutline(outline)
+    await this.tool("replace", items)
+    await this.place(items)
+  }
+
+  /** Puts zoom, selection and caret where the items say. */
+  async place(items: WrittenItem[]): Promise<void> {
+    await this.tool("place", items)
+  }
+
+  /** The outline of the page's model with the caret, after what was typed has been saved. */
+  async show(): Promise<string> {
+    return writeOutline(await this.tool("read"))
+  }
+
+  /** What the rows, once drawn, show otherwise than their items' text says; empty when all is well. */
+  async mistakes(): Promise<string[]> {
+    const deadline = Date.now() + 10_000
+    for (;;) {
+      const found = await this.tool("findMistakes")
+      if (!found.length || Date.now() > deadline) return found
+      await this.page.waitForTimeout(20)
+    }
+  }
+
+  /** Presses keys by their names and types what stands in quotes: "Enter 'new item' Shift+Tab". */
+  async press(keys: string): Promise<void> {
+    for (const [key, text] of keys.matchAll(/'([^']*)'|\S+/g)) {
+      if (text === undefined) await this.page.keyboard.press(key)
+      else await this.page.keyboard.type(text)
+    }
+  }
+
+  /** Types through an input method: candidates appear one after another, then the choice is taken. */
+  async compose(candidates: string[], choice?: string): Promise<void> {
+    const session = await this.devtools()
+    for (const text of candidates) {
+      await session.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length })
+    }
+    if (choice !== undefined) await session.send("Input.insertText", { text: choice })
+  }
+
+  /** Chromium's own tools, for this page. */
+  devtools(): Promise<CDPSession> {
+    this.session ??= this.context.newCDPSession(this.page)
+    return this.session
+  }
+
+  /** The id of the item with this name. */
+  id(name: string): Promise<string> {
+    return this.tool("idOf", name)
+  }
+
+  /** Waits until the service has everything, and gives its outline. */
+  async served(): Promise<string> {
+    await this.tool("sent")
+    return this.client.show()
+  }
+
+  async reload(): Promise<void> {
+    await this.page.reload()
+    await this.page.waitForFunction("globalThis.ioc && document.querySelector('.page .project')")
+  }
+
+  /** Closes the window as a user does, and opens another once `meanwhile` is done. */
+  async reopen(meanwhile?: () => Promise<unknown>): Promise<void> {
+    const closed = this.page.waitForEvent("close")
+    await this.page.close({ runBeforeUnload: true })
+    await closed
+    this.session = undefined
+    await meanwhile?.()
+    this.page = await openPage(this.context, this.client.address)
+  }
+
+  async close(): Promise<void> {
+    await this.context.close()
+    const current = await stage!
+    current.users -= 1
+    await leaveStage()
+  }
+
+  private tool<Name extends keyof PageTools>(
+    name: Name,
+    ...values: Parameters<PageTools[Name]>
+  ): Promise<Awaited<ReturnType<PageTools[Name]>>> {
+    return this.page.evaluate(([name, values]) => (globalThis as any).pageTools[name](...values), [
+      name,
+      values,
+    ] as const)
+  }
+}
