@@ -1,4 +1,4 @@
-// Refuses imports that break the table of layers (layers.json) and circles of imports.
+// Refuses imports that break the table of layers (layers.json), circles of imports, and folders that the table lacks.
 // Type-only imports are free; tests and src/testing may import anything, and nothing imports them.
 import { existsSync, readdirSync, readFileSync } from "node:fs"
 import { dirname, join, relative, resolve, sep } from "node:path"
@@ -11,16 +11,14 @@ const table = JSON.parse(readFileSync(join(import.meta.dirname, "layers.json"), 
 /** @param {string} path @param {string} prefix */
 const within = (path, prefix) => path === prefix || path.startsWith(`${prefix}/`)
 
-/** The line of the table that the longest matching prefix stands in. @param {string} path */
-function layerOf(path) {
-  let best = { layer: -1, length: -1 }
-  table.layers.forEach((prefixes, layer) => {
-    for (const prefix of prefixes) {
-      if (within(path, prefix) && prefix.length > best.length) best = { layer, length: prefix.length }
-    }
-  })
-  return best.layer
-}
+/** @param {string} path */
+const layerOf = path => table.layers.findIndex(folders => folders.some(folder => within(path, folder)))
+
+/** A path's first two names, which tell its layer. @param {string} path */
+const folderOf = path => path.split("/", 2).join("/")
+
+/** @param {string} path */
+const pluginOf = path => /^doc\/plugins\/[^/]+/.exec(path)?.[0]
 
 /** @param {string} path */
 const apartFolder = path => Object.keys(table.apart).find(folder => within(path, folder))
@@ -36,10 +34,11 @@ function refusal(from, to) {
       : `${fromFolder} may import only ${allowed.join(", ")}`
   }
   if (toFolder) return table.doors.some(door => within(to, door)) ? undefined : `${toFolder} is apart`
-  const [fromLayer, toLayer] = [layerOf(from), layerOf(to)]
-  if (fromLayer < 0) return `${from} stands in no layer`
-  if (toLayer < 0) return `${to} stands in no layer`
-  return toLayer > fromLayer ? "imports upwards" : undefined
+  if (pluginOf(to) && pluginOf(to) !== pluginOf(from) && from !== "doc/start/provider-list") {
+    return "only the provider list imports a plug-in's code"
+  }
+  const fromLayer = layerOf(from)
+  return fromLayer >= 0 && layerOf(to) > fromLayer ? "imports upwards" : undefined
 }
 
 /** Value imports of a file: static, re-exports and dynamic ones. @param {string} text */
@@ -97,6 +96,12 @@ for (const name of existsSync(source) ? readdirSync(source, { recursive: true, e
   graph.set(from, targets)
 }
 
+for (const entry of [...table.layers.flat(), ...Object.keys(table.apart), ...Object.values(table.apart).flat()]) {
+  if (entry !== folderOf(entry)) faults.push(`${entry} is deeper than two names: move the folder instead`)
+}
+const homeless = [...graph.keys()].filter(path => layerOf(path) < 0 && !apartFolder(path))
+for (const folder of new Set(homeless.map(folderOf))) faults.push(`src/${folder} has no line in the table`)
+
 /** @type {Set<string>} */
 const done = new Set()
 /** @param {string} path @param {string[]} road */
@@ -114,6 +119,6 @@ for (const path of graph.keys()) findCircle(path, [])
 
 if (faults.length) {
   console.error(faults.join("\n"))
-  console.error(`${faults.length} imports break the table of layers (scripts/layers.json).`)
+  console.error(`${faults.length} faults against the table of layers (scripts/layers.json).`)
   process.exit(1)
 }

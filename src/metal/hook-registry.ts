@@ -1,7 +1,9 @@
-import type { HookName, HookStep, HookValues } from "./keys"
+import { Progress, reportFailure } from "./guard"
+import type { HookAnswer, HookDefault, HookName, HookStep, HookValues } from "./keys"
 
-type Plugged = { [K in HookName]?: HookStep<HookValues[K]> }
-type Steps = HookStep<any>[]
+type Plugged = { [K in HookName]?: HookStep<K> }
+type Step = (value: any, next: (value?: any) => any) => any
+type Steps = Step[]
 const none: Steps = []
 
 /** Steps that run only while the group's condition holds. */
@@ -14,21 +16,21 @@ export class HookGroup {
     return !this.condition || this.condition()
   }
 
-  middleware<K extends HookName>(name: K, step: HookStep<HookValues[K]>): void {
+  middleware<K extends HookName>(name: K, step: HookStep<K>): void {
     const steps = this.steps.get(name)
     if (steps) steps.push(step)
     else this.steps.set(name, [step])
   }
 
   plug(steps: Plugged): void {
-    for (const [name, step] of Object.entries(steps)) this.middleware(name as HookName, step as HookStep<any>)
+    for (const [name, step] of Object.entries(steps)) this.middleware(name as HookName, step as Step)
   }
 
   stepsFor(name: string): Steps {
     return this.steps.get(name) ?? none
   }
 
-  execute<K extends HookName, R>(name: K, value: HookValues[K], final: ((value: HookValues[K]) => R) | R): R {
+  execute<K extends HookName>(name: K, value: HookValues[K], final: HookDefault<K>): HookAnswer<K> {
     return run([this], name, value, final)
   }
 }
@@ -37,13 +39,19 @@ export class HookGroup {
 export class HookRegistry {
   private readonly always = new HookGroup()
   private readonly groups = [this.always]
+  private readonly guarded = new Set<string>()
 
   /** Runs the steps of every group that is on, in the order they were added, then `final`. */
-  execute<K extends HookName, R>(name: K, value: HookValues[K], final: ((value: HookValues[K]) => R) | R): R {
-    return run(this.groups, name, value, final)
+  execute<K extends HookName>(name: K, value: HookValues[K], final: HookDefault<K>): HookAnswer<K> {
+    return run(this.groups, name, value, final, this.guarded)
   }
 
-  middleware<K extends HookName>(name: K, step: HookStep<HookValues[K]>): void {
+  /** For hooks that run while the outline is drawn: a step that throws is reported and skipped, and the rest answers. */
+  guard(...names: HookName[]): void {
+    for (const name of names) this.guarded.add(name)
+  }
+
+  middleware<K extends HookName>(name: K, step: HookStep<K>): void {
     this.always.middleware(name, step)
   }
 
@@ -64,7 +72,7 @@ function hasSteps(groups: HookGroup[], name: string): boolean {
   return false
 }
 
-function run(groups: HookGroup[], name: string, value: any, final: any): any {
+function run(groups: HookGroup[], name: string, value: any, final: any, guarded?: ReadonlySet<string>): any {
   // The start runs some hooks for every item: a name without steps must cost next to nothing.
   if (!hasSteps(groups, name)) return typeof final === "function" ? final(value) : final
 
@@ -73,19 +81,34 @@ function run(groups: HookGroup[], name: string, value: any, final: any): any {
   let stepIndex = 0
   let steps: Steps = none
   let entered = value
+  let progress: Progress = Progress.Open
+  let answer: unknown
   const next = (passed?: unknown): any => {
     const current = passed === undefined ? entered : passed
     while (stepIndex >= steps.length) {
       groupIndex += 1
       const group = groups[groupIndex]
-      if (!group) return typeof final === "function" ? final(current) : final
+      if (!group) {
+        progress = Progress.InDefault
+        answer = typeof final === "function" ? final(current) : final
+        progress = Progress.Answered
+        return answer
+      }
       steps = group.stepsFor(name)
       if (steps.length > 0 && !group.on) steps = none
       stepIndex = 0
       entered = current
     }
     const step = steps[stepIndex++]!
-    return step(current, next)
+    try {
+      answer = step(current, next)
+    } catch (error) {
+      if (progress === Progress.InDefault || !guarded?.has(name)) throw error
+      reportFailure(step, name, error)
+      if (progress === Progress.Open) return next(current)
+    }
+    progress = Progress.Answered
+    return answer
   }
   return next(value)
 }

@@ -20,6 +20,10 @@ export interface Services {}
 // biome-ignore lint/suspicious/noEmptyInterface: filled by the features
 export interface HookValues {}
 
+/** Hook name → what its steps answer. A hook that only notifies has no line here. */
+// biome-ignore lint/suspicious/noEmptyInterface: filled by the features
+export interface HookAnswers {}
+
 /** Slot name → the props that its decorators and its fallback are given. */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by the features
 export interface SlotProps {}
@@ -36,5 +40,12 @@ export type ServiceKey = keyof Services & string
 export type HookName = keyof HookValues & string
 export type SlotName = keyof SlotProps & string
 
-export type HookStep<V> = (value: V, next: (value?: V) => any) => any
+// biome-ignore lint/suspicious/noConfusingVoidType: a step that only listens may return anything or nothing
+export type HookAnswer<K extends HookName> = K extends keyof HookAnswers ? HookAnswers[K] : void
+export type HookStep<K extends HookName> = (
+  value: HookValues[K],
+  next: (value?: HookValues[K]) => HookAnswer<K>,
+) => HookAnswer<K>
+/** What answers when every step has passed on: a function of the value, or the answer itself. */
+export type HookDefault<K extends HookName> = ((value: HookValues[K]) => HookAnswer<K>) | HookAnswer<K>
 export type SlotDecorator<P> = (props: P, next: (props?: P) => ReactNode) => ReactNode

@@ -1,5 +1,5 @@
 /**
- * A seam towards code of an upper layer: its owner binds the members when its module loads.
+ * A seam towards code of an upper layer: its owner binds the members in its provider's `register`.
  *
  * Until then a member answers as its neutral function does, so the layers below run and are tested alone.
  */

@@ -1,3 +1,4 @@
+import { reportFailure } from "./guard"
 import type { ReactorEvents } from "./keys"
 
 type Event = keyof ReactorEvents & string
@@ -17,6 +18,12 @@ export interface ReactorPlugin {
 /** Notifications by subject and verb. Handlers may fill the payload: lists are collected this way. */
 export class Reactor {
   private readonly plugins: ReactorPlugin[] = []
+  private readonly guarded = new Set<string>()
+
+  /** For events that are fired while the outline is drawn: a handler that throws is reported and skipped. */
+  guard(subject: SubjectOf<Event>): void {
+    this.guarded.add(subject)
+  }
 
   plug(plugin: ReactorPlugin): void {
     this.plugins.push(plugin)
@@ -30,8 +37,12 @@ export class Reactor {
     for (const plugin of this.plugins) {
       const handlers = plugin.reactor[subject] as Record<string, ((payload: unknown) => void) | undefined> | undefined
       if (!handlers?.[verb]) continue
-      if (plugin.active && !plugin.active()) continue
-      handlers[verb](payload)
+      try {
+        if (!plugin.active || plugin.active()) handlers[verb](payload)
+      } catch (error) {
+        if (!this.guarded.has(subject)) throw error
+        reportFailure(handlers[verb], `${subject}/${verb}`, error)
+      }
     }
     return payload
   }

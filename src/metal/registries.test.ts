@@ -14,6 +14,9 @@ declare module "./keys" {
   interface HookValues {
     "test:hook": string
   }
+  interface HookAnswers {
+    "test:hook": string
+  }
   interface SlotProps {
     "test:slot": { text: string }
   }

@@ -1,4 +1,5 @@
 import type { FunctionComponent, ReactNode } from "react"
+import { Progress, reportFailure } from "./guard"
 import type { SlotDecorator, SlotName, SlotProps } from "./keys"
 
 /** Named places on the screen that features wrap, extend or replace. */
@@ -11,20 +12,35 @@ export class SlotRegistry {
     else this.decorators.set(slot, [decorator])
   }
 
-  /** What the decorators, the first one outermost, make of the fallback. */
+  /** What the decorators, the first one outermost, make of the fallback. One that throws is reported and skipped. */
   render<K extends SlotName>(
     slot: K,
     fallback: ((props: SlotProps[K]) => ReactNode) | null = null,
     props: SlotProps[K] = {} as SlotProps[K],
   ): ReactNode {
-    const decorators = this.decorators.get(slot) ?? []
+    const decorators = this.decorators.get(slot)
+    if (!decorators) return fallback ? fallback(props) : null
     let index = 0
+    let progress: Progress = Progress.Open
+    let output: ReactNode
     let current = props
     const next = (passed?: SlotProps[K]): ReactNode => {
       if (passed !== undefined) current = passed
       const decorator = decorators[index++]
-      if (decorator) return decorator(current, next)
-      return fallback ? fallback(current) : null
+      if (!decorator) {
+        progress = Progress.InDefault
+        output = fallback ? fallback(current) : null
+      } else {
+        try {
+          output = decorator(current, next)
+        } catch (error) {
+          if (progress === Progress.InDefault) throw error
+          reportFailure(decorator, slot, error)
+          if (progress === Progress.Open) return next()
+        }
+      }
+      progress = Progress.Answered
+      return output
     }
     return next()
   }

@@ -1,3 +1,4 @@
+import { reportFailure } from "../../metal/guard"
 import type { Item, ItemDecorator, ItemDecoratorClass } from "./item"
 
 /** A registered class, and what its first instance taught about all of them. */
@@ -26,7 +27,11 @@ export function decoratorKindsFor(item: Item): readonly DecoratorKind[] {
   let key = 0
   for (let place = 0, bit = 1; place < registered.length; place++, bit *= 2) {
     const { create } = registered[place]!
-    if (!create.matches || create.matches(item)) key += bit
+    try {
+      if (!create.matches || create.matches(item)) key += bit
+    } catch (error) {
+      reportFailure(create, "item decorators", error)
+    }
   }
   let kinds = combinations.get(key)
   if (!kinds) {

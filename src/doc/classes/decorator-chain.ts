@@ -1,3 +1,4 @@
+import { reportFailure } from "../../metal/guard"
 import { reportLog } from "../../org/errors/report"
 import { type BehaviourOperation, behaviourOperations, type DecoratorKind, learnFrom } from "./core-decorators"
 import type { Item, ItemDecorator } from "./item"
@@ -20,7 +21,8 @@ export function callGuarded(
 
 /** One item's decorators. Those that may wait are made when one of their operations is called. */
 export class DecoratorChain {
-  private readonly instances: (ItemDecorator | undefined)[]
+  /** Null where the constructor threw: this item does without that feature. */
+  private readonly instances: (ItemDecorator | null | undefined)[]
 
   constructor(
     readonly item: Item,
@@ -33,7 +35,8 @@ export class DecoratorChain {
   callInFirstAvailableInstance(place: number, operation: BehaviourOperation, args: readonly unknown[]): any {
     for (let index = place; index >= 0; index--) {
       const operations = this.kinds[index]!.operations ?? this.learn(index)
-      if (operations.has(operation)) return callGuarded(this.decorator(index), operation, args)
+      const decorator = operations?.has(operation) && this.decorator(index)
+      if (decorator) return callGuarded(decorator, operation, args)
     }
     return callGuarded(this.item, operation, args)
   }
@@ -42,7 +45,7 @@ export class DecoratorChain {
     for (let index = 0; index < this.kinds.length; index++) {
       const kind = this.kinds[index]!
       if (!kind.operations) this.learn(index)
-      if (kind.featureId === featureId) return this.decorator(index)
+      if (kind.featureId === featureId) return this.decorator(index) ?? undefined
     }
     return undefined
   }
@@ -51,19 +54,26 @@ export class DecoratorChain {
     return this.instances[index] !== undefined
   }
 
-  decorator(index: number): ItemDecorator {
+  decorator(index: number): ItemDecorator | null {
     const made = this.instances[index]
-    if (made) return made
-    const decorator = new this.kinds[index]!.create(this.item)
+    if (made !== undefined) return made
+    const { create } = this.kinds[index]!
+    let decorator: ItemDecorator | null = null
+    try {
+      decorator = new create(this.item)
+    } catch (error) {
+      reportFailure(create, "item decorators", error)
+    }
     this.instances[index] = decorator
-    if (index > 0) decorator.item = new DecoratorChainLink(this, index - 1)
+    if (decorator && index > 0) decorator.item = new DecoratorChainLink(this, index - 1)
     return decorator
   }
 
-  private learn(index: number): ReadonlySet<string> {
+  private learn(index: number): ReadonlySet<string> | undefined {
     const kind = this.kinds[index]!
-    learnFrom(kind, this.decorator(index))
-    return kind.operations!
+    const decorator = this.decorator(index)
+    if (decorator) learnFrom(kind, decorator)
+    return kind.operations
   }
 }
 

@@ -9,6 +9,9 @@ declare module "../../metal/keys" {
     /** Answered true when the item's children scroll in a box of their own. */
     "item:is-scrollable-container:vertical": { item: Item }
   }
+  interface HookAnswers {
+    "item:is-scrollable-container:vertical": boolean
+  }
 }
 
 /** The page shows completed items, or the running search asks for them. */

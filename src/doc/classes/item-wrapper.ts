@@ -1,3 +1,4 @@
+import { reportFailure } from "../../metal/guard"
 import { type BehaviourOperation, type DecoratorKind, decoratorKindsFor } from "./core-decorators"
 import { callGuarded, DecoratorChain, passThroughOperate } from "./decorator-chain"
 import type { Item } from "./item"
@@ -56,7 +57,11 @@ export class ItemWrapper extends ItemForwarder {
     for (let index = 0; index < kinds.length; index++) {
       const { operations, create } = kinds[index]!
       if (operations && !operations.has(operation)) continue
-      if (!this.chain?.isMade(index) && create.isIdle?.(item, operation)) continue
+      try {
+        if (!this.chain?.isMade(index) && create.isIdle?.(item, operation)) continue
+      } catch (error) {
+        reportFailure(create, "item decorators", error)
+      }
       return this.decorators.callInFirstAvailableInstance(kinds.length - 1, operation, args)
     }
     // Most questions are asked of every item of the outline, and no decorator answers them.

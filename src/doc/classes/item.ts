@@ -1,17 +1,22 @@
-import type { ItemRecord, PermissionLevel, UserId } from "../model/item-record"
+import type { TagManagerApi } from "../../org/ports/tagging"
+import type { ItemRecord, PermissionLevel, SharedRecord, UserId } from "../model/item-record"
+import type { ItemSharedInfo } from "../model/item-shared-info"
 import type { MetadataPatch } from "../model/metadata-patch"
 import type { ContentText } from "../text/content-text"
 import type { TreeApi } from "../trees/tree-api"
+import type { ExpansionState } from "./expansion/expansion-state"
+import type { ProjectItem } from "./project-item"
 import type { Reference } from "./reference"
 
-/** What a feature knows of an item's metadata. Features add their keys to this record. */
+/** An item's metadata. A feature declares its keys here by `declare module`; other people write the values, too. */
 export interface Metadata {
   mirror?: MirrorMetadata
-  backlink?: Record<string, unknown>
+  /** The same as `mirror.mirrorRootIds`, where older records keep it. */
+  virtualRootIds?: Record<string, boolean>
+  backlink?: { sourceID: string; targetID: string }
   isReferencesRoot?: boolean
   layoutMode?: string
   fmt?: string
-  [key: string]: unknown
 }
 
 export interface MirrorMetadata {
@@ -20,7 +25,6 @@ export interface MirrorMetadata {
   isMirrorSubRoot?: boolean
   mirrorRootIds?: Record<string, boolean>
   backlinkMirrorRootIds?: Record<string, boolean>
-  [key: string]: unknown
 }
 
 /** What an item's metadata object offers beside its values. */
@@ -46,6 +50,9 @@ export interface ItemExpansionState {
   readonly isExpanded: boolean
   readonly isHalfExpanded: boolean
   readonly isVisuallyExpanded: boolean
+  /** Puts a feature's state in front of the item's own, until `purify`. */
+  decorate(state: ExpansionState): void
+  purify(): void
 }
 
 /**
@@ -54,7 +61,7 @@ export interface ItemExpansionState {
  */
 export interface Item {
   /** The typed item inside. Only code that needs a member of one item type reads it. */
-  readonly identity: any
+  readonly identity: ProjectItem
 
   // Stored fields and marks
   id: string
@@ -71,8 +78,8 @@ export interface Item {
   pa?: Item
   pt?: TreeApi
   metadata: MetadataObject
-  shared?: any
-  shared_info?: any
+  shared?: SharedRecord
+  shared_info?: ItemSharedInfo | null
   archived_count?: number
   name: string
   note: string
@@ -89,7 +96,7 @@ export interface Item {
   searchCreation?: boolean
   search_result?: SearchResultMark
   snoozeTimestamp?: unknown
-  tag_mgr?: any
+  tag_mgr?: TagManagerApi
   unsaved?: boolean
   /** Rises by one with every change of the item or of anything below it. Rows redraw when it differs. */
   version: number
@@ -103,7 +110,7 @@ export interface Item {
   set parent(parent: Item | null | undefined)
   searchResult: SearchResultMark
   /** The share settings; null when the item isn't shared. */
-  sharedInfo: any
+  sharedInfo: ItemSharedInfo | null
 
   // Views
   readonly expansionState: ItemExpansionState
@@ -137,8 +144,8 @@ export interface Item {
   readonly projectTree: TreeApi | undefined
   readonly projectTreeOrThrow: TreeApi
   readonly readonly: boolean
-  readonly sharedSubtreeInfo: any
-  readonly spaceInfo: readonly [tree: TreeApi | undefined, sharedInfo: any]
+  readonly sharedSubtreeInfo: ItemSharedInfo | null
+  readonly spaceInfo: readonly [tree: TreeApi | undefined, sharedInfo: ItemSharedInfo | null]
   readonly treeForChildren: TreeApi | null
   readonly url: string
   readonly urlToCopy: string
@@ -159,7 +166,7 @@ export interface Item {
   readonly nextVisibleItem: Item | null | undefined
   readonly previousVisibleItem: Item | null | undefined
   readonly siblings: Item[]
-  readonly tagManager: any
+  readonly tagManager: TagManagerApi | undefined
   readonly visibleParent: Item | null | undefined
   readonly rootProjectId?: string
 
@@ -170,7 +177,7 @@ export interface Item {
   subscribeOnce(event: string, listener: (payload?: any) => void): () => void
   unsubscribe(event: string, listener: (payload?: any) => void): void
   publish(event: string, payload?: unknown): void
-  addChild(priority?: number): Reference | undefined
+  addChild(priority?: number): Item | undefined
   areInSameSpace(other: Item): boolean
   blur(): void
   clearSearchResult(): void

@@ -19,7 +19,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   resetAppState()
-  search.bind({ isSearchActive: () => false, isTreeSearchInProgress: () => false })
+  search.bind({ isSearchActive: () => false })
 })
 
 test("a change raises the versions of the item and of all above it, and tells who listens", () => {
@@ -31,10 +31,16 @@ test("a change raises the versions of the item and of all above it, and tells wh
   tree.getItemById("c")!.name = "new"
   expect(items.map((item, index) => item.version - before[index]!)).toEqual([1, 1, 1, 1, 0, 0])
   expect(told).toEqual(["None", "a", "b", "c"])
+})
 
-  search.bind({ isTreeSearchInProgress: () => true })
-  tree.getItemById("c")!.name = "newer"
-  expect(told).toHaveLength(4)
+test("a placeholder inside a shared list says that there is nothing to see", () => {
+  outline("a")
+  const shared = sharedOutline("root", "share", { rootProjectChildren: [{ id: "nested", as: "other" }] })
+  const nested = shared.getItemById("nested")!
+  expect([nested.nameContentText.getPlainText(), nested.nameInPlainText]).toEqual([
+    "(removed by owner)",
+    "(removed by owner)",
+  ])
 })
 
 test("a shared list hangs under its placeholder, and its changes go on from there", () => {

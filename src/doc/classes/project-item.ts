@@ -3,7 +3,7 @@ import { hooks } from "../../metal/registries"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { search } from "../../org/ports/search"
 import { shell } from "../../org/ports/shell"
-import { tagging } from "../../org/ports/tagging"
+import { type TagManagerApi, tagging } from "../../org/ports/tagging"
 import { view } from "../../org/ports/view"
 import { ServerUrl } from "../../org/util/server-url"
 import * as copy from "../editing/copy"
@@ -13,7 +13,7 @@ import * as move from "../editing/move"
 import { pasteUnder } from "../editing/paste"
 import { shape } from "../editing/shape"
 import { ItemMetadata } from "../model/item-metadata"
-import type { ItemRecord, PermissionLevel, UserId } from "../model/item-record"
+import type { ItemRecord, PermissionLevel, SharedRecord, UserId } from "../model/item-record"
 import { ItemSharedInfo } from "../model/item-shared-info"
 import type { MetadataPatch } from "../model/metadata-patch"
 import { truncateProjectId } from "../model/project-ids"
@@ -58,6 +58,8 @@ const madeAnew = new Set([
   "lastOriginalItemVersion",
   "shownItem",
   "circular",
+  "cachedVisibleState",
+  "cachedShowCompleted",
 ])
 
 /** Fields that `toJSON` leaves out: they can't be stored, or a later page finds them anew. */
@@ -94,13 +96,13 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   declare pt?: TreeApi
   declare version: number
   declare protected storedMetadata: ItemMetadata
-  declare private lastPriority: number
+  declare lastPriority: number
 
   // Few items have one of these.
   declare gid?: string
   declare as?: string
-  declare shared?: any
-  declare shared_info?: any
+  declare shared?: SharedRecord
+  declare shared_info?: ItemSharedInfo | null
   declare archived_count?: number
   declare added_subtree?: TreeApi | null
   declare rootProjectId?: string
@@ -119,9 +121,9 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   declare cachedShowCompleted?: unknown
   declare priorityBeforeDeleted?: number
   declare private inLeftBar?: boolean
-  declare private events?: EventEmitter
+  declare events?: EventEmitter
   declare private expansion?: ExpansionSwitch
-  declare private tags?: unknown
+  declare private tags?: TagManagerApi
   declare protected nameContent?: ContentField
   declare private noteContent?: ContentField
 
@@ -155,6 +157,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
       if (typeof value !== "function") (this as any)[key] = value
     }
 
+    if (this.searchCreation || this.search_result) marks.noteMarked(this)
     const expanded = record.isExpanded || record.expanded
     if (expanded !== undefined) this.expansion = new ExpansionSwitch(this, expanded)
     if (this.shared) {
@@ -223,7 +226,6 @@ export class ProjectItem extends ProjectTreeObject implements Item {
 
   /** The row, and those of all items above, are due for drawing. */
   markChanged(): void {
-    if (search.isTreeSearchInProgress()) return
     let listening: ProjectItem[] | undefined
     for (let item: ProjectItem | undefined = this; item; item = item.parent?.identity) {
       if (!item.projectTree?.isInitialized) break
@@ -395,13 +397,18 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   }
 
   /** Counts the item's tags from its first use on. Mirrors have none: their original counts. */
-  get tag_mgr(): any {
+  get tag_mgr(): TagManagerApi | undefined {
     if (this.tags === undefined && this.countsTags) this.tags = tagging.createTagManager(this)
     return this.tags
   }
 
-  set tag_mgr(tags: any) {
+  set tag_mgr(tags: TagManagerApi | undefined) {
     this.tags = tags
+  }
+
+  /** Asking for the manager would make one. */
+  get hasTagManager(): boolean {
+    return this.tags !== undefined
   }
 
   protected get countsTags(): boolean {
@@ -409,7 +416,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     return (mirror?.originalId ?? originalId) === undefined
   }
 
-  get tagManager(): any {
+  get tagManager(): TagManagerApi | undefined {
     return this.toDestination().tag_mgr ?? this.tag_mgr
   }
 
@@ -513,7 +520,8 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     return count
   }
 
-  initChildrenIfNeeded(): Item[] {
+  /** Mirrors make their children here: all, or those on the branch that a path names. */
+  initChildrenIfNeeded(_force?: boolean, _path?: string): Item[] {
     return this.children
   }
 
@@ -735,11 +743,11 @@ export class ProjectItem extends ProjectTreeObject implements Item {
 
   // Sharing
 
-  get sharedInfo(): any {
+  get sharedInfo(): ItemSharedInfo | null {
     return this.toDestination().shared_info ?? null
   }
 
-  set sharedInfo(info: any) {
+  set sharedInfo(info: ItemSharedInfo | null) {
     const destination = this.toDestination()
     destination.shared_info = info ?? undefined
     // Else an item made anew from this one would be shared again.
@@ -750,12 +758,12 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     return this.sharedInfo !== null
   }
 
-  get sharedSubtreeInfo(): any {
+  get sharedSubtreeInfo(): ItemSharedInfo | null {
     for (let item: Item | null = this; item; item = item.parent) if (item.sharedInfo) return item.sharedInfo
     return null
   }
 
-  get spaceInfo(): readonly [tree: TreeApi | undefined, sharedInfo: any] {
+  get spaceInfo(): readonly [tree: TreeApi | undefined, sharedInfo: ItemSharedInfo | null] {
     return [this.projectTree, this.sharedSubtreeInfo]
   }
 
@@ -780,6 +788,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   }
 
   set isCreatedForSearch(created: boolean) {
+    if (created && !this.searchCreation) marks.noteMarked(this)
     this.searchCreation = created
     this.markChanged()
   }
@@ -814,8 +823,8 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     return create.createUnder(this, newItems, priority)
   }
 
-  addChild(priority = 0): Reference | undefined {
-    return view.addChild(this.toDestination().projectReference, priority)
+  addChild(priority = 0): Item | undefined {
+    return view.addChild(this.toDestination().projectReference, priority)?.getItem() ?? undefined
   }
 
   duplicateProjectTree(deep = false): Item {
@@ -948,6 +957,8 @@ export class ProjectItem extends ProjectTreeObject implements Item {
       if (value !== undefined && !unsaved.has(key)) fields[key] = value
     }
     fields.metadata = this.ownMetadata
+    // No tree knows whether a copy is open.
+    if (this.expansion && !this.valid) fields.expanded = this.isExpandedOutsideSearch
     return fields
   }
 }

@@ -49,8 +49,8 @@ test.each([
   const [item] = tree.rootProject.children
   tree.applyLocalEdit(item!, name, null, [], [])
   tree.applyLocalShare(item!)
-  item!.sharedInfo.setShareId("S")
-  if (token) item!.sharedInfo.shareViaUrl(1, token)
+  item!.sharedInfo!.setShareId("S")
+  if (token) item!.sharedInfo!.shareViaUrl(1, token)
   expect(item!.projectReference.getSharedUrl()).toBe(address)
 })
 

@@ -120,7 +120,8 @@ export class ProjectReference implements Reference {
         const slug = slugify(item.nameInPlainText).slice(0, LONGEST_SLUG) || truncateProjectId(this.projectid)
         return shareAddress(`${encodeURIComponent(slug)}/${token}`)
       }
-      return info.getShareId() ? shareAddress(info.getShareId()) : NOT_KNOWN_YET
+      const shareId = info.getShareId()
+      return shareId ? shareAddress(shareId) : NOT_KNOWN_YET
     })
   }
 

@@ -4,42 +4,79 @@ import { isVirtualProjectId } from "../model/virtual-ids"
 import type { Item, SearchResultMark } from "./item"
 import type { ProjectItem } from "./project-item"
 
+/** The items that carry a mark: ending a search visits only these. */
+let marked: ProjectItem[] = []
+/** Lists of children that all match, with their length at the time. Each further match below would test them again. */
+const matchingLists = new Map<readonly Item[], number>()
+let marksVersion = 0
+
+/** Rises whenever a mark changes. That changes which rows show, but not the versions of the items above. */
+export const getSearchMarksVersion = (): number => marksVersion
+
 /** Marks the item if the query matches it, and opens the way to it. */
 export function markSearchMatch(item: ProjectItem, query: ActiveSearchQuery): void {
   const held = item.asHeld
-  if (!item.isSearchable() || !query.matches(held).matches) {
+  const found = item.isSearchable() ? search.createSearchResult(held, query) : undefined
+  if (!found?.matches) {
     ioc.maybe("search:counter")?.delete(held)
     return
   }
-  item.searchResult = search.createSearchResult(held, query)
+  item.searchResult = found
   ioc.maybe("search:counter")?.add(held)
 
   let completedChain = item.isCompleted
   for (let above = item.parent; above; above = above.parent) {
-    const { children } = above
+    const { children, searchResult } = above
     completedChain ||= above.isCompleted
-    const result = above.searchResult
-    const counted = result.withExpansionCounted(completedChain, () =>
-      children.some(child => !query.matches(child).matches),
-    )
-    if (counted !== result) above.searchResult = counted
+    const counted = searchResult.withExpansionCounted(completedChain, () => !allMatch(children, query))
+    if (counted !== searchResult) above.searchResult = counted
   }
 }
 
+function allMatch(items: readonly Item[], query: ActiveSearchQuery): boolean {
+  if (matchingLists.get(items) === items.length) return true
+  const doAll = items.every(item => query.matches(item).matches)
+  if (doAll) matchingLists.set(items, items.length)
+  return doAll
+}
+
 export function setSearchResult(item: ProjectItem, result: SearchResultMark): void {
+  if (!item.search_result) noteMarked(item)
   item.search_result = result
-  if (item.children.length && !item.isVisuallyExpanded) item.expansionState.reset()
-  item.expansionState.halfExpanded =
-    result.isHalfOpenSearchMatchAncestorWhenCompletedHidden || result.isHalfOpenSearchMatchAncestorWhenCompletedVisible
+  // Most matches have no children, and need no state of their own for them.
+  if (item.children.length) {
+    if (!item.isVisuallyExpanded) item.expansionState.reset()
+    item.expansionState.halfExpanded =
+      result.isHalfOpenSearchMatchAncestorWhenCompletedHidden ||
+      result.isHalfOpenSearchMatchAncestorWhenCompletedVisible
+  }
   item.version += 1
+  marksVersion += 1
+}
+
+/** To be told of every item that gets a result or is created for the search. */
+export function noteMarked(item: ProjectItem): void {
+  marked.push(item)
 }
 
 export function clearSearchResult(item: ProjectItem): void {
   if (item.search_result?.matches) ioc.maybe("search:counter")?.delete(item.asHeld)
-  // Written only where they are set: a search clears the whole outline.
+  removeMarks(item)
+}
+
+export function clearAllSearchMarks(): void {
+  for (const item of marked) removeMarks(item)
+  marked = []
+  matchingLists.clear()
+  marksVersion += 1
+}
+
+function removeMarks(item: ProjectItem) {
+  // Written only where they are set: a further field makes an item larger.
   if (item.searchCreation) item.searchCreation = false
   if (item.search_result) item.search_result = undefined
   item.raiseVersion()
+  marksVersion += 1
 }
 
 /** Opens a copy as its original is open, all the way down. */

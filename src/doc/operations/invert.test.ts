@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { written } from "../../testing/operation-laws"
 import { invertOperation } from "./invert"
 import { mergeOperations } from "./merge"
 import type { Operation } from "./types"
@@ -6,12 +7,7 @@ import type { Operation } from "./types"
 const former = { previous_last_modified: 5, previous_last_modified_by: 2 }
 const now = { previous_last_modified: 9, previous_last_modified_by: null }
 
-const applied = (type: string, data: object, undo_data: object): Operation => ({
-  type,
-  data,
-  undo_data,
-  client_timestamp: 9,
-})
+const applied = (type: string, data: object, undo_data: object): Operation => ({ ...written(type, data, 9), undo_data })
 const inverse = (type: string, data: object, undo_data: object, client_timestamp: number | null = 5) => ({
   type,
   data,
@@ -112,9 +108,7 @@ test("an edit undone twice is the edit", () => {
 
 test("what can't be undone says so", () => {
   expect(invertOperation(applied("plugin:unknown", {}, {}))).toEqual([])
-  expect(() => invertOperation({ type: "edit", data: {}, client_timestamp: 1 })).toThrow(
-    "Expected field 'undo_data' not found.",
-  )
+  expect(() => invertOperation(written("edit", {}))).toThrow("Expected field 'undo_data' not found.")
   expect(() => invertOperation(applied("make_shared_subtree_placeholder", {}, {}))).toThrow("not implemented")
 })
 

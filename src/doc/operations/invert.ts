@@ -2,11 +2,11 @@ import { reportLog } from "../../org/errors/report"
 import type { ItemRecord, UserId } from "../model/item-record"
 import { makeOperationWithUndo, requiredField } from "./make-operation"
 import { getOperationType } from "./operation-types"
-import type { Operation } from "./types"
+import type { Operation, OperationData, OperationType } from "./types"
 
 /** The operations that undo an applied one. They carry undo data of their own, so undoing them does it again. */
 export function invertOperation(operation: Operation): Operation[] {
-  const type: string = requiredField(operation, "type")
+  const type: OperationType = requiredField(operation, "type")
   const data = requiredField(operation, "data")
   const undo = requiredField(operation, "undo_data")
   const timestamp: number | null = requiredField(operation, "client_timestamp")
@@ -15,7 +15,12 @@ export function invertOperation(operation: Operation): Operation[] {
 
   // An inverse stamps the item with its former time and author, and is itself undone with those of the operation.
   const stamp = { previous_last_modified: timestamp, previous_last_modified_by: executor }
-  const inverse = (inverseType: string, inverseData: object, inverseUndo: object = {}, previous = undo) =>
+  const inverse = <T extends OperationType>(
+    inverseType: T,
+    inverseData: OperationData[T],
+    inverseUndo: object = {},
+    previous = undo,
+  ) =>
     makeOperationWithUndo(
       inverseType,
       inverseData,
@@ -87,7 +92,13 @@ export function invertOperation(operation: Operation): Operation[] {
       return [inverse("share", { projectid: id })]
     case "add_shared_url":
       return undo.previous_permission_level == null
-        ? [inverse("remove_shared_url", { projectid: id }, { projectid: id, permission_level: data.permission_level })]
+        ? [
+            inverse(
+              "remove_shared_url",
+              { projectid: id },
+              { projectid: id, permission_level: data.permission_level, access_token: data.access_token },
+            ),
+          ]
         : [
             inverse(
               "add_shared_url",
@@ -99,7 +110,7 @@ export function invertOperation(operation: Operation): Operation[] {
       return [
         inverse(
           "add_shared_url",
-          { projectid: id, permission_level: undo.permission_level },
+          { projectid: id, permission_level: undo.permission_level, access_token: undo.access_token },
           { previous_permission_level: null },
         ),
       ]
@@ -133,7 +144,9 @@ export function invertOperation(operation: Operation): Operation[] {
       throw new Error("Can't invert make_shared_subtree_placeholder - not implemented.")
     default: {
       const handler = getOperationType(type)
-      if (handler) return handler.undo(data, undo, timestamp, executor)
+      // Undo data marks an operation as a step of undo, also where the type needs none.
+      if (handler)
+        return handler.undo(data, undo, timestamp, executor).map(each => ({ ...each, undo_data: each.undo_data ?? {} }))
       reportLog(`Unrecognized operation type: '${type}'`)
       return []
     }
@@ -168,7 +181,11 @@ function invertEdit(data: any, undo: any): Operation {
   )
 }
 
-function invertRegistration(data: any, undo: any, inverse: (type: string, data: object, undo: object) => Operation) {
+function invertRegistration(
+  data: any,
+  undo: any,
+  inverse: <T extends OperationType>(type: T, data: OperationData[T], undo: object) => Operation,
+) {
   if (data.user_id != null && undo.previous_user_id != null) {
     throw new Error("Unexpected 'register_shared_email_user' operation with both user_id and previous_user_id !== null")
   }

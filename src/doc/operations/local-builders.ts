@@ -1,11 +1,11 @@
 import { reactor } from "../../metal/registries"
+import { GUIDE_ITEM_REFERENCES } from "../../org/ports/guides"
 import { search } from "../../org/ports/search"
 import { generateGuid } from "../../org/util/guid"
 import { generateRandomId } from "../../org/util/random-id"
 import type { Item, NewItem } from "../classes/item"
 import type { Reference } from "../classes/reference"
 import type { ItemRecord, PermissionLevel } from "../model/item-record"
-import type { ItemSharedInfo } from "../model/item-shared-info"
 import type { MetadataPatch } from "../model/metadata-patch"
 import { isVirtualProjectId } from "../model/virtual-ids"
 import type { ProjectTree } from "../trees/project-tree"
@@ -14,6 +14,7 @@ import { runInOperationBatchSynchronously } from "../undo/batches"
 import { applyLocalOperation } from "./local-operations"
 import { stringifyRecords } from "./record-json"
 import { guarded } from "./runner/notify"
+import type { OperationData } from "./types"
 
 declare module "../../metal/keys" {
   interface ReactorEvents {
@@ -58,11 +59,12 @@ export function createChildren(
 ): Reference[] {
   if (!newItems.length) return []
   const open: OpenItems = { always: [], inSearch: [] }
-  const records = recordsToCreate(tree, newItems, open)
+  const guided: ItemRecord[] = []
+  const records = recordsToCreate(tree, newItems, open, guided)
   // Operations don't carry it, and the first look at a new item asks the tree. The empty context lets a search not
   // interfere.
   tree.setExpandedForProjectIds(open.always, true, [])
-  const data: Record<string, unknown> = {
+  const data: OperationData["bulk_create"] = {
     parentid: parent.id,
     starting_priority: priority,
     project_trees: stringifyRecords(records),
@@ -70,6 +72,7 @@ export function createChildren(
   if (search.isSearchActive()) data.isForSearch = true
   applyLocalOperation(tree, "bulk_create", data)
   if (data.isForSearch) for (const id of open.inSearch) tree.getItemById(id)!.isExpanded = true
+  for (const { id, gid } of guided) GUIDE_ITEM_REFERENCES.set(gid!, tree.getProjectReferenceById(id))
   return records.map(({ id }) => tree.getProjectReferenceById(id))
 }
 
@@ -91,7 +94,7 @@ export function moveTogether(tree: ProjectTree, items: Item[], parent: Item, pri
 }
 
 export function addSharedUrl(tree: ProjectTree, item: Item, permissionLevel: PermissionLevel): void {
-  const info: ItemSharedInfo | null = item.sharedInfo
+  const info = item.sharedInfo
   if (!info) throw new Error("'add_shared_url' applied to an item that isn't shared.")
   applyLocalOperation(tree, "add_shared_url", {
     projectid: item.id,
@@ -101,7 +104,7 @@ export function addSharedUrl(tree: ProjectTree, item: Item, permissionLevel: Per
 }
 
 export function addSharedEmail(tree: ProjectTree, item: Item, email: string, permissionLevel: PermissionLevel): void {
-  const info: ItemSharedInfo | null = item.sharedInfo
+  const info = item.sharedInfo
   if (!info) throw new Error("'add_shared_email' applied to an item that isn't shared.")
   applyLocalOperation(tree, "add_shared_email", {
     projectid: item.id,
@@ -118,13 +121,14 @@ interface OpenItems {
 }
 
 /**
- * The records that a creation carries; `open` takes the ids of those that show their children. A loop: a pasted subtree
- * may be thousands of levels deep.
+ * The records that a creation carries; `open` takes the ids of those that show their children, `guided` those with a
+ * guide id. A loop: a pasted subtree may be thousands of levels deep.
  */
 function recordsToCreate(
   tree: ProjectTree,
   newItems: readonly (ItemRecord | NewItem | Item)[],
   open: OpenItems,
+  guided: ItemRecord[],
 ): ItemRecord[] {
   const ct = tree.getCurrentClientTimestamp()
   const taken = new Set<string>()
@@ -136,7 +140,10 @@ function recordsToCreate(
     if (source.nm != null) record.nm = source.nm
     if (source.no != null) record.no = source.no
     if (typeof source.cp === "number") record.cp = source.cp
-    if (source.gid) record.gid = source.gid
+    if (source.gid) {
+      record.gid = source.gid
+      guided.push(record)
+    }
     // Of an item, what its own record has: a mirror shows another one's metadata.
     const metadata = source.identity?.ownMetadata ?? source.metadata
     if (metadata && Object.keys(metadata).length) record.metadata = metadata

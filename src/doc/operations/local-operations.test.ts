@@ -66,6 +66,12 @@ test("a failing change queues nothing; as a step of undo it answers false", () =
   expect(tree.hasUnsavedData()).toBe(false)
 })
 
+declare module "./types" {
+  interface OperationData {
+    "local:test": { value: number }
+  }
+}
+
 test("a change of this page alone is applied and can be undone, but isn't sent", () => {
   const values: number[] = []
   registerOperationType({
@@ -104,7 +110,7 @@ test("a link keeps its token when its level changes, and is gone once its making
   const item = tree.getItemById("a")!
   expect(() => tree.applyLocalAddSharedUrl(item, 1)).toThrow("'add_shared_url' applied to an item that isn't shared.")
   tree.applyLocalShare(item)
-  const link = () => [item.sharedInfo.getUrlAccessToken(), item.sharedInfo.getUrlSharingPermissionLevel()]
+  const link = () => [item.sharedInfo!.getUrlAccessToken(), item.sharedInfo!.getUrlSharingPermissionLevel()]
   runInOperationBatchSynchronously(() => tree.applyLocalAddSharedUrl(item, 1))
   const [token] = link()
   expect(token).toMatch(/^[A-Za-z0-9]{16}$/)

@@ -9,14 +9,19 @@ import { makeOperation, makeOperationWithUndo } from "./make-operation"
 import { isLocalOperationType } from "./operation-types"
 import { guarded } from "./runner/notify"
 import { schedulerPort } from "./scheduler-port"
-import type { Operation } from "./types"
+import type { Operation, OperationData, OperationType } from "./types"
 
 /**
  * The one entry of every change that the user makes: applies it, keeps it for undo and queues it for the service.
  *
  * With undo data it is a step of undo or redo, which the undo stacks keep already; false when such a step failed.
  */
-export function applyLocalOperation(tree: ProjectTree, type: string, data: any, undoData: any = null): boolean {
+export function applyLocalOperation<T extends OperationType>(
+  tree: ProjectTree,
+  type: T,
+  data: OperationData[T],
+  undoData: unknown = null,
+): boolean {
   const clientTimestamp = tree.getCurrentClientTimestamp()
   const executedBy = tree.userId === tree.ownerId ? null : tree.userId
   const operation = undoData
@@ -42,7 +47,8 @@ export function applyLocalOperation(tree: ProjectTree, type: string, data: any, 
   schedulerPort.updateSyncState()
   schedulerPort.schedule()
   guarded(() => guides.fireTrackerEvent(`operation--${type}`))
-  const item = data.projectid && tree.getItemById(data.projectid)
+  const { projectid } = applied.data
+  const item = projectid ? tree.getItemById(projectid) : undefined
   if (item?.gid) item.gid = undefined
   return true
 }

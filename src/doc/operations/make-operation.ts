@@ -1,29 +1,29 @@
 import type { UserId } from "../model/item-record"
-import type { Operation } from "./types"
+import type { Operation, OperationData, OperationType } from "./types"
 
-export function makeOperation<Data>(
-  type: string,
-  data: Data,
+export function makeOperation<T extends OperationType>(
+  type: T,
+  data: OperationData[T],
   clientTimestamp: number | null,
   executedBy?: UserId | null,
-): Operation<Data> {
-  const operation: Operation<Data> = { type, data, client_timestamp: clientTimestamp }
+): Operation {
+  const operation = { type, data, client_timestamp: clientTimestamp } as Operation
   if (executedBy != null) operation.executed_by = executedBy
   return operation
 }
 
-export function makeOperationWithUndo<Data, UndoData>(
-  type: string,
-  data: Data,
-  undoData: UndoData,
+export function makeOperationWithUndo<T extends OperationType>(
+  type: T,
+  data: OperationData[T],
+  undoData: unknown,
   clientTimestamp: number | null,
   executedBy?: UserId | null,
-): Operation<Data, UndoData> {
+): Operation {
   return { ...makeOperation(type, data, clientTimestamp, executedBy), undo_data: undoData }
 }
 
 /** A deep copy that carries the given undo data itself. */
-export function copyOperationWithUndo(operation: Operation, undoData: unknown): Operation {
+export function copyOperationWithUndo<O extends Operation>(operation: O, undoData: unknown): O {
   const { undo_data: _, ...rest } = operation
   return { ...plainCopy(rest), undo_data: undoData }
 }

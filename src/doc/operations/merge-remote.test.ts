@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest"
 import { hooks } from "../../metal/registries"
+import { written } from "../../testing/operation-laws"
 import { outline, sharedOutline, show } from "../../testing/outline"
 import type { ProjectTree } from "../trees/project-tree"
 import type { OperationTransaction } from "./types"
@@ -9,9 +10,7 @@ const remote = (...operations: [type: string, data: object, server?: object][]):
   client_timestamp: 900,
   ex: 3,
   ops: operations.map(([type, data, server_data]) => ({
-    type,
-    data,
-    client_timestamp: 1,
+    ...written(type, data),
     ...(server_data && { server_data }),
   })),
 })
@@ -131,7 +130,7 @@ test.each([
 test("a fresh copy takes the tree's place, with the unsent operations on top", () => {
   const tree = outline("a b")
   tree.rootProject.setMetadata(metadata => {
-    metadata.css = "x"
+    Object.assign(metadata, { css: "x" })
   })
   tree.applyLocalDelete(tree.getItemById("b")!)
   tree.pendingOperationQueue.clear()
@@ -147,7 +146,7 @@ test("a fresh copy takes the tree's place, with the unsent operations on top", (
   )
   expect(result).toEqual({ errorEncountered: false, loadedRefreshedProjectTree: true })
   expect([show(tree), tree.getItemById("a")!.name]).toEqual(["c(a)", "mine"])
-  expect(tree.rootProject.metadata.css).toBe("x")
+  expect(tree.rootProject.metadata.toJSON().css).toBe("x")
   expect(tree.getDeletedItemById("b")).toBeUndefined()
 })
 

@@ -52,11 +52,12 @@ export function mergeRemoteTransactions(
 export function takeOverSharing(tree: ProjectTree, transaction: OperationTransaction): void {
   try {
     for (const { type, data } of transaction.ops) {
+      if (type !== "share" && type !== "add_shared_url") continue
       const info = tree.getItemById(data.projectid)?.sharedInfo
       if (!info) continue
       if (type === "share" && data.share_id) info.setShareId(data.share_id)
       if (type === "add_shared_url" && data.access_token && info.isSharedViaUrl()) {
-        info.shareViaUrl(info.getUrlSharingPermissionLevel(), data.access_token)
+        info.shareViaUrl(info.getUrlSharingPermissionLevel()!, data.access_token)
       }
     }
   } catch (error) {

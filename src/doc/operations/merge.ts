@@ -9,7 +9,9 @@ export function mergeOperations(earlier: Operation, later: Operation): Operation
   if (earlier.type !== later.type || earlier.undo_data === undefined) return null
   switch (earlier.type) {
     case "edit":
-      return isSameItem(earlier, later) && hasSamePatches(earlier, later) ? mergeEdits(earlier, later) : null
+      return later.type === "edit" && isSameItem(earlier, later) && hasSamePatches(earlier, later)
+        ? mergeEdits(earlier, later)
+        : null
     case "move":
       return isSameItem(earlier, later) ? copyOperationWithUndo(later, earlier.undo_data) : null
     case "bulk_move":
@@ -23,13 +25,13 @@ function isSameItem(earlier: Operation, later: Operation): boolean {
   return earlier.data.projectid === later.data.projectid
 }
 
-function hasSamePatches(earlier: Operation, later: Operation): boolean {
-  return ["metadataPatches", "metadataInversePatches"].every(
+function hasSamePatches(earlier: Operation<"edit">, later: Operation<"edit">): boolean {
+  return (["metadataPatches", "metadataInversePatches"] as const).every(
     field => JSON.stringify(earlier.data[field]) === JSON.stringify(later.data[field]),
   )
 }
 
-function mergeEdits(earlier: Operation, later: Operation): Operation {
+function mergeEdits(earlier: Operation<"edit">, later: Operation<"edit">): Operation {
   const undoData = { ...earlier.undo_data }
   const merged = copyOperationWithUndo(earlier, undoData)
   for (const [field, previous] of [

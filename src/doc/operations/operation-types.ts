@@ -1,9 +1,11 @@
-import type { OperationTypeHandler } from "./types"
+import type { OperationType, OperationTypeHandler } from "./types"
 
-const handlers = new Map<string, OperationTypeHandler<any, any>>()
+const handlers = new Map<string, OperationTypeHandler>()
 
 /** Adds an operation type of a feature. The built-in types are looked up first, so they can't be replaced. */
-export function registerOperationType(handler: OperationTypeHandler<any, any>): void {
+export function registerOperationType<T extends OperationType, UndoData>(
+  handler: OperationTypeHandler<T, UndoData>,
+): void {
   handlers.set(handler.type, handler)
 }
 

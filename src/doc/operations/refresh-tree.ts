@@ -1,4 +1,5 @@
 import { reportLog } from "../../org/errors/report"
+import { collaboration } from "../../org/ports/collaboration"
 import { getAppState, isAppStateInitialized, updateState } from "../../org/state/store"
 import { setAddedSubtree } from "../classes/item-data"
 import type { ItemRecord } from "../model/item-record"
@@ -11,6 +12,8 @@ export interface RefreshedTree {
   refreshedRootProject: ItemRecord
   refreshedRootProjectChildren: ItemRecord[]
   refreshedSharedData?: Record<string, any>
+  /** Of the main tree only: the copy replaces the operations that set them. */
+  refreshedReadStates?: Record<string, number>
 }
 
 /** Replaces everything in a tree by a fresh copy and does the unsent operations again on top of it. */
@@ -34,7 +37,10 @@ export function loadRefreshedTree(tree: ProjectTree, refreshed: RefreshedTree): 
   const currentItem = isAppStateInitialized() ? getAppState().currentItem : null
   if (currentItem) updateState({ currentItem: findItemByProjectIdGlobally(currentItem.id) ?? tree.rootProject })
 
+  if (refreshed.refreshedReadStates) collaboration.replaceReadStates(refreshed.refreshedReadStates)
   tree.operationRunner.applyPendingOperations(true)
+  // A shared list's rows are drawn below its placeholder, which is still the same object.
+  tree.rootProject.markChanged()
   runHook("project-tree:refresh", {
     projectTree: tree,
     treeInfo: { sharedData: refreshed.refreshedSharedData },

@@ -1,14 +1,75 @@
-import type { UserId } from "../model/item-record"
+import type { PermissionLevel, UserId } from "../model/item-record"
+import type { MetadataPatch } from "../model/metadata-patch"
 
-/** One change of an outline. `client_timestamp` null (inverses of creations) and missing are different things. */
-export interface Operation<Data = any, UndoData = any> {
-  type: string
-  data: Data
+/**
+ * Operation type → its data. A feature declares its types here by `declare module`, and serves them by
+ * `registerOperationType`. Those that begin with "local:" are never sent; every other one has a schema in the service.
+ */
+export interface OperationData {
+  edit: OfItem & {
+    name?: string
+    description?: string
+    metadataPatches?: MetadataPatch[]
+    metadataInversePatches?: MetadataPatch[]
+  }
+  create: OfItem & { parentid: string; priority: number; isForSearch?: boolean }
+  /** `project_trees` is a list of item records, as JSON. */
+  bulk_create: { parentid: string; starting_priority: number; project_trees: string; isForSearch?: boolean }
+  complete: OfItem
+  uncomplete: OfItem
+  delete: OfItem
+  undelete: OfItem & Destination
+  move: OfItem & Destination
+  bulk_move: { projectids_json: string } & Destination
+  share: OfItem & { share_id?: string }
+  unshare: OfItem
+  add_shared_url: OfItem & { permission_level: PermissionLevel; access_token?: string | null }
+  remove_shared_url: OfItem
+  add_shared_email: OfItem & {
+    shared_email: string
+    permission_level: PermissionLevel
+    access_token: string
+    send_email_if_new?: boolean
+  }
+  remove_shared_email: OfItem & { shared_email: string }
+  register_shared_email_user: OfItem & { access_token: string; user_id?: UserId | null }
+  make_shared_subtree_placeholder: OfItem & { added_shared_project_share_id: string }
+  set_read_state: { read_state_changes: Record<string, number | null> }
+  // Only the service makes these.
+  enable_team_space: OfItem
+  disable_team_space: OfItem
+  add_user_to_team_space: OfItem & { user_id: UserId }
+  remove_user_from_team_space: OfItem & { user_id: UserId }
+}
+
+type OfItem = { projectid: string }
+/** `parentid` is null for a place outside the shared list that the reader sees. */
+type Destination = { parentid?: string | null; priority?: number }
+
+export type OperationType = keyof OperationData
+/** The types that a page may send. */
+export type SentOperationType = Exclude<OperationType, `local:${string}` | `${string}_team_space`>
+
+/** One change of an outline. Its `type` narrows its `data`. */
+export type Operation<T extends OperationType = OperationType> = Change<T> & OperationFrame
+
+/** What an operation does, without its time and author. */
+export type Change<T extends OperationType = OperationType> = {
+  [K in T]: { type: K; data: OperationData[K] & Absent<OperationData[K]> }
+}[T]
+
+/** Any operation may be asked for the items and the place that it names. Types without them answer undefined. */
+type Absent<Data> = {
+  [Field in Exclude<"projectid" | "projectids_json" | "parentid" | "priority", keyof Data>]?: undefined
+}
+
+interface OperationFrame {
+  /** Null (inverses of creations) and missing are different things. */
   client_timestamp: number | null
   /** Absent when the tree's owner made the change. */
   executed_by?: UserId
   /** Added when the operation has been applied: enough to build its inverse. */
-  undo_data?: UndoData
+  undo_data?: any
   server_data?: { was_noop?: boolean }
 }
 
@@ -20,9 +81,14 @@ export interface OperationTransaction {
   ex?: UserId | null
 }
 
-/** Serves an operation type that a feature adds. */
-export interface OperationTypeHandler<Data = any, UndoData = any> {
-  type: string
-  do(data: Data, clientTimestamp: number | null, executedBy: UserId | null, quiet: boolean): UndoData
-  undo(data: Data, undoData: UndoData, clientTimestamp: number | null, executedBy: UserId | null): Operation[]
+/** Serves an operation type that a feature adds. What `do` returns, if anything, is given to `undo`. */
+export interface OperationTypeHandler<T extends OperationType = OperationType, UndoData = unknown> {
+  type: T
+  do(data: OperationData[T], clientTimestamp: number | null, executedBy: UserId | null, quiet: boolean): UndoData
+  undo(
+    data: OperationData[T],
+    undoData: UndoData,
+    clientTimestamp: number | null,
+    executedBy: UserId | null,
+  ): Operation[]
 }

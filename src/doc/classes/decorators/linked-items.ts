@@ -23,7 +23,7 @@ export function mayLinkToItems(markup = ""): boolean {
   return markup.includes("#/")
 }
 
-function shortIdOf(address: string): string {
+export function shortIdOf(address: string): string {
   try {
     return new URL(address).hash.slice("#/".length)
   } catch {

@@ -15,7 +15,7 @@ export function attachToOriginal({ id, original }: MirrorItem, set: IdSet = "mir
     mirror[set][id] = true
     if (set !== "mirrorRootIds") return
     // It would follow by itself, but then undoing the change would leave it behind.
-    draft.virtualRootIds = { ...(draft.virtualRootIds as object), [id]: true }
+    draft.virtualRootIds = { ...draft.virtualRootIds, [id]: true }
   })
 }
 

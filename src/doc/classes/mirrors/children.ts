@@ -34,6 +34,8 @@ function childFor(mirror: MirrorItem, shown: Item, id: string, known: ReadonlyMa
   if (child && child.pa?.id === mirror.id) {
     // The tree forgets these items when the service sends it anew.
     if (!tree.getItemById(id)) tree.setItemById(id, child)
+    // It may have been made while a merge had taken the mirror out of its tree.
+    child.pa = mirror.asHeld
     return child
   }
   const mirroring = isMirror(shown)
@@ -60,9 +62,9 @@ export function obtainMirrorItemsRecursively(mirror: MirrorItem, path?: string):
     const piece = step.path?.slice(0, PATH_PIECE_LENGTH) ?? ""
     for (const child of step.item.ch) {
       if (!shownId(child).startsWith(piece)) continue
-      waiting.push({ item: child.identity, path: step.path?.slice(PATH_PIECE_LENGTH) })
+      waiting.push({ item: child.identity as MirrorItem, path: step.path?.slice(PATH_PIECE_LENGTH) })
     }
   }
 }
 
-const shownId = (child: Item): string => child.identity.mirroringMetadata.originalId
+const shownId = (child: Item): string => child.identity.mirroringMetadata!.originalId!

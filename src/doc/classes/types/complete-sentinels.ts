@@ -1,5 +1,4 @@
 import { SilentEventEmitter } from "../../../metal/event-emitter"
-import { tagging } from "../../../org/ports/tagging"
 import type { Item } from "../item"
 import { itemFactory } from "../item-factory"
 import { ItemWrapper } from "../item-wrapper"
@@ -9,10 +8,6 @@ import { DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT, DELETED_OR_NO_ACCESS_PROJECT_
 export function completeSentinels(): void {
   complete(DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT)
   complete(DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT)
-  DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT.tag_mgr = tagging.createTagManager(
-    DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT.identity,
-    true,
-  )
 }
 
 function complete(sentinel: Item): void {

@@ -18,6 +18,7 @@ import {
   PATH_PIECE_LENGTH,
 } from "../mirrors/children"
 import { moveIntoMirror } from "../mirrors/move-into"
+import { watchingMirrors } from "../mirrors/watching"
 import { ProjectItem } from "../project-item"
 import type { ItemClass } from "../project-tree-object"
 
@@ -30,6 +31,7 @@ export class MirrorItem extends ProjectItem {
   declare private originalItem?: Item
   declare private lastOriginalItemVersion: number
   declare private stopWatching?: () => void
+  declare private watchesOriginal?: () => boolean
 
   constructor(...parts: ConstructorParameters<ItemClass>) {
     super(...parts)
@@ -70,14 +72,14 @@ export class MirrorItem extends ProjectItem {
 
   get original(): Item {
     const known = this.originalItem
-    if (known) {
-      // The tree may have made the item anew since.
-      const current = known.identity.fromTree
-      if (current && current !== known) this.originalItem = current
-      return this.originalItem!
+    // The tree may have made the item anew since, or have been closed and opened again.
+    const found =
+      known?.projectTree?.isDefunct === false ? (known.identity.fromTree ?? known) : findLastInMirrorChain(this)
+    if (found !== known && !found.isOriginalNotFound) {
+      this.originalItem = found
+      // Its versions begin anew.
+      this.lastOriginalItemVersion = -1
     }
-    const found = findLastInMirrorChain(this)
-    if (!found.isOriginalNotFound) this.originalItem = found
     return found
   }
 
@@ -165,7 +167,7 @@ export class MirrorItem extends ProjectItem {
   }
 
   syncChildrenIfStalled(): void {
-    if (this.lastOriginalItemVersion !== this.original.version) this.syncChildren()
+    if (this.original.version !== this.lastOriginalItemVersion) this.syncChildren()
   }
 
   syncChildren(): void {
@@ -177,9 +179,9 @@ export class MirrorItem extends ProjectItem {
 
   /** Tells nobody, so that a change doesn't echo between mirrors and originals. */
   override markChanged(): void {
-    if (search.isTreeSearchInProgress() || !this.projectTree?.isInitialized) return
+    if (!this.projectTree?.isInitialized) return
     this.raiseVersion()
-    for (let above = this.parent; above; above = above.parent) above.version += 1
+    for (let above = this.parent; above; above = above.parent) above.identity.raiseVersion()
   }
 
   override refresh(): void {
@@ -207,22 +209,43 @@ export class MirrorItem extends ProjectItem {
     this.watchOriginalChangeByValue(inLeftBar || this.inDom)
   }
 
+  /** For a mirror on the page that may have missed a change. */
+  catchUp(): void {
+    // It has just been deleted, and its row is about to go.
+    if (!this.mirrorRoot()?.valid) return
+    const shown = this.toDestination().children
+    const held = this.asHeld
+    const showsAll =
+      this.ch.length === shown.length &&
+      this.ch.every((child, place) => child.pa === held && originalIdFromVirtualId(child.id) === shown[place]!.id)
+    if (this.stopWatching && !(showsAll && this.watchesOriginal!())) this.reconnect()
+  }
+
+  /** Listens to the object that is the original now. */
+  private reconnect(): void {
+    this.watchOriginalChangeByValue(false)
+    // A fresh copy may have replaced the mirror too.
+    if ((this.fromTree?.identity ?? this) !== this) return
+    this.syncChildren()
+    this.watchOriginalChangeByValue(true)
+  }
+
   private watchOriginalChangeByValue(watch: boolean): void {
     if (watch === !!this.stopWatching) return
     if (!watch) {
       this.stopWatching!()
       this.stopWatching = undefined
+      watchingMirrors.delete(this)
       return
     }
+    watchingMirrors.add(this)
     this.syncChildrenIfStalled()
     const { original } = this
     const destination = this.toDestination()
     const onChange = () => {
       // A placeholder has got, or lost, the list that it shows.
       if (this.toDestination() !== destination) {
-        this.watchOriginalChangeByValue(false)
-        this.syncChildren()
-        this.watchOriginalChangeByValue(true)
+        this.reconnect()
         return
       }
       this.markChanged()
@@ -231,6 +254,9 @@ export class MirrorItem extends ProjectItem {
     const onSetChildren = () => this.syncChildren()
     original.subscribe("markChanged", onChange)
     destination.subscribe("setChildren", onSetChildren)
+    const { valid } = destination
+    this.watchesOriginal = () =>
+      this.original === original && this.toDestination() === destination && destination.valid === valid
     this.stopWatching = () => {
       original.unsubscribe("markChanged", onChange)
       destination.unsubscribe("setChildren", onSetChildren)

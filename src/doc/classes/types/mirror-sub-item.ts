@@ -16,7 +16,7 @@ export class MirrorSubItem extends MirrorItem {
   /** The item in the original's subtree: a plain one, or a mirror root in the place where it is stored. */
   findMirrorRootOrOriginal(): Item {
     const known = this.shownItem
-    if (known) {
+    if (known?.projectTree?.isDefunct === false) {
       const current = known.identity.fromTree
       if (current && current !== known) this.shownItem = current
       return this.shownItem!

@@ -1,7 +1,8 @@
 import type { Provider } from "../../../metal/app"
 import type { ItemRecord } from "../../model/item-record"
 import { getMainProjectTreeIfReady } from "../../trees/registry"
-import "../decorators/register"
+import { registerCoreDecorator } from "../core-decorators"
+import { BacklinksDecorator } from "../decorators/backlinks-decorator"
 import { SourceMirrorDecorator } from "../decorators/source-mirror-decorator"
 import type { Item, MetadataObject, MirrorMetadata } from "../item"
 import { registerDependencies } from "../item-factory"
@@ -10,6 +11,7 @@ import { ProjectItem } from "../project-item"
 import { ProjectReference } from "../project-reference"
 import { VirtualProjectReference } from "../virtual-project-reference"
 import { assignType } from "./assign-type"
+import { MirrorItem } from "./mirror-item"
 
 declare module "../../../metal/keys" {
   interface Services {
@@ -38,14 +40,22 @@ const itemTypesProvider: Provider = {
 
   register(app) {
     registerDependencies({ getMainProjectTreeIfReady }, ProjectReference, VirtualProjectReference, ProjectItem)
+    // In this order: backlinks then act before, and around, what an original does for its mirrors.
+    registerCoreDecorator(SourceMirrorDecorator)
+    registerCoreDecorator(BacklinksDecorator)
     app.resolver("item:assign-type", () => assignType)
     app.resolver("is-mirror", () => isMirror)
     app.resolver("mirror-metadata", () => item => item.identity.mirroringMetadata ?? {})
-    app.resolver("mirror-item-metadata", () => item => item.identity.itemMetadata ?? {})
+    app.resolver(
+      "mirror-item-metadata",
+      () =>
+        ({ identity }) =>
+          identity instanceof MirrorItem ? identity.itemMetadata : {},
+    )
     app.resolver("mirrors-of", () => item => item.featured("sourceMirror")?.mirrorRootItems ?? [])
     app.resolver(
       "detach-mirror",
-      () => item => item.identity.unmirror?.() ?? new SourceMirrorDecorator(item).unmirror(),
+      () => item => (item.identity instanceof MirrorItem ? item.identity : new SourceMirrorDecorator(item)).unmirror(),
     )
   },
 }

@@ -1,5 +1,6 @@
 import type { ItemRecord } from "../../model/item-record"
 import type { MetadataPatch } from "../../model/metadata-patch"
+import type { ContentText } from "../../text/content-text"
 import { notifyContentsAreVisibleMayHaveChanged } from "../../trees/exchange/visible-contents"
 import type { ProjectTree } from "../../trees/project-tree"
 import type { TreeApi } from "../../trees/tree-api"
@@ -118,6 +119,14 @@ export class NestedSharedSubtreePlaceholder extends ProjectItem {
   }
 
   override set name(_name: string) {}
+
+  override get nameContentText(): ContentText {
+    return DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT.nameContentText
+  }
+
+  override get nameInPlainText(): string {
+    return DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT.nameInPlainText
+  }
 
   override isReadOnly(): boolean {
     return true

@@ -1,6 +1,7 @@
 import type { Item } from "../../classes/item"
 import type { UserId } from "../../model/item-record"
 import type { ProjectTree } from "../../trees/project-tree"
+import type { OperationData, OperationType } from "../types"
 
 /** How an operation is applied. */
 export interface Application {
@@ -14,7 +15,7 @@ export interface Application {
 }
 
 /** Applies the data of one operation type and answers what its inverse needs to know. */
-export type Apply = (data: any, by: Application) => unknown
+export type Apply<T extends OperationType> = (data: OperationData[T], by: Application) => unknown
 
 /** Who changed an item last, before the operation. */
 export function previousStamp(item: Item) {

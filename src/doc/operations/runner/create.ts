@@ -1,7 +1,7 @@
 import { search } from "../../../org/ports/search"
+import { tagging } from "../../../org/ports/tagging"
 import type { Item } from "../../classes/item"
 import type { ItemRecord } from "../../model/item-record"
-import { initializeGlobalDescendantTagCounts } from "../../trees/descendant-tags"
 import type { ProjectTree } from "../../trees/project-tree"
 import type { Operation } from "../types"
 import type { Application, Apply } from "./apply"
@@ -10,12 +10,15 @@ import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded, runHook } from "./notify"
 import { childrenChanged } from "./stamp"
 
-export const applyCreateOperation: Apply = ({ projectid, parentid, priority, isForSearch }, by) => {
+export const applyCreateOperation: Apply<"create"> = ({ projectid, parentid, priority, isForSearch = false }, by) => {
   create([{ id: projectid }], parentid, priority, isForSearch, by)
   return {}
 }
 
-export const applyBulkCreateOperation: Apply = ({ project_trees, parentid, starting_priority, isForSearch }, by) => {
+export const applyBulkCreateOperation: Apply<"bulk_create"> = (
+  { project_trees, parentid, starting_priority, isForSearch = false },
+  by,
+) => {
   create(JSON.parse(project_trees), parentid, starting_priority, isForSearch, by)
   return {}
 }
@@ -67,14 +70,9 @@ function createProjects(
   childrenChanged(parent)
 
   for (const item of created) {
+    if (!quiet) guarded(() => tagging.itemMoved(item, null, parent))
     runHook("operation:subtree:create", { subtree: item, executedBy })
     fire("subtreeCreated", { item, executedBy })
-    if (!quiet) {
-      guarded(() => {
-        initializeGlobalDescendantTagCounts(item)
-        item.tagManager?.itemMoved(null, parent.projectReference)
-      })
-    }
   }
 }
 

@@ -1,3 +1,4 @@
+import { tagging } from "../../../org/ports/tagging"
 import type { Item } from "../../classes/item"
 import { setAddedSubtree } from "../../classes/item-data"
 import { type Application, type Apply, previousStamp } from "./apply"
@@ -5,7 +6,7 @@ import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded } from "./notify"
 import { childrenChanged, setParent, stampSubtree } from "./stamp"
 
-export const applyDeleteOperation: Apply = (data, by) => {
+export const applyDeleteOperation: Apply<"delete"> = (data, by) => {
   const { tree, executedBy, quiet } = by
   const item = getItemByIdOrThrow(tree, data.projectid, true)
   const parent = item.pa
@@ -24,11 +25,11 @@ export const applyDeleteOperation: Apply = (data, by) => {
     if (each.shared_info) tree.registerRemovedSharedProject(each)
     if (each.as) tree.registerRemovedSharedSubtreePlaceholder(each)
   }
-  if (!quiet) guarded(() => item.tagManager?.itemMoved(parent.projectReference, null))
+  if (!quiet) guarded(() => tagging.itemMoved(item, parent, null))
   return undoData
 }
 
-export const applyUndeleteOperation: Apply = (data, by) => {
+export const applyUndeleteOperation: Apply<"undelete"> = (data, by) => {
   const { tree, executedBy, quiet } = by
   const item = tree.getDeletedItemById(data.projectid)
   if (!item) throw new Error(`No deleted project with projectid ${data.projectid}`)
@@ -48,9 +49,9 @@ export const applyUndeleteOperation: Apply = (data, by) => {
     if (each.shared_info) tree.registerAddedSharedProject(each)
     if (each.as) bringBackPlaceholder(each, by)
   }
-  insertProjectIntoProjectTree(item, parent, data.priority)
+  insertProjectIntoProjectTree(item, parent, data.priority!)
   fire("subtreeUndeleted", { item, executedBy })
-  if (!quiet) guarded(() => item.tagManager?.itemMoved(null, parent.projectReference))
+  if (!quiet) guarded(() => tagging.itemMoved(item, null, parent))
   return undoData
 }
 

@@ -6,28 +6,29 @@ import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded } from "./notify"
 import { stamp } from "./stamp"
 
-export const applyEditOperation: Apply = (data, by) => {
+export const applyEditOperation: Apply<"edit"> = (data, by) => {
   const { tree, executedBy, quiet } = by
   const item = getItemByIdOrThrow(tree, data.projectid)
   const undoData: Record<string, unknown> = {
     ...previousStamp(item),
     metadataPatches: data.metadataInversePatches ?? [],
   }
-  if (data.name != null) {
+  const { name, description, metadataPatches } = data
+  if (name != null) {
     undoData.previous_name = item.name
     guarded(() => {
-      item.name = data.name
+      item.name = name
     })
   }
-  if (data.description != null) {
+  if (description != null) {
     undoData.previous_description = item.note
     guarded(() => {
-      item.note = data.description
+      item.note = description
     })
   }
-  if (data.metadataPatches?.length) {
+  if (metadataPatches?.length) {
     const before = item.identity.ownMetadata.toJSON()
-    guarded(() => applyMetadataPatches(item, data.metadataPatches, executedBy))
+    guarded(() => applyMetadataPatches(item, metadataPatches, executedBy))
     undoData.exactPatches = patchesBetween(item.identity.ownMetadata.toJSON(), before)
   }
   stamp(item, by)
@@ -50,7 +51,7 @@ function patchesBetween(from: Record<string, unknown>, to: Record<string, unknow
     .map(key => (key in to ? { op: "add", path: [key], value: to[key] } : { op: "remove", path: [key] }))
 }
 
-export const applyCompleteOperation: Apply = (data, by) => {
+export const applyCompleteOperation: Apply<"complete"> = (data, by) => {
   const { tree, clientTimestamp, executedBy } = by
   const item = getItemByIdOrThrow(tree, data.projectid)
   const undoData = { ...previousStamp(item), previous_completed: item.completed }
@@ -60,7 +61,7 @@ export const applyCompleteOperation: Apply = (data, by) => {
   return undoData
 }
 
-export const applyUncompleteOperation: Apply = (data, by) => {
+export const applyUncompleteOperation: Apply<"uncomplete"> = (data, by) => {
   const item = getItemByIdOrThrow(by.tree, data.projectid)
   const undoData = { ...previousStamp(item), previous_completed: item.completed }
   setCompleted(item, false)

@@ -1,3 +1,4 @@
+import { tagging } from "../../../org/ports/tagging"
 import type { Item } from "../../classes/item"
 import type { UserId } from "../../model/item-record"
 import { type Application, type Apply, previousStamp } from "./apply"
@@ -6,17 +7,17 @@ import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded } from "./notify"
 import { childrenChanged, setParent, stamp } from "./stamp"
 
-export const applyMoveOperation: Apply = (data, by) => {
-  const [undoData] = moveProjects([data.projectid], data.parentid, data.priority, by)
+export const applyMoveOperation: Apply<"move"> = (data, by) => {
+  const [undoData] = moveProjects([data.projectid], data.parentid ?? null, data.priority!, by)
   const item = by.tree.getItemById(data.projectid)
   if (item) fire("moved", { item, executedBy: by.executedBy })
   const { priority_used_for_move: _, ...rest } = undoData!
   return rest
 }
 
-export const applyBulkMoveOperation: Apply = (data, by) => {
+export const applyBulkMoveOperation: Apply<"bulk_move"> = (data, by) => {
   const ids: string[] = JSON.parse(data.projectids_json)
-  const undoDatas = moveProjects(ids, data.parentid, data.priority, by)
+  const undoDatas = moveProjects(ids, data.parentid ?? null, data.priority!, by)
   for (const id of ids) {
     const item = by.tree.getItemById(id)
     if (item) fire("moved", { item })
@@ -88,7 +89,7 @@ function moveProjects(ids: string[], parentId: string | null, priority: number, 
   if (quiet) return undoDatas
   for (const [index, item] of items.entries()) {
     const from = formerParents[index]!
-    guarded(() => item.tagManager?.itemMoved(from.projectReference, parent?.projectReference ?? null))
+    guarded(() => tagging.itemMoved(item, from, parent))
     fire("subtreeMoved", parent ? { from, to: parent, item, executedBy } : { from, item, executedBy })
   }
   return undoDatas

@@ -1,9 +1,10 @@
-import type { HookName, HookValues, ReactorEvents } from "../../../metal/keys"
+import type { HookAnswers, HookDefault, HookName, HookValues, ReactorEvents } from "../../../metal/keys"
 import { hooks, reactor } from "../../../metal/registries"
 import { reportLog } from "../../../org/errors/report"
 import type { Item } from "../../classes/item"
 import type { UserId } from "../../model/item-record"
 import type { ProjectTree } from "../../trees/project-tree"
+import type { OperationData } from "../types"
 
 interface Executed {
   item: Item
@@ -13,7 +14,7 @@ interface Executed {
 declare module "../../../metal/keys" {
   interface ReactorEvents {
     "ItemOperation/batchApplied": Record<never, never>
-    "ItemOperation/edited": Executed & { data: any }
+    "ItemOperation/edited": Executed & { data: OperationData["edit"] }
     "ItemOperation/subtreeCreated": Executed
     "ItemOperation/completed": { item: Item; value: boolean; executedBy?: UserId | null }
     "ItemOperation/subtreeDeleted": Executed
@@ -48,6 +49,6 @@ export function fire<V extends Verb>(verb: V, payload: ReactorEvents[`ItemOperat
   guarded(() => (reactor.fire as any)("ItemOperation", verb, payload))
 }
 
-export function runHook<K extends HookName>(name: K, value: HookValues[K]): void {
-  guarded(() => hooks(name, value, undefined))
+export function runHook<K extends Exclude<HookName, keyof HookAnswers>>(name: K, value: HookValues[K]): void {
+  guarded(() => hooks(name, value, undefined as HookDefault<K>))
 }

@@ -81,6 +81,14 @@ test.each<[string, string, object, string, string, OperationCase["first"]?]>([
     [...shared, ["add_shared_url", { projectid: "a", permission_level: 3, access_token: "T" }]],
   ],
   [
+    "ends a link",
+    "remove_shared_url",
+    { projectid: "a" },
+    "a",
+    "a",
+    [...shared, ["add_shared_url", { projectid: "a", permission_level: 3, access_token: "T" }]],
+  ],
+  [
     "changes an invitation's level",
     "add_shared_email",
     { projectid: "a", shared_email: "ann@x.org", permission_level: 3, access_token: "t" },

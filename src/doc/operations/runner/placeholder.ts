@@ -8,7 +8,7 @@ import { getItemByIdOrThrow } from "./find-item"
 import { runHook } from "./notify"
 
 /** Turns an empty item into the place where another user's shared list is shown. */
-export const applyMakeSharedSubtreePlaceholderOperation: Apply = (
+export const applyMakeSharedSubtreePlaceholderOperation: Apply<"make_shared_subtree_placeholder"> = (
   { projectid, added_shared_project_share_id: shareId },
   { tree },
 ) => {

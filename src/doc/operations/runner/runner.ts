@@ -13,7 +13,7 @@ import { mergeRemoteTransactions, takeOverSharing, undeletesUnknownItem } from "
 import { getOperationType } from "../operation-types"
 import { loadRefreshedTree, type RefreshedTree } from "../refresh-tree"
 import { replayQueues } from "../replay-queues"
-import type { Operation, OperationTransaction } from "../types"
+import type { Operation, OperationTransaction, OperationType } from "../types"
 import type { Apply } from "./apply"
 import { applyBulkCreateOperation, applyCreateOperation, noteTakenBack } from "./create"
 import { applyDeleteOperation, applyUndeleteOperation } from "./delete"
@@ -34,7 +34,7 @@ import {
 } from "./share"
 import { treeView } from "./tree-view"
 
-const builtIn: Record<string, Apply> = {
+const builtIn: { [T in OperationType]?: Apply<T> } = {
   edit: applyEditOperation,
   create: applyCreateOperation,
   bulk_create: applyBulkCreateOperation,
@@ -166,7 +166,7 @@ export class OperationRunner {
   }
 
   private apply(operation: Operation, asRedo: boolean, quiet: boolean): unknown {
-    const type: string = requiredField(operation, "type")
+    const type: OperationType = requiredField(operation, "type")
     const data = requiredField(operation, "data")
     const clientTimestamp: number | null = requiredField(operation, "client_timestamp")
     const executedBy = operation.executed_by ?? null
@@ -180,7 +180,8 @@ export class OperationRunner {
       return apply(data, { tree: this.tree, clientTimestamp, executedBy, quiet, asRedo })
     }
     const handler = getOperationType(type)
-    if (handler) return handler.do(data, clientTimestamp, executedBy, quiet)
+    // Never undefined: that marks an operation that hasn't been applied.
+    if (handler) return handler.do(data, clientTimestamp, executedBy, quiet) ?? null
     reportLog(`Unrecognized operation type: '${type}'`)
     return null
   }
@@ -207,6 +208,7 @@ function exactInverse(operation: Operation): Operation[] {
   reportLog(`inverting: ${operation.type}`)
   const inverses = invertOperation(operation)
   const { exactPatches } = operation.undo_data ?? {}
-  if (exactPatches) inverses[0]!.data.metadataPatches = exactPatches
+  const [first] = inverses
+  if (exactPatches && first?.type === "edit") first.data.metadataPatches = exactPatches
   return inverses
 }

@@ -10,7 +10,7 @@ import { getItemByIdOrThrow } from "./find-item"
 import { guarded, runHook } from "./notify"
 import { stamp } from "./stamp"
 
-export const applyShareOperation: Apply = (data, by) => {
+export const applyShareOperation: Apply<"share"> = (data, by) => {
   const item = getItemByIdOrThrow(by.tree, data.projectid)
   const undoData = before(item)
   item.sharedInfo ??= new ItemSharedInfo()
@@ -20,7 +20,7 @@ export const applyShareOperation: Apply = (data, by) => {
   return undoData
 }
 
-export const applyUnshareOperation: Apply = (data, by) => {
+export const applyUnshareOperation: Apply<"unshare"> = (data, by) => {
   const item = getItemByIdOrThrow(by.tree, data.projectid)
   const undoData = before(item)
   item.sharedInfo = null
@@ -30,26 +30,30 @@ export const applyUnshareOperation: Apply = (data, by) => {
   return undoData
 }
 
-export const applyAddSharedUrlOperation: Apply = (data, by) => {
+export const applyAddSharedUrlOperation: Apply<"add_shared_url"> = (data, by) => {
   if (tellsOwnLevel(data, by)) return null
   const { item, info } = sharedItem(data, by)
   const undoData: Record<string, unknown> = before(item)
   if (info.isSharedViaUrl()) undoData.previous_permission_level = info.getUrlSharingPermissionLevel()
-  // An inverse brings no token: the link's last one stays.
+  // The inverse of a new level brings no token: the link's present one stays.
   info.shareViaUrl(data.permission_level, data.access_token ?? info.getUrlAccessToken() ?? undefined)
   finish(item, by)
   return undoData
 }
 
-export const applyRemoveSharedUrlOperation: Apply = (data, by) => {
+export const applyRemoveSharedUrlOperation: Apply<"remove_shared_url"> = (data, by) => {
   const { item, info } = sharedItem(data, by)
-  const undoData = { ...before(item), permission_level: info.getUrlSharingPermissionLevel() }
+  const undoData = {
+    ...before(item),
+    permission_level: info.getUrlSharingPermissionLevel(),
+    access_token: info.getUrlAccessToken(),
+  }
   info.removeSharedUrl()
   finish(item, by)
   return undoData
 }
 
-export const applyAddSharedEmailOperation: Apply = (data, by) => {
+export const applyAddSharedEmailOperation: Apply<"add_shared_email"> = (data, by) => {
   if (tellsOwnLevel(data, by)) return null
   const { item, info } = sharedItem(data, by)
   const undoData: Record<string, unknown> = before(item)
@@ -61,7 +65,7 @@ export const applyAddSharedEmailOperation: Apply = (data, by) => {
   return undoData
 }
 
-export const applyRemoveSharedEmailOperation: Apply = (data, by) => {
+export const applyRemoveSharedEmailOperation: Apply<"remove_shared_email"> = (data, by) => {
   const { item, info } = sharedItem(data, by)
   const { permission_level, access_token, user_id } = info.getInfoForEmail(data.shared_email)!
   const undoData: Record<string, unknown> = { ...before(item), permission_level, access_token }
@@ -71,7 +75,7 @@ export const applyRemoveSharedEmailOperation: Apply = (data, by) => {
   return undoData
 }
 
-export const applyRegisterSharedEmailUserOperation: Apply = (data, by) => {
+export const applyRegisterSharedEmailUserOperation: Apply<"register_shared_email_user"> = (data, by) => {
   const { item, info } = sharedItem(data, by)
   const undoData: Record<string, unknown> = before(item)
   const former = info.getSharedEmailUserId(data.access_token)
@@ -90,7 +94,7 @@ function before(item: Item) {
 /** Takes back what an unsent operation changed in an item's sharing. False for other operations. */
 export function restoreSharing(tree: ProjectTree, { data, undo_data: undo }: Operation): boolean {
   if (undo?.previous_shared === undefined) return false
-  const item = getItemByIdOrThrow(tree, data.projectid)
+  const item = getItemByIdOrThrow(tree, data.projectid!)
   item.sharedInfo = undo.previous_shared && new ItemSharedInfo(structuredClone(undo.previous_shared))
   if (item.sharedInfo) tree.registerAddedSharedProject(item)
   else tree.registerRemovedSharedProject(item)
@@ -107,7 +111,7 @@ function tellsOwnLevel(data: any, { tree }: Application): boolean {
 
 function sharedItem(data: any, { tree }: Application): { item: Item; info: ItemSharedInfo } {
   const item = getItemByIdOrThrow(tree, data.projectid)
-  return { item, info: item.sharedInfo }
+  return { item, info: item.sharedInfo! }
 }
 
 function finish(item: Item, by: Application) {
