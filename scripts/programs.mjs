@@ -15,9 +15,11 @@ function start(program, args, env) {
   return spawn(program, args, {
     cwd: root,
     env: { ...process.env, ...env },
-    stdio: ["ignore", "pipe", "inherit", "ipc"],
+    // Electron is a Chromium, which takes the descriptors 3 and 4 for itself.
+    stdio: ["ignore", "pipe", "inherit", "ignore", "ignore", "ipc"],
     detached: true,
-    windowsHide: true,
+    // It hides Node's console, but of Electron it would hide the window.
+    windowsHide: program === process.execPath,
   })
 }
 
@@ -52,7 +54,7 @@ export async function startService({ port, data, publicAddress }) {
 }
 
 /**
- * Starts the program that shows the window and waits until it does.
+ * Starts the program that shows the window and waits until it does, or has ended. One that hangs is ended.
  * @param {string[]} program with its arguments
  * @param {Record<string, string>} env
  */
@@ -61,12 +63,21 @@ export async function startWindow([program = "", ...args], env) {
   child.stdout?.pipe(process.stderr)
   // A message to a window that is just ending fails. Its exit says all there is to say.
   child.on("error", () => {})
+  const late = setTimeout(() => kill(child), 120_000)
   const shown = await new Promise(resolve => {
     child.once("message", () => resolve(true))
     child.once("exit", () => resolve(false))
     child.once("error", () => resolve(false))
   })
+  clearTimeout(late)
   return { child, shown }
+}
+
+/** Kills a program with all that it started. @param {ChildProcess | undefined} child */
+export function kill(child) {
+  if (!child?.pid || child.exitCode !== null || child.signalCode !== null) return
+  if (process.platform === "win32") child.kill()
+  else process.kill(-child.pid, "SIGKILL")
 }
 
 /** Fails when another program answers on the port. @param {number} port */

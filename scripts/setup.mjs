@@ -1,7 +1,7 @@
 // Plain Node: nothing is installed yet when this runs.
 import { spawn, spawnSync } from "node:child_process"
 import { createHash } from "node:crypto"
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { homedir } from "node:os"
 import { join, resolve } from "node:path"
 import { findChromium } from "./find-chromium.mjs"
@@ -106,8 +106,8 @@ export function chromium() {
 }
 
 /**
- * The installed Electron program, downloaded when it isn't there yet. A download that failed is tried again only for
- * another version or when asked for by name.
+ * The installed Electron program, downloaded when it isn't there yet. A download may hang for minutes, so one that
+ * failed is tried again after an hour, or when Electron is asked for by name.
  * @param {boolean} wanted
  */
 export function electronProgram(wanted) {
@@ -115,15 +115,24 @@ export function electronProgram(wanted) {
   const { version } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))
   const failed = join(cache, `electron-${version}-failed`)
   const program = () => {
-    const name = readStamp(join(folder, "path.txt"))
-    const file = name && join(process.env.ELECTRON_OVERRIDE_DIST_PATH ?? join(folder, "dist"), name)
-    return file && existsSync(file) ? file : undefined
+    const name = readStamp(join(folder, "path.txt")) ?? "electron"
+    const file = join(process.env.ELECTRON_OVERRIDE_DIST_PATH ?? join(folder, "dist"), name)
+    return existsSync(file) ? file : undefined
   }
-  if (program() || (existsSync(failed) && !wanted)) return program()
+  if (program()) return program()
+  if (!wanted && Date.now() - (statSync(failed, { throwIfNoEntry: false })?.mtimeMs ?? 0) < 3_600_000) {
+    console.error("Electron couldn't be downloaded a short while ago. PLORIN_SHELL=electron tries again at once.")
+    return undefined
+  }
   console.error("Downloading Electron, once for this machine…")
-  const { status } = spawnSync(process.execPath, [join(folder, "install.js")], { stdio: "ignore", timeout: 300_000 })
+  const { status, stderr, error } = spawnSync(process.execPath, [join(folder, "install.js")], {
+    stdio: ["ignore", "ignore", "pipe"],
+    encoding: "utf8",
+    timeout: 300_000,
+  })
   if (status !== 0) {
-    console.error("Electron can't be downloaded.")
+    const reason = error?.message ?? /^\w*Error\b.*/m.exec(stderr)?.[0].slice(0, 200) ?? `exit code ${status}`
+    console.error(`Electron can't be downloaded (${reason}). PLORIN_SHELL=electron tries again.`)
     try {
       mkdirSync(cache, { recursive: true })
       writeFileSync(failed, "")

@@ -1,8 +1,9 @@
 // Installs, builds and opens Plorin. Standard output gets one line: where it runs.
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { findChromium } from "./find-chromium.mjs"
 import { RELAUNCH } from "./instance.mjs"
-import { checkPort, exitOf, startService, startWindow } from "./programs.mjs"
+import { checkPort, exitOf, kill, startService, startWindow } from "./programs.mjs"
 import {
   claimDataFolder,
   exitOnFailure,
@@ -14,6 +15,8 @@ import {
 import { electronProgram, prepare, root } from "./setup.mjs"
 
 /** @typedef {import("./programs.mjs").ChildProcess} ChildProcess */
+
+const titles = { electron: "Electron", chromium: "Chromium" }
 
 /** @type {ChildProcess | undefined} */
 let window
@@ -34,33 +37,51 @@ exitOnFailure(async () => {
   if (answer === "starting") return console.error("Plorin is already starting on this data folder.")
   if (answer) return console.error("Plorin already runs on this data folder. Its window is in front now.")
 
-  if (settings.shell === "chromium") chromiumProgram(true)
+  if (settings.shell === "chromium") requireChromium()
   if (!settings.service && settings.port) await checkPort(settings.port)
   await prepare()
-  const program = windowProgram(settings.shell)
+  const windows = windowsToTry(settings.shell, data)
+  // Found before the signals are taken over: Ctrl+C must be able to end a download.
+  const first = windows.next().value
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, interrupt)
   // A closed terminal takes no more lines. That must not end this command before the page has saved.
   for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {})
 
   const address = settings.service ?? (await keepService({ ...settings, data }))
-  const frontend =
-    program ?? (settings.service ? [process.execPath, join(root, "dist", "node", "serve.js")] : undefined)
-  if (frontend) await openWindow(frontend, args, windowEnvironment({ ...settings, data }, address))
-  stage = program ? "open" : "serving"
+  const env = windowEnvironment({ ...settings, data }, address)
+  let choice = first
+  while (choice && !(await openWindow(choice.program, args, env))) {
+    if (settings.shell) {
+      console.error(`${titles[choice.shell]} can't open its window here.`)
+      return end(1)
+    }
+    const failed = titles[choice.shell]
+    choice = windows.next().value
+    const instead = choice ? `, so Plorin uses ${titles[choice.shell]}` : ": open the address below in a browser"
+    console.error(`${failed} can't open its window here${instead}.`)
+  }
+  if (choice) noteShell(data, choice.shell)
+  else if (settings.service && !(await openWindow(nodeProgram("serve.js"), args, env))) return end(1)
+  stage = choice ? "open" : "serving"
   console.log(`Plorin is running at ${address}/`)
 })
 
 /**
- * Opens the window. This command ends with it, unless it asks to be opened again.
+ * Opens the window, and tells whether it shows. This command ends with it, unless it asks to be opened again.
  * @param {string[]} program @param {string[]} args @param {Record<string, string>} env
  */
 async function openWindow(program, args, env) {
   const { child, shown } = await startWindow([...program, ...args], env)
-  // It has said why.
-  if (!shown) return end(child.exitCode || 1)
+  // It was interrupted, or has handed its launch to a window that is open already.
+  if (!shown && (stage === "ending" || child.exitCode === 0)) return end(0)
+  if (!shown) return false
   window = child
-  exitOf(child).then(code => (code === RELAUNCH && stage !== "ending" ? openWindow(program, [], env) : end(code)))
+  exitOf(child).then(async code => {
+    if (code !== RELAUNCH || stage === "ending") end(code)
+    else if (!(await openWindow(program, [], env))) end(1)
+  })
   for (const args of waiting.splice(0)) child.send({ type: "launch", args })
+  return true
 }
 
 /** Another start on the same data folder. While this one ends it gets no answer, waits and takes over. @param {string[]} args */
@@ -72,32 +93,60 @@ function takeLaunch(args) {
 }
 
 /**
- * The program that shows the window, with its arguments; undefined when there is none to show.
- * @param {import("./settings.mjs").ShellName | undefined} shell
+ * The programs that may show the window, the best first. Electron is downloaded only when its turn comes.
+ * @param {import("./settings.mjs").ShellName | undefined} wanted @param {string} data
+ * @returns {Generator<{ shell: keyof typeof titles, program: string[] }, undefined>}
  */
-function windowProgram(shell) {
-  if (shell === "none") return undefined
-  if (shell === "chromium") return chromiumProgram(true)
-  if (!shell && !hasScreen()) {
+function* windowsToTry(wanted, data) {
+  if (wanted === "none") return
+  if (!wanted && !hasScreen()) {
     console.error("There is no screen for a window: open the address below in a browser.")
-    return undefined
+    return
   }
-  const electron = electronProgram(shell === "electron")
-  if (electron) return [electron, ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []), root]
-  if (shell)
+  /** @type {(keyof typeof titles)[]} */
+  const order = lastShell(data) === "chromium" ? ["chromium", "electron"] : ["electron", "chromium"]
+  let hasAny = false
+  for (const shell of wanted ? [wanted] : order) {
+    const program = shell === "electron" ? electronWithApp(Boolean(wanted)) : findChromium() && nodeProgram("host.js")
+    if (!program) continue
+    hasAny = true
+    yield { shell, program }
+  }
+  if (hasAny) return
+  if (wanted) {
     throw new Refusal("Electron can't be had here. Try PLORIN_SHELL=chromium, with Chromium or Chrome installed.")
-  const chromium = chromiumProgram(false)
-  if (!chromium) console.error("There is no Electron, Chromium or Chrome: open the address below in a browser.")
-  return chromium
+  }
+  console.error("There is no Electron, Chromium or Chrome: open the address below in a browser.")
 }
 
 /** @param {boolean} wanted */
-function chromiumProgram(wanted) {
-  if (findChromium()) {
-    if (!wanted || hasScreen()) return [process.execPath, join(root, "dist", "node", "host.js")]
+function electronWithApp(wanted) {
+  const electron = electronProgram(wanted)
+  // Root can't have the sandbox. Everybody else keeps it, and gets another window where it doesn't work.
+  return electron && [electron, ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []), root]
+}
+
+/** @param {string} name */
+const nodeProgram = name => [process.execPath, join(root, "dist", "node", name)]
+
+/** Each kind of window keeps its own log-in and unsent edits, so a data folder stays with its last one. @param {string} data */
+function lastShell(data) {
+  const note = join(data, "window", "shell")
+  return existsSync(note) ? readFileSync(note, "utf8") : undefined
+}
+
+/** @param {string} data @param {string} shell */
+function noteShell(data, shell) {
+  if (lastShell(data) === shell) return
+  mkdirSync(join(data, "window"), { recursive: true, mode: 0o700 })
+  writeFileSync(join(data, "window", "shell"), shell)
+}
+
+function requireChromium() {
+  if (!findChromium()) throw new Refusal("There is no Chromium or Chrome: install one, or name it in CHROMIUM_PATH.")
+  if (!hasScreen()) {
     throw new Refusal("There is no screen for the window. Set PLORIN_SHELL=none to serve the page to a browser.")
   }
-  if (wanted) throw new Refusal("There is no Chromium or Chrome: install one, or name it in CHROMIUM_PATH.")
 }
 
 const hasScreen = () =>
@@ -154,11 +203,4 @@ async function ended(child) {
   const late = setTimeout(() => kill(child), 10_000)
   await exitOf(child)
   clearTimeout(late)
-}
-
-/** Kills a program with all that it started. @param {ChildProcess | undefined} child */
-function kill(child) {
-  if (!child?.pid || child.exitCode !== null || child.signalCode !== null) return
-  if (process.platform === "win32") child.kill()
-  else process.kill(-child.pid, "SIGKILL")
 }

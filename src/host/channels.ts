@@ -32,6 +32,8 @@ export interface PushNotification {
 
 /** The page's global `hostMessenger`: there in the desktop window only. */
 export interface HostMessenger {
+  /** The window can be kept above all others. A browser's window cannot. */
+  readonly canStayOnTop?: boolean
   send<Channel extends keyof PageMessages>(channel: Channel, ...data: PageMessages[Channel]): void
   on<Channel extends keyof HostMessages>(
     channel: Channel,

@@ -4,12 +4,14 @@ import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { chromium } from "playwright"
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { findChromium } from "../../scripts/find-chromium.mjs"
+import { contentPolicy } from "../org/util/content-policy"
 import { chromiumShell } from "./chromium"
 import { type HostOptions, startHost } from "./main"
 import type { PushEvents } from "./push-host"
 
+vi.mock("../org/util/content-policy", { spy: true })
 vi.spyOn(console, "error").mockImplementation(() => {})
 
 const ourPage = `<!doctype html><title>Plorin</title><iframe srcdoc="<script>
@@ -121,13 +123,16 @@ test("a window that is moved, then maximised and closed keeps the place that it 
   const { windowId } = await tools.send("Browser.getWindowForTarget")
   await tools.send("Browser.setWindowBounds", { windowId, bounds: { left: 300, top: 150 } })
   await tools.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "maximized" } })
-  await page.waitForFunction("outerWidth === 1920")
+  await page.waitForFunction(() => outerWidth === 1920)
   await page.close()
   await ended()
   expect(storedBounds()).toEqual({ x: 300, y: 150, width: 740, height: 800 })
 })
 
 test("frames and opened windows find nothing of the host", async () => {
+  // As if the content policy named these frames.
+  vi.mocked(contentPolicy).mockResolvedValue("frame-src *")
+  onTestFinished(() => void vi.mocked(contentPolicy).mockReset())
   const { page } = await startDriven()
   const found = await page.evaluate(async foreign => {
     const answer = () =>

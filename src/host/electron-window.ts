@@ -6,6 +6,8 @@ import type { ShellWindow, WindowOptions } from "./shell"
 interface Options extends WindowOptions {
   /** The file of the bridge script. */
   preload: string
+  /** A picture file. Without it, Linux and Windows show Electron's own. */
+  icon: string
   /** The page has saved already, and what closes the window would give up if it had to wait. */
   hasSaved(): boolean
 }
@@ -14,11 +16,12 @@ type Answer = { result?: unknown; error?: string }
 
 /** The one window of the app. Only our own page, in its top frame, is heard, spoken to, or let into it. */
 export function openWindow(options: Options): { window: BrowserWindow; page: ShellWindow } {
-  const { title, bounds, spellcheck, preload, pushSenderId } = options
+  const { title, icon, bounds, spellcheck, preload, pushSenderId } = options
   const additionalArguments = pushSenderId ? [PUSH_SENDER_ARGUMENT + pushSenderId] : []
   const window = new BrowserWindow({
     ...bounds,
     title,
+    icon,
     webPreferences: { preload, additionalArguments, spellcheck, sandbox: true, contextIsolation: true },
   })
   const { webContents } = window

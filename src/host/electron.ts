@@ -62,7 +62,12 @@ const shell: Shell = {
   ready: () => app.whenReady(),
   workAreaNear: async (x, y) => screen.getDisplayNearestPoint({ x, y }).workArea,
   async open(options) {
-    main = openWindow({ ...options, preload: join(import.meta.dirname, "preload.cjs"), hasSaved: () => installing })
+    main = openWindow({
+      ...options,
+      preload: join(import.meta.dirname, "preload.cjs"),
+      icon: join(import.meta.dirname, "../page/media/i/logo.png"),
+      hasSaved: () => installing,
+    })
     return main.page
   },
   setMenu: menu => Menu.setApplicationMenu(Menu.buildFromTemplate(menu.map(menuItem))),

@@ -1,4 +1,5 @@
 import { join } from "node:path"
+import { readPageSettings } from "../org/util/global-settings"
 import { type Host, type HostOptions, startHost } from "./main"
 import type { Shell } from "./shell"
 
@@ -7,6 +8,7 @@ export function hostOptions(folder: string, env = process.env): HostOptions {
   const service = env.PLORIN_SERVICE || `http://localhost:${env.PLORIN_PORT || 7420}`
   return {
     folder: join(folder, "..", "page"),
+    ...readPageSettings(env),
     service,
     publicAddress: env.PLORIN_ADDRESS || service,
     developmentPage: env.IS_LIVE ? env.PLORIN_DEVELOPMENT_PAGE || "http://localhost:5173/" : undefined,

@@ -1,9 +1,9 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
 import { createServer, type IncomingHttpHeaders, request, type Server } from "node:http"
-import type { AddressInfo } from "node:net"
+import { type AddressInfo, connect } from "node:net"
 import { networkInterfaces, tmpdir } from "node:os"
 import { join } from "node:path"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { WebSocket, WebSocketServer } from "ws"
 import { createPageServer, runOnFirstAvailablePort } from "./page-server"
 
@@ -64,6 +64,7 @@ function ask(path: string, { method = "GET", headers = {}, body = "", host = "12
 
 test("the page's own files come from its folder and from nowhere else", async () => {
   expect((await ask("/?x=1")).text).toContain("Page")
+  expect((await ask("/")).headers["content-security-policy"]).toContain("script-src 'self';")
   expect((await ask("/assets/a.js")).headers["cache-control"]).toContain("immutable")
   expect((await ask("/global-settings.js")).text).toContain(`"PUBLIC_URL": "${PUBLIC}"`)
   for (const path of ["/assets/../../secret.txt", "/assets/%2e%2e/%2e%2e/secret.txt", "/media/none.png", "/assets/%"]) {
@@ -143,4 +144,22 @@ test("it takes the next port when one is busy, and answers to this machine only"
     .flat()
     .find(address => address && !address.internal && address.family === "IPv4")
   if (outside) await expect(ask("/", { host: outside.address })).rejects.toThrow("ECONNREFUSED")
+})
+
+test("a request that announces a trailer is forwarded like any other", async () => {
+  const socket = connect(port, "127.0.0.1")
+  socket.write(
+    `GET /ping HTTP/1.1\r\nHost: localhost:${port}\r\nTrailer: x\r\nExpect: 100-continue\r\nConnection: close\r\n\r\n`,
+  )
+  expect((await socket.toArray()).join("")).toContain('"path":"/ping"')
+})
+
+test("a port that the system keeps for itself leads to the next", async () => {
+  const other = createServer()
+  vi.spyOn(other, "listen").mockImplementationOnce(() => {
+    other.emit("error", Object.assign(new Error("permission denied"), { code: "EACCES" }))
+    return other
+  })
+  expect(await runOnFirstAvailablePort(other, [1, 0])).toBeGreaterThan(1)
+  other.close()
 })

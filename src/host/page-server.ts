@@ -1,15 +1,16 @@
 import { createReadStream } from "node:fs"
-import { stat } from "node:fs/promises"
+import { readFile, stat } from "node:fs/promises"
 import * as http from "node:http"
 import * as https from "node:https"
 import { type AddressInfo, createServer as createTwin, type Server as NetServer, type Socket } from "node:net"
 import { extname, join, normalize } from "node:path"
 import type { Duplex } from "node:stream"
-import { globalSettingsScript } from "../org/util/global-settings"
+import { contentPolicy } from "../org/util/content-policy"
+import { globalSettingsScript, type PageSettings } from "../org/util/global-settings"
 
 export const PAGE_PORTS = [60000, 61000, 62000]
 
-export interface PageServerOptions {
+export interface PageServerOptions extends PageSettings {
   /** The built page. */
   folder: string
   /** Where the service answers. */
@@ -31,6 +32,8 @@ const mediaTypes: Record<string, string> = {
   ".jpg": "image/jpeg",
   ".webp": "image/webp",
   ".woff2": "font/woff2",
+  ".mp4": "video/mp4",
+  ".webm": "video/webm",
   ".wasm": "application/wasm",
 }
 
@@ -44,10 +47,10 @@ export function createPageServer(options: PageServerOptions): http.Server {
     const path = pathOf(request.url)
     if (path === "/global-settings.js") {
       response.writeHead(200, { "content-type": mediaTypes[".js"], "cache-control": "no-cache" })
-      return response.end(globalSettingsScript({ publicUrl: options.publicAddress }))
+      return response.end(globalSettingsScript({ ...options, publicUrl: options.publicAddress }))
     }
     if (isEntry(path) || /^\/(assets|media)\//.test(path)) {
-      return sendFile(options.folder, path === "/" ? "/index.html" : path, request, response)
+      return sendFile(options, path === "/" ? "/index.html" : path, request, response)
     }
     forward(options, request, response)
   })
@@ -81,18 +84,20 @@ function refuse(response: http.ServerResponse, status: number) {
 }
 
 async function sendFile(
-  folder: string,
+  { folder, outsideScripts }: PageServerOptions,
   path: string,
   request: http.IncomingMessage,
   response: http.ServerResponse,
 ): Promise<void> {
   if (request.method !== "GET" && request.method !== "HEAD") return refuse(response, 405)
   let file: string
+  let policy: string
   try {
     // A path that climbs ends at "/" before it is joined, so it can't leave the folder.
     file = join(folder, normalize(decodeURIComponent(path)))
     const found = await stat(file)
     if (!found.isFile()) return refuse(response, 404)
+    policy = await contentPolicy(await readFile(join(folder, "index.html"), "utf8"), outsideScripts)
     response.setHeader("content-length", found.size)
   } catch {
     return refuse(response, 404)
@@ -100,7 +105,7 @@ async function sendFile(
   response.writeHead(200, {
     "content-type": mediaTypes[extname(file).toLowerCase()] ?? "application/octet-stream",
     "x-content-type-options": "nosniff",
-    "content-security-policy": "frame-ancestors 'none'",
+    "content-security-policy": policy,
     // Names under /assets/ change with their content.
     "cache-control": path.startsWith("/assets/") ? "public, max-age=31536000, immutable" : "no-cache",
   })
@@ -115,7 +120,8 @@ async function sendFile(
 
 function ask({ service, publicAddress }: PageServerOptions, { url, method, headers }: http.IncomingMessage) {
   const target = new URL(service)
-  const { referer: _, ...sent } = headers
+  // Trailers aren't passed on, and Node throws when one is announced for a body that has a length.
+  const { referer: _referer, trailer: _trailer, ...sent } = headers
   return (target.protocol === "https:" ? https : http).request(target, {
     // As it stands: a path that begins with "//" would name another host if it were resolved.
     path: url,
@@ -127,7 +133,7 @@ function ask({ service, publicAddress }: PageServerOptions, { url, method, heade
 function forward(options: PageServerOptions, request: http.IncomingMessage, response: http.ServerResponse) {
   const asked = ask(options, request)
   asked.on("response", answer => {
-    const headers = { ...answer.headers }
+    const { trailer: _, ...headers } = answer.headers
     for (const address of [options.service, options.publicAddress]) {
       const { origin } = new URL(address)
       if (headers.location?.startsWith(`${origin}/`)) headers.location = headers.location.slice(origin.length)
@@ -192,7 +198,8 @@ export async function runOnFirstAvailablePort(server: NetServer, ports: number[]
   throw new Error("All tried ports are already in use")
 }
 
-const isBusy = (error: unknown) => (error as NodeJS.ErrnoException).code === "EADDRINUSE"
+// Windows reserves whole ranges of high ports, and answers EACCES for them.
+const isBusy = (error: unknown) => ["EADDRINUSE", "EACCES"].includes((error as NodeJS.ErrnoException).code ?? "")
 
 function listen(server: NetServer, port: number, address: string): Promise<void> {
   return new Promise((resolve, reject) => {

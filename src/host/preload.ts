@@ -5,6 +5,7 @@ import { startPushReceiver } from "./push-receiver"
 
 // Runs before the page's scripts. The page is isolated and reaches the host only through two objects.
 const messenger: HostMessenger = {
+  canStayOnTop: true,
   send: (channel, ...data) => ipcRenderer.send("page", channel, data),
   on(channel, handler) {
     // The real event would hand the page a way to every channel.

@@ -1,30 +1,38 @@
 import type { Server } from "node:http"
 import type { AddressInfo } from "node:net"
+import { join } from "node:path"
 import { createAdaptorServer } from "@hono/node-server"
 import { Hono } from "hono"
 import { ZodError } from "zod"
+import type { PageSettings } from "../org/util/global-settings"
 import { addAccountRoutes } from "./account/account-routes"
-import { FailureLimit } from "./account/failure-limit"
 import { addLogInRoutes } from "./account/log-in-routes"
 import { OneTimeSecrets } from "./account/one-time-secrets"
 import { Passwords } from "./account/passwords"
+import { RateLimit } from "./account/rate-limit"
 import { addSecondFactorRoutes } from "./account/second-factor-routes"
 import { Sessions } from "./account/sessions"
 import { addSettingsRoutes } from "./account/settings-routes"
 import { Users } from "./account/users"
+import { addBackupRoutes } from "./backups/backup-routes"
+import { Backups } from "./backups/backups"
+import { DailyJobs } from "./daily-jobs"
 import { Mailer } from "./mail/mailer"
 import type { SmtpSettings } from "./mail/smtp"
 import { Documents } from "./outline/documents"
 import { addTrashRoutes } from "./outline/trash-routes"
 import type { ServiceContext } from "./service-context"
 import { mailInvitations } from "./sharing/invitation-mail"
+import { addLinkPage } from "./sharing/link-page"
 import { addSharingRoutes } from "./sharing/sharing-routes"
 import type { SignalConnection } from "./signals/signal-hub"
 import { SignalHub } from "./signals/signal-hub"
 import { openSignals, type SocketRequest, serveSignals } from "./signals/signal-socket"
 import { openDataFolder } from "./storage/data-folder"
-import { copyDaily } from "./storage/database-copies"
+import { copyDatabase } from "./storage/database-copies"
 import { storageProblem } from "./storage/storage-problem"
+import { mailSummaries } from "./summary/daily-summary"
+import { shortenLogs } from "./sync/shorten-logs"
 import { addSyncRoutes } from "./sync/sync-routes"
 import { addAccountPages } from "./web/account-pages"
 import { addPageFiles } from "./web/page-files"
@@ -40,8 +48,11 @@ export interface ServiceOptions {
   address?: string | undefined
   /** The built page, for browsers. */
   pageFolder?: string | undefined
+  pageSettings?: PageSettings | undefined
   /** Without a mail server, mails become files in the outbox. */
   smtp?: SmtpSettings | undefined
+  /** Where the users' backups go, when not into the data folder. */
+  backupFolder?: string | undefined
   keepEvents?: boolean | undefined
   now?: () => number
   /** How slow guessing a password is, as a power of two. Tests lower it. */
@@ -58,6 +69,8 @@ export interface Service {
     request: SocketRequest,
     line: Pick<SignalConnection, "send" | "close">,
   ): { send(text: string): void; close(): void } | number
+  /** Runs the jobs that are still due today, without waiting for their hour. */
+  runDailyJobs(): Promise<void>
   close(): Promise<void>
 }
 
@@ -119,14 +132,18 @@ async function build(options: ServiceOptions) {
     sessions: new Sessions(folder.db, now),
     secrets: new OneTimeSecrets(folder.db, now),
     passwords: new Passwords(options.passwordCost),
-    failures: new FailureLimit(now),
-    signals: new SignalHub((user, share) => documents.access(user, share)),
+    failures: new RateLimit(now, 5, 900_000),
+    signals: new SignalHub((reader, share) => documents.pageAccess(reader, share)),
     mailer: new Mailer({ dataFolder, smtp, now, log }),
+    daily: new DailyJobs(folder.db, now, (name, error) => log(`The daily ${name} failed: ${describe(error)}`)),
+    backups: new Backups(options.backupFolder ?? join(dataFolder, "backups"), documents),
     keepEvents: options.keepEvents ?? false,
     log,
   }
+  context.daily.add("copy", () => copyDatabase(folder.db, folder.path, now()))
+  context.daily.add("summary", () => mailSummaries(context))
+  context.daily.add("shortening of logs", () => shortenLogs(folder.db, now()))
   const app = buildApp(context, options)
-  const stopCopies = copyDaily(folder.db, folder.path, now, error => log(`The daily copy failed: ${describe(error)}`))
 
   const service: Service = {
     address: context.address,
@@ -139,9 +156,10 @@ async function build(options: ServiceOptions) {
         close: () => context.signals.disconnect(connection),
       }
     },
+    runDailyJobs: () => context.daily.runDue(),
     async close() {
       context.signals.close()
-      await stopCopies()
+      await context.daily.stop()
       await context.mailer.close()
       folder.close()
     },
@@ -155,7 +173,7 @@ function describe(error: unknown): string {
   return storageProblem(error) ?? (error instanceof SyntaxError ? stack?.replace(message, "") : stack) ?? String(error)
 }
 
-function buildApp(context: ServiceContext, { pageFolder }: ServiceOptions): Hono {
+function buildApp(context: ServiceContext, { pageFolder, pageSettings }: ServiceOptions): Hono {
   const app = new Hono({ strict: false })
   app.onError((error, c) => {
     if (error instanceof Refusal) return c.json(error.body, error.status)
@@ -174,7 +192,9 @@ function buildApp(context: ServiceContext, { pageFolder }: ServiceOptions): Hono
   addAccountPages(routes)
   addSharingRoutes(routes)
   addTrashRoutes(routes)
+  addBackupRoutes(routes)
   addSmallRoutes(routes)
-  if (pageFolder) addPageFiles(routes, pageFolder)
+  if (pageFolder) addLinkPage(routes, pageFolder, pageSettings)
+  if (pageFolder) addPageFiles(routes, pageFolder, pageSettings)
   return app
 }

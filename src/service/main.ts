@@ -1,4 +1,5 @@
 import { join, resolve } from "node:path"
+import { readPageSettings } from "../org/util/global-settings"
 import { StartError, startService } from "./index"
 import { smtpSettings } from "./mail/smtp"
 import { storageProblem } from "./storage/storage-problem"
@@ -27,7 +28,9 @@ try {
     address: PLORIN_ADDRESS ? publicOrigin(PLORIN_ADDRESS) : undefined,
     // The built program lies beside the built page.
     pageFolder: PLORIN_PAGE || join(import.meta.dirname, "../page"),
+    pageSettings: readPageSettings(process.env),
     smtp: PLORIN_SMTP ? smtpSettings(PLORIN_SMTP) : undefined,
+    backupFolder: process.env.PLORIN_BACKUPS || undefined,
     keepEvents: PLORIN_KEEP_EVENTS === "yes",
     log,
   })

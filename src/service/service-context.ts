@@ -1,8 +1,10 @@
-import type { FailureLimit } from "./account/failure-limit"
 import type { OneTimeSecrets } from "./account/one-time-secrets"
 import type { Passwords } from "./account/passwords"
+import type { RateLimit } from "./account/rate-limit"
 import type { Sessions } from "./account/sessions"
 import type { Users } from "./account/users"
+import type { Backups } from "./backups/backups"
+import type { DailyJobs } from "./daily-jobs"
 import type { Mailer } from "./mail/mailer"
 import type { Documents } from "./outline/documents"
 import type { SignalHub } from "./signals/signal-hub"
@@ -19,10 +21,16 @@ export interface ServiceContext {
   sessions: Sessions
   secrets: OneTimeSecrets
   passwords: Passwords
-  failures: FailureLimit
+  /** Slows down guessing: five failures in a quarter of an hour for each account. */
+  failures: RateLimit
   signals: SignalHub
   mailer: Mailer
+  daily: DailyJobs
+  backups: Backups
   keepEvents: boolean
   /** Takes notes for the operator, without passwords, codes, tokens or texts of items. */
   log: (message: string) => void
 }
+
+/** Only then may answers name folders: where the data lies is nobody's business once other machines can ask. */
+export const isOnOwnMachine = ({ address }: ServiceContext) => new URL(address).hostname === "localhost"

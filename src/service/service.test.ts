@@ -1,14 +1,16 @@
 import { once } from "node:events"
 import { copyFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
-import { connect, createServer, type Socket } from "node:net"
+import { connect } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import Database from "better-sqlite3"
 import { afterEach, expect, test, vi } from "vitest"
 import WebSocket from "ws"
 import { id, Person, password, TestService } from "../testing/service"
+import { hashOf } from "./account/sessions"
 import { createService, FolderInUseError, startService } from "./index"
 import { copyDatabase } from "./storage/database-copies"
+import { schemaSteps } from "./storage/schema"
 
 const folders: string[] = []
 const newFolder = () => folders[folders.push(mkdtempSync(join(tmpdir(), "plorin-service-"))) - 1]!
@@ -140,6 +142,8 @@ test("serves requests and signals at a port, and the page to browsers", async ()
   await new Promise(resolve => socket.on("open", resolve))
   socket.send(JSON.stringify({ type: "do.subscribe", channels: [{ type: "ACCOUNT_UPDATE" }] }))
   const headers = { cookie, "x-requested-with": "XMLHttpRequest" }
+  const outline = await fetch(`${address}/get_initialization_data`, { headers })
+  expect([outline.status, outline.headers.get("cache-control")]).toEqual([200, "no-store"])
   // Signals have no reply: asking until one comes tells that the subscription has arrived.
   const asking = setInterval(() => post("/change_name", { name: "Ann" }, headers).catch(() => undefined), 20)
   expect(await heard).toMatchObject({ channel: { type: "ACCOUNT_UPDATE" } })
@@ -162,53 +166,41 @@ test("serves requests and signals at a port, and the page to browsers", async ()
   await service.close()
 })
 
-test("a code goes by the mail server; a mail that can't be sent stays in the outbox", async () => {
-  const heard: string[] = []
-  const server = createServer((socket: Socket) => {
-    let isData = false
-    socket.write("220 hello\r\n")
-    socket.on("data", data => {
-      heard.push(data.toString())
-      const line = data.toString()
-      if (isData) {
-        isData = !line.endsWith("\r\n.\r\n")
-        if (!isData) socket.write("250 kept\r\n")
-      } else if (line.startsWith("DATA")) {
-        isData = true
-        socket.write("354 go on\r\n")
-      } else
-        socket.write(
-          line.startsWith("EHLO")
-            ? "250-hello\r\n250 8BITMIME\r\n"
-            : line.startsWith("QUIT")
-              ? "221 bye\r\n"
-              : "250 fine\r\n",
-        )
-    })
-  })
-  await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
-  const { port } = server.address() as { port: number }
-  const world = await TestService.start({
-    smtp: { host: "127.0.0.1", port, secure: false, from: "plorin@example.org" },
-  })
-  const ann = new Person(world, "ann@example.org")
-  const lookUp = async () => (await ann.post("/api/auth", { email: ann.email, allowSignup: "true" })).json()
-  expect(await lookUp()).toEqual({ authType: "code" })
-  // Without the code, the address may be somebody else's.
-  expect(await ann.logIn()).toHaveProperty("errors.password")
-  await expect.poll(() => heard.join("")).toContain("QUIT")
-  const body = /\r\n\r\n([\s\S]*?)\r\n\.\r\n/.exec(heard.join(""))![1]!
-  const code = /\d{6}/.exec(Buffer.from(body, "base64").toString())![0]
-  expect(await ann.logIn({ password: "", code: "000000" === code ? "000001" : "000000" })).toHaveProperty("errors.code")
-  expect(await ann.logIn({ password: "", code })).toHaveProperty("sid")
-  expect((await ann.load()).data.user.hasPassword).toBe(false)
-  expect(await ann.logIn({ password: "", code })).toHaveProperty("errors.code")
+test("a daily job runs once a day, also across a restart, and again after it failed", async () => {
+  const world = await TestService.start()
+  const folder = join(world.folder, "copies")
+  writeFileSync(folder, "in the way")
+  await world.service.runDailyJobs()
+  expect(world.log.join()).toContain("The daily copy failed")
+  rmSync(folder)
+  for (const [hours, copies] of [
+    [1, 1],
+    [1, 1],
+    [24, 2],
+  ] as const) {
+    world.now += hours * 3_600_000
+    await world.restart()
+    await world.service.runDailyJobs()
+    expect(readdirSync(folder)).toHaveLength(copies)
+  }
+  await world.close()
+})
 
-  await expect.poll(() => world.mails()).toEqual([])
-
-  await new Promise(resolve => server.close(resolve))
-  await lookUp()
-  await expect.poll(() => world.log.join()).toContain("could not be sent")
-  expect(world.mails().join()).toMatch(/To: ann@example.org[\s\S]*\d{6}/)
+test("a database of the first version keeps its followers", async () => {
+  const world = new TestService()
+  const db = new Database(join(world.folder, "plorin.db"))
+  db.exec(`${schemaSteps[0]}
+    PRAGMA user_version = 1;
+    INSERT INTO users (id, email, joined) VALUES (1, 'ann@example.org', 0), (2, 'bob@example.org', 0);
+    INSERT INTO documents (owner) VALUES (1), (2);
+    INSERT INTO items (document, id, parent, place, record, lm) VALUES (1, '${id("a")}', 'None', 0, '{"id":"${id("a")}"}', 0);
+    INSERT INTO shares (id, document, item, is_open, link_on, link_level, link_token) VALUES ('S', 1, '${id("a")}', 1, 1, 1, 'T');
+    INSERT INTO link_followers VALUES ('S', 2);
+    INSERT INTO sessions (token_hash, user, used, pending) VALUES ('${hashOf("bob")}', 2, ${world.now}, 0)`)
+  db.close()
+  await world.restart()
+  const bob = new Person(world, "bob@example.org")
+  bob.cookie = "plorin_session=bob"
+  expect((await bob.post("/get-auxiliary-tree-info/", { share_id: "S" })).status).toBe(200)
   await world.close()
 })

@@ -1,9 +1,9 @@
 import { z } from "zod"
 import { isValidEmail } from "../../org/util/is-valid-email"
 import { shortestPassword } from "../../org/util/shortest-password"
-import { mayMail } from "../mail/may-mail"
 import type { Routes } from "../web/routes"
 import { tooOften } from "./log-in-routes"
+import { linkLifetime } from "./one-time-secrets"
 
 const newName = z.object({ name: z.string() })
 const newEmail = z.object({ email: z.string().max(320) })
@@ -32,9 +32,9 @@ export function addAccountRoutes(routes: Routes): void {
     const owner = users.byEmail(email)
     if (owner && owner.id !== user.id) return refused("This email belongs to another account.")
     const isSame = email.toLowerCase() === user.email.toLowerCase()
-    if (!isSame && !mayMail(context, "address", email)) return refused(tooOften)
+    if (!isSame && !mailer.allows(user.id, "address", email)) return refused(tooOften)
     documents.change(client, effects => {
-      users.update(user.id, { newEmail: isSame ? null : email })
+      users.update(user.id, { newEmail: isSame ? null : email, newEmailUntil: context.now() + linkLifetime })
       effects.accounts.add(user.id)
     })
     if (!isSame) {
@@ -57,6 +57,7 @@ export function addAccountRoutes(routes: Routes): void {
       return refuse("__all__", "Please log in again before you set a password.")
     }
     if (user.password !== null) {
+      passwords.refuseWhenBusy()
       // Counted first, so that many guesses at once don't pass unseen.
       failures.count(user.email)
       if (!(await passwords.isRight(old_password, user.password))) {
@@ -75,6 +76,7 @@ export function addAccountRoutes(routes: Routes): void {
   })
 
   routes.user("post", "/api/delete_account", ({ user }) => {
+    if (!mailer.allows("service", "deletion", user.email)) return refused(tooOften)
     const link = `${context.address}/accounts/delete/${secrets.makeLink("deletion", String(user.id))}/`
     const text = `On this page you can delete your Plorin account and everything in it:\n\n${link}\n\nIt works for one day. If you didn't ask for this, change your password.`
     mailer.send({ kind: "deletion", to: user.email, subject: "Deleting your Plorin account", text })

@@ -204,3 +204,27 @@ test.each<[string, Partial<{ url: string; cookie: string; origin: string }>, num
   expect(world.service.openSignals({ ...right, ...request }, line)).toBe(status)
   expect(world.service.openSignals({ ...right, url: "/ws/signal/unknown/" }, line)).toBeTypeOf("object")
 })
+
+test("an address that isn't confirmed gets no reset link, gives way to a sign-up, and ends with its link", async () => {
+  const eve = await newPerson()
+  const lookUp = (email: string, allowSignup: string) =>
+    json(new Person(world, email).post("/api/auth", { email, allowSignup }))
+  const ann = new Person(world, "wanted@example.org")
+  await eve.post("/api/change_email", { email: ann.email })
+  const confirmation = linkIn(world.mails().at(-1)!)
+  await ann.post("/accounts/password_reset", { email: ann.email })
+  expect(linkIn(world.mails().at(-1)!)).toBe(confirmation)
+
+  await lookUp(ann.email, "true")
+  expect(await ann.logIn({ password: "her own password" })).toHaveProperty("sid")
+  expect((await ann.load()).data.user.id).not.toBe(eve.id)
+  expect((await eve.load()).data.user.email).toBe(eve.email)
+  expect((await eve.post(confirmation)).status).toBe(404)
+
+  await eve.post("/api/change_email", { email: "forgotten@example.org" })
+  expect(await lookUp("forgotten@example.org", "false")).toEqual({ authType: "password" })
+  expect((await eve.load()).data.user.email).toBe("forgotten@example.org")
+  world.now += 86_400_000
+  expect(await lookUp("forgotten@example.org", "false")).toHaveProperty("errors.email")
+  expect((await eve.load()).data.user.email).toBe(eve.email)
+})

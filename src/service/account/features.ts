@@ -29,24 +29,43 @@ const switches = [
   feature("daily_notes", "Daily notes", "An item for every day."),
   feature("calendar", "Calendar", "Your days in a calendar."),
   feature("templates", "Templates", "Turn items into templates and use them again."),
-  feature("bdl", "Backlinks", "See which items mention an item."),
-  feature("dashboards", "Dashboards", "Show items side by side."),
+  feature("bdl", "Backlinks", "See which items mention an item.", { isBuilt: true }),
+  feature("dashboards", "Dashboards", "Show items side by side.", { isBuilt: true }),
   feature("paragraphs_and_headers", "Paragraphs and headings", "More ways to show an item."),
   feature("check", "To-do items", "Items with a checkbox."),
   feature("slash-command", "Slash menu", "Type “/” to choose a command."),
-  feature("operators_autocomplete", "Search suggestions", "Suggest search operators while you type."),
+  feature("operators_autocomplete", "Search suggestions", "Suggest search operators while you type.", {
+    isBuilt: true,
+  }),
   feature("mirror_breadcrumbs", "Places of mirrors", "Show where else a mirrored item lives."),
-  feature("rich_tags", "Coloured tags", "Give tags a colour."),
+  feature("rich_tags", "Rich tags", "Tags may hold any characters, emoji too. Takes effect at the next start.", {
+    isBuilt: true,
+  }),
   feature("ultra_labs", "Experiments", "Try what is still being worked on."),
   feature("keep_checkmarks_for_complex_item", "Keep checkmarks", "Keep checkmarks on items with content."),
   feature("update_notifications", "Updates", "See what others changed in shared lists."),
   feature("team_spaces", "Team spaces", "Shared lists for a team."),
-  feature("embedding_shared_nodes", "Shared lists in your outline", "Add lists that others share with you."),
+  feature("embedding_shared_nodes", "Shared lists in your outline", "Add lists that others share with you.", {
+    isBuilt: true,
+  }),
   feature("embedding_third_party", "Embedded pages", "Show videos and posts inside items.", { isOnAtFirst: false }),
   feature("mentions_updates_only", "Only mentions", "Notify only when somebody mentions you.", { isOnAtFirst: false }),
   feature("keep_keyboard_on_scroll", "Keep the keyboard", "Keep the keyboard open while scrolling.", {
     isOnAtFirst: false,
   }),
+  feature("full_width_page", "Full-width page", "Let the outline use the whole width of the window.", {
+    isBuilt: true,
+    isOnAtFirst: false,
+  }),
+  feature(
+    "always_visible_controls",
+    "Always show arrows",
+    "Show the arrows that expand and collapse items without pointing at them.",
+    {
+      isBuilt: true,
+      isOnAtFirst: false,
+    },
+  ),
 ]
 
 const offered = switches.filter(({ isBuilt }) => isBuilt)

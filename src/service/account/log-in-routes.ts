@@ -2,7 +2,6 @@ import type { Context } from "hono"
 import { isValidEmail } from "../../org/util/is-valid-email"
 import { generateRandomId } from "../../org/util/random-id"
 import { shortestPassword } from "../../org/util/shortest-password"
-import { mayMail } from "../mail/may-mail"
 import type { ServiceContext } from "../service-context"
 import { type Form, Refusal, type Routes, removeSessionCookie, setSessionCookie } from "../web/routes"
 import type { Session } from "./sessions"
@@ -13,6 +12,7 @@ const refused = (field: "email" | "password" | "code" | "__all__", message: stri
 })
 
 export const tooOften = "Too many attempts. Please wait 15 minutes and try again."
+const notSent = "We couldn’t send you a code. Please try again in a few minutes."
 const noMatch = "Email and password don’t match."
 
 /** Signing up, logging in and out. The page asks first how an address logs in, then logs in. */
@@ -28,27 +28,31 @@ export function addLogInRoutes(routes: Routes): void {
     return "allowSignup" in form ? lookUp(c, form) : logIn(c, form, session)
   })
 
-  function lookUp(c: Context, form: Form): object {
+  async function lookUp(c: Context, form: Form): Promise<object> {
     const email = form.email!
     const user = users.byEmail(email)
     if (!user) {
       // That screen also says that it allows signing up, but there an unknown address is a typing slip.
-      if (form.allowSignup !== "true" || c.req.header("pl_beacon") === "login-screen") {
-        return refused("email", "There is no account with this email.")
-      }
+      const maySignUp = form.allowSignup === "true" && c.req.header("pl_beacon") !== "login-screen"
+      if ((!maySignUp || form.crosscheck_user_id) && users.byNewEmail(email)?.password) return { authType: "password" }
+      if (!maySignUp) return refused("email", "There is no account with this email.")
       // It lasts as long as a link: the form asks only once, and may stand open for hours.
       secrets.makeLink("sign-up", email)
     }
     if (user ? user.password !== null : !mailer.reachesPeople) return { authType: "password" }
-    if (!mayMail(context, "code", email)) return refused("email", tooOften)
-    sendCode(context, "log-in", email)
-    return { authType: "code" }
+    if (!mailer.allows(user ? "service" : "stranger", "code", email)) return refused("email", tooOften)
+    return (await sendCode(context, "log-in", email)) ? { authType: "code" } : refused("email", notSent)
+  }
+
+  /** An unconfirmed address opens the account that asked for it only by password, and gives way to a sign-up. */
+  function accountFor({ email = "", code, crosscheck_user_id }: Form): User | undefined {
+    const isSignUp = !crosscheck_user_id && !mailer.reachesPeople && secrets.has("sign-up", email)
+    return users.byEmail(email) ?? (code || isSignUp ? undefined : users.byNewEmail(email))
   }
 
   async function logIn(c: Context, form: Form, former: Session | undefined): Promise<object> {
     const email = form.email!
-    const known = users.byEmail(email)
-    // While a new address waits for its confirmation, both stand for one account.
+    const known = accountFor(form)
     const subject = known?.email ?? email
     if (failures.isReached(subject)) return refused("__all__", tooOften)
     if (form.crosscheck_user_id && form.crosscheck_user_id !== String(known?.id)) return { logged_out: true }
@@ -56,9 +60,6 @@ export function addLogInRoutes(routes: Routes): void {
     if (form.code && !secrets.takeCode("log-in", email, form.code)) {
       failures.count(subject)
       return refused("code", "This code is wrong or too old.")
-    }
-    if (form.code && known && known.email.toLowerCase() !== email.toLowerCase()) {
-      return refused("__all__", "Please confirm this email first, or log in with your password.")
     }
     const hasProof = !!form.code || (known && (await isPasswordRight(subject, form.password, known.password)))
     if (known && !hasProof) return refused("password", noMatch)
@@ -88,6 +89,7 @@ export function addLogInRoutes(routes: Routes): void {
 
   /** Counts as a failure until it is right: of many guesses at once, all but five would otherwise pass unseen. */
   async function isPasswordRight(subject: string, password = "", stored: string | null | undefined) {
+    context.passwords.refuseWhenBusy()
     failures.count(subject)
     const isRight = await context.passwords.isRight(password, stored)
     if (isRight) failures.clear(subject)
@@ -128,9 +130,9 @@ export function addLogInRoutes(routes: Routes): void {
   })
 }
 
-function sendCode({ secrets, mailer }: ServiceContext, kind: "log-in" | "access", email: string): void {
+function sendCode({ secrets, mailer }: ServiceContext, kind: "log-in" | "access", email: string): Promise<boolean> {
   const code = secrets.makeCode(kind, email)
-  mailer.send({
+  return mailer.sendNow({
     kind: "code",
     to: email,
     subject: `${code} is your Plorin code`,
@@ -139,8 +141,10 @@ function sendCode({ secrets, mailer }: ServiceContext, kind: "log-in" | "access"
 }
 
 /** For steps that need a proof of identity from the last minutes. The page asks for it and repeats its request. */
-export function requireConfirmation(context: ServiceContext, user: User, isConfirmed: boolean): void {
+export async function requireConfirmation(context: ServiceContext, user: User, isConfirmed: boolean): Promise<void> {
   if (isConfirmed) return
-  if (user.password === null) sendCode(context, "access", user.email)
-  throw new Refusal(403, { authType: user.password === null ? "code" : "password" })
+  if (user.password !== null) throw new Refusal(403, { authType: "password" })
+  if (!context.mailer.allows("service", "code", user.email)) throw new Refusal(200, { errors: [tooOften] })
+  if (!(await sendCode(context, "access", user.email))) throw new Refusal(200, { errors: [notSent] })
+  throw new Refusal(403, { authType: "code" })
 }

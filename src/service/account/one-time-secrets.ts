@@ -4,10 +4,10 @@ import { statements } from "../storage/statements"
 import { hashOf } from "./sessions"
 
 const quarter = 900_000
-const day = 86_400_000
+export const linkLifetime = 86_400_000
 const mostTries = 5
 
-export type SecretKind = "log-in" | "sign-up" | "access" | "password" | "address" | "deletion"
+export type SecretKind = "log-in" | "sign-up" | "access" | "password" | "address" | "deletion" | "restore"
 
 /** Codes to type and links to open: each for one purpose, for a while, and once. */
 export class OneTimeSecrets {
@@ -28,7 +28,7 @@ export class OneTimeSecrets {
 
   makeLink(kind: SecretKind, subject: string): string {
     const token = randomBytes(32).toString("base64url")
-    this.#put(kind, subject, token, day)
+    this.#put(kind, subject, token, linkLifetime)
     return token
   }
 

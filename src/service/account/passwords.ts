@@ -1,27 +1,43 @@
 import { randomBytes, scrypt, timingSafeEqual } from "node:crypto"
+import { Refusal } from "../web/routes"
+
+/** Node makes four at a time, each in about half a second. */
+const mostWaiting = 8
 
 /**
  * Hashes and checks passwords. `cost` is the power of two that makes guessing slow; a stored hash keeps its own, so it
  * can be raised later.
  */
 export class Passwords {
-  readonly #unknown: Promise<string>
+  readonly #unknown: string
+  #waiting = 0
 
   constructor(readonly cost = 17) {
-    this.#unknown = this.hash(randomBytes(16).toString("hex"))
+    this.#unknown = [cost, randomBytes(16).toString("base64url"), randomBytes(32).toString("base64url")].join("$")
   }
 
   async hash(password: string): Promise<string> {
     const salt = randomBytes(16)
-    const key = await derive(password, salt, this.cost)
+    const key = await this.#derive(password, salt, this.cost)
     return [this.cost, salt.toString("base64url"), key.toString("base64url")].join("$")
   }
 
   /** Takes as long without a stored hash, so that timing doesn't tell which addresses have accounts. */
   async isRight(password: string, stored: string | null | undefined): Promise<boolean> {
-    const [cost, salt, key] = (stored ?? (await this.#unknown)).split("$") as [string, string, string]
-    const derived = await derive(password, Buffer.from(salt, "base64url"), Number(cost))
+    const [cost, salt, key] = (stored ?? this.#unknown).split("$") as [string, string, string]
+    const derived = await this.#derive(password, Buffer.from(salt, "base64url"), Number(cost))
     return timingSafeEqual(derived, Buffer.from(key, "base64url")) && !!stored
+  }
+
+  /** A flood of guesses is turned away at once. In a queue it would keep a true log-in waiting for minutes. */
+  refuseWhenBusy(): void {
+    if (this.#waiting >= mostWaiting) throw new Refusal(429)
+  }
+
+  async #derive(password: string, salt: Buffer, cost: number): Promise<Buffer> {
+    this.refuseWhenBusy()
+    this.#waiting++
+    return derive(password, salt, cost).finally(() => this.#waiting--)
   }
 }
 

@@ -54,8 +54,8 @@ export function addSecondFactorRoutes(routes: Routes): void {
     return wasLast ? { recovery_codes: factor.recoveryCodes } : {}
   })
 
-  routes.user("get", "/api/mfa/init", ({ user, session }) => {
-    requireConfirmation(context, user, sessions.isConfirmed(session))
+  routes.user("get", "/api/mfa/init", async ({ user, session }) => {
+    await requireConfirmation(context, user, sessions.isConfirmed(session))
     if (factors.read(user)?.isOn) return { errors: ["Two-factor log-in is on already."] }
     const factor = factors.create()
     users.update(user.id, { secondFactor: factors.seal(factor) })
@@ -75,19 +75,19 @@ export function addSecondFactorRoutes(routes: Routes): void {
     return {}
   })
 
-  routes.user("post", "/api/mfa/disable", ({ user, session, client }) => {
-    requireConfirmation(context, user, sessions.isConfirmed(session))
+  routes.user("post", "/api/mfa/disable", async ({ user, session, client }) => {
+    await requireConfirmation(context, user, sessions.isConfirmed(session))
     save(user, null, client)
     return {}
   })
 
-  routes.user("get", "/api/mfa/recovery-codes", ({ user, session }) => {
-    requireConfirmation(context, user, sessions.isConfirmed(session))
+  routes.user("get", "/api/mfa/recovery-codes", async ({ user, session }) => {
+    await requireConfirmation(context, user, sessions.isConfirmed(session))
     return { recovery_codes: factors.read(user)?.recoveryCodes ?? [] }
   })
 
-  routes.user("post", "/api/mfa/recovery-codes/generate/new", ({ user, session }) => {
-    requireConfirmation(context, user, sessions.isConfirmed(session))
+  routes.user("post", "/api/mfa/recovery-codes/generate/new", async ({ user, session }) => {
+    await requireConfirmation(context, user, sessions.isConfirmed(session))
     const factor = factors.read(user)
     if (!factor?.isOn) throw new Refusal(404)
     factor.recoveryCodes = newRecoveryCodes()

@@ -2,6 +2,7 @@ import { z } from "zod"
 import { parseJson, Refusal, type Routes, type UserRequest } from "../web/routes"
 import { isOffered } from "./features"
 import { defaultSettings, settingsRecord } from "./user-data"
+import type { User } from "./users"
 
 const flags = [
   "show_keyboard_shortcuts",
@@ -45,8 +46,18 @@ export function addSettingsRoutes(routes: Routes): void {
       settings.saved_views_json = changedLocations(stored, saved_views_json_delta)
     }
     save(user.id, client, { settings })
+    if (settings.backup_to_dropbox && !user.settings.backup_to_dropbox) makeFirstBackup(user)
     return {}
   })
+
+  function makeFirstBackup(user: User) {
+    try {
+      routes.context.backups.make(user)
+    } catch (error) {
+      // The setting is stored all the same. The page that opens with the switch says when nothing can be written.
+      routes.context.log(`A backup failed: ${(error as Error).message}`)
+    }
+  }
 
   const setFeature = (isOn: boolean) => (request: UserRequest) => {
     const codename = request.c.req.param("codename")!

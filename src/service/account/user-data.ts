@@ -1,4 +1,5 @@
-import type { ServiceContext } from "../service-context"
+import { resolve } from "node:path"
+import { isOnOwnMachine, type ServiceContext } from "../service-context"
 import { featuresOn, offeredFeatures } from "./features"
 import type { User } from "./users"
 
@@ -12,6 +13,14 @@ export function userData(context: ServiceContext, user: User) {
     settings: { ...settingsRecord(user), read_states: context.users.readStates(user.id) },
     globals: globalsFor(context, user),
   }
+}
+
+/** The same for the page of a link. A visitor has no account, and the settings that a new one would have. */
+export function linkPageUserData(context: ServiceContext, user: User | undefined) {
+  if (!user) return { features: [], settings: { ...defaultSettings, features: featuresOn({}) }, globals: [] }
+  const data = userData(context, user)
+  // What greets a new user would be written into somebody else's list.
+  return { ...data, globals: data.globals.filter(([name]) => name !== "FIRST_LOAD_FLAGS") }
 }
 
 function userRecord({ address }: ServiceContext, user: User) {
@@ -55,7 +64,7 @@ export function settingsRecord({ settings, features, email, newEmail, secondFact
   }
 }
 
-function globalsFor({ now }: ServiceContext, { settings, joined, lastReport, firstLoads }: User): [string, unknown][] {
+function globalsFor(context: ServiceContext, { settings, joined, lastReport, firstLoads }: User): [string, unknown][] {
   const cohort = new Date(joined).toISOString().slice(0, 10)
   return [
     ["SHOW_COMPLETED_DEFAULT", settings.show_completed ?? true],
@@ -66,11 +75,18 @@ function globalsFor({ now }: ServiceContext, { settings, joined, lastReport, fir
     ["USER_EMAIL_ADDED", false],
     ["USER_IS_PLORIN_DEV", false],
     ["PLORIN_ENV", ""],
+    ["MAIL_OUTBOX", outboxOf(context)],
     [
       "FIRST_LOAD_FLAGS",
-      { isNewUser: firstLoads === 0, showFriendRecommendation: firstLoads === 1 && now() - joined >= 10 * day },
+      { isNewUser: firstLoads === 0, showFriendRecommendation: firstLoads === 1 && context.now() - joined >= 10 * day },
     ],
   ]
+}
+
+/** Where mails lie for want of a mail server, as the page tells the user. */
+function outboxOf(context: ServiceContext): string {
+  if (context.mailer.reachesPeople) return ""
+  return isOnOwnMachine(context) ? resolve(context.folder.path, "outbox") : "the folder “outbox” of its server's data"
 }
 
 /** The flags of a first load hold until a page has started with them: then it exchanges changes. */

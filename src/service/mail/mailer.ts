@@ -1,7 +1,22 @@
-import { mkdirSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
-import type { Mail } from "./mail"
-import { type SmtpSettings, sendBySmtp } from "./smtp"
+import type { UserId } from "../../doc/model/item-record"
+import { RateLimit } from "../account/rate-limit"
+import { keepFile, timeInName } from "../storage/bounded-folder"
+import { MailQueue } from "./mail-queue"
+import type { SmtpSettings } from "./smtp"
+
+export interface Mail {
+  kind: "code" | "invitation" | "password" | "address" | "deletion" | "report" | "push" | "summary"
+  to: string
+  subject: string
+  text: string
+}
+
+/**
+ * Whose budget pays for a mail: a user who writes to somebody else, a "stranger" who isn't logged in, or the "service"
+ * when it writes to the confirmed address of an account.
+ */
+export type Sender = UserId | "stranger" | "service"
 
 export interface MailerOptions {
   dataFolder: string
@@ -10,41 +25,74 @@ export interface MailerOptions {
   log: (message: string) => void
 }
 
+const hour = 3_600_000
+const largestOutbox = 10 * 2 ** 20
+const longestText = 100_000
+
 /** Sends mail by SMTP, or leaves one readable file per mail in the outbox. */
 export class Mailer {
-  readonly #pending = new Set<Promise<void>>()
+  readonly #queue: MailQueue | undefined
+  readonly #budgets: Record<"address" | "stranger" | "user" | "all", RateLimit>
   #count = 0
 
-  constructor(readonly options: MailerOptions) {}
+  constructor(readonly options: MailerOptions) {
+    const { dataFolder, smtp, now, log } = options
+    this.#budgets = {
+      address: new RateLimit(now, 5, hour / 4),
+      stranger: new RateLimit(now, 20, hour),
+      user: new RateLimit(now, 50, hour),
+      all: new RateLimit(now, 300, hour),
+    }
+    const folder = join(dataFolder, "mail-queue")
+    this.#queue = smtp && new MailQueue({ folder, smtp, now, log, giveUp: mail => this.keep(mail) })
+  }
 
   /** Whether mail reaches people by itself. Without that nobody should wait for a code. */
   get reachesPeople(): boolean {
-    return this.options.smtp !== undefined
+    return this.#queue !== undefined
   }
 
+  /**
+   * Takes one mail from the sender's budget; false when that is used up. Ask before making the mail's link or code,
+   * which ends the one that was mailed before.
+   */
+  allows(sender: Sender, kind: Mail["kind"], to: string): boolean {
+    const { address, stranger, user, all } = this.#budgets
+    const charges: [RateLimit, string][] = []
+    // Somebody may well share a dozen lists with one colleague.
+    if (!["invitation", "push", "report"].includes(kind)) charges.push([address, `${kind} ${to}`])
+    if (sender === "stranger") charges.push([stranger, kind])
+    else if (sender !== "service") charges.push([user, `${kind} ${sender}`])
+    // The service's own mails don't count: a flood must not keep people from logging in.
+    if (sender !== "service") charges.push([all, ""])
+    if (charges.some(([budget, subject]) => budget.isReached(subject))) return false
+    for (const [budget, subject] of charges) budget.count(subject)
+    return true
+  }
+
+  /** Stores the mail and sends it when the mail server takes it, also after a restart. */
   send(mail: Mail): void {
-    const { smtp, log } = this.options
-    // The process may end before the mail server has taken it.
-    const file = this.keep(mail)
-    if (!smtp) return
-    const sending = sendBySmtp(smtp, mail)
-      .then(() => rmSync(file))
-      .catch(error => log(`A mail (${mail.kind}) could not be sent and lies in the outbox: ${error.message}`))
-      .finally(() => this.#pending.delete(sending))
-    this.#pending.add(sending)
+    if (this.#queue) this.#queue.add(mail)
+    else this.keep(mail)
   }
 
-  /** Writes the mail to the outbox, whether or not there is a mail server, and returns its file. */
-  keep({ kind, to, subject, text }: Mail): string {
-    const folder = join(this.options.dataFolder, "outbox")
-    mkdirSync(folder, { recursive: true, mode: 0o700 })
-    const time = new Date(this.options.now()).toISOString().replaceAll(":", "-").slice(0, -1)
-    const file = join(folder, `${time}-${String(this.#count++).padStart(4, "0")}-${kind}.txt`)
-    writeFileSync(file, `To: ${to}\nSubject: ${subject}\n\n${text}\n`, { mode: 0o600, flush: true })
-    return file
+  /** For a mail that somebody waits for. False when the mail server didn't take it: it won't be sent later. */
+  async sendNow(mail: Mail): Promise<boolean> {
+    if (this.#queue) return this.#queue.addUrgent(mail)
+    this.keep(mail)
+    return true
+  }
+
+  /** Writes the mail to the outbox, whether or not there is a mail server. */
+  keep({ kind, to, subject, text }: Mail): void {
+    const { dataFolder, now } = this.options
+    const groupOf = (name: string) => /-\d{4,}-([a-z]{1,20})\.txt$/.exec(name)?.[1]
+    const name = `${timeInName(now())}-${String(this.#count++).padStart(4, "0")}-${kind}.txt`
+    const content = `To: ${to}\nSubject: ${subject}\n\n${text}`.slice(0, longestText)
+    keepFile({ path: join(dataFolder, "outbox"), largest: largestOutbox, groupOf }, name, `${content}\n`)
   }
 
   async close(): Promise<void> {
-    await Promise.all(this.#pending)
+    await this.#queue?.close()
   }
 }

@@ -4,13 +4,19 @@ import { statements } from "../storage/statements"
 import type { Effects } from "./effects"
 import { emptyEffects } from "./effects"
 import type { Share } from "./share-table"
-import { followersOf, levelIn } from "./share-table"
+import { followersOf, levelIn, VISITOR } from "./share-table"
 import { StoredOutline } from "./stored-outline"
 
 export interface Access {
   document: UserId
   share: Share
   level: 1 | 2 | 3
+}
+
+/** A user, or a visitor with the token of the link that was opened. */
+export interface Reader {
+  user: UserId
+  linkToken?: string | undefined
 }
 
 const keptOutlines = 100
@@ -56,12 +62,17 @@ export class Documents {
 
   /** What a user may do in another user's shared list; nothing when it isn't open to them. */
   access(user: UserId, shareId: string): Access | undefined {
-    const document = this.#sql.documentOfShare.get(shareId) as UserId | undefined
-    if (document === undefined || document === user) return undefined
-    const outline = this.outline(document)
-    const share = outline.shares.byId(shareId)
-    const level = share && outline.isLive(share.item) ? levelIn(share, user) : 0
-    return level ? { document, share: share!, level } : undefined
+    const access = this.pageAccess({ user }, shareId)
+    return access?.document === user ? undefined : access
+  }
+
+  /** The same for the list's own page, which its owner and visitors may open too. */
+  pageAccess({ user, linkToken }: Reader, shareId: string): Access | undefined {
+    const { document, share } = this.shareById(shareId) ?? {}
+    if (document === undefined || !share?.isOpen || !this.outline(document).isLive(share.item)) return undefined
+    if (user === VISITOR && linkToken !== share.linkToken) return undefined
+    const level = user === document ? 3 : levelIn(share, user)
+    return level ? { document, share, level } : undefined
   }
 
   shareById(shareId: string): { document: UserId; share: Share } | undefined {
@@ -74,8 +85,12 @@ export class Documents {
     return (this.#sql.newest.get(document) as number | null) ?? 0
   }
 
-  /** Whether a page can stand at this transaction. After a copy of the database was restored, it may not be known. */
+  /**
+   * Whether the log can lead a page on from this transaction. Its old part is dropped, and after a copy of the database
+   * was restored it lacks the newest.
+   */
   knows(document: UserId, transaction: number): boolean {
+    if (transaction < (this.#sql.logFrom.get(document) as number)) return false
     return transaction === 0 || this.#sql.transaction.get(document, transaction) !== undefined
   }
 
@@ -93,7 +108,9 @@ export class Documents {
     this.change(undefined, effects => {
       const outline = this.outline(user)
       for (const share of outline.shares.all) {
-        for (const follower of followersOf(share)) effects.lostShares.push({ user: follower, share: share.id })
+        for (const follower of [...followersOf(share), VISITOR]) {
+          effects.lostShares.push({ user: follower, share: share.id })
+        }
       }
       this.#sql.freeInvitations.run({ user })
       this.#sql.deleteUser.run(user)
@@ -105,6 +122,7 @@ export class Documents {
 const statementsOf = statements(db => ({
   documentOfShare: db.prepare("SELECT document FROM shares WHERE id = ?").pluck(),
   newest: db.prepare("SELECT max(id) FROM transactions WHERE document = ?").pluck(),
+  logFrom: db.prepare("SELECT log_from FROM documents WHERE owner = ?").pluck(),
   transaction: db.prepare("SELECT 1 FROM transactions WHERE document = ? AND id = ?"),
   freeInvitations: db.prepare(`
     UPDATE invitations SET user = nullif(user, @user), former_user = nullif(former_user, @user)

@@ -10,6 +10,8 @@ export interface Effects {
   accounts: Set<UserId>
   readStates: { user: UserId; changes: Record<string, number | null> }[]
   invitations: { document: UserId; item: string; from: UserId; email: string; token: string }[]
+  /** How many of them got no mail. Known once the change is published. */
+  unmailedInvitations: number
 }
 
 export const emptyEffects = (): Effects => ({
@@ -20,4 +22,5 @@ export const emptyEffects = (): Effects => ({
   accounts: new Set(),
   readStates: [],
   invitations: [],
+  unmailedInvitations: 0,
 })

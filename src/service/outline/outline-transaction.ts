@@ -1,12 +1,12 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
-import type { Operation } from "../../doc/operations/types"
+import type { Change, Operation, OperationData, OperationType } from "../../doc/operations/types"
 import { patched } from "../../doc/rules/patched"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
 import { statements } from "../storage/statements"
 import type { Documents } from "./documents"
 import type { Effects } from "./effects"
 import { applyShareOperation, endFormerShares, isShareOperation } from "./share-operations"
-import { followersOf, levelIn, type Share } from "./share-table"
+import { followersOf, levelIn, type Share, VISITOR } from "./share-table"
 import { ShareViews } from "./share-views"
 import { type NewItem, rootId, type Stamp, type StoredOutline } from "./stored-outline"
 
@@ -38,7 +38,7 @@ export class OutlineTransaction {
   refused = false
   #undeletes = false
   readonly #views: ShareViews
-  readonly #consequences: Pick<Operation, "type" | "data">[] = []
+  readonly #consequences: Change[] = []
   readonly #levelsBefore = new Map<Share, Map<UserId, number>>()
 
   constructor(
@@ -55,8 +55,8 @@ export class OutlineTransaction {
   }
 
   /** Runs one operation. A refused one stays in the log without effect, and every page skips it. */
-  run({ type, data }: Pick<Operation, "type" | "data">, isAllowed = true): boolean {
-    const operation: Operation = { type, data, client_timestamp: this.stamp.time }
+  run({ type, data }: Change, isAllowed = true): boolean {
+    const operation = { type, data, client_timestamp: this.stamp.time } as Operation
     const hasRun = isAllowed && !refusal(operation, this.outline) && this.#apply(operation)
     if (!hasRun) {
       operation.server_data = { was_noop: true }
@@ -68,14 +68,15 @@ export class OutlineTransaction {
   }
 
   /** Adds what follows from the operation that is running. */
-  later(type: string, data: object): void {
-    this.#consequences.push({ type, data })
+  later<T extends OperationType>(type: T, data: OperationData[T]): void {
+    this.#consequences.push({ type, data } as Change)
   }
 
   /** Notes who may do what in a share before that changes. */
   watch(share: Share): void {
     if (this.#levelsBefore.has(share)) return
-    this.#levelsBefore.set(share, new Map([...followersOf(share)].map(user => [user, this.#level(share, user)])))
+    const readers = [...followersOf(share), VISITOR]
+    this.#levelsBefore.set(share, new Map(readers.map(user => [user, this.#level(share, user)])))
   }
 
   finish(): StoredTransaction {
@@ -95,7 +96,7 @@ export class OutlineTransaction {
   #apply(operation: Operation): boolean {
     const { outline, stamp } = this
     const { type, data } = operation
-    const id: string = data.projectid
+    const id = data.projectid!
     switch (type) {
       case "edit":
         if (id === rootId) {
@@ -145,7 +146,7 @@ export class OutlineTransaction {
       case "bulk_move": {
         const ids: string[] = type === "move" ? [id] : JSON.parse(data.projectids_json)
         const before = this.#views.look(ids)
-        outline.move(ids, data.parentid, data.priority, stamp)
+        outline.move(ids, data.parentid!, data.priority!, stamp)
         if (type === "move") outline.edit(id, stamp)
         this.#views.moved(operation, ids, before)
         return true
@@ -175,11 +176,11 @@ export class OutlineTransaction {
     return true
   }
 
-  #undelete(operation: Operation) {
+  #undelete(operation: Operation<"undelete">) {
     const { outline } = this
     const id: string = operation.data.projectid
-    const parentid: string = operation.data.parentid ?? outline.parentOf(id)
-    const priority = Math.min(operation.data.priority, outline.childrenOf(parentid).length)
+    const parentid: string = operation.data.parentid ?? outline.parentOf(id)!
+    const priority = Math.min(operation.data.priority!, outline.childrenOf(parentid).length)
     operation.data = { ...operation.data, parentid, priority }
 
     const witnesses = outline.deletedFrom(id)
@@ -262,7 +263,7 @@ export class OutlineTransaction {
  * pages ask for it.
  */
 export function showAgain(documents: Documents, effects: Effects, user: UserId, shareId: string): void {
-  if (!documents.outline(user).placeholderOf(shareId)) return
+  if (user === VISITOR || !documents.outline(user).placeholderOf(shareId)) return
   const transaction = new OutlineTransaction(documents, effects, user, { user, isService: true })
   transaction.finish()
   transaction.attach(user, shareId, transaction.id)
@@ -289,7 +290,7 @@ function editRecord(record: ItemRecord, { name, description, metadataPatches }: 
 }
 
 /** JSON.stringify ends at some thousand levels. */
-function nestedText(items: readonly NewItem[]): string {
+export function nestedText(items: readonly NewItem[]): string {
   const parts: string[] = ["["]
   const lists: { items: readonly NewItem[]; at: number }[] = [{ items, at: 0 }]
   while (lists.length) {

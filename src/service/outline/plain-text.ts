@@ -1,7 +1,7 @@
 /** A name without its markup. It stays safe to show as HTML: what the markup escapes is still escaped. */
 export function plainText(markup: string): string {
   return markup
-    .replace(/<[^>]*>/g, "")
+    .replace(/<[^<>]*>/g, "")
     .replaceAll("<", "&lt;")
     .replaceAll(">", "&gt;")
     .trim()

@@ -1,7 +1,7 @@
 import type { Operation } from "../../doc/operations/types"
 import { generateRandomId } from "../../org/util/random-id"
 import type { OutlineTransaction } from "./outline-transaction"
-import type { Invitation, Share } from "./share-table"
+import { type Invitation, isInvited, type Share } from "./share-table"
 
 const shareOperations = new Set([
   "share",
@@ -17,13 +17,16 @@ const shareOperations = new Set([
   "remove_user_from_team_space",
 ])
 
+/** For one item. Every operation on its share reads all of them. */
+const mostInvitations = 1000
+
 export const isShareOperation = (type: string) => shareOperations.has(type)
 
 /** Runs an operation on an item's share settings. False when it can't run: then nothing has changed. */
 export function applyShareOperation(transaction: OutlineTransaction, operation: Operation): boolean {
   const { shares } = transaction.outline
   const { type, data } = operation
-  const share = shares.at(data.projectid)
+  const share = shares.at(data.projectid!)
 
   if (type === "share") {
     const opened = share ?? shares.create(data.projectid)
@@ -39,12 +42,15 @@ export function applyShareOperation(transaction: OutlineTransaction, operation: 
 
   switch (type) {
     case "unshare":
+      // Followers of a list around this one don't get "unshare" unless they may share.
+      if (share.isTeamSpace) transaction.later("disable_team_space", { projectid: share.item })
       close(transaction, share)
       break
     case "add_shared_url": {
       const token: string = data.access_token ?? share.linkToken ?? generateRandomId(16)
       if (token !== share.linkToken && shares.tokenIsTaken(token)) return false
-      Object.assign(share, { linkOn: true, linkLevel: data.permission_level, linkToken: token })
+      Object.assign(share, { linkOn: true, linkLevel: data.permission_level })
+      shares.setLinkToken(share, token)
       operation.data = { ...data, access_token: token }
       break
     }
@@ -96,6 +102,7 @@ function invite(transaction: OutlineTransaction, share: Share, data: any): boole
     shares.saveInvitation(share, known)
     return true
   }
+  if (!known && share.invitations.length >= mostInvitations) return false
   if (token !== known?.token && shares.tokenIsTaken(token)) return false
   const isSame = known?.token === token
   const invitation = known ?? ({ email, user: null } as Invitation)
@@ -118,9 +125,13 @@ function remove(transaction: OutlineTransaction, share: Share, invitation: Invit
   const { user } = invitation
   Object.assign(invitation, { isOn: false, user: null, formerUser: user ?? invitation.formerUser })
   transaction.outline.shares.saveInvitation(share, invitation)
-  if (user !== null && share.isTeamSpace) {
-    transaction.later("remove_user_from_team_space", { projectid: share.item, user_id: user })
-  }
+  leaveTeamSpace(transaction, share, user)
+}
+
+/** Somebody who was invited under two addresses stays a member by the other one. */
+function leaveTeamSpace(transaction: OutlineTransaction, share: Share, user: number | null) {
+  if (user === null || !share.isTeamSpace || isInvited(share, user)) return
+  transaction.later("remove_user_from_team_space", { projectid: share.item, user_id: user })
 }
 
 /** A page may only give an invitation back to whom it belonged, or take it away; a new owner comes by the token. */
@@ -129,8 +140,10 @@ function register(transaction: OutlineTransaction, share: Share, data: any): boo
   if (!invitation) return false
   const user = data.user_id ?? null
   if (user === null) {
-    invitation.formerUser = invitation.user ?? invitation.formerUser
+    const former = invitation.user
+    invitation.formerUser = former ?? invitation.formerUser
     invitation.user = null
+    leaveTeamSpace(transaction, share, former)
   } else if (invitation.user === null) {
     if (!transaction.author.isService && invitation.formerUser !== user) return false
     invitation.user = user

@@ -3,6 +3,9 @@ import { generateRandomId } from "../../org/util/random-id"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
 
+/** The user id of everybody who opens a link without an account. */
+export const VISITOR: UserId = -1
+
 export interface Invitation {
   email: string
   token: string
@@ -27,6 +30,7 @@ export interface Share {
   logFrom: number
   isTeamSpace: boolean
   invitations: Invitation[]
+  /** Who joined by `linkToken`. */
   linkFollowers: UserId[]
 }
 
@@ -103,10 +107,16 @@ export class ShareTable {
     })
   }
 
+  /** Another token shuts out those who had the old one, and lets in again those who once joined by this one. */
+  setLinkToken(share: Share, token: string): void {
+    share.linkToken = token
+    share.linkFollowers = this.#sql.linkFollowers.all(share.id, token) as UserId[]
+  }
+
   addLinkFollower(share: Share, user: UserId): void {
     if (share.linkFollowers.includes(user)) return
     share.linkFollowers.push(user)
-    this.#sql.addLinkFollower.run(share.id, user)
+    this.#sql.addLinkFollower.run(share.id, share.linkToken, user)
   }
 
   /** Whether a token opens some share already, in any document. */
@@ -125,7 +135,7 @@ export class ShareTable {
         byEmail: row.byEmail === 1,
         isTeamSpace: row.isTeamSpace === 1,
         invitations: (this.#sql.invitations.all(row.id) as any[]).map(entry => ({ ...entry, isOn: entry.isOn === 1 })),
-        linkFollowers: this.#sql.linkFollowers.all(row.id) as UserId[],
+        linkFollowers: this.#sql.linkFollowers.all(row.id, row.linkToken) as UserId[],
       }
       this.#byItem.set(share.item, share)
     }
@@ -133,9 +143,13 @@ export class ShareTable {
   }
 }
 
-/** The level that a share gives a user, 0 for none. It says nothing about whether the item still lives. */
+/**
+ * The level that a share gives a user, 0 for none. It says nothing about whether the item still lives, nor whether a
+ * visitor has the link's token.
+ */
 export function levelIn(share: Share, user: UserId): PermissionLevel | 0 {
   if (!share.isOpen) return 0
+  if (user === VISITOR) return share.linkOn ? (Math.min(share.linkLevel ?? 0, 2) as PermissionLevel | 0) : 0
   let level: PermissionLevel | 0 = 0
   if (share.linkOn && share.linkLevel && share.linkFollowers.includes(user)) level = share.linkLevel
   for (const invitation of share.invitations) {
@@ -144,11 +158,16 @@ export function levelIn(share: Share, user: UserId): PermissionLevel | 0 {
   return level
 }
 
-/** Everybody who ever joined and was not removed for good: whoever a change of levels may concern. */
+/** Everybody who joined by the present link or an invitation: whoever a change of levels may concern. */
 export function followersOf(share: Share): Set<UserId> {
   const users = new Set(share.linkFollowers)
   for (const { user } of share.invitations) if (user !== null) users.add(user)
   return users
+}
+
+/** The members of a team space are its owner and those who accepted an invitation. */
+export function isInvited(share: Share, user: UserId): boolean {
+  return share.invitations.some(entry => entry.isOn && entry.user === user)
 }
 
 /** The settings as the owner and those who may share see them. They hold the tokens. */
@@ -177,7 +196,7 @@ const statementsOf = statements(db => ({
   invitations: db.prepare(`
     SELECT email, token, level, is_on AS isOn, user, former_user AS formerUser
     FROM invitations WHERE share = ? ORDER BY number`),
-  linkFollowers: db.prepare("SELECT user FROM link_followers WHERE share = ?").pluck(),
+  linkFollowers: db.prepare("SELECT user FROM link_followers WHERE share = ? AND token = ?").pluck(),
   create: db.prepare("INSERT INTO shares (id, document, item) VALUES (?, ?, ?)"),
   save: db.prepare(`
     UPDATE shares SET is_open = ?, link_on = ?, link_level = ?, link_token = ?, by_email = ?, log_from = ?,
@@ -188,7 +207,7 @@ const statementsOf = statements(db => ({
     VALUES (@share, @email, @token, @level, @isOn, @user, @formerUser, @number)
     ON CONFLICT (share, email) DO UPDATE SET token = @token, level = @level, is_on = @isOn, user = @user,
       former_user = @formerUser`),
-  addLinkFollower: db.prepare("INSERT OR IGNORE INTO link_followers (share, user) VALUES (?, ?)"),
+  addLinkFollower: db.prepare("INSERT OR IGNORE INTO link_followers (share, token, user) VALUES (?, ?, ?)"),
   shareOfToken: db
     .prepare(
       `SELECT id FROM shares WHERE link_token = ?

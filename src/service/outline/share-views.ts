@@ -52,7 +52,7 @@ export class ShareViews {
   }
 
   undeleted(operation: Operation, id: string, witnesses: readonly string[]): void {
-    for (const share of this.outline.sharesOver(operation.data.parentid)) {
+    for (const share of this.outline.sharesOver(operation.data.parentid!)) {
       if (witnesses.includes(share.id)) {
         this.#add(share, operation)
         this.#view(share).undeletes = true
@@ -62,7 +62,7 @@ export class ShareViews {
 
   moved(operation: Operation, ids: readonly string[], before: Sight): void {
     if (!this.outline.shares.anyOpen) return
-    const after = new Set(this.outline.sharesOver(operation.data.parentid))
+    const after = new Set(this.outline.sharesOver(operation.data.parentid!))
     const concerned = new Set(after)
     for (const shares of before.values()) for (const share of shares) concerned.add(share)
 
@@ -107,10 +107,10 @@ export class ShareViews {
       this.#view(share).refresh = true
       return
     }
-    const starting_priority = this.outline.childrenOf(data.parentid).indexOf(ids[0]!)
+    const starting_priority = this.outline.childrenOf(data.parentid!).indexOf(ids[0]!)
     this.#add(share, {
       type: "bulk_create",
-      data: { parentid: data.parentid, starting_priority, project_trees: text },
+      data: { parentid: data.parentid!, starting_priority, project_trees: text },
       client_timestamp,
     })
   }
@@ -139,7 +139,7 @@ function leaving(operation: Operation, ids: string[]): Operation {
   const { priority: _place, ...data } = operation.data
   data.parentid = null
   if (operation.type === "bulk_move") data.projectids_json = JSON.stringify(ids)
-  return { ...operation, data }
+  return { ...operation, data } as Operation
 }
 
 const statementsOf = statements(db => ({

@@ -1,16 +1,20 @@
+import { isValidEmail } from "../../org/util/is-valid-email"
 import { slugify } from "../../org/util/slugify"
-import { mayMail } from "../mail/may-mail"
 import type { Effects } from "../outline/effects"
 import { plainText } from "../outline/plain-text"
 import type { ServiceContext } from "../service-context"
 
 /** Invites people once the share that they are invited to is stored. */
-export function mailInvitations(context: ServiceContext, { invitations }: Effects): void {
+export function mailInvitations(context: ServiceContext, effects: Effects): void {
   const { documents, users, mailer, address } = context
-  for (const { document, item, from, email, token } of invitations) {
-    if (!mayMail(context, "invitation", email)) continue
+  for (const { document, item, from, email, token } of effects.invitations) {
+    if (!isValidEmail(email) || !mailer.allows(from, "invitation", email)) {
+      effects.unmailedInvitations++
+      continue
+    }
     const inviter = users.byId(from)
-    const name = readable(plainText(documents.outline(document).record(item)?.nm ?? "")) || "a list"
+    const markup = documents.outline(document).record(item)?.nm ?? ""
+    const name = readable(plainText(markup.slice(0, 10_000))).slice(0, 200) || "a list"
     const slug = slugify(name).slice(0, 20) || item.slice(-12)
     const sender = inviter
       ? [inviter.firstName, inviter.lastName].filter(Boolean).join(" ") || inviter.email

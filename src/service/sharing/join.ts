@@ -1,6 +1,7 @@
 import type { UserId } from "../../doc/model/item-record"
 import type { Documents } from "../outline/documents"
 import { OutlineTransaction, showAgain } from "../outline/outline-transaction"
+import { type Invitation, levelIn, type Share } from "../outline/share-table"
 import { liveInside } from "../outline/stored-outline"
 import { statements } from "../storage/statements"
 
@@ -11,26 +12,27 @@ export type Joined = { shareId: string } | { ownItem: string } | undefined
  * account that uses it. Nothing comes back for a token that opens nothing for this user.
  */
 export function join(documents: Documents, user: UserId, token: string, client?: string): Joined {
-  const found = statementsOf(documents.db).byToken.get(token, token) as { id: string; byLink: number } | undefined
-  const place = found && documents.shareById(found.id)
-  if (!place) return undefined
-  const { document, share } = place
+  const found = findToken(documents, token)
+  if (!found) return undefined
+  const { document, share, invitation } = found
   const outline = documents.outline(document)
-  if (!share.isOpen || !outline.isLive(share.item)) return undefined
   if (document === user) return { ownItem: share.item }
 
   const hadAccess = documents.access(user, share.id) !== undefined
-  const invitation = share.invitations.find(entry => entry.isOn && entry.token === token)
-  if (found!.byLink) {
+  if (!invitation) {
     if (!share.linkOn) return undefined
     if (!share.linkFollowers.includes(user)) {
       documents.change(client, effects => {
+        const before = levelIn(share, user)
         outline.shares.addLinkFollower(share, user)
+        const level = levelIn(share, user)
+        // The log up to here is closed to this user: it holds text that has been overwritten or deleted since.
+        if (level > before) statementsOf(documents.db).noteJoin.run(share.id, user, documents.newest(document), level)
         if (!hadAccess) showAgain(documents, effects, user, share.id)
       })
     }
   } else {
-    if (!invitation || (invitation.user !== null && invitation.user !== user)) return undefined
+    if (invitation.user !== null && invitation.user !== user) return undefined
     if (invitation.user === null) {
       documents.change(client, effects => {
         const transaction = new OutlineTransaction(documents, effects, document, { user: document, isService: true })
@@ -44,6 +46,18 @@ export function join(documents: Documents, user: UserId, token: string, client?:
   return { shareId: share.id }
 }
 
+/** The open share that has this token for its link, which may be off, or for one of its invitations. */
+export function findToken(
+  documents: Documents,
+  token: string,
+): { document: UserId; share: Share; invitation: Invitation | undefined } | undefined {
+  const shareId = statementsOf(documents.db).byToken.get(token, token) as string | undefined
+  const place = shareId === undefined ? undefined : documents.shareById(shareId)
+  if (!place?.share.isOpen || !documents.outline(place.document).isLive(place.share.item)) return undefined
+  const invitation = place.share.invitations.find(entry => entry.isOn && entry.token === token)
+  return invitation || place.share.linkToken === token ? { ...place, invitation } : undefined
+}
+
 /** A new follower first sees the list as its owner has it open. */
 function takeOverExpansions(documents: Documents, user: UserId, owner: UserId, shareId: string, item: string) {
   const sql = statementsOf(documents.db)
@@ -53,9 +67,12 @@ function takeOverExpansions(documents: Documents, user: UserId, owner: UserId, s
 }
 
 const statementsOf = statements(db => ({
-  byToken: db.prepare(`
-    SELECT id, 1 AS byLink FROM shares WHERE link_token = ?
-    UNION ALL SELECT share, 0 FROM invitations WHERE token = ?`),
+  byToken: db
+    .prepare("SELECT id FROM shares WHERE link_token = ? UNION ALL SELECT share FROM invitations WHERE token = ?")
+    .pluck(),
+  noteJoin: db.prepare(
+    "INSERT OR REPLACE INTO level_log (share, user, id, old_level, new_level) VALUES (?, ?, ?, 0, ?)",
+  ),
   hasExpansions: db.prepare("SELECT 1 FROM expansions WHERE user = ? AND tree = ? LIMIT 1"),
   copyExpansions: db.prepare(`
     ${liveInside}

@@ -2,11 +2,12 @@ import { z } from "zod"
 import type { UserId } from "../../doc/model/item-record"
 import { generateGuid } from "../../org/util/guid"
 import { OutlineTransaction } from "../outline/outline-transaction"
-import { levelIn } from "../outline/share-table"
 import { rootId } from "../outline/stored-outline"
 import { treeInfo } from "../sync/initial-data"
 import { Refusal, type Routes, type UserRequest } from "../web/routes"
 import { join } from "./join"
+import { joinByPage } from "./link-page"
+import { levelAt } from "./rights"
 
 const text = z.string().max(200)
 const token = z.object({ access_token: text })
@@ -32,10 +33,12 @@ export function addSharingRoutes(routes: Routes): void {
     return c.body(treeInfo(documents, user.id, access), 200, { "content-type": "application/json" })
   })
 
-  routes.user("post", "/add_shared_subtree", ({ form, user }) => {
+  routes.user("post", "/add_shared_subtree", ({ form, user, linkToken }) => {
     const { share_id } = shareAndToken.parse(form)
     const outline = documents.outline(user.id)
     if (outline.shares.byId(share_id)?.isOpen) return { error: "adding_own_shared_project" }
+    // Whoever has just logged in on the list's page has not joined yet.
+    joinByPage(documents, user.id, linkToken, share_id)
     if (!documents.access(user.id, share_id)) return { error: "no_shared_project" }
     const shown = outline.placeholderOf(share_id)
     if (shown) return { error: "already_added_shared_project", placeholder_projectid: shown }
@@ -86,14 +89,11 @@ export function addSharingRoutes(routes: Routes): void {
   }
 
   /** The share that becomes a team space, if this user may decide that. */
-  function teamSpaceFor({ form, user }: UserRequest) {
-    const { project_id, owner_id } = sharedItem.parse(form)
+  function teamSpaceFor(request: UserRequest) {
+    const { project_id, owner_id } = sharedItem.parse(request.form)
     const owner: UserId = owner_id
-    const outline = documents.outline(owner)
-    const share = outline.shares.at(project_id)
-    if (!share?.isOpen || !outline.isLive(share.item)) throw new Refusal(403)
-    const mayShare = owner === user.id || outline.sharesOver(share.item).some(over => levelIn(over, user.id) === 3)
-    if (!mayShare) throw new Refusal(403)
+    const share = documents.outline(owner).shares.at(project_id)
+    if (!share?.isOpen || levelAt(documents, request, owner, share.item) < 3) throw new Refusal(403)
     return { owner, share }
   }
 }

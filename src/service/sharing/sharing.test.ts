@@ -1,3 +1,4 @@
+import Database from "better-sqlite3"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import type { Operation } from "../../doc/operations/types"
 import { id, type Person, show, TestService, trees } from "../../testing/service"
@@ -31,7 +32,7 @@ async function open(name: string, level: number, token: string): Promise<string>
     ["share", { projectid: id(name) }],
     ["add_shared_url", { projectid: id(name), permission_level: level, access_token: token }],
   ])
-  return own!.ops[0]!.data.share_id
+  return (own!.ops[0] as Operation<"share">).data.share_id!
 }
 
 async function join(person: Person, token: string): Promise<any> {
@@ -309,4 +310,69 @@ test("signals of a list go only to those who may see it, and to the author's oth
   await bob.exchange([bob.tree([rename("c", "1")], share), bob.tree([rename("c", "2")], inner)])
   expect(new Set(bobs.slice(1).map(({ channel }) => channel.shared_id))).toEqual(new Set([share, inner]))
   expect(nothing).toEqual([])
+})
+
+test("a new link shuts out those who had the old one, and the old one lets them in again", async () => {
+  const linkOff: Change = ["remove_shared_url", { projectid: id("s") }]
+  const linkOn = (access_token: string): Change => [
+    "add_shared_url",
+    { projectid: id("s"), permission_level: 2, access_token },
+  ]
+  await ann.push([linkOff, linkOn("SecondLink123456")])
+  expect((await bob.push([rename("a")], { share })).result.error).toBe("shared_project_does_not_exist")
+  await world.restart()
+  expect(await shared(bob)).toBeUndefined()
+  await ann.push([linkOff, linkOn(`${link}${invitations}`)])
+  expect(await shared(bob)).toBe("a b(c) d")
+})
+
+test.each(["link", "invitation"])("who joins by %s reads nothing of the time before", async way => {
+  const base = ann.bases.get("")!
+  await ann.push([
+    rename("a", "secret"),
+    rename("a", "harmless"),
+    invite("eve@example.org", 1, `LateComer${invitations}`),
+  ])
+  const eve = await world.person(`eve${invitations}`)
+  await join(eve, way === "link" ? `${link}${invitations}` : `LateComer${invitations}`)
+  eve.bases.set(share, base)
+  const { reply, result } = await eve.push([], { share })
+  expect(JSON.stringify(reply)).not.toContain("secret")
+  expect(result.need_refreshed_project_tree).toBe(true)
+  await ann.push([rename("a", "later")])
+  expect((await eve.push([], { share })).transactions).toMatchObject([{ ops: [{ data: { name: "later" } }] }])
+})
+
+test("a page that has missed more than the outline holds gets a fresh copy", async () => {
+  const other = await ann.secondPage()
+  const poll = async () => [(await other.push([])).result, (await bob.push([], { share })).result]
+  await ann.push([rename("a", "x".repeat(400_000))])
+  await poll()
+  await ann.push([rename("b", "x".repeat(300_000))])
+  for (const result of await poll()) expect(result.concurrent_remote_operation_transactions).toHaveLength(1)
+  await ann.push([rename("a", "y".repeat(400_000)), rename("a", "short")])
+  for (const result of await poll()) {
+    expect(result).toMatchObject({ need_refreshed_project_tree: true, concurrent_remote_operation_transactions: [] })
+  }
+})
+
+test("after 35 days the log forgets its text, but not which pushes have run", async () => {
+  const behind = await ann.secondPage()
+  const lostReply = [behind.tree([rename("a", "overwritten")])]
+  await behind.exchange(lostReply, { push_poll_id: "lost" })
+  await ann.push([rename("a", "present")])
+  const upToDate = await ann.secondPage()
+  world.now += 36 * 86_400_000
+  await ann.push([rename("b")])
+  await world.service.runDailyJobs()
+
+  const db = new Database(`${world.folder}/plorin.db`, { readonly: true })
+  const logs = db.prepare("SELECT text FROM transactions UNION ALL SELECT operations FROM share_log").pluck().all()
+  db.close()
+  expect(logs.join()).not.toContain("overwritten")
+  expect((await upToDate.push([])).transactions).toHaveLength(1)
+  expect((await bob.push([], { share })).result.need_refreshed_project_tree).toBe(true)
+  const [redone] = (await behind.exchange(lostReply, { push_poll_id: "lost", is_redo: "true" })).results
+  expect(redone!.need_refreshed_project_tree).toBe(true)
+  expect(JSON.stringify((await ann.load()).main)).toContain("present")
 })

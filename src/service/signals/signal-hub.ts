@@ -1,9 +1,11 @@
 import type { UserId } from "../../doc/model/item-record"
-import type { Documents } from "../outline/documents"
+import type { Documents, Reader } from "../outline/documents"
 import type { Effects } from "../outline/effects"
+import { VISITOR } from "../outline/share-table"
 
-export interface SignalConnection {
-  user: UserId
+export interface SignalConnection extends Reader {
+  /** The one share that a visitor may hear of. */
+  visitedShare?: string
   client: string
   sessionHash: string
   send(text: string): void
@@ -19,7 +21,7 @@ interface Channel {
 export class SignalHub {
   readonly #channels = new Map<SignalConnection, Set<string>>()
 
-  constructor(readonly access: Documents["access"]) {}
+  constructor(readonly access: Documents["pageAccess"]) {}
 
   connect(connection: SignalConnection): void {
     this.#channels.set(connection, new Set())
@@ -41,8 +43,8 @@ export class SignalHub {
       if (typeof channel?.type !== "string") continue
       const { type, shared_id } = channel
       if (type === "EMBED_DOCUMENT_UPDATE") {
-        if (typeof shared_id !== "string" || !this.access(connection.user, shared_id)) continue
-      } else if (!ownChannels.has(type)) continue
+        if (typeof shared_id !== "string" || !this.access(connection, shared_id)) continue
+      } else if (!ownChannels.has(type) || connection.user === VISITOR) continue
       this.#channels.get(connection)?.add(name(channel))
     }
   }
@@ -50,6 +52,7 @@ export class SignalHub {
   /** `author` is the page that made the change and knows of it. */
   publish(effects: Effects, author: string | undefined): void {
     if (!this.#channels.size) return
+    this.#dismissVisitors(effects)
     for (const user of effects.documents) this.#tell({ type: "OWNER_DOCUMENT_UPDATE" }, author, user)
     for (const user of effects.accounts) this.#tell({ type: "ACCOUNT_UPDATE" }, author, user)
     for (const { user, changes } of effects.readStates) {
@@ -76,6 +79,18 @@ export class SignalHub {
     this.#closeWhere(() => true)
   }
 
+  /** A visitor's line ends with the token, also when another token has taken its place at the same level. */
+  #dismissVisitors({ shares, lostShares }: Effects) {
+    for (const connection of this.#channels.keys()) {
+      const shared_id = connection.visitedShare
+      if (!shared_id || !(shares.has(shared_id) || lostShares.some(({ share }) => share === shared_id))) continue
+      if (this.access(connection, shared_id)) continue
+      connection.send(signalText({ type: "DOCUMENT_UNSHARED" }, { shared_id }))
+      this.#channels.delete(connection)
+      connection.close()
+    }
+  }
+
   #closeWhere(test: (connection: SignalConnection) => boolean) {
     for (const connection of [...this.#channels.keys()]) {
       if (!test(connection)) continue
@@ -85,18 +100,21 @@ export class SignalHub {
   }
 
   #tell(channel: Channel, author: string | undefined, user?: UserId, more: object = {}, beside: object = {}) {
-    const text = JSON.stringify({ type: "signal.entity.updated", ...beside, channel: { ...channel, ...more } })
+    const text = signalText({ ...channel, ...more }, beside)
     const wanted = name(channel)
     for (const [connection, channels] of this.#channels) {
       if (!channels.has(wanted) || connection.client === author) continue
       if (user !== undefined && connection.user !== user) continue
       // Who has lost a share since subscribing hears no more of it.
-      if (channel.shared_id && !this.access(connection.user, channel.shared_id)) continue
+      if (channel.shared_id && !this.access(connection, channel.shared_id)) continue
       connection.send(text)
     }
   }
 }
 
 const ownChannels = new Set(["OWNER_DOCUMENT_UPDATE", "ACCOUNT_UPDATE", "READ_STATE_UPDATED", "DOCUMENT_UNSHARED"])
+
+const signalText = (channel: object, beside: object) =>
+  JSON.stringify({ type: "signal.entity.updated", ...beside, channel })
 
 const name = ({ type, shared_id }: Channel) => (shared_id ? `${type} ${shared_id}` : type)

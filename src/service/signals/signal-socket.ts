@@ -1,7 +1,10 @@
 import type { IncomingMessage, Server } from "node:http"
 import type { Duplex } from "node:stream"
 import { type WebSocket, WebSocketServer } from "ws"
+import { tokenOfProtocol } from "../../org/util/link-token"
+import { VISITOR } from "../outline/share-table"
 import type { ServiceContext } from "../service-context"
+import { findToken } from "../sharing/join"
 import { sessionToken } from "../web/routes"
 import type { SignalConnection } from "./signal-hub"
 
@@ -12,17 +15,28 @@ export interface SocketRequest {
   url: string
   cookie?: string | undefined
   origin?: string | undefined
+  /** The sub-protocol, by which a visitor names the link's token. */
+  protocol?: string | undefined
 }
 
 /** Opens a line for signals, or tells with which status the request is refused. */
 export function openSignals(
   context: ServiceContext,
-  { url, cookie, origin }: SocketRequest,
+  { url, cookie, origin, protocol }: SocketRequest,
   line: Pick<SignalConnection, "send" | "close">,
 ): SignalConnection | number {
   const client = /^(?:\w+:\/\/[^/]+)?\/ws\/signal\/([A-Za-z0-9]+)\/?(?:\?|$)/.exec(url)?.[1]
   if (!client) return 404
   if (origin && origin !== context.address) return 403
+  const linkToken = tokenOfProtocol(protocol)
+  if (linkToken !== undefined) {
+    const visitor = { user: VISITOR, linkToken }
+    const visitedShare = findToken(context.documents, linkToken)?.share.id
+    if (!visitedShare || !context.documents.pageAccess(visitor, visitedShare)) return 401
+    const connection = { ...visitor, visitedShare, client, sessionHash: "", ...line }
+    context.signals.connect(connection)
+    return connection
+  }
   const session = context.sessions.find(sessionToken(cookie))
   if (!session || session.isPending) return 401
   const owner = /^(\d+)x/.exec(client)?.[1]
@@ -45,8 +59,8 @@ export function serveSignals(context: ServiceContext, server: Server): () => voi
       send: (text: string) => socket?.send(text),
       close: () => socket?.close(),
     }
-    const { cookie, origin } = request.headers
-    const connection = openSignals(context, { url: request.url ?? "", cookie, origin }, line)
+    const { cookie, origin, "sec-websocket-protocol": protocol } = request.headers
+    const connection = openSignals(context, { url: request.url ?? "", cookie, origin, protocol }, line)
     if (typeof connection === "number") {
       stream.end(`HTTP/1.1 ${connection} Refused\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`)
       return

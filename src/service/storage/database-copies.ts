@@ -7,7 +7,6 @@ import type { Db } from "./data-folder"
 export const copyMark = 0x504c4e43
 
 const kept = 14
-const hour = 3_600_000
 
 /** Copies the database as it stands at one moment, while the service goes on. Only the newest copies stay. */
 export async function copyDatabase(db: Db, dataFolder: string, now: number): Promise<void> {
@@ -39,32 +38,6 @@ function finish(path: string) {
   } finally {
     copy.close()
   }
-}
-
-/** Makes a copy on every day on which the service runs. Returns what ends that. */
-export function copyDaily(db: Db, dataFolder: string, now: () => number, report: (error: unknown) => void) {
-  let copying: Promise<void> | undefined
-  const check = () => {
-    copying ??= copyToday(db, dataFolder, now())
-      .catch(report)
-      .finally(() => {
-        copying = undefined
-      })
-  }
-  const first = setTimeout(check, 10_000).unref()
-  const later = setInterval(check, hour).unref()
-  return async () => {
-    clearTimeout(first)
-    clearInterval(later)
-    await copying
-  }
-}
-
-async function copyToday(db: Db, dataFolder: string, now: number) {
-  const folder = join(dataFolder, "copies")
-  const today = nameAt(now).slice(0, "plorin-0000-00-00".length)
-  if (copiesIn(folder).some(name => name.startsWith(today))) return
-  await copyDatabase(db, dataFolder, now)
 }
 
 const nameAt = (now: number) => `plorin-${new Date(now).toISOString().slice(0, 19).replaceAll(":", "-")}.db`

@@ -164,4 +164,32 @@ export const schemaSteps = [
     PRIMARY KEY (user, message)
   ) STRICT, WITHOUT ROWID;
   `,
+  `
+  CREATE TABLE job_runs (name TEXT PRIMARY KEY, day TEXT NOT NULL) STRICT, WITHOUT ROWID;
+
+  -- Up to this transaction the log has lost its text.
+  ALTER TABLE documents ADD COLUMN log_from INTEGER NOT NULL DEFAULT 0;
+
+  ALTER TABLE users ADD COLUMN new_email_until INTEGER NOT NULL DEFAULT 0;
+  UPDATE users SET new_email_until = ifnull(
+    (SELECT expires FROM codes WHERE kind = 'address' AND subject = CAST(users.id AS TEXT)), 0);
+  CREATE INDEX new_emails ON users (new_email) WHERE new_email IS NOT NULL;
+
+  -- Who joined by which link. Those of former links stay, since an undo may bring such a link back.
+  ALTER TABLE link_followers RENAME TO old_link_followers;
+  CREATE TABLE link_followers (
+    share TEXT NOT NULL REFERENCES shares ON DELETE CASCADE,
+    token TEXT NOT NULL,
+    user INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    PRIMARY KEY (share, token, user)
+  ) STRICT, WITHOUT ROWID;
+  INSERT INTO link_followers SELECT share, link_token, user FROM old_link_followers JOIN shares ON id = share;
+  DROP TABLE old_link_followers;
+  -- When they joined isn't known, so followers read the log from here on.
+  UPDATE shares SET log_from = ifnull((SELECT max(id) FROM transactions WHERE document = shares.document), 0);
+  `,
+  `
+  -- The last day, in the user's own time zone, that a summary mail has covered.
+  CREATE TABLE summaries (user INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE, day TEXT NOT NULL) STRICT;
+  `,
 ]

@@ -1,16 +1,18 @@
 import type { UserId } from "../../doc/model/item-record"
-import type { Access, Documents } from "../outline/documents"
+import type { Access, Documents, Reader } from "../outline/documents"
 import type { Effects } from "../outline/effects"
 import { OutlineTransaction, type StoredTransaction, transactionText } from "../outline/outline-transaction"
 import { plainText } from "../outline/plain-text"
 import { isShareOperation } from "../outline/share-operations"
+import { VISITOR } from "../outline/share-table"
 import { statements } from "../storage/statements"
 import { isAllowed, named } from "./follower-rights"
 import { type PushedOperation, type PushedTree, readOperation } from "./push-schema"
 import { followerView, ownView } from "./views"
 
-export interface ExchangeRequest {
-  user: UserId
+export interface ExchangeRequest extends Reader {
+  /** On the page of a link: the share that is its main tree. */
+  pageShare?: string | undefined
   client: string
   pushId: string
   isRedo: boolean
@@ -50,12 +52,21 @@ export function exchange(documents: Documents, request: ExchangeRequest): Exchan
   // Read before anything is stored: a push is kept or dropped as a whole.
   const operations = request.trees.map(tree => tree.operations?.map(readOperation) ?? [])
   if (operations.some(list => list.some(({ isTooLarge }) => isTooLarge))) request.keepBody?.()
-  return documents.change(request.client, effects => new Exchange(documents, request, effects).run(operations))
+  const { reply, effects } = documents.change(request.client, effects => ({
+    reply: new Exchange(documents, request, effects).run(operations),
+    effects,
+  }))
+  const unmailed = effects.unmailedInvitations
+  if (unmailed) {
+    const message = `${unmailed === 1 ? "One invitation was" : `${unmailed} invitations were`} not mailed. Please check the address, and invite again in an hour.`
+    reply.dropdown_message = [reply.dropdown_message, message].filter(Boolean).join(" ")
+  }
+  return reply
 }
 
 class Exchange {
   readonly #sql
-  readonly #viewOnly = new Set<string>()
+  readonly #viewOnly = new Map<string, string>()
   readonly #pushedTrees = new Map<UserId, string[]>()
 
   constructor(
@@ -83,26 +94,27 @@ class Exchange {
       if (shares.length > 1) for (const share of shares) this.effects.alsoForAuthor.add(share)
     }
     if (this.#viewOnly.size) {
-      const names = [...this.#viewOnly].join(", ")
+      const names = [...this.#viewOnly.values()].join(", ")
       reply.dropdown_message = `You can only view ${names}. Your last changes there were not saved.`
     }
     return reply
   }
 
-  #tree(tree: PushedTree, operations: PushedOperation[]): TreeResult {
+  #tree(tree: PushedTree, pushed: PushedOperation[]): TreeResult {
     const { documents, request } = this
     const shareId = tree.share_id ?? undefined
-    const access = shareId ? documents.access(request.user, shareId) : undefined
+    const access = shareId ? this.#access(shareId) : undefined
     const result: TreeResult = shareId ? { share_id: shareId } : {}
     if (shareId && !access) return { ...result, error: "shared_project_does_not_exist" }
 
+    const operations = shareId && shareId === request.pageShare ? this.#takeReadStates(pushed) : pushed
     const document = access?.document ?? request.user
     const base = baseOf(tree)
     const push = `${request.pushId}/${shareId ?? ""}`
     const earlier = operations.length ? this.#earlierRun(document, push) : []
     const view = access ? followerView(documents, access, request.user, base) : ownView(documents, document, base)
 
-    let needsCopy = !documents.knows(document, base) || view.needsCopy || earlier.some(run => run.refused)
+    let needsCopy = view.needsCopy || earlier.some(run => run.refused)
     if (earlier.length && !request.isRedo) {
       // The platform sent one request twice: the page waits for what its own operations became.
       const ids = new Set(earlier.map(run => run.id))
@@ -121,10 +133,15 @@ class Exchange {
           ...(ex !== null && { ex }),
         })),
       )
+    } else if (pushed.length && !operations.length) {
+      const id = documents.newest(document)
+      result.server_run_operation_transaction_json = transactionText(id, documents.timeIn(document), null, "[]")
     }
-    if (tree.project_expansions_delta) this.#saveExpansions(shareId ?? "", tree.project_expansions_delta)
+    if (tree.project_expansions_delta && request.user !== VISITOR) {
+      this.#saveExpansions(document === request.user ? "" : shareId!, tree.project_expansions_delta)
+    }
 
-    const now = shareId ? documents.access(request.user, shareId) : undefined
+    const now = shareId ? this.#access(shareId) : undefined
     // The page won't hear of a change of its own rights that it made itself.
     if (now && now.level !== access!.level) needsCopy = true
     if ((shareId && !now) || (needsCopy && shareId && !this.#isShown(shareId))) {
@@ -136,6 +153,28 @@ class Exchange {
     if (needsCopy) result.need_refreshed_project_tree = true
     else if (view.transactions.some(({ undeletes }) => undeletes)) result.remote_operations_contain_undelete = true
     return result
+  }
+
+  #access(shareId: string): Access | undefined {
+    const { documents, request } = this
+    return shareId === request.pageShare
+      ? documents.pageAccess(request, shareId)
+      : documents.access(request.user, shareId)
+  }
+
+  /**
+   * A page sends what its user has read through its main tree. On the page of a link that is another's list, so those
+   * operations are run in the user's own document, or dropped for a visitor. Answers the others.
+   */
+  #takeReadStates(operations: PushedOperation[]): PushedOperation[] {
+    const { user, client } = this.request
+    const isReadState = ({ type, isTooLarge }: PushedOperation) => type === "set_read_state" && !isTooLarge
+    if (user !== VISITOR && operations.some(isReadState)) {
+      const transaction = new OutlineTransaction(this.documents, this.effects, user, { user, client })
+      for (const operation of operations.filter(isReadState)) transaction.run(operation)
+      transaction.finish()
+    }
+    return operations.filter(operation => !isReadState(operation))
   }
 
   /** What this push became when it arrived before. A redo says so itself; else only the same page's last hour counts. */
@@ -173,17 +212,18 @@ class Exchange {
     }
     const { outline } = transaction
     // Asked anew each time: an operation before this one may have changed the level.
-    const current = this.documents.access(this.request.user, access.share.id)
+    const current = this.#access(access.share.id)
     const data = named(operation.data, access.share.item)
     const allowed = !isTooLarge && current !== undefined && isAllowed(type, data, current, outline)
-    if (!allowed && (current?.level === 1 || isShareOperation(type))) {
-      this.#viewOnly.add(plainText(outline.record(access.share.item)?.nm ?? "") || "this list")
+    if (!allowed && (current?.level === 1 || isShareOperation(type)) && !this.#viewOnly.has(access.share.id)) {
+      this.#viewOnly.set(access.share.id, plainText(outline.record(access.share.item)?.nm ?? "") || "this list")
     }
-    transaction.run({ type, data }, allowed && !isForService)
+    transaction.run({ ...operation, data }, allowed && !isForService)
   }
 
   #isShown(shareId: string): boolean {
     const { documents, request } = this
+    if (shareId === request.pageShare) return true
     return documents.outline(request.user).placeholderOf(shareId) !== null && !!documents.access(request.user, shareId)
   }
 

@@ -1,10 +1,10 @@
 import type { ProjectTreeInfo, UserId } from "../../doc/model/item-record"
-import { userData } from "../account/user-data"
+import { linkPageUserData, userData } from "../account/user-data"
 import type { User } from "../account/users"
 import type { Access, Documents } from "../outline/documents"
 import { itemsBelow } from "../outline/outline-text"
-import { sharedRecord } from "../outline/share-table"
-import { rootId } from "../outline/stored-outline"
+import { isInvited, sharedRecord, VISITOR } from "../outline/share-table"
+import { liveInside, rootId } from "../outline/stored-outline"
 import type { ServiceContext } from "../service-context"
 import { statements } from "../storage/statements"
 
@@ -25,21 +25,29 @@ export function initialData(context: ServiceContext, user: User, withoutChildren
   return `{"projectTreeData":${trees},${rest.slice(1)}`
 }
 
+/** The same for the page of a link, whose main tree is the shared list. */
+export function linkPageData(context: ServiceContext, user: UserId, access: Access): string {
+  const main = treeInfo(context.documents, user, access, false, true)
+  const rest = JSON.stringify(linkPageUserData(context, context.users.byId(user)))
+  return `{"projectTreeData":{"mainProjectTreeInfo":${main},"auxiliaryProjectTreeInfos":[]},${rest.slice(1)}`
+}
+
 /** One tree: the user's own outline, or a shared item with all that lies in it. */
 export function treeInfo(
   documents: Documents,
   user: UserId,
   access: Access | undefined,
   withoutChildren = false,
+  isMainTree = false,
 ): string {
   const document = access?.document ?? user
   const outline = documents.outline(document)
   const newest = documents.newest(document)
   const info: Omit<ProjectTreeInfo, "rootProjectChildren"> = {
-    rootProject: access ? rootRecord(documents, access) : null,
+    rootProject: access ? rootRecord(documents, access, isMainTree) : null,
     initialMostRecentOperationTransactionId: newest ? String(newest) : "None",
     initialPollingIntervalInMs: pollingInterval,
-    serverExpandedProjectsList: statementsOf(documents.db).expansions.all(user, access?.share.id ?? "") as string[],
+    serverExpandedProjectsList: expandedKeys(documents, user, access),
     isReadOnly: access?.level === 1,
     ownerId: document,
     dateJoinedTimestampInSeconds: documents.epoch(document),
@@ -52,10 +60,19 @@ export function treeInfo(
   return `${JSON.stringify(info).slice(0, -1)},"rootProjectChildren":${children}}`
 }
 
-function rootRecord(documents: Documents, { document, share, level }: Access) {
+function rootRecord(documents: Documents, { document, share, level }: Access, isMainTree: boolean) {
   const record = documents.outline(document).record(share.item)!
   if (level === 3) record.shared = sharedRecord(share)
-  return record
+  return isMainTree ? { ...record, id: rootId, rootProjectId: share.item } : record
+}
+
+/** Visitors have none of their own, and see the list as its owner has it open. */
+function expandedKeys(documents: Documents, user: UserId, access: Access | undefined): string[] {
+  const sql = statementsOf(documents.db)
+  if (access && (user === VISITOR || user === access.document)) {
+    return sql.ownersExpansions.all({ document: access.document, top: access.share.item }) as string[]
+  }
+  return sql.expansions.all(user, access?.share.id ?? "") as string[]
 }
 
 function shareType({ share, level }: Access, user: UserId) {
@@ -69,11 +86,10 @@ function teamSpaces(documents: Documents, document: UserId, user: UserId, access
   for (const share of outline.shares.all) {
     if (!share.isOpen || !outline.isLive(share.item)) continue
     if (access && !outline.isInside(share.item, access.share.item)) continue
-    const isInvited = share.invitations.some(entry => entry.isOn && entry.user === user)
     data[share.item] = {
       team_space: {
         is_team_space: share.isTeamSpace,
-        is_member: share.isTeamSpace && (user === document || isInvited),
+        is_member: share.isTeamSpace && (user === document || isInvited(share, user)),
       },
     }
   }
@@ -82,4 +98,9 @@ function teamSpaces(documents: Documents, document: UserId, user: UserId, access
 
 const statementsOf = statements(db => ({
   expansions: db.prepare("SELECT key FROM expansions WHERE user = ? AND tree = ?").pluck(),
+  ownersExpansions: db
+    .prepare(`
+      ${liveInside}
+      SELECT key FROM expansions WHERE user = @document AND tree = '' AND key IN (SELECT substr(id, 1, 8) FROM inside)`)
+    .pluck(),
 }))

@@ -1,4 +1,6 @@
 import { z } from "zod"
+import type { MetadataPatch } from "../../doc/model/metadata-patch"
+import type { OperationData, OperationType, SentOperationType } from "../../doc/operations/types"
 import { largestText } from "../outline/outline-transaction"
 
 /** Ids are made by the page: 32 hexadecimal digits without the version bits of a UUID. */
@@ -17,7 +19,7 @@ const patches = z.array(
 )
 
 const projectid = place
-const fields: Record<string, z.ZodType> = {
+const fields: { [T in SentOperationType]: z.ZodType<OperationData[T]> } = {
   edit: z.looseObject({
     projectid,
     name: text.optional(),
@@ -67,7 +69,8 @@ export const pushedTrees = z.array(
 export type PushedTree = z.infer<typeof pushedTrees>[number]
 
 export interface PushedOperation {
-  type: string
+  /** A newer page may send a type that isn't in the table: it is logged and passed on. */
+  type: OperationType
   data: any
   clientTimestamp: number | null
   /** Over a limit: it is refused, but the rest of the push runs. */
@@ -83,17 +86,34 @@ const operationFrame = z.object({
 /** Reads one operation. Throws when it has another form than a page gives it. */
 export function readOperation(value: unknown): PushedOperation {
   const { type, data, client_timestamp } = operationFrame.parse(value)
-  if (Object.hasOwn(fields, type)) fields[type]!.parse(data)
+  if (Object.hasOwn(fields, type)) fields[type as SentOperationType].parse(data)
   const { undo_data: _undo, executed_by: _user, ...kept } = data as any
-  return {
-    type,
-    data: kept,
-    clientTimestamp: client_timestamp == null ? null : Math.floor(client_timestamp),
-    isTooLarge: type === "bulk_create" ? isTooLargePaste(kept.project_trees) : isTooLargeEdit(kept),
+  const clientTimestamp = client_timestamp == null ? null : Math.floor(client_timestamp)
+  const frame = { type: type as OperationType, clientTimestamp }
+  if (isTooDeep(type, kept)) {
+    // Even a refused operation is stored and sent to every page, so the deep part must go.
+    for (const key of Object.keys(kept)) if (typeof kept[key] === "object") delete kept[key]
+    return { ...frame, data: kept, isTooLarge: true }
   }
+  const isTooLarge = type === "bulk_create" ? isTooLargePaste(kept.project_trees) : isTooLargeEdit(kept)
+  return { ...frame, data: kept, isTooLarge }
 }
 
 const mostRecords = 50_000
+/** SQLite, `JSON.stringify` and the browser's storage all fail on JSON that is nested deeply enough. */
+const deepestMetadata = 50
+
+function isTooDeep(type: string, data: { metadataPatches?: MetadataPatch[] }): boolean {
+  // A patch's value lies three levels down in its operation.
+  if (isDeeperThan(deepestMetadata + 3, data)) return true
+  const patches = type === "edit" ? (data.metadataPatches ?? []) : []
+  return patches.some(({ path, value }) => isDeeperThan(deepestMetadata - path.length, value))
+}
+
+function isDeeperThan(levels: number, value: unknown): boolean {
+  if (typeof value !== "object" || value === null) return levels < 0
+  return levels < 1 || Object.values(value).some(inner => isDeeperThan(levels - 1, inner))
+}
 
 const isTooLargeEdit = ({ name, description, metadataPatches }: any) =>
   tooLong(name) || tooLong(description) || (metadataPatches && JSON.stringify(metadataPatches).length > largestText)
@@ -106,7 +126,8 @@ function isTooLargePaste(text: string): boolean {
   for (let value = waiting.pop(); value !== undefined; value = waiting.pop()) {
     const { nm, no, metadata, ch } = newItem.parse(value)
     if (++count > mostRecords || tooLong(nm) || tooLong(no)) return true
-    if (metadata && JSON.stringify(metadata).length > largestText) return true
+    if (metadata && (isDeeperThan(deepestMetadata, metadata) || JSON.stringify(metadata).length > largestText))
+      return true
     if (ch) for (const child of ch) waiting.push(child)
   }
   return false

@@ -1,22 +1,28 @@
 import { createHash } from "node:crypto"
-import { mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { z } from "zod"
+import type { UserId } from "../../doc/model/item-record"
 import { generateRandomId } from "../../org/util/random-id"
-import { noteFirstLoad, userData } from "../account/user-data"
-import type { User } from "../account/users"
+import { linkPageUserData, noteFirstLoad, userData } from "../account/user-data"
+import type { Reader } from "../outline/documents"
+import { VISITOR } from "../outline/share-table"
 import type { ServiceContext } from "../service-context"
+import { enterLinkPage } from "../sharing/link-page"
+import { userOf } from "../sharing/rights"
+import { keepFile, timeInName } from "../storage/bounded-folder"
 import { storageProblem } from "../storage/storage-problem"
 import { type Form, type OpenRequest, parseJson, Refusal, type Routes } from "../web/routes"
 import { type ExchangeRequest, exchange } from "./exchange"
 import { flatTree } from "./flat-tree"
-import { initialData } from "./initial-data"
+import { initialData, linkPageData } from "./initial-data"
 import { type PushedTree, pushedTrees } from "./push-schema"
 
 const mostFailures = 5
 /** In characters. Form encoding may make nine of one, and the page counts before that. */
 const largestPush = 32 * 2 ** 20
 const mostOperations = 20_000
+/** In bytes, for all users together. */
+const largestRejected = 128 * 2 ** 20
 
 const exchangeForm = z.object({
   client_id: z.string().max(100),
@@ -32,16 +38,21 @@ export function addSyncRoutes(routes: Routes): void {
 
   // The page goes on without a user only after 404. After any other failure it waits.
   routes.open("get", "/get_user_data", ({ c, session }) => {
-    refuseSharedMain(c.req.query("share_id"))
     const user = session && !session.isPending ? context.users.byId(session.user) : undefined
     if (!user) throw new Refusal(404)
-    return userData(context, user)
+    return c.req.query("share_id") ? linkPageUserData(context, user) : userData(context, user)
   })
 
-  routes.user("get", "/get_initialization_data", ({ c, user }) => {
-    refuseSharedMain(c.req.query("share_id"))
-    // A page of another user can't pass this id off as its own: the signals' door reads the number in it.
-    c.header("plclientid", `${user.id}x${generateRandomId(16)}`)
+  routes.open("get", "/get_initialization_data", request => {
+    const { c } = request
+    const shareId = c.req.query("share_id")
+    if (shareId) {
+      const { user, access } = enterLinkPage(context.documents, request, shareId)
+      c.header("plclientid", newClientId(user))
+      return c.body(linkPageData(context, user, access), 200, json)
+    }
+    const { user } = routes.requireUser(request)
+    c.header("plclientid", newClientId(user.id))
     return c.body(initialData(context, user, c.req.query("no_root_children") === "1"), 200, json)
   })
 
@@ -49,35 +60,46 @@ export function addSyncRoutes(routes: Routes): void {
     c.body(flatTree(context.documents, user, c.req.query("share_id")), 200, json),
   )
 
-  const answerPush = ({ form, session }: OpenRequest): object => {
-    if (!session || session.isPending) return { logged_out: true }
-    if (form.crosscheck_user_id && form.crosscheck_user_id !== String(session.user)) return { logged_out: true }
-    const user = context.users.byId(session.user)
-    if (!user) return { logged_out: true }
-    refuseSharedMain(form.share_id)
-    return pushAndPoll(context, user, form, failures)
+  const answerPush = (request: OpenRequest): object => {
+    const { form, linkToken } = request
+    // A page that started as a visitor's stays one, also after somebody has logged in with this browser.
+    if (form.share_id && linkToken && !form.crosscheck_user_id) {
+      return pushAndPoll(context, { user: VISITOR, linkToken }, form, failures)
+    }
+    const user = userOf(request)
+    if (user === undefined || !context.users.byId(user)) return { logged_out: true }
+    if (form.crosscheck_user_id && form.crosscheck_user_id !== String(user)) return { logged_out: true }
+    return pushAndPoll(context, { user }, form, failures)
   }
   routes.open("post", "/push_and_poll", answerPush, 3 * largestPush)
 }
 
 const json = { "content-type": "application/json" }
 
-function refuseSharedMain(shareId: string | undefined) {
-  if (shareId) throw new Refusal(404)
-}
+/** A page of another user can't pass this id off as its own: `openSignals` reads the number in it. */
+const newClientId = (user: UserId) => `${user === VISITOR ? "v" : user}x${generateRandomId(16)}`
 
-function pushAndPoll(context: ServiceContext, user: User, form: Form, failures: Map<string, number>): object {
+function pushAndPoll(context: ServiceContext, reader: Reader, form: Form, failures: Map<string, number>): object {
   const fields = exchangeForm.parse(form)
   const trees = pushedTrees.parse(parseJson(fields.push_poll_data))
+  const pageShare = form.share_id || undefined
+  if (reader.user === VISITOR) {
+    if (trees.length > 1 || trees.some(tree => tree.share_id !== pageShare)) throw new Refusal(403)
+    // Before anything is kept in `rejected`: so far this may be anybody.
+    if (!context.documents.pageAccess(reader, pageShare!)) {
+      return { results: trees.map(() => ({ share_id: pageShare, error: "shared_project_does_not_exist" })) }
+    }
+  }
   const request = {
-    user: user.id,
+    ...reader,
+    pageShare,
     client: fields.client_id,
     pushId: fields.push_poll_id,
     isRedo: form.is_redo === "true",
     trees,
     keepBody: () => {
-      const name = keepRejected(context, user.id, fields.push_poll_id, fields.push_poll_data)
-      context.log(`A push of user ${user.id} held something too large and lies in rejected/${name}.`)
+      const name = keepRejected(context, reader.user, fields.push_poll_id, fields.push_poll_data)
+      context.log(`A push of user ${reader.user} held something too large and lies in rejected/${name}.`)
     },
   }
   const count = trees.reduce((sum, { operations }) => sum + (operations?.length ?? 0), 0)
@@ -85,9 +107,13 @@ function pushAndPoll(context: ServiceContext, user: User, form: Form, failures: 
     return reject(context, request, fields.push_poll_data, "it is too large")
   }
   // Before the push: an error after it would ask for a push again that is stored.
-  if (fields.timezone && fields.timezone !== user.timezone) context.users.update(user.id, { timezone: fields.timezone })
-  noteFirstLoad(context, user)
-  const pushKey = `${user.id} ${fields.push_poll_id}`
+  const user = pageShare ? undefined : context.users.byId(reader.user)
+  if (user) {
+    const { timezone } = fields
+    if (timezone && timezone !== user.timezone) context.users.update(user.id, { timezone })
+    noteFirstLoad(context, user)
+  }
+  const pushKey = `${reader.user} ${fields.push_poll_id}`
   try {
     const reply = exchange(context.documents, request)
     failures.delete(pushKey)
@@ -133,12 +159,10 @@ function reject(context: ServiceContext, request: ExchangeRequest, body: string,
 }
 
 function keepRejected({ folder, now }: ServiceContext, user: number, pushId: string, body: string): string {
-  const rejected = join(folder.path, "rejected")
-  mkdirSync(rejected, { recursive: true, mode: 0o700 })
-  const time = new Date(now()).toISOString().replaceAll(":", "-").slice(0, -1)
   const digest = createHash("sha256").update(`${pushId}\n${body}`).digest("hex").slice(0, 12)
-  const name = `${time}-user-${user}-${digest}.json`
-  writeFileSync(join(rejected, name), body, { mode: 0o600, flush: true })
+  const name = `${timeInName(now())}-user-${user}-${digest}.json`
+  const groupOf = (file: string) => /-user-(-?\d+)-/.exec(file)?.[1]
+  keepFile({ path: join(folder.path, "rejected"), largest: largestRejected, groupOf }, name, body)
   return name
 }
 

@@ -3,7 +3,8 @@ import type { Operation } from "../../doc/operations/types"
 import { idsOfRecords } from "../../doc/rules/refusal"
 import type { Access, Documents } from "../outline/documents"
 import { transactionText } from "../outline/outline-transaction"
-import type { Share } from "../outline/share-table"
+import { isInvited, type Share } from "../outline/share-table"
+import { liveInside } from "../outline/stored-outline"
 import { statements } from "../storage/statements"
 
 /** What happened in a tree since the transaction that a page knows. */
@@ -15,9 +16,20 @@ export interface View {
 
 export function ownView(documents: Documents, document: UserId, base: number): View {
   if (base === documents.newest(document)) return { transactions: [], needsCopy: false }
-  const rows = statementsOf(documents.db).own.all(document, base) as { id: number; text: string; undeletes: number }[]
+  const sql = statementsOf(documents.db)
+  if (!documents.knows(document, base)) return freshCopy()
+  if (isCopySmaller(sql.ownSize.get(document, base), () => sql.outlineSize.get(document))) return freshCopy()
+  const rows = sql.own.all(document, base) as { id: number; text: string; undeletes: number }[]
   return { transactions: rows.map(row => ({ ...row, undeletes: row.undeletes === 1 })), needsCopy: false }
 }
+
+const freshCopy = (): View => ({ transactions: [], needsCopy: true })
+
+/** In bytes. Below this nothing is gained by a copy, and measuring the outline would slow down every poll. */
+const alwaysSent = 2 ** 18
+
+const isCopySmaller = (missed: unknown, sizeOfTree: () => unknown) =>
+  Number(missed) > alwaysSent && Number(missed) > Number(sizeOfTree())
 
 interface Entry {
   id: number
@@ -31,21 +43,22 @@ interface Entry {
 
 export function followerView(documents: Documents, access: Access, user: UserId, base: number): View {
   const { share, document } = access
-  if (base < share.logFrom) return { transactions: [], needsCopy: true }
+  if (base < share.logFrom || !documents.knows(document, base)) return freshCopy()
   const sql = statementsOf(documents.db)
+  const sizeOfList = () => sql.listSize.get({ document, top: share.item })
+  if (isCopySmaller(sql.followedSize.get(share.id, base), sizeOfList)) return freshCopy()
   const entries = sql.followed.all(share.id, base) as Entry[]
   const levels = sql.levels.all(share.id, user, base) as { id: number; old: number; level: number }[]
   // A page that slept through a time without access knows neither what was changed then nor its present rights.
   const wasClosed = levels.some(({ old, level }) => !old || !level)
-  if (wasClosed || entries.some(entry => entry.refresh)) return { transactions: [], needsCopy: true }
+  if (wasClosed || entries.some(entry => entry.refresh)) return freshCopy()
 
   const outline = documents.outline(document)
   const sharesMore = outline.shares.all.some(
     inner => inner !== share && inner.isOpen && outline.isLive(inner.item) && outline.isInside(inner.item, share.item),
   )
   // The settings of shares within the list come and go with the right to share: operations don't carry them.
-  if (sharesMore && levels.some(({ old, level }) => old === 3 || level === 3))
-    return { transactions: [], needsCopy: true }
+  if (sharesMore && levels.some(({ old, level }) => old === 3 || level === 3)) return freshCopy()
 
   const transactions: View["transactions"] = []
   let level = levels[0]?.old ?? access.level
@@ -58,7 +71,7 @@ export function followerView(documents: Documents, access: Access, user: UserId,
     let operations = entry ? (level === 3 && !change && entry.adminOperations) || entry.operations : "[]"
     if (change) {
       const time = entry?.clientTimestamp ?? documents.timeIn(document)
-      const more = levelOperations(share, change.old, change.level, time)
+      const more = levelOperations(share, user, change.old, change.level, time)
       operations = JSON.stringify([...JSON.parse(operations), ...more])
       level = change.level
     }
@@ -75,10 +88,23 @@ export function followerView(documents: Documents, access: Access, user: UserId,
 }
 
 /** Tells a page its new rights by operations that it knows. "None" is the root of its tree. */
-function levelOperations(share: Share, old: number, level: number, client_timestamp: number): Operation[] {
+function levelOperations(
+  share: Share,
+  reader: UserId,
+  old: number,
+  level: number,
+  client_timestamp: number,
+): Operation[] {
   const operations: [string, object][] = []
   const root = share.item
-  if (old === 3) operations.push(["unshare", { projectid: root }])
+  if (old === 3) {
+    operations.push(["unshare", { projectid: root }])
+    // On the page "unshare" ends the team space as well.
+    if (share.isTeamSpace) operations.push(["enable_team_space", { projectid: root }])
+    if (share.isTeamSpace && isInvited(share, reader)) {
+      operations.push(["add_user_to_team_space", { projectid: root, user_id: reader }])
+    }
+  }
   operations.push(["add_shared_url", { projectid: "None", permission_level: level }])
   if (level === 3) {
     operations.push(["share", { projectid: root, share_id: share.id }])
@@ -93,7 +119,7 @@ function levelOperations(share: Share, old: number, level: number, client_timest
       if (user !== null) operations.push(["register_shared_email_user", { ...entry, user_id: user }])
     }
   }
-  return operations.map(([type, data]) => ({ type, data, client_timestamp }))
+  return operations.map(([type, data]) => ({ type, data, client_timestamp }) as Operation)
 }
 
 /**
@@ -115,6 +141,14 @@ function undeletesWhatComesLater(transactions: View["transactions"]): boolean {
 
 const statementsOf = statements(db => ({
   own: db.prepare("SELECT id, text, undeletes FROM transactions WHERE document = ? AND id > ? ORDER BY id"),
+  ownSize: db.prepare("SELECT total(octet_length(text)) FROM transactions WHERE document = ? AND id > ?").pluck(),
+  outlineSize: db
+    .prepare("SELECT total(octet_length(record)) FROM items WHERE document = ? AND deleted_root IS NULL")
+    .pluck(),
+  followedSize: db.prepare("SELECT total(octet_length(operations)) FROM share_log WHERE share = ? AND id > ?").pluck(),
+  listSize: db
+    .prepare(`${liveInside} SELECT total(octet_length(record)) FROM items WHERE document = @document AND id IN inside`)
+    .pluck(),
   followed: db.prepare(`
     SELECT id, operations, admin_operations AS adminOperations, client_timestamp AS clientTimestamp, ex, refresh,
       undeletes

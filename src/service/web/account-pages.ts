@@ -4,7 +4,7 @@ import type { Context } from "hono"
 import { html, raw } from "hono/html"
 import { isValidEmail } from "../../org/util/is-valid-email"
 import { shortestPassword } from "../../org/util/shortest-password"
-import { mayMail } from "../mail/may-mail"
+import { isOnOwnMachine } from "../service-context"
 import type { Routes } from "./routes"
 
 type Content = ReturnType<typeof html>
@@ -27,7 +27,7 @@ export function addAccountPages(routes: Routes): void {
   routes.open("post", "/accounts/password_reset", ({ c, form }) => {
     const email = (form.email ?? "").trim()
     const user = isValidEmail(email) ? users.byEmail(email) : undefined
-    if (user && mayMail(context, "password", email)) {
+    if (user && mailer.allows("service", "password", email)) {
       const link = `${context.address}/accounts/password_reset/${secrets.makeLink("password", String(user.id))}/`
       const text = `On this page you can choose a new password for Plorin:\n\n${link}\n\nIt works once, for one day. If you didn't ask for it, you can ignore this mail.`
       mailer.send({ kind: "password", to: user.email, subject: "Choose a new password", text })
@@ -35,11 +35,9 @@ export function addAccountPages(routes: Routes): void {
     if (mailer.reachesPeople) {
       return page(c, "Look into your mail", html`<p>If ${email} has an account, the link is on its way.</p>`)
     }
-    // Where the data lies is nobody's business once other machines can ask.
-    const place =
-      new URL(context.address).hostname === "localhost"
-        ? html`the newest file in <code>${resolve(context.folder.path, "outbox")}</code>`
-        : "the folder “outbox” of its data, where whoever runs it can find it"
+    const place = isOnOwnMachine(context)
+      ? html`the newest file in <code>${resolve(context.folder.path, "outbox")}</code>`
+      : "the folder “outbox” of its data, where whoever runs it can find it"
     const text = html`<p>This Plorin has no mail server. If ${email} has an account, the link is in ${place}.</p>`
     return page(c, "Look into the outbox", text)
   })
@@ -82,11 +80,12 @@ export function addAccountPages(routes: Routes): void {
     if (!user?.newEmail) return expired(c)
     const { newEmail } = user
     const owner = users.byEmail(newEmail)
-    if (owner && owner.id !== user.id && owner.email.toLowerCase() === newEmail.toLowerCase()) {
+    if (owner && owner.id !== user.id) {
       return page(c, "This email is taken", html`<p>${newEmail} belongs to another account by now.</p>`)
     }
     documents.change(undefined, effects => {
-      users.update(user.id, { email: newEmail, newEmail: null })
+      users.update(user.id, { email: newEmail })
+      users.endClaims(newEmail)
       secrets.remove("address", String(user.id))
       effects.accounts.add(user.id)
     })
@@ -106,6 +105,7 @@ export function addAccountPages(routes: Routes): void {
     sessions.endOthers(user.id)
     documents.deleteUser(user.id)
     users.forget(user.id)
+    context.backups.removeAll(user)
     signals.endOtherSessions(user.id)
     return page(c, "Your account is deleted", html`<p>Thank you for having used Plorin.</p>`)
   })
@@ -139,7 +139,8 @@ button { background: #2a3135; color: #fff; cursor: pointer } [role=alert] { colo
 const styleHash = createHash("sha256").update(style).digest("base64")
 const policy = `default-src 'none'; style-src 'sha256-${styleHash}'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'`
 
-async function page(c: Context, title: string, content: Content, status: 200 | 404 = 200): Promise<Response> {
+/** A plain page of the service. */
+export async function page(c: Context, title: string, content: Content, status: 200 | 404 = 200): Promise<Response> {
   c.header("content-security-policy", policy)
   // Without any referrer, browsers also hide the origin of the page's own form, and its post would be refused.
   c.header("referrer-policy", "same-origin")

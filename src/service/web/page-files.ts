@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, statSync } from "node:fs"
 import { extname, join, normalize, sep } from "node:path"
-import { globalSettingsScript } from "../../org/util/global-settings"
+import { contentPolicy } from "../../org/util/content-policy"
+import { globalSettingsScript, type PageSettings } from "../../org/util/global-settings"
 import type { Routes } from "./routes"
 
 const types: Record<string, string> = {
@@ -18,6 +19,8 @@ const types: Record<string, string> = {
   ".webp": "image/webp",
   ".woff": "font/woff",
   ".woff2": "font/woff2",
+  ".mp4": "video/mp4",
+  ".webm": "video/webm",
   ".wasm": "application/wasm",
   ".txt": "text/plain; charset=utf-8",
 }
@@ -25,13 +28,13 @@ const types: Record<string, string> = {
 const year = 31_536_000
 
 /** Serves the page program to browsers, from the same build as the desktop app's. */
-export function addPageFiles(routes: Routes, pageFolder: string): void {
+export function addPageFiles(routes: Routes, pageFolder: string, settings: PageSettings = {}): void {
   const { app, context } = routes
   const folder = normalize(pageFolder)
 
   app.get("/global-settings.js", c => {
     c.header("cache-control", "no-cache")
-    return c.body(globalSettingsScript({ publicUrl: context.address, mediaUrl: "/media/" }), 200, {
+    return c.body(globalSettingsScript({ ...settings, publicUrl: context.address, mediaUrl: "/media/" }), 200, {
       "content-type": types[".js"]!,
     })
   })
@@ -39,7 +42,7 @@ export function addPageFiles(routes: Routes, pageFolder: string): void {
   // The log-in screen is part of the page.
   for (const path of ["/login", "/signup"]) app.get(path, c => c.redirect(`/${new URL(c.req.url).search}`))
 
-  app.get("*", c => {
+  app.get("*", async c => {
     const path = decodedPath(new URL(c.req.url).pathname)
     const file = path === undefined ? "" : join(folder, path === "/" ? "index.html" : path)
     if (!file.startsWith(folder + sep) || !existsSync(file) || !statSync(file).isFile()) {
@@ -50,6 +53,10 @@ export function addPageFiles(routes: Routes, pageFolder: string): void {
     return c.body(readFileSync(file), 200, {
       "content-type": types[extname(file).toLowerCase()] ?? "application/octet-stream",
       "cache-control": isLasting ? `public, max-age=${year}, immutable` : "no-cache",
+      "content-security-policy": await contentPolicy(
+        readFileSync(join(folder, "index.html"), "utf8"),
+        settings.outsideScripts,
+      ),
       "x-content-type-options": "nosniff",
       "x-frame-options": "DENY",
     })

@@ -1,9 +1,13 @@
 import type { Context, Hono } from "hono"
+import { LINK_TOKEN_HEADER } from "../../org/util/link-token"
 import type { Session } from "../account/sessions"
 import type { User } from "../account/users"
 import type { ServiceContext } from "../service-context"
+import { findToken } from "../sharing/join"
 
 const statuses = {
+  /** For refusals whose body holds a text that the user should read. */
+  200: "refused",
   400: "bad_request",
   401: "not_logged_in",
   403: "forbidden",
@@ -31,6 +35,8 @@ export interface OpenRequest {
   json: unknown
   /** Who is logged in, if anybody. Only requests of a page have one. */
   session: Session | undefined
+  /** The token in the address of the page that asks, if that is the page of a link. Anybody can send any text here. */
+  linkToken: string | undefined
 }
 
 export interface UserRequest extends OpenRequest {
@@ -53,34 +59,41 @@ export class Routes {
   /** For everybody. */
   open(method: Method, path: string, answer: (request: OpenRequest) => Answer, largestBody = usualBody): void {
     this.app.on(method.toUpperCase(), path, async c => {
+      // Outlines must not stay in a cache on the disk after logging out. An answer may set another value.
+      c.header("cache-control", "no-store")
       if (method !== "get") {
         const origin = c.req.header("origin")
         if (origin && origin !== this.context.address) throw new Refusal(403)
       }
       const session = isFromPage(c) ? this.context.sessions.find(sessionToken(c.req.header("cookie"))) : undefined
-      // Nobody fills the memory without having logged in.
-      const hasBody = method !== "get" && (session || largestBody === usualBody)
-      const { form, json } = hasBody ? await readBody(c, largestBody) : noBody
+      // Nobody fills the memory without a session or a link.
+      const linkToken = c.req.header(LINK_TOKEN_HEADER)
+      const hasBody = method !== "get" && (session || linkToken || largestBody === usualBody)
+      const isKnown = session || (linkToken && findToken(this.context.documents, linkToken)?.share.linkOn)
+      const { form, json } = hasBody ? await readBody(c, isKnown ? largestBody : usualBody) : noBody
       if (session && this.context.sessions.prolong(session)) {
         setSessionCookie(c, this.context, sessionToken(c.req.header("cookie"))!)
       }
-      const result = await answer({ c, form, json, session })
+      const result = await answer({ c, form, json, session, linkToken })
       return result instanceof Response ? result : c.json(result)
     })
   }
 
   /** For users who are logged in. */
   user(method: Method, path: string, answer: (request: UserRequest) => Answer): void {
-    this.open(method, path, request => {
-      const { c, form, session } = request
-      if (!isFromPage(c)) throw new Refusal(403)
-      if (!session || session.isPending) throw new Refusal(401)
-      const crosscheck = form.crosscheck_user_id
-      if (crosscheck && crosscheck !== String(session.user)) throw new Refusal(403)
-      const user = this.context.users.byId(session.user)
-      if (!user) throw new Refusal(401)
-      return answer({ ...request, session, user, client: form.clientId || undefined })
-    })
+    this.open(method, path, request => answer(this.requireUser(request)))
+  }
+
+  /** Refuses everybody who isn't logged in. */
+  requireUser(request: OpenRequest): UserRequest {
+    const { c, form, session } = request
+    if (!isFromPage(c)) throw new Refusal(403)
+    if (!session || session.isPending) throw new Refusal(401)
+    const crosscheck = form.crosscheck_user_id
+    if (crosscheck && crosscheck !== String(session.user)) throw new Refusal(403)
+    const user = this.context.users.byId(session.user)
+    if (!user) throw new Refusal(401)
+    return { ...request, session, user, client: form.clientId || undefined }
   }
 }
 

@@ -3,7 +3,7 @@ import { appendFileSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { z } from "zod"
 import { statements } from "../storage/statements"
-import type { Routes } from "./routes"
+import { Refusal, type Routes } from "./routes"
 
 const week = 7 * 86_400
 const line = z.string().max(1000)
@@ -50,14 +50,16 @@ export function addSmallRoutes(routes: Routes): void {
 
   routes.open("post", "/api/v2/requests.json", ({ json }) => {
     const { requester, subject, comment } = report.parse(json).request
+    if (!mailer.allows("stranger", "report", "")) throw new Refusal(429)
     const from = [requester?.name, requester?.email].filter(Boolean).join(", ")
     const text = `From: ${from}\n\n${comment.body}`
     mailer.keep({ kind: "report", to: "the operator", subject: oneLine(subject ?? "A problem"), text })
     return {}
   })
 
-  routes.user("post", "/push/send", ({ json }) => {
+  routes.user("post", "/push/send", ({ json, user }) => {
     const { send_to, title, body } = notification.parse(json)
+    if (!mailer.allows(user.id, "push", "")) throw new Refusal(429)
     mailer.keep({ kind: "push", to: oneLine(send_to.join(", ")), subject: oneLine(title ?? ""), text: body ?? "" })
     return {}
   })

@@ -1,0 +1,113 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import type { ItemRecord } from "../../doc/model/item-record"
+import { id, type Person, TestService } from "../../testing/service"
+
+const day = 86_400_000
+const path = "/accounts/restore_from_backup"
+
+let world: TestService
+let ann: Person
+
+beforeEach(async () => {
+  world = await TestService.start()
+  ann = await world.person("ann")
+  await ann.plant("a(b c) d")
+})
+afterEach(() => world.close())
+
+const turnOn = () => ann.post("/change_settings", { backup_to_dropbox: "yes" })
+const folder = () => join(world.folder, "backups", readdirSync(join(world.folder, "backups"))[0]!)
+const names = (records: ItemRecord[]): string =>
+  records.map(({ nm, ch }) => nm + (ch?.length ? `(${names(ch)})` : "")).join(" ")
+const outline = async () => (await ann.load()).main.rootProjectChildren
+
+/** What the form of the page would post for its first choice. */
+async function formOn(page: Response) {
+  const text = await page.text()
+  const field = (name: string) => new RegExp(`name="${name}" value="([^"]+)"`).exec(text)?.[1] ?? ""
+  return { token: field("token"), name: field("name") }
+}
+
+test("one backup at once and one a day while the switch is on; thirty are kept", async () => {
+  await world.service.runDailyJobs()
+  expect(existsSync(join(world.folder, "backups"))).toBe(false)
+  await turnOn()
+  expect(readdirSync(folder())).toEqual(["plorin-2025-01-06T09-00-00.json"])
+
+  for (let days = 0; days < 31; days++) {
+    world.now += day
+    await world.service.runDailyJobs()
+  }
+  const kept = readdirSync(folder()).sort()
+  expect([kept.length, kept[0]]).toEqual([30, "plorin-2025-01-08T09-00-00.json"])
+
+  await ann.post("/change_settings", { backup_to_dropbox: "no" })
+  world.now += day
+  await world.service.runDailyJobs()
+  expect(readdirSync(folder()).sort()).toEqual(kept)
+})
+
+test("a restored backup is added once, overwrites nothing, and its items refer to each other", async () => {
+  const metadataPatches = [{ op: "add", path: ["mirror"], value: { originalId: id("b") } }]
+  await ann.push([
+    ["edit", { projectid: id("d"), metadataPatches }],
+    ["share", { projectid: id("a") }],
+    ["add_shared_url", { projectid: id("a"), permission_level: 2, access_token: "secretsecretsecr" }],
+  ])
+  expect(JSON.stringify(await outline())).toContain("secretsecretsecr")
+  await turnOn()
+  expect(readFileSync(join(folder(), readdirSync(folder())[0]!), "utf8")).not.toContain("secretsecretsecr")
+  await ann.push([
+    ["edit", { projectid: id("b"), name: "newer" }],
+    ["delete", { projectid: id("c") }],
+  ])
+
+  const form = await formOn(await ann.get(path))
+  await ann.post(path, form)
+  await ann.post(path, form)
+  const items = await outline()
+  expect(names(items)).toMatch(/^Backup of Jan 6, 2025, 9:00\sAM\(a\(b c\) d\) a\(newer\) d$/)
+  const [a, d] = items[0]!.ch!
+  expect(d!.metadata).toMatchObject({ mirror: { originalId: a!.ch![0]!.id } })
+})
+
+test("only its owner gets at a backup, with a session or by the link that the app asks for", async () => {
+  await turnOn()
+  const { name } = await formOn(await ann.get(path))
+  const bob = await world.person("bob")
+  const { token } = await formOn(await bob.get((await (await bob.post("/api/backups/link")).json()).path))
+  expect(token).toBe("")
+  const bobsToken = (await (await bob.post("/api/backups/link")).json()).path.split("=")[1]
+  for (const stolen of [name, join("..", readdirSync(join(world.folder, "backups"))[0]!, name)]) {
+    expect(await (await bob.post(path, { token: bobsToken, name: stolen })).text()).toContain("no longer there")
+  }
+  // A foreign page can make the browser send the cookie, but has no token.
+  expect((await ann.post(path, { name })).status).toBe(404)
+
+  const link = (await (await ann.post("/api/backups/link")).json()).path
+  expect((await ann.get(path, { cookie: "" })).status).toBe(404)
+  await ann.post(path, await formOn(await ann.get(link, { cookie: "" })), { cookie: "" })
+  expect(await outline()).toHaveLength(3)
+})
+
+test.each([
+  ["cut off", (text: string) => text.slice(0, -20)],
+  ["with an item twice", (text: string) => text.replace(id("c"), id("b"))],
+  ["with a name that is no text", (text: string) => text.replace('"nm":"b"', '"nm":[]')],
+])("a backup %s is refused with a word, and nothing changes", async (_, damage) => {
+  await turnOn()
+  const form = await formOn(await ann.get(path))
+  const file = join(folder(), form.name)
+  writeFileSync(file, damage(readFileSync(file, "utf8")))
+  expect(await (await ann.post(path, form)).text()).toContain("This backup is damaged")
+  expect(await ann.outline()).toBe("a(b c) d")
+})
+
+test("the backups end with their account", async () => {
+  await turnOn()
+  await ann.post("/api/delete_account")
+  await ann.post(/\/accounts\/delete\/\S+/.exec(world.mails().at(-1)!)![0])
+  expect(readdirSync(join(world.folder, "backups"))).toEqual([])
+})

@@ -1,0 +1,87 @@
+import { readdirSync } from "node:fs"
+import { join } from "node:path"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import { id, Person, TestService } from "../testing/service"
+import { plainText } from "./outline/plain-text"
+import { keepFile } from "./storage/bounded-folder"
+
+let world: TestService
+let ann: Person
+beforeEach(async () => {
+  world = await TestService.start()
+  ann = await world.person("ann")
+  await ann.plant("a")
+})
+afterEach(() => world.close())
+
+type Change = [string, object]
+const projectid = id("a")
+const nested = (levels: number) => JSON.parse(`${'{"k":'.repeat(levels)}1${"}".repeat(levels)}`)
+const patch = (keys: number, value: unknown): Change => [
+  "edit",
+  { projectid, metadataPatches: [{ op: "add", path: Array(keys).fill("k"), value }] },
+]
+const paste = (metadata: object): Change => [
+  "bulk_create",
+  { parentid: "None", starting_priority: 1, project_trees: JSON.stringify([{ id: id("b"), metadata }]) },
+]
+
+test.each([
+  { name: "50 levels", change: patch(25, nested(25)), runs: true },
+  { name: "a long path", change: patch(1500, 1), runs: false },
+  { name: "a deep value", change: patch(1, nested(1500)), runs: false },
+  { name: "path and value together", change: patch(25, nested(26)), runs: false },
+  { name: "a new item", change: paste(nested(1500)), runs: false },
+])("metadata has a limit in depth: $name", async ({ change, runs }) => {
+  const { own } = await ann.push([change, ["edit", { projectid, name: "the rest runs" }]])
+  expect(own!.ops.map(({ server_data }) => !server_data)).toEqual([runs, true])
+  expect((await ann.get("/user_stats/week/")).status).toBe(200)
+})
+
+// Work that grows with the square of these sizes takes many minutes, in which nobody else would be served.
+test("a huge name and a huge list of patches are handled like any other", async () => {
+  expect(plainText("<".repeat(2 ** 20))).toHaveLength(4 * 2 ** 20)
+  const metadataPatches = Array.from({ length: 22_000 }, (_, at) => ({ op: "add", path: ["k", `k${at}`], value: 1 }))
+  expect((await ann.push([["edit", { projectid, metadataPatches }]])).own!.ops[0]).not.toHaveProperty("server_data")
+})
+
+test("invitations have a budget, and their sender is told", async () => {
+  const invitations = Array.from(
+    { length: 1001 },
+    (_, at): Change => [
+      "add_shared_email",
+      { projectid, shared_email: `p${at}@example.org`, permission_level: 1, access_token: `Invitation${at}` },
+    ],
+  )
+  const { reply, own } = await ann.push([["share", { projectid }], ...invitations])
+  expect(world.mails()).toHaveLength(50)
+  expect(reply.dropdown_message).toContain("950 invitations were not mailed")
+  expect(own!.ops.at(-1)).toHaveProperty("server_data.was_noop")
+})
+
+test("reports of strangers are few and short", async () => {
+  const body = JSON.stringify({ request: { comment: { body: "x".repeat(1_000_000) } } })
+  const init = { method: "POST", body, headers: { "content-type": "application/json" } }
+  let status = 0
+  for (let time = 0; time < 30; time++) {
+    status = (await world.service.request(new Request("http://localhost/api/v2/requests.json", init))).status
+  }
+  expect(status).toBe(429)
+  expect(world.mails().join().length).toBeLessThan(2_100_000)
+})
+
+test("a flood of files pushes out only its own oldest", () => {
+  const folder = { path: join(world.folder, "kept"), largest: 1000, groupOf: (name: string) => name.split("-")[1] }
+  keepFile(folder, "0-ann", "x".repeat(100))
+  for (let time = 1; time < 9; time++) keepFile(folder, `${time}-eve`, "x".repeat(400))
+  expect(readdirSync(folder.path)).toEqual(["0-ann", "7-eve", "8-eve"])
+})
+
+test("when many hashes wait a log-in is turned away, which doesn't count as a wrong guess", async () => {
+  await world.restart({ passwordCost: 15 })
+  const logIn = async (email: string) =>
+    (await new Person(world, email).post("/api/auth", { email, password: "guess" })).status
+  const addresses = [...Array.from({ length: 20 }, (_, at) => `p${at}@example.org`), ...Array(6).fill(ann.email)]
+  expect(await Promise.all(addresses.map(logIn))).toEqual([...Array(8).fill(200), ...Array(18).fill(429)])
+  expect(await ann.logIn()).toHaveProperty("sid")
+})

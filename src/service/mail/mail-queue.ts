@@ -1,0 +1,131 @@
+import { randomBytes } from "node:crypto"
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { setTimeout as delay } from "node:timers/promises"
+import { timeInName } from "../storage/bounded-folder"
+import type { Mail } from "./mailer"
+import { type SmtpSettings, smtpSender } from "./smtp"
+
+interface MailQueueOptions {
+  folder: string
+  smtp: SmtpSettings
+  now: () => number
+  log: (message: string) => void
+  /** Takes a mail that will never be sent. */
+  giveUp: (mail: Mail) => void
+}
+
+interface Entry {
+  mail: Mail
+  made: number
+  tries: number
+  /** Runs while the mail waits for its next try. */
+  pause?: NodeJS.Timeout | undefined
+  /** Where it is stored. Urgent mails aren't: after a restart nobody waits for them. */
+  file?: string
+  answer?: (wasSent: boolean) => void
+}
+
+const hour = 3_600_000
+const keptFor = 72 * hour
+const firstPause = 500
+const urgentTries = 2
+const urgentPatience = 15_000
+
+/** Hands mails to the mail server one at a time, since servers turn away many connections at once, and tries again. */
+export class MailQueue {
+  readonly #entries = new Set<Entry>()
+  readonly #send: (mail: Mail) => Promise<void>
+  #sending: Promise<void> | undefined
+  #isClosed = false
+
+  constructor(readonly options: MailQueueOptions) {
+    const { folder, smtp, log } = options
+    this.#send = smtpSender(smtp)
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    for (const name of readdirSync(folder).sort()) {
+      if (!name.endsWith(".json")) continue
+      const file = join(folder, name)
+      try {
+        const { mail, made } = JSON.parse(readFileSync(file, "utf8"))
+        this.#entries.add({ mail, made, tries: 0, file })
+      } catch {
+        log(`The waiting mail ${name} can't be read.`)
+      }
+    }
+    this.#sendNext()
+  }
+
+  add(mail: Mail): void {
+    const made = this.options.now()
+    const file = join(this.options.folder, `${timeInName(made)}-${randomBytes(4).toString("hex")}.json`)
+    writeFileSync(`${file}.new`, JSON.stringify({ mail, made }), { mode: 0o600, flush: true })
+    renameSync(`${file}.new`, file)
+    this.#entries.add({ mail, made, tries: 0, file })
+    this.#sendNext()
+  }
+
+  /** Goes before all others, and tells whether the server took it. */
+  async addUrgent(mail: Mail): Promise<boolean> {
+    const entry: Entry = { mail, made: this.options.now(), tries: 0 }
+    const answered = new Promise<boolean>(resolve => {
+      entry.answer = resolve
+    })
+    this.#entries.add(entry)
+    this.#sendNext()
+    const wasSent = await Promise.race([answered, delay(urgentPatience, false, { ref: false })])
+    this.#entries.delete(entry)
+    return wasSent
+  }
+
+  /** Gives the mail on its way a moment. The others stay stored. */
+  async close(): Promise<void> {
+    this.#isClosed = true
+    for (const { pause } of this.#entries) clearTimeout(pause)
+    await Promise.race([this.#sending, delay(3000, undefined, { ref: false })])
+    for (const { answer } of this.#entries) answer?.(false)
+  }
+
+  #sendNext() {
+    if (this.#sending || this.#isClosed) return
+    const due = [...this.#entries].filter(({ pause }) => !pause)
+    const entry = due.find(({ answer }) => answer) ?? due[0]
+    if (!entry) return
+    this.#sending = this.#try(entry)
+      .catch(error => this.options.log(`The mail queue can't be written: ${error.message}`))
+      .finally(() => {
+        this.#sending = undefined
+        this.#sendNext()
+      })
+  }
+
+  async #try(entry: Entry) {
+    const { now, log, giveUp } = this.options
+    const { mail, file, answer } = entry
+    const failure: Failure | undefined = await this.#send(mail).then(undefined, error => error)
+    entry.tries++
+    const hasTime = answer ? entry.tries < urgentTries : now() - entry.made < keptFor
+    if (failure && hasTime && !isFinal(failure)) {
+      if (entry.tries === 1) log(`A mail (${mail.kind}) could not be sent and is tried again: ${failure.message}`)
+      const resume = () => {
+        entry.pause = undefined
+        this.#sendNext()
+      }
+      entry.pause = setTimeout(resume, Math.min(firstPause * 3 ** (entry.tries - 1), hour)).unref()
+      return
+    }
+    this.#entries.delete(entry)
+    answer?.(!failure)
+    if (failure)
+      log(`A mail (${mail.kind}) could not be sent${file ? " and lies in the outbox" : ""}: ${failure.message}`)
+    if (!file) return
+    if (failure) giveUp(mail)
+    rmSync(file, { force: true })
+  }
+}
+
+type Failure = Error & { responseCode?: number; command?: string }
+
+/** The server refuses this very mail. A refused log-in or sender passes when the operator mends the setting. */
+const isFinal = ({ responseCode = 0, command }: Failure) =>
+  responseCode >= 500 && (command === "RCPT TO" || command === "DATA")

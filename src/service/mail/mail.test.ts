@@ -1,0 +1,104 @@
+import { once } from "node:events"
+import type { AddressInfo } from "node:net"
+import { SMTPServer } from "smtp-server"
+import { afterEach, beforeEach, expect, test } from "vitest"
+import { id, Person, TestService } from "../../testing/service"
+import { type SmtpSettings, smtpSettings } from "./smtp"
+
+let server: SMTPServer
+let smtp: SmtpSettings
+let world: TestService
+let ann: Person
+let received: string[]
+/** The code with which the mail server turns down a recipient. */
+let refusal: (to: string) => number | undefined
+
+// The server knows only AUTH LOGIN, and takes few connections at a time.
+beforeEach(async () => {
+  received = []
+  refusal = () => undefined
+  server = new SMTPServer({
+    authMethods: ["LOGIN"],
+    disabledCommands: ["STARTTLS"],
+    disableReverseLookup: true,
+    maxClients: 5,
+    onAuth: ({ username, password }, _, done) => done(password === "p@ss" ? null : new Error("no"), { user: username }),
+    onRcptTo({ address }, _, done) {
+      const responseCode = refusal(address)
+      done(responseCode ? Object.assign(new Error("refused"), { responseCode }) : undefined)
+    },
+    async onData(stream, _, done) {
+      received.push((await stream.toArray()).join(""))
+      done()
+    },
+  })
+  const listening = server.listen(0, "127.0.0.1")
+  await once(listening, "listening")
+  smtp = smtpSettings(`smtp://me:p%40ss@127.0.0.1:${(listening.address() as AddressInfo).port}?from=plorin@example.org`)
+  world = await TestService.start()
+  ann = await world.person("ann")
+  await world.restart({ smtp })
+})
+afterEach(async () => {
+  await world.close()
+  await new Promise<void>(resolve => server.close(resolve))
+})
+
+const lookUp = async (email: string) => (await ann.post("/api/auth", { email, allowSignup: "true" })).json()
+
+/** Shares one list with each of the addresses. */
+async function invite(addresses: string[]) {
+  await ann.plant(addresses.map((_, at) => `s${at}`).join(" "))
+  await ann.push(
+    addresses.flatMap((shared_email, at): [string, object][] => {
+      const projectid = id(`s${at}`)
+      return [
+        ["share", { projectid }],
+        ["add_shared_email", { projectid, shared_email, permission_level: 1, access_token: `Invitation${at}` }],
+      ]
+    }),
+  )
+}
+
+test("a mailed code signs up, once", async () => {
+  const bob = new Person(world, "bob@example.org")
+  expect(await lookUp(bob.email)).toEqual({ authType: "code" })
+  // Without the code, the address may be somebody else's.
+  expect(await bob.logIn()).toHaveProperty("errors.password")
+  const code = /Your code is (\d{6})/.exec(received[0]!)![1]!
+  expect(await bob.logIn({ password: "", code: code === "000000" ? "000001" : "000000" })).toHaveProperty("errors.code")
+  expect(await bob.logIn({ password: "", code })).toHaveProperty("sid")
+  expect((await bob.load()).data.user.hasPassword).toBe(false)
+  expect(await bob.logIn({ password: "", code })).toHaveProperty("errors.code")
+})
+
+test("the user hears when a code couldn't be sent", async () => {
+  refusal = () => 451
+  expect(await lookUp("bob@example.org")).toEqual({ errors: { email: [expect.stringContaining("couldn’t send")] } })
+})
+
+test("a dozen invitations to one colleague all arrive, also when the server puts one off", async () => {
+  const refusals = [451]
+  refusal = () => refusals.pop()
+  await invite(Array(12).fill("bob@example.org"))
+  await expect.poll(() => new Set(received.map(mail => /Invitation\d+/.exec(mail)?.[0])).size).toBe(12)
+  expect(received).toHaveLength(12)
+})
+
+test("a waiting mail is sent after a restart; one that is refused for good goes to the outbox", async () => {
+  refusal = to => (to.startsWith("nobody") ? 550 : 451)
+  await invite(["bob@example.org", "nobody@example.org"])
+  await expect.poll(() => world.mails()).toEqual([expect.stringContaining("To: nobody@example.org")])
+  await world.restart()
+  refusal = () => undefined
+  await world.restart({ smtp })
+  await expect.poll(() => received).toEqual([expect.stringContaining("To: bob@example.org")])
+})
+
+test("strangers get a few codes an hour, and keep nobody with an account from theirs", async () => {
+  await lookUp("bob@example.org")
+  await new Person(world, "bob@example.org").logIn({ password: "", code: /code is (\d{6})/.exec(received[0]!)![1]! })
+  await Promise.all(Array.from({ length: 50 }, (_, at) => lookUp(`stranger${at}@example.org`)))
+  expect(received).toHaveLength(20)
+  expect(await lookUp("bob@example.org")).toEqual({ authType: "code" })
+})

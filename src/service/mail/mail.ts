@@ -1,6 +1,0 @@
-export interface Mail {
-  kind: "code" | "invitation" | "password" | "address" | "deletion" | "report" | "push"
-  to: string
-  subject: string
-  text: string
-}
