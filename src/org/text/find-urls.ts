@@ -73,7 +73,8 @@ function endOfHost(text: string, start: number): number {
 /** Where an address that goes on at the offset ends: without the stops and brackets of the sentence around it. */
 function endOfBody(text: string, start: number): number {
   body.lastIndex = start
-  const run = body.exec(text)?.[0].replace(/[.,[\]]+$/, "") ?? ""
+  // Without the look back, a long run of stops inside the address would be read again from each of them.
+  const run = body.exec(text)?.[0].replace(/(?<![.,[\]])[.,[\]]+$/, "") ?? ""
   return start + (run.endsWith(")") && isBalanced(run.slice(0, -1)) ? run.length - 1 : run.length)
 }
 

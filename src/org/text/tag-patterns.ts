@@ -14,8 +14,8 @@ function tagPatterns(boundary: string, word: string): TagPatterns {
   const start = "#@"
   const before = `(^|\\s|${boundary})`
   const body = `${word}(?::${word})*`
-  // While it is typed, a tag may end in ":" or hold "::".
-  const typed = `${word}(?::(?:${word})?)*`
+  // While it is typed, a tag may end in ":" or hold "::". Without a limit, "#a:#a:…" is read again from each "#".
+  const typed = `${word}(?::(?:${word})?){0,50}`
   return {
     TAG_START_CHARS: start,
     TEXT_ENTITY_BOUNDARY_CHARS: boundary,
@@ -42,13 +42,15 @@ export function tagsByPattern(text: string, pattern: RegExp, skipLinks = true): 
   if (!text.includes("#") && !text.includes("@")) return []
   const tags: FoundTag[] = []
   let links: { start: number; end: number }[] | undefined
+  let next = 0
   for (const match of text.matchAll(pattern)) {
     const [, before = "", tag = ""] = match
     const index = match.index + before.length
     if (/^.\d{1,3}$/.test(tag)) continue
     if (skipLinks) {
       links ??= findUrls(text)
-      if (links.some(({ start, end }) => start <= index && index < end)) continue
+      while (next < links.length && links[next]!.end <= index) next++
+      if (next < links.length && links[next]!.start <= index) continue
     }
     tags.push({ index, tag })
   }

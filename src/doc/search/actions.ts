@@ -1,0 +1,165 @@
+import {
+  blurFocusedContentOrInput,
+  focusFirstProject,
+  getCurrentlyFocusedContent,
+  getCurrentlyFocusedContentOrInput,
+  saveEditingContent,
+} from "../../editor/content"
+import { platformFlags } from "../../org/platform/flags"
+import { guides } from "../../org/ports/guides"
+import { shell } from "../../org/ports/shell"
+import { type ClientViewState, view } from "../../org/ports/view"
+import { getAppState, updateState } from "../../org/state/store"
+import { Location, navigateToSearch, restoreLastSavedClientViewStateForCurrentLocation } from "../commands/location"
+import { animateIntoSearchBox } from "../screen/motion"
+import { containsQueryTerm, removeAllQueryTerms } from "./query/query-terms"
+import { isSearchActive } from "./tree/active-search"
+
+export const SEARCH_INPUT_ID = "srch-input"
+
+/** Up to three letters match so much that they are seldom all that the user means to type. */
+const pauseAfter = (text: string) => (text.length <= 3 ? 1000 : 200)
+
+let typingId = 0
+let waiting: { timer: ReturnType<typeof setTimeout>; text: string } | undefined
+/** Where the user was when he went to the search box. */
+let beforeBox: { state: ClientViewState; location: Location | null } | undefined
+
+/** Searches under the zoomed item; an empty text ends the search. The focus stays where it is. */
+export function runSearch(text: string, id?: number): void {
+  if (id === undefined) cancelScheduledSearch()
+  navigateToSearch(text, id)
+  // Going where the page already is leaves the state as it was.
+  if (id !== undefined && getAppState().searchQueryId !== id) updateState({ searchQueryId: id })
+}
+
+/** Takes what is typed into the search box, and searches for it once the typing pauses. */
+export function scheduleSearch(text: string): void {
+  takeWaitingText()
+  typingId += 1
+  if (text) waiting = { text, timer: setTimeout(runScheduledSearch, pauseAfter(text)) }
+  else runSearch("", typingId)
+}
+
+/** Ends the pause early. False when no typed text was waiting. */
+export function runScheduledSearch(): boolean {
+  const text = takeWaitingText()
+  if (text === undefined) return false
+  runSearch(text, typingId)
+  guides.fireTrackerEvent("searchTyped")
+  return true
+}
+
+/** Drops typed text that still waits. The box then shows the page's query again. */
+export function cancelScheduledSearch(): void {
+  if (takeWaitingText() !== undefined) updateState({ searchQueryId: typingId })
+}
+
+/** While the state's `searchQueryId` is lower, its query is older than the text in the box. */
+export function getSearchTypingCounter(): number {
+  return typingId
+}
+
+export function exitSearch(): void {
+  cancelScheduledSearch()
+  if (!currentQuery()) return
+  navigateToSearch(null)
+  guides.fireTrackerEvent("searchCancelled")
+}
+
+/** Takes the focus from the search box back to the outline. */
+export function clearSearch(exit = true): void {
+  let editing: ClientViewState | undefined
+  if (getCurrentlyFocusedContent()) {
+    saveEditingContent()
+    editing = view.saveClientViewState()
+  }
+  blurFocusedContentOrInput()
+  if (exit) exitSearch()
+  shell.drawNow()
+  if (editing) view.restoreClientViewState(editing)
+  if (getCurrentlyFocusedContentOrInput()) return
+
+  if (!platformFlags.mobileLayout) focusFirstProject()
+  if (!returnFromBox()) restoreLastSavedClientViewStateForCurrentLocation(true)
+}
+
+/** What Esc does: it ends the search, or else goes back and forth between the outline and the search box. */
+export function toggleSearchBoxFocus(): void {
+  const input = document.getElementById(SEARCH_INPUT_ID)
+  if (isSearchActive() || currentQuery()) {
+    clearSearch()
+  } else if (input && document.activeElement === input) {
+    cancelScheduledSearch()
+    input.blur()
+    focusFirstProject()
+    returnFromBox()
+  } else {
+    noteStateBeforeBox()
+    if (!platformFlags.mobileLayout) focusOrBlurSearchBox()
+  }
+}
+
+export function focusOrBlurSearchBox(): void {
+  const input = document.getElementById(SEARCH_INPUT_ID)
+  if (document.activeElement === input) input?.blur()
+  else input?.focus()
+}
+
+/** Called when the user is about to enter the search box, while the caret is still in the outline. */
+export function noteStateBeforeBox(): void {
+  if (isSearchActive()) return
+  const state = view.saveClientViewState({
+    scrollPosition: true,
+    editingContentText: false,
+    tagAutocompleterState: false,
+    selectedProject: false,
+  })
+  beforeBox = { state, location: Location.current }
+}
+
+export function toggleSearchTerm(term: string): void {
+  const text = currentQuery()
+  searchFinished(containsQueryTerm(text, term) ? removeAllQueryTerms(text, term).text : `${text.trim()} ${term}`)
+}
+
+export function replaceSearchTerm(old: string, term: string): void {
+  if (old === term) toggleSearchTerm(term)
+  else searchFinished(`${removeAllQueryTerms(currentQuery(), old).text.trim()} ${term}`)
+}
+
+/** A tag that isn't in the query yet flies from its element into the box first. False when the tag was taken out. */
+export function toggleTagInSearch(tag: string, element?: HTMLElement): boolean {
+  blurFocusedContentOrInput()
+  if (containsQueryTerm(currentQuery(), tag)) {
+    toggleSearchTerm(tag)
+    return false
+  }
+  if (!element) return false
+  void animateIntoSearchBox(element).then(() => {
+    if (!containsQueryTerm(currentQuery(), tag)) toggleSearchTerm(tag)
+  })
+  return true
+}
+
+/** Caret and scroll position mean nothing among the results, nor on another page. */
+function returnFromBox(): boolean {
+  if (!beforeBox?.location?.equals(Location.current)) return false
+  view.restoreClientViewState(beforeBox.state)
+  beforeBox = undefined
+  return true
+}
+
+const currentQuery = () => Location.current?.getSearchString() ?? ""
+
+/** With a blank at its end, so that its last word doesn't count as still being typed. */
+function searchFinished(text: string) {
+  runSearch(text.trim() && `${text.trim()} `)
+}
+
+function takeWaitingText(): string | undefined {
+  const text = waiting?.text
+  clearTimeout(waiting?.timer)
+  waiting = undefined
+  return text
+}

@@ -1,0 +1,299 @@
+import { type KeyboardEvent, type MouseEvent, memo, useLayoutEffect, useMemo, useRef, useState } from "react"
+import { useWindowResize } from "../../../org/kit/hooks/use-window-resize"
+import { Icon } from "../../../org/kit/icons/icon"
+import { FlyoutAlign } from "../../../org/kit/layers/flyout"
+import { MenuItem } from "../../../org/kit/menus/menu-item"
+import { MenuList } from "../../../org/kit/menus/menu-list"
+import { COLOR_YELLOW } from "../../../org/kit/style/colors"
+import { classNames, cssClass } from "../../../org/kit/style/css-class"
+import { focusRing } from "../../../org/kit/style/focus-ring"
+import type { Theme } from "../../../org/kit/style/theme"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { updateState } from "../../../org/state/store"
+import type { Item } from "../../classes/item"
+import { Location } from "../../commands/location"
+import { containsLocation, getValidSavedLocations, toggleCurrentLocationStarred } from "../../starred/starred-locations"
+import { type TagCounts, tagCountsForItem } from "../../tagging/tag-counts"
+import {
+  clearSearch,
+  getSearchTypingCounter,
+  noteStateBeforeBox,
+  runScheduledSearch,
+  SEARCH_INPUT_ID,
+  scheduleSearch,
+  toggleSearchBoxFocus,
+} from "../actions"
+import { type OperatorValue, operatorAutocomplete } from "../query/autocomplete"
+import { type EditedQuery, getWordAtCaret, insertQueryTerm, toggleQueryTerm } from "../query/query-terms"
+import { rerunSearch } from "../tree/active-search"
+import { MOST_TAGS, SearchHelperMenu } from "./helper-menu"
+
+const SEARCH_BOX_COMPACT_WIDTH = 36
+const SEARCH_BOX_WIDTH = 210
+const SEARCH_BOX_FOCUSED_WIDTH = 320
+const SEARCH_BOX_TRANSITION_MS = 300
+
+const isWindowNarrow = () => window.innerWidth < 1000
+
+/** The header's search field. It keeps its own copy of the text, so that typing never waits for a search. */
+export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item }) {
+  const theme = useTheme()
+  const [isCompact, setCompact] = useState(isWindowNarrow)
+  useWindowResize(() => setCompact(isWindowNarrow()))
+  const isFocused = useAppStateSelector(state => state?.searchFocused ?? false)
+  const searchQuery = useAppStateSelector(state => state?.searchQuery ?? "")
+  const searchQueryId = useAppStateSelector(state => state?.searchQueryId)
+  const field = useRef<HTMLInputElement>(null)
+  const [text, setText] = useState(searchQuery)
+  const [values, setValues] = useState<OperatorValue[]>([])
+  const [areValuesHidden, setValuesHidden] = useState(false)
+  const [nextCaret, setNextCaret] = useState<{ at: number }>()
+  // Browsers fill fields that can be written with saved user names.
+  const [wasFocused, setWasFocused] = useState(false)
+  const tagCounts = useMemo(() => (isFocused ? tagCountsForItem(currentItem) : undefined), [isFocused, currentItem])
+
+  // A query from elsewhere replaces the text; the answer to older typing doesn't.
+  if (searchQueryId === getSearchTypingCounter() && text !== searchQuery) setText(searchQuery)
+
+  useLayoutEffect(() => nextCaret && field.current?.setSelectionRange(nextCaret.at, nextCaret.at), [nextCaret])
+
+  const caret = () => field.current?.selectionStart ?? text.length
+  const suggest = (found: OperatorValue[]) => {
+    setValues(found)
+    setValuesHidden(false)
+  }
+  const type = ({ value, selectionStart, selectionEnd }: HTMLInputElement) => {
+    scheduleSearch(value)
+    setText(value)
+    suggest(selectionStart === selectionEnd ? completions(value, selectionStart ?? 0, tagCounts) : [])
+  }
+  const apply = (edited: EditedQuery) => {
+    scheduleSearch(edited.text)
+    setText(edited.text)
+    setNextCaret({ at: edited.caret })
+    suggest([])
+  }
+  const toggleTerm = (term: string) => {
+    const isOperator = operatorAutocomplete().hasPattern(term)
+    const edited = toggleQueryTerm(text, term, caret(), isOperator)
+    apply(edited)
+    if (isOperator) suggest(completions(edited.text, edited.caret))
+  }
+  const press = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === "Tab") {
+      event.preventDefault()
+      clearSearch(false)
+    } else if (event.key === "Enter") {
+      // The list of values, which may be folded, must not take it too.
+      event.stopPropagation()
+      if (platformFlags.mobileLayout) scheduleSearch(text)
+      else if (!runScheduledSearch()) rerunSearch(currentItem.projectReference)
+    }
+  }
+
+  const hasText = text !== ""
+  const isExpanded = !isCompact || isFocused || hasText
+  const isOpen = isFocused && (values.length === 0 || !areValuesHidden)
+  const className = useMemo(() => boxClass(theme), [theme])
+  return (
+    <search className={`searchBox ${classNames({ [className]: true, isExpanded, isFocused, isOpen, hasText })}`}>
+      <label onMouseDown={event => enter(event, field.current)}>
+        <Icon icon="search" size={isExpanded ? "1x" : "lg"} />
+        <input
+          ref={field}
+          id={SEARCH_INPUT_ID}
+          className="searchBoxInput"
+          type="text"
+          placeholder="Search"
+          aria-label="Search"
+          autoComplete="off"
+          autoCorrect="off"
+          spellCheck={false}
+          readOnly={!wasFocused}
+          value={text}
+          onChange={event => type(event.currentTarget)}
+          onKeyDown={press}
+          onFocus={() => {
+            setWasFocused(true)
+            updateState({ searchFocused: true })
+          }}
+          onBlur={() => {
+            suggest([])
+            updateState({ searchFocused: false })
+          }}
+        />
+      </label>
+      {hasText && (
+        <div className="searchBoxButtons" onMouseDown={event => event.preventDefault()}>
+          <StarSearchButton currentItem={currentItem} query={text} />
+          <button type="button" className="searchClearButton" aria-label="Clear search" onClick={toggleSearchBoxFocus}>
+            <Icon icon="times" pack="fas" />
+          </button>
+        </div>
+      )}
+      {isFocused && values.length === 0 && (
+        <SearchHelperMenu tagCounts={tagCounts} field={field} query={text} onSelect={toggleTerm} />
+      )}
+      {isFocused && values.length > 0 && (
+        <OperatorValuesMenu
+          values={values}
+          query={text}
+          onSelect={value => apply(insertQueryTerm(text, value, caret()))}
+          onHiddenChange={setValuesHidden}
+        />
+      )}
+    </search>
+  )
+})
+
+interface ValuesMenuProps {
+  values: OperatorValue[]
+  query: string
+  onSelect(value: string): void
+  onHiddenChange?(hidden: boolean): void
+}
+
+/** The tags, or the values of an operator, that the word at the caret may become. */
+export function OperatorValuesMenu({ values, query, onSelect, onHiddenChange }: ValuesMenuProps) {
+  const theme = useTheme()
+  const borderColor = query ? theme.accent : theme.headerSearchBoxBorder
+  return (
+    <div className={cssClass({ "& .flyout": { borderColor, background: theme.headerBackground } }, "searchValuesMenu")}>
+      <MenuList
+        rounded
+        keyboardMode
+        cyclicNavigation
+        stopKeydownEventPropagation
+        initialSelect={0}
+        align={FlyoutAlign.Left}
+        minWidth="100%"
+        maxWidth="100%"
+        maxHeight={180}
+        onHiddenChange={onHiddenChange}
+      >
+        {values.map(({ value, label, icon }) => (
+          <MenuItem key={value} label={label} icon={icon} onSelect={() => onSelect(value)} />
+        ))}
+      </MenuList>
+    </div>
+  )
+}
+
+function StarSearchButton({ currentItem, query }: { currentItem: Item; query: string }) {
+  const saved = useAppStateSelector(state => state?.settings.saved_views_json)
+  const isStarred = containsLocation(getValidSavedLocations(saved), Location.of(currentItem.projectReference, query))
+  const toggle = () => {
+    // The star is for the text in the box, which may not have been searched yet.
+    runScheduledSearch()
+    toggleCurrentLocationStarred()
+  }
+  return (
+    <button
+      type="button"
+      className="starSearchButton"
+      aria-label="Star search"
+      aria-pressed={isStarred}
+      onClick={toggle}
+    >
+      <Icon icon="star" pack={isStarred ? "fas" : "far"} />
+    </button>
+  )
+}
+
+/** Tags go first, unless the word is the only one of them already. */
+function completions(text: string, caret: number, tagCounts?: TagCounts): OperatorValue[] {
+  const word = getWordAtCaret(text, caret).text
+  if (!word) return []
+  const tags = tagCounts?.getTagList(word, MOST_TAGS).map(({ tag }) => tag) ?? []
+  const isComplete = tags.length === 1 && tags[0]!.toLowerCase() === word.toLowerCase()
+  if (tags.length && !isComplete) return tags.map(tag => ({ value: tag, label: tag }))
+  return operatorAutocomplete().autocomplete(word)
+}
+
+function enter(event: MouseEvent, field: HTMLInputElement | null) {
+  if (document.activeElement !== field) noteStateBeforeBox()
+  // A press beside the field would take the focus from it until the button is let go.
+  else if (event.target !== field) event.preventDefault()
+}
+
+function boxClass(theme: Theme): string {
+  return cssClass({
+    position: "relative",
+    display: "block",
+    flexShrink: 0,
+    width: SEARCH_BOX_COMPACT_WIDTH,
+    maxWidth: "60vw",
+    transition: `width ${SEARCH_BOX_TRANSITION_MS}ms`,
+    "&.isExpanded": { width: SEARCH_BOX_WIDTH, marginRight: 6 },
+    "&.isFocused": { width: SEARCH_BOX_FOCUSED_WIDTH },
+
+    "& > label": {
+      position: "relative",
+      display: "flex",
+      alignItems: "center",
+      boxSizing: "border-box",
+      height: SEARCH_BOX_COMPACT_WIDTH,
+      border: "1px solid transparent",
+      borderRadius: 18,
+      color: theme.headerButtonColor,
+    },
+    "&:not(.isExpanded) > label:hover": { background: theme.headerButtonBackgroundHover },
+    "&.isExpanded > label": { height: 32, borderRadius: 16, borderColor: theme.headerSearchBoxBorder },
+    "&.hasText > label": { borderColor: theme.accent },
+    "&.isOpen > label": {
+      background: theme.headerBackground,
+      borderBottomColor: "transparent",
+      borderRadius: "16px 16px 0 0",
+    },
+    "&.isOpen > label::after": {
+      content: '""',
+      position: "absolute",
+      inset: "auto 5% -1px",
+      height: 1,
+      background: theme.headerSearchBoxBorder,
+    },
+    "& > label > .icon": { position: "absolute", left: 9 },
+    "&.isExpanded > label > .icon": { left: 11 },
+
+    "& input": {
+      boxSizing: "border-box",
+      width: "100%",
+      height: "100%",
+      padding: "0 0 0 32px",
+      border: "none",
+      outline: "none",
+      background: "none",
+      color: theme.headerDarkTextColor,
+      font: "inherit",
+      opacity: 0,
+      cursor: "default",
+      transition: "opacity 400ms",
+    },
+    "&.isExpanded input": { paddingRight: 56, opacity: 1, cursor: "text" },
+    "& input::placeholder": { color: theme.inputPlaceholderColor },
+
+    "& .searchBoxButtons": {
+      position: "absolute",
+      inset: "0 10px 0 auto",
+      display: "flex",
+      alignItems: "center",
+      gap: 6,
+    },
+    "& button": {
+      display: "flex",
+      alignItems: "center",
+      justifyContent: "center",
+      padding: 0,
+      border: "none",
+      borderRadius: "50%",
+      cursor: "pointer",
+      ...focusRing,
+    },
+    "& .starSearchButton": { width: 20, height: 20, fontSize: 16, background: "none", color: theme.gray4 },
+    "& .starSearchButton[aria-pressed=true]": { color: COLOR_YELLOW },
+    "& .searchClearButton": { width: 14, height: 14, fontSize: 9, background: theme.gray4, color: theme.gray8 },
+  })
+}

@@ -1,0 +1,130 @@
+import type { CSSProperties, MouseEventHandler, PropsWithChildren } from "react"
+import { ioc } from "../../metal/registries"
+import { Spinner } from "../../org/kit/primitives/spinner"
+import { ToggleSwitch } from "../../org/kit/primitives/toggle-switch"
+import { cssClass } from "../../org/kit/style/css-class"
+import { SYSTEM_FONT } from "../../org/kit/style/font-metrics"
+import { useTheme } from "../../org/kit/style/theme-context"
+import { units } from "../../org/kit/style/units"
+import { platformFlags } from "../../org/platform/flags"
+import type { SearchCounterApi } from "../../org/ports/search"
+import { useAppStateSelector } from "../../org/state/react-bindings"
+import type { Item } from "../classes/item"
+import { toggleCompletedVisibility } from "../commands/completion"
+import { getActiveSearchQuery, isTreeSearchInProgress } from "./tree/active-search"
+
+/** How many items match. An item and its mirrors count once. */
+export class SearchCounter implements SearchCounterApi {
+  private readonly all = new Set<string>()
+  private readonly done = new Set<string>()
+
+  add(item: Item): void {
+    const { id } = item.toDestination()
+    this.all.add(id)
+    if (isWithinCompleted(item)) this.done.add(id)
+  }
+
+  delete(item: Item): void {
+    const { id } = item.toDestination()
+    this.all.delete(id)
+    this.done.delete(id)
+  }
+
+  clear(): void {
+    this.all.clear()
+    this.done.clear()
+  }
+
+  total(): number {
+    return this.all.size
+  }
+
+  completed(): number {
+    return this.done.size
+  }
+}
+
+/** The number of matches, at the bottom of the window. It is drawn with the page, which a search draws at its end. */
+export function SearchCounterView({ style, hideCompleted }: { style?: CSSProperties; hideCompleted: boolean }) {
+  const showsKeyboard = useAppStateSelector(state => Boolean(state?.mobileKeyboardShowingFor))
+  const showCompleted = useAppStateSelector(state => state?.showCompleted ?? true)
+  const query = getActiveSearchQuery()
+  if (!query || showsKeyboard) return null
+  if (isTreeSearchInProgress()) {
+    return (
+      <SearchCounterPill style={style}>
+        <span> Still searching </span>
+        <Spinner size={16} />
+      </SearchCounterPill>
+    )
+  }
+  const total = ioc("search:counter").total()
+  const completed = hideCompleted || query.shouldRevealMatchingCompletedItems() ? 0 : ioc("search:counter").completed()
+  return (
+    <SearchCounterPill style={style}>
+      <span role="status">{`${total} matching node${total === 1 ? "." : "s."}`}</span>
+      {completed > 0 && (
+        <div className={completedClass} onMouseDown={event => event.preventDefault()} onClick={toggleCompleted}>
+          <ToggleSwitch
+            className="complete-toggle"
+            label="Show completed"
+            on={showCompleted}
+            onClick={toggleCompleted}
+          />
+          {completed} completed
+        </div>
+      )}
+    </SearchCounterPill>
+  )
+}
+
+interface PillProps {
+  style?: CSSProperties | undefined
+  onClick?: MouseEventHandler
+}
+
+export function SearchCounterPill({ style, onClick, children }: PropsWithChildren<PillProps>) {
+  const theme = useTheme()
+  const pillClass = cssClass({
+    position: "fixed",
+    bottom: units(platformFlags.mobileLayout ? 11 : 2),
+    zIndex: 2,
+    display: "flex",
+    alignItems: "center",
+    justifyContent: "center",
+    gap: units(1),
+    boxSizing: "content-box",
+    height: units(3),
+    minWidth: units(30),
+    padding: `${units(0.5)}px ${units(4)}px`,
+    overflow: "hidden",
+    borderRadius: units(2),
+    background: theme.gray7,
+    color: theme.gray3,
+    fontFamily: SYSTEM_FONT.fontFamily,
+    fontSize: SYSTEM_FONT.uiFontSize,
+    whiteSpace: "nowrap",
+    userSelect: "none",
+  })
+  return (
+    <div className={centreClass}>
+      <div className={`matching-node ${pillClass}`} style={style} onClick={onClick}>
+        {children}
+      </div>
+    </div>
+  )
+}
+
+const centreClass = cssClass({ display: "flex", justifyContent: "center", "@media print": { display: "none" } })
+const completedClass = cssClass({ display: "flex", alignItems: "center", gap: units(1), cursor: "pointer" })
+
+/** The switch takes keys, and the row around it takes clicks on its label. */
+function toggleCompleted(event: React.MouseEvent) {
+  event.stopPropagation()
+  void toggleCompletedVisibility()
+}
+
+function isWithinCompleted(item: Item): boolean {
+  for (let each: Item | null = item; each; each = each.parent) if (each.isCompleted) return true
+  return false
+}

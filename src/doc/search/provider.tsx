@@ -1,0 +1,147 @@
+import { computed, observable, runInAction } from "mobx"
+import type { Provider } from "../../metal/app"
+import { hooks, reactor, uiDecorators } from "../../metal/registries"
+import { trackAppEvent } from "../../org/bookkeeper"
+import { pageActions, pageStart } from "../../org/ports/page"
+import { search } from "../../org/ports/search"
+import { getAppState, watchAppState } from "../../org/state/store"
+import type { Item } from "../classes/item"
+import { Location } from "../commands/location"
+import { AttributeType } from "../text/attribute-registry"
+import { getMainProjectTree } from "../trees/registry"
+import { cancelScheduledSearch, exitSearch, runSearch, toggleSearchBoxFocus, toggleTagInSearch } from "./actions"
+import { SearchBox } from "./box/search-box"
+import { SearchCounter, SearchCounterView } from "./counter"
+import { SearchResultEntry } from "./jump/search-result-entry"
+import { SearchQuery } from "./query/search-query"
+import * as active from "./tree/active-search"
+import { emptySearchResult, SearchResult } from "./tree/search-result"
+import { InlineTreeSearchIterator } from "./tree/tree-search-iterator"
+import { treeSearchProgress } from "./tree/tree-search-run"
+
+declare module "../../metal/keys" {
+  interface Services {
+    search: SearchService
+    "search:ui:state": { readonly isSearchInProgress: boolean }
+  }
+}
+
+/** How features read the page's query and change it. What they read of `query` is observable. */
+export interface SearchService {
+  readonly query: { readonly raw: string; readonly parsed: SearchQuery }
+  readonly results: { readonly matched: boolean; readonly empty: boolean }
+  search(text: string): void
+}
+
+/** Filters the page by the query of its location: the search box, the search itself and the count of its matches. */
+const searchProvider: Provider = {
+  name: "doc/search",
+
+  register(app) {
+    app.resolver("search", () => searchService)
+    app.resolver("search:counter", () => new SearchCounter())
+    app.resolver("search:toggle-focus", () => toggleSearchBoxFocus)
+    app.resolver("search:ui:state", () => ({
+      get isSearchInProgress() {
+        return treeSearchProgress.isInProgress
+      },
+    }))
+    bindPorts()
+
+    uiDecorators.decorate("header:search", ({ currentItem }) => <SearchBox currentItem={currentItem} />)
+    uiDecorators.decorate("page:search:counter", props => <SearchCounterView {...props} />)
+
+    // Else a text that was typed on one page would filter the next, up to a second later.
+    hooks.middleware("location:change:before", (_, next) => {
+      cancelScheduledSearch()
+      next()
+    })
+    // The index knows only words.
+    hooks.middleware("inline-search:iterator", (text, next) => (text.includes('"') ? phraseSource(text) : next()))
+
+    reactor.plug({ reactor: { App: { start: trackOpenedBox } } })
+  },
+
+  boot() {
+    watchAppState(
+      state => state.searchQuery,
+      text => runInAction(() => raw.set(text)),
+    )
+  },
+}
+
+export default searchProvider
+
+function bindPorts() {
+  pageStart.bind({ initSearchState: active.initSearchState })
+  pageActions.bind({ toggleTagInSearch })
+  search.bind({
+    isSearchActive: active.isSearchActive,
+    isTreeSearchInProgress: active.isTreeSearchInProgress,
+    getActiveSearchQuery: active.getActiveSearchQuery,
+    getSearchDisplayString: active.getSearchDisplayString,
+    getSearchGeneration: active.getSearchGeneration,
+    isSearchableInCurrentSearch: active.isSearchableInCurrentSearch,
+    markSearchCreation: active.markSearchCreation,
+    rerunSearch: active.rerunSearch,
+    getBatchSizeForScroll: active.getBatchSizeForScroll,
+    startTreeSearch: active.startTreeSearch,
+    resetTreeSearch: active.resetTreeSearch,
+    exitSearch,
+    emptySearchResult: () => emptySearchResult,
+    createSearchResult: SearchResult.createByItem,
+    getAdditionalClasses: item => SearchResult.of(item).getAdditionalClassesForSearch(item),
+    isNeverVisibleForSearch: (item, showCompleted) =>
+      SearchResult.of(item).isNeverVisibleForSearch(item, showCompleted),
+  })
+}
+
+const raw = observable.box("")
+const parsed = computed(() => new SearchQuery(raw.get()))
+
+const searchService: SearchService = {
+  query: {
+    get raw() {
+      return raw.get()
+    },
+    get parsed() {
+      return parsed.get()
+    },
+  },
+  results: {
+    get matched() {
+      const result = getAppState().currentItem?.searchResult ?? emptySearchResult
+      return result.matches || result.hasDescendantMatches(true)
+    },
+    get empty() {
+      return !searchService.results.matched
+    },
+  },
+  search: text => runSearch(text),
+}
+
+/** The walk's empty steps let the list's owner give the page a turn. */
+function phraseSource(text: string) {
+  const query = new SearchQuery(text)
+  return {
+    iterator: new InlineTreeSearchIterator(getMainProjectTree().getRootProject(), query, 1000),
+    toSearchResult: (_text: string, item: Item | undefined) => item && toInlineSearchResult(query, item),
+  }
+}
+
+function toInlineSearchResult(query: SearchQuery, item: Item): SearchResultEntry | undefined {
+  if (item.isMainDocumentRoot || !query.matches(item).matches) return undefined
+  const name = item.nameContentText.copy()
+  for (const { start, end } of query.getMatchingRanges(name.string)) {
+    name.string.setAttribute(start, end, AttributeType.Bold)
+    name.string.setAttribute(start, end, AttributeType.Underline)
+  }
+  return new SearchResultEntry(name.getText(), item.nameInPlainText, Location.of(item.projectReference))
+}
+
+function trackOpenedBox() {
+  watchAppState(
+    state => state.searchFocused,
+    isFocused => isFocused && trackAppEvent("Search operators: Search bar opened"),
+  )
+}

@@ -1,0 +1,147 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "../../testing/app/outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline?.close())
+
+const rows = () => outline.page.locator(".page .children .name > .content").allTextContents()
+const shown = async () => (await rows()).join(" / ").replace(/[\u200b\ufeff]/g, "")
+const box = () => outline.page.inputValue("#srch-input")
+const counter = () => outline.page.locator(".matching-node").textContent()
+const suggestions = () => outline.page.locator(".searchValuesMenu .menuItem").allTextContents()
+const isInBox = () => outline.page.evaluate(() => document.activeElement?.id === "srch-input")
+
+test("Esc enters the box, typing filters, and Esc brings back the outline and the caret", async () => {
+  const before = "+ fruit{apple / pear{core}} / + pie{apple{seed}} / br|ead"
+  await outline.set(before)
+  await outline.press("Escape 'apple'")
+  await expect.poll(shown).toBe("fruit / apple / pie / apple")
+  expect(await counter()).toBe("2 matching nodes.")
+  const halfOpen = outline.page.locator(".children .halfOpenSearchMatchAncestorWhenCompletedVisible > .name")
+  expect(await halfOpen.allTextContents()).toEqual(["fruit"])
+
+  await outline.press("Escape")
+  await expect.poll(box).toBe("")
+  expect(await outline.show()).toBe(before)
+})
+
+test("Tab goes into the results, where new items stay; the breadcrumbs end the search", async () => {
+  await outline.set("|one / two")
+  await outline.press("Escape 'two' Enter Tab End Enter 'new'")
+  await expect.poll(shown).toBe("two / new")
+  expect(await box()).toBe("two")
+
+  await outline.page.click("header a[href='/']")
+  await expect.poll(shown).toBe("one / two / new")
+  expect(await box()).toBe("")
+  await outline.press("Escape 'one' Enter")
+  await expect.poll(shown).toBe("one")
+})
+
+test("typed text that still waits is dropped by Esc and by going elsewhere", async () => {
+  await outline.set("|one{inside} / two")
+  const outlastPause = () => outline.page.evaluate(() => new Promise(resolve => setTimeout(resolve, 1100)))
+  await outline.press("Escape 'tw' Escape")
+  await outlastPause()
+  expect([await box(), await shown()]).toEqual(["", "one / inside / two"])
+
+  await outline.press("Escape 'tw' Tab Alt+ArrowRight")
+  await outlastPause()
+  expect([await box(), await shown()]).toEqual(["", "inside"])
+})
+
+test("a click on a tag toggles it in the query", async () => {
+  await outline.set("|x #a / x #ab / y #a")
+  await outline.press("Escape 'x' Enter")
+  const tag = outline.page.locator(".page .contentTag[data-val='#a']").first()
+  await tag.click()
+  await expect.poll(box).toBe("x #a ")
+  expect(await shown()).toBe("x #a")
+  await tag.click()
+  await expect.poll(box).toBe("x ")
+})
+
+test("the counter tells of completed matches and shows or hides them", async () => {
+  await outline.set("|hit / ✓ hit / ✓ done{hit}")
+  await outline.press("Escape 'hit' Enter")
+  await expect.poll(counter).toBe("3 matching nodes.2 completed")
+  await outline.page.click(".complete-toggle")
+  await expect.poll(shown).toBe("hit")
+
+  await outline.page.fill("#srch-input", "hit is:complete ")
+  await expect.poll(counter).toBe("1 matching node.")
+  expect(await outline.page.locator(".page .project.done").count()).toBe(1)
+  await outline.page.fill("#srch-input", "hit")
+  await outline.page.click(".complete-toggle")
+  await expect.poll(shown).toBe("hit / hit / done / hit")
+})
+
+test("operators and tags are completed, and the helper menu is worked by keys", async () => {
+  await outline.set("|#plan / #play // note")
+  await outline.press("Escape '#pl'")
+  expect(await suggestions()).toEqual(["#plan", "#play"])
+  await outline.press("ArrowDown Enter 'has:n' Tab")
+  expect([await box(), await isInBox()]).toEqual(["#play has:note ", true])
+
+  // From the first icon around to the last, and into its values.
+  await outline.press("ArrowDown ArrowLeft ArrowDown Enter")
+  expect(await box()).toBe("#play has:note is:")
+  expect((await suggestions()).slice(0, 2)).toEqual(["Complete", "Shared"])
+
+  await outline.page.fill("#srch-input", "changed:1h x ")
+  await outline.page.getByRole("tab", { name: "CHANGES" }).click()
+  await outline.page.getByRole("option", { name: "1 week" }).click()
+  expect([await box(), await isInBox()]).toEqual(["x changed:7d ", true])
+  await outline.page.click(".searchClearButton")
+  await expect.poll(box).toBe("")
+})
+
+test("the box hands a phrase to jump-to, and stars what was typed", async () => {
+  await outline.set("|red apple / apple red")
+  await outline.press(`Escape '"d app"'`)
+  const star = outline.page.getByRole("button", { name: "Star search" })
+  await star.click()
+  await expect.poll(() => star.getAttribute("aria-pressed")).toBe("true")
+  expect(await shown()).toBe("red apple")
+  await star.click()
+
+  await outline.press("ArrowDown Enter")
+  const entries = outline.page.locator(".switcherName")
+  await expect.poll(() => entries.allTextContents()).toEqual([expect.stringContaining("red apple")])
+  expect(await entries.locator("u").textContent()).toBe("d app")
+  await outline.press("Escape")
+})
+
+test("a new query begins at the top, and going back to a search returns to its place", async () => {
+  await outline.set(
+    `|${Array.from({ length: 6000 }, (_, place) => `${place % 2 ? "odd" : "even"} ${place}`).join(" / ")}`,
+  )
+  const topRow = () =>
+    outline.page.evaluate(() => {
+      const names = [...document.querySelectorAll(".page .children .name")]
+      return names.find(name => name.getBoundingClientRect().top > 100)?.textContent
+    })
+  await outline.press("Control+End Escape 'odd' Enter")
+  await expect.poll(counter).toBe("3000 matching nodes.")
+  expect((await rows()).slice(0, 2)).toEqual(["odd 1", "odd 3"])
+  expect((await rows()).length).toBeLessThan(200)
+
+  await outline.press("Tab")
+  await expect.poll(() => outline.page.evaluate(() => document.documentElement.scrollHeight)).toBeGreaterThan(70_000)
+  await outline.page.evaluate(() => scrollTo(0, 60_000))
+  await expect.poll(topRow).toMatch(/odd \d{4}/)
+  const place = await topRow()
+  await outline.page.locator(".project", { hasText: place }).last().locator(".bullet").click()
+  await expect.poll(box).toBe("")
+  await outline.page.goBack()
+  await expect.poll(topRow).toBe(place)
+  await expect.poll(counter).toBe("3000 matching nodes.")
+  expect([await box(), await topRow()]).toEqual(["odd", place])
+
+  await outline.reload()
+  await expect.poll(counter).toBe("3000 matching nodes.")
+  expect(await box()).toBe("odd")
+})

@@ -1,0 +1,84 @@
+import { ioc } from "../../../metal/registries"
+import { shell } from "../../../org/ports/shell"
+import { parseHash } from "../../../org/util/parse-hash"
+import type { Item } from "../../classes/item"
+import type { Reference } from "../../classes/reference"
+import { clearAllSearchMarks } from "../../classes/search-marks"
+import type { ItemRecord } from "../../model/item-record"
+import { SearchQuery } from "../query/search-query"
+import { TreeSearchRun } from "./tree-search-run"
+
+// The page has one search at a time. Its location starts and ends it; everybody else changes the location.
+
+/** With their ancestors so many matches about fill the window. */
+const FIRST_MATCHES = 8
+
+let activeQuery: SearchQuery | undefined
+let run: TreeSearchRun | undefined
+let generation = 0
+let isInitialized = false
+
+export const getActiveSearchQuery = (): SearchQuery | undefined => activeQuery
+export const isSearchActive = (): boolean => activeQuery !== undefined
+export const getSearchGeneration = (): number => generation
+export const isTreeSearchInProgress = (): boolean => run?.isInProgress() ?? false
+export const isSearchableInCurrentSearch = (item: Item): boolean => run?.search.isSearchable(item) ?? false
+
+/** Until the trees stand, that is the query which the page's address asks for. */
+export function getSearchDisplayString(): string {
+  return (isInitialized ? activeQuery?.getDisplayString() : parseHash(location.hash).parameters.q) ?? ""
+}
+
+export function initSearchState(): void {
+  isInitialized = true
+}
+
+export function startTreeSearch(text: string, under: Reference, firstFlushSize?: number | null): void {
+  const query = new SearchQuery(text)
+  if (query.isEmpty()) resetTreeSearch()
+  else runTreeSearch(query, under, firstFlushSize)
+}
+
+export function runTreeSearch(query: SearchQuery, under: Reference, firstFlushSize?: number | null): void {
+  resetTreeSearch()
+  const root = under.getItem()
+  if (!root) return
+  activeQuery = query
+  generation += 1
+  // The page is drawn for the first screenful of matches and for the last ones: between them it only gets longer.
+  let showsMatches = false
+  run = new TreeSearchRun(query, root, firstFlushSize, (count, done) => {
+    if (done || (count >= FIRST_MATCHES && !showsMatches)) void shell.rerenderApp()
+    showsMatches = count >= FIRST_MATCHES
+  })
+  run.markNextMatchingProject()
+}
+
+/** Searches again for the active query, since the outline has changed. The page stays where it is scrolled to. */
+export function rerunSearch(under: Reference): void {
+  if (activeQuery) runTreeSearch(activeQuery, under, window.scrollY ? getBatchSizeForScroll() : null)
+}
+
+export function resetTreeSearch(): void {
+  const ended = run
+  activeQuery = undefined
+  run = undefined
+  ended?.cancelSearch()
+  ioc.maybe("search:counter")?.clear()
+  clearAllSearchMarks()
+}
+
+/** What is made or moved during a search stays on the page, whether it matches or not. */
+export function markSearchCreation(item: Item | ItemRecord): void {
+  if (!activeQuery) return
+  if ("identity" in item) item.isCreatedForSearch = true
+  else Object.assign(item, { searchCreation: true })
+}
+
+/** Matches beyond the window's lower edge that going back to a search finds at once. */
+const SPARE_MATCHES = 500
+
+export function getBatchSizeForScroll(): number {
+  const scrolled = Math.min(1, (window.scrollY + window.innerHeight) / document.documentElement.scrollHeight)
+  return Math.ceil(ioc("search:counter").total() * scrolled) + SPARE_MATCHES
+}

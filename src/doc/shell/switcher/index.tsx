@@ -1,0 +1,316 @@
+import {
+  isValidElement,
+  type KeyboardEvent,
+  memo,
+  startTransition,
+  type UIEvent,
+  useCallback,
+  useEffect,
+  useMemo,
+  useReducer,
+  useRef,
+  useState,
+} from "react"
+import type { Provider } from "../../../metal/app"
+import { ioc } from "../../../metal/registries"
+import { TextInput, type TextInputHandle } from "../../../org/kit/controls/text-input"
+import { useInfiniteScroll } from "../../../org/kit/hooks/use-infinite-scroll"
+import { Icon } from "../../../org/kit/icons/icon"
+import { announce } from "../../../org/kit/menus/announce"
+import { Spinner } from "../../../org/kit/primitives/spinner"
+import { COLOR_ACCENT, COLOR_YELLOW } from "../../../org/kit/style/colors"
+import { classNames, cssClass } from "../../../org/kit/style/css-class"
+import { useFont } from "../../../org/kit/style/font-context"
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
+import type { StyleRecord } from "../../../org/kit/style/style-record"
+import type { Theme } from "../../../org/kit/style/theme"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
+import { SearchIndexInitializationState } from "../../../org/state/app-state"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { Location } from "../../commands/location"
+import { buildKeyBindings, dispatchKeyBindings } from "../../commands/shortcuts"
+import { useSearch } from "../../search/index/use-search"
+import type { SearchResultEntry } from "../../search/jump/search-result-entry"
+import { containsLocation, getValidSavedLocations } from "../../starred/starred-locations"
+
+/** Jump-to: a dialog that goes to any page by a few letters of its name. */
+const switcherProvider: Provider = {
+  name: "doc/shell/switcher",
+
+  register(app) {
+    app.resolver("switcher", () => ({
+      open: openSwitcher,
+      isOpen: isSwitcherOpen,
+      selectNext: selectNextInSwitcher,
+      selectPrevious: selectPreviousInSwitcher,
+    }))
+  },
+}
+
+export default switcherProvider
+
+type Preventable = Pick<Event, "preventDefault">
+
+let openings = 0
+
+export function openSwitcher(event?: Preventable, initialText = ""): void {
+  event?.preventDefault()
+  // The last one may still be fading out, with its text.
+  ioc("dialogs").show(<Switcher key={++openings} initialText={initialText} />, { hideCloseButton: true })
+}
+
+export function isSwitcherOpen(): boolean {
+  const content = ioc.maybe("dialogs")?.current?.content
+  return isValidElement(content) && content.type === Switcher
+}
+
+export const selectNextInSwitcher = (event?: Preventable) => stepOrOpen(1, event)
+export const selectPreviousInSwitcher = (event?: Preventable) => stepOrOpen(-1, event)
+
+/** Moves the selection of the open switcher. */
+let stepSelection: ((by: 1 | -1) => void) | undefined
+
+function stepOrOpen(by: 1 | -1, event?: Preventable) {
+  event?.preventDefault()
+  if (isSwitcherOpen()) stepSelection?.(by)
+  else openSwitcher()
+}
+
+interface SwitcherState {
+  selected: number
+  filter: string
+}
+
+type SwitcherAction =
+  { type: "type"; text: string } | { type: "hover"; index: number } | { type: "step"; by: 1 | -1; count: number }
+
+function switcherReducer(state: SwitcherState, action: SwitcherAction): SwitcherState {
+  switch (action.type) {
+    case "type":
+      return { selected: 0, filter: action.text }
+    case "hover":
+      return { ...state, selected: action.index }
+    case "step":
+      return { ...state, selected: action.count && (state.selected + action.by + action.count) % action.count }
+  }
+}
+
+function Switcher({ initialText }: { initialText: string }) {
+  const [{ selected, filter }, dispatch] = useReducer(switcherReducer, { selected: 0, filter: initialText })
+  const [entries, loadMore, isCurrent] = useSearch(filter, { batchSize: 20, includeStarred: true })
+  const savedViews = useAppStateSelector(state => state?.settings.saved_views_json)
+  const starred = useMemo(() => getValidSavedLocations(savedViews), [savedViews])
+  const field = useRef<TextInputHandle>(null)
+  const list = useRef<HTMLDivElement>(null)
+  const look = listLook(useTheme(), useFont())
+
+  // After the dialog has noted where the focus was, and before the next letter could land in the outline.
+  useEffect(() => queueMicrotask(() => field.current?.focus()), [])
+
+  const step = (by: 1 | -1) => dispatch({ type: "step", by, count: entries.length })
+  useEffect(() => {
+    stepSelection = step
+    return () => {
+      stepSelection = undefined
+    }
+  })
+
+  const onScroll = useInfiniteScroll(loadMore, 300)
+  useEffect(() => {
+    const box = list.current?.closest(".dialog-box")
+    const listener = (event: Event) => onScroll(event as unknown as UIEvent)
+    box?.addEventListener("scroll", listener)
+    return () => box?.removeEventListener("scroll", listener)
+  }, [onScroll])
+
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => showSelected(list.current, selected))
+    return () => cancelAnimationFrame(frame)
+  }, [selected])
+
+  // Enter means the list of the text in the field, which may still be on its way.
+  const [enteredText, setEnteredText] = useState<string>()
+  const isChosen = enteredText === filter && isCurrent
+  useEffect(() => {
+    if (!isChosen) return
+    const chosen = entries[selected]
+    // Going there draws the page, which it can't while React runs effects.
+    const timer = setTimeout(() => isSwitcherOpen() && goTo(chosen?.location))
+    return () => clearTimeout(timer)
+  }, [isChosen, entries, selected])
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { macOS } = platformFlags
+    const keys = buildKeyBindings<KeyboardEvent>([
+      [() => setEnteredText(field.current?.getValue()), ["return"]],
+      [() => step(-1), ["up", "left", macOS && "ctrl+p"]],
+      [() => step(1), ["down", "right", macOS && "ctrl+n"]],
+    ])
+    if (!dispatchKeyBindings(event, keys)) return
+    // The page would take the arrows for items that are selected behind the dialog.
+    event.stopPropagation()
+    // These two move the caret as well.
+    if (event.key !== "ArrowLeft" && event.key !== "ArrowRight") event.preventDefault()
+  }
+
+  const hover = useCallback((index: number) => dispatch({ type: "hover", index }), [])
+  return (
+    <div className={cssClass(platformFlags.mobileLayout ? { padding: 24, paddingTop: 60 } : {})}>
+      <div className={cssClass(fieldPlace())}>
+        <TextInput
+          ref={field}
+          large
+          placeholder="Jump to..."
+          label="Jump to"
+          autoComplete="off"
+          spellCheck={false}
+          defaultValue={initialText}
+          style={fieldLook}
+          onKeyDown={onKeyDown}
+          onChange={({ target: { value: text } }) => {
+            setEnteredText(undefined)
+            startTransition(() => dispatch({ type: "type", text }))
+          }}
+        />
+      </div>
+      <div ref={list} role="listbox" aria-label="Pages" className={cssClass(look, "switcherList")}>
+        {entries.map((entry, index) => (
+          <SwitcherEntry
+            key={entry.location.uniqueId}
+            entry={entry}
+            index={index}
+            isSelected={index === selected}
+            isStarred={containsLocation(starred, entry.location)}
+            onHover={hover}
+          />
+        ))}
+      </div>
+      {!entries.length && (isCurrent || filter !== "") && <EmptyList hasStars={starred.length > 0} />}
+    </div>
+  )
+}
+
+/** Going to another page closes the dialog by itself. */
+function goTo(location: Location | undefined) {
+  if (!location || location.uniqueId === Location.current?.uniqueId) ioc("dialogs").hide()
+  else location.navigate()
+}
+
+function showSelected(list: HTMLElement | null, index: number) {
+  const row = list?.querySelector(".switcherEntry.selected")
+  if (!row) return
+  announce(row.textContent)
+  // With the first entry the field comes back into view.
+  if (index === 0) row.closest(".dialog-box")?.scrollTo({ top: 0, behavior: "smooth" })
+  else row.scrollIntoView({ block: "nearest", behavior: "smooth" })
+}
+
+interface EntryProps {
+  entry: SearchResultEntry
+  index: number
+  isSelected: boolean
+  isStarred: boolean
+  onHover(index: number): void
+}
+
+const SwitcherEntry = memo(function SwitcherEntryView({ entry, index, isSelected, isStarred, onHover }: EntryProps) {
+  const { location, name, search } = entry
+  const reference = location.toProjectReference()
+  const item = reference?.getItem()?.toViewable()
+  if (!reference || !item) return null
+  const above = item.getAncestors().slice(0, -1).reverse()
+  return (
+    <div
+      role="option"
+      aria-selected={isSelected}
+      tabIndex={-1}
+      className={classNames({ switcherEntry: true, selected: isSelected, completed: reference.isWithinCompleted() })}
+      // The focus stays in the field.
+      onMouseDown={event => event.preventDefault()}
+      onMouseMove={isSelected ? undefined : () => onHover(index)}
+      onClick={() => goTo(location)}
+    >
+      {isStarred && <Icon icon="star" pack="fas" title="Starred" className="switcherStar" />}
+      <div className="switcherName">
+        {search && <Icon icon="search" title="Search" className="switcherSearch" />}
+        <span dangerouslySetInnerHTML={{ __html: search || name || "Untitled" }} />
+      </div>
+      <div className="switcherPath">
+        {(search ? [...above, item] : above).map(({ id, nameInPlainText: text }) => (
+          <span key={id}>{text.length < 20 ? text : `${text.slice(0, 20)}…`}</span>
+        ))}
+      </div>
+    </div>
+  )
+})
+
+function EmptyList({ hasStars }: { hasStars: boolean }) {
+  const theme = useTheme()
+  const isIndexing = useAppStateSelector(
+    state => state?.searchIndexInitializationState === SearchIndexInitializationState.InProgress,
+  )
+  return (
+    <div
+      role="status"
+      className={cssClass({ margin: "48px 0 12px", textAlign: "center", color: theme.headerLightTextColor })}
+    >
+      {isIndexing && (
+        <div
+          className={cssClass({ display: "flex", justifyContent: "center", alignItems: "center", gap: 8, margin: 12 })}
+        >
+          Indexing your data! One sec … <Spinner />
+        </div>
+      )}
+      {hasStars ? "No matches." : "Pages you star will show up here."}
+    </div>
+  )
+}
+
+/** Over the dialog's padding, up to its edges. */
+const fieldPlace = (): StyleRecord => (platformFlags.mobileLayout ? {} : { margin: "-36px -36px 0" })
+const fieldLook = { padding: "16px 35px", borderRadius: "5px 5px 0 0", borderWidth: "0 0 1px" }
+
+/** One class for the whole list: rows are drawn anew with every letter. */
+function listLook(theme: Theme, font: FontMetrics): StyleRecord {
+  return {
+    marginTop: 12,
+    fontSize: font.defaultFontSize,
+    userSelect: "none",
+    ".switcherEntry": {
+      position: "relative",
+      margin: "0 -32px",
+      padding: "10px 32px",
+      borderRadius: 3,
+      outline: "none",
+      cursor: "pointer",
+    },
+    ".switcherName": { overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "nowrap" },
+    ".completed:not(:hover) .switcherName": { textDecoration: "line-through" },
+    ".completed:not(:hover, .selected)": { color: theme.completedTextColor },
+    ".switcherStar": { position: "absolute", left: 8, top: 11, color: COLOR_YELLOW },
+    ".switcherSearch": { marginRight: 6, color: COLOR_ACCENT },
+    ".switcherPath": {
+      overflowX: "auto",
+      scrollbarWidth: "none",
+      whiteSpace: "nowrap",
+      fontSize: font.uiFontSize,
+      color: theme.completedTextColor,
+    },
+    ".switcherPath:not(:empty)": { marginTop: 6 },
+    // A chevron. As icons, those of twenty deep paths would be most of the list's elements.
+    ".switcherPath span::after": {
+      content: '""',
+      display: "inline-block",
+      width: 4,
+      height: 4,
+      margin: "0 7px 2px 4px",
+      border: "solid currentColor",
+      borderWidth: "1px 1px 0 0",
+      transform: "rotate(45deg)",
+    },
+    ".switcherEntry.selected": { background: COLOR_ACCENT, color: theme.dialogBackground },
+    ".selected .switcherSearch": { color: "inherit" },
+    ".selected .switcherPath": { color: "inherit", opacity: 0.6 },
+  }
+}

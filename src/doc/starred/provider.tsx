@@ -1,0 +1,133 @@
+import type { ComponentType, MouseEvent, ReactNode } from "react"
+import type { Provider } from "../../metal/app"
+import { uiDecorators } from "../../metal/registries"
+import { Icon } from "../../org/kit/icons/icon"
+import { COLOR_YELLOW, COLOR_YELLOW_DARK } from "../../org/kit/style/colors"
+import { cssClass } from "../../org/kit/style/css-class"
+import { focusRing } from "../../org/kit/style/focus-ring"
+import { useTheme } from "../../org/kit/style/theme-context"
+import { platformFlags } from "../../org/platform/flags"
+import { pageStart } from "../../org/ports/page"
+import { useAppStateSelector } from "../../org/state/react-bindings"
+import { addItemToTopOfSelected } from "../commands/items"
+import type { Location } from "../commands/location"
+import { SettingsOptions } from "../settings/settings-options"
+import {
+  getStarredLocationsDelta,
+  getValidSavedLocations,
+  initStarredLocations,
+  isLocationStarred,
+  toggleCurrentLocationStarred,
+  toggleStarLocation,
+} from "./starred-locations"
+
+/** The frame and the page tree that the left bar hands to each of its sections. */
+export interface LeftBarSectionProps {
+  Section: ComponentType<{ name: string; context: string[]; children: ReactNode }>
+  FilesList: ComponentType<{
+    locations: Location[]
+    context: string[]
+    RightHoverContent?: ComponentType<{ location: Location; depth: number }>
+    disableRootMoves?: boolean
+    endOfSection?: ReactNode
+  }>
+}
+
+declare module "../../metal/keys" {
+  interface SlotProps {
+    "starred:left-bar-section": LeftBarSectionProps
+  }
+}
+
+/** Starred pages: their key, and their section in the left bar. */
+const starredProvider: Provider = {
+  name: "doc/starred",
+
+  register(app) {
+    pageStart.bind({ initStarredLocations })
+    app.resolver("starred:contains", () => isLocationStarred)
+    app.resolver("starred:toggle-current", () => toggleCurrentLocationStarred)
+    new SettingsOptions().add({
+      saved_views_json: {
+        isFlag: false,
+        saveToServer: true,
+        serverTakesPrecedence: true,
+        encode: (before, after) => [
+          "saved_views_json_delta",
+          getStarredLocationsDelta(before as string | undefined, after as string),
+        ],
+      },
+    })
+    uiDecorators.decorate("starred:left-bar-section", props => <StarredSection {...props} />)
+  },
+}
+
+export default starredProvider
+
+const context = ["leftbar", "starred"]
+
+function StarredSection({ Section, FilesList }: LeftBarSectionProps) {
+  const starred = getValidSavedLocations(useAppStateSelector(state => state?.settings.saved_views_json))
+  if (!starred.length) return null
+  const searches = starred
+    .filter(location => location.hasSearch())
+    .sort((a, b) => a.getSearchString().localeCompare(b.getSearchString()))
+  const pages = starred.filter(location => !location.hasSearch())
+  return (
+    <Section name="Starred" context={context}>
+      <FilesList
+        locations={[...searches, ...pages]}
+        context={context}
+        disableRootMoves
+        RightHoverContent={StarredRowActions}
+      />
+    </Section>
+  )
+}
+
+const button = { display: "flex", padding: 0, border: "none", background: "none", cursor: "pointer", ...focusRing }
+
+function StarredRowActions({ location, depth }: { location: Location; depth: number }) {
+  const theme = useTheme()
+  const { mobileLayout } = platformFlags
+  const unstar = (event: MouseEvent) => {
+    // The row would go to the page.
+    event.stopPropagation()
+    toggleStarLocation(location)
+  }
+  const add = () => {
+    location.navigate()
+    addItemToTopOfSelected()
+  }
+  return (
+    <div className={cssClass({ display: "flex", alignItems: "center", gap: 4 })}>
+      {depth === 0 && !mobileLayout && isLocationStarred(location) && (
+        <button
+          type="button"
+          aria-label="Remove star"
+          className={cssClass({ ...button, color: COLOR_YELLOW_DARK, "&:hover": { color: COLOR_YELLOW } })}
+          onClick={unstar}
+        >
+          <Icon icon="star" pack="fas" />
+        </button>
+      )}
+      {!location.hasSearch() && (
+        <button
+          type="button"
+          aria-label="Add an item"
+          className={cssClass({
+            ...button,
+            padding: 4,
+            borderRadius: 4,
+            background: mobileLayout ? theme.gray7 : theme.gray8,
+            color: "inherit",
+            fontSize: 16,
+          })}
+          onClick={add}
+        >
+          <Icon icon="plus" style={{ opacity: 0.75 }} />
+        </button>
+      )}
+    </div>
+  )
+}

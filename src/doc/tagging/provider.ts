@@ -1,0 +1,141 @@
+import type { Provider } from "../../metal/app"
+import { hooks } from "../../metal/registries"
+import { reportLog } from "../../org/errors/report"
+import { pageStart } from "../../org/ports/page"
+import { type InitialTags, tagging } from "../../org/ports/tagging"
+import { getTagRegexps, useRichTags } from "../../org/text/find-tags"
+import type { SearchIndexItem, TaggingReply, TaggingRequest } from "../../workers/messages"
+import { isMirror } from "../classes/mirrors/is-mirror"
+import { findItemByProjectIdGlobally, getMainProjectTree } from "../trees/lookups"
+import { getTagAutocompleter, type TagAutocompleter } from "./tag-autocompleter"
+import { initializeGlobalDescendantTagCounts, mayHoldTags, TagManager } from "./tag-counts"
+
+declare module "../../metal/keys" {
+  interface Services {
+    "tagging:init": (items: SearchIndexItem[]) => void
+    "tagging:tags": TagAutocompleter
+  }
+}
+
+/** How long the start waits for the worker once the trees stand, in milliseconds. */
+const LONGEST_WAIT = 1500
+
+/** Counts the tags of every item, every subtree and the whole document, and offers them while one is typed. */
+const taggingProvider: Provider = {
+  name: "doc/tagging",
+
+  register(app) {
+    const client = new TaggingWorkerClient()
+    let initialTags: InitialTags | undefined
+    app.resolver("tagging:init", () => items => client.initialize(items))
+    app.resolver("tagging:initialTags", () => async () => (initialTags = await client.initialTags()))
+    app.resolver("tagging:tags", getTagAutocompleter)
+
+    pageStart.bind({
+      initTagging(state, items) {
+        useRichTags(state.settings.features.rich_tags === true)
+        app.resolve("tagging:init")(items)
+      },
+    })
+    tagging.bind({
+      createTagManager: item => new TagManager(item),
+      initializeGlobalDescendantTagCounts,
+      itemMoved(item, from, to) {
+        // A mirror's manager is its original's, which stays where it is.
+        if (isMirror(item)) return
+        if (!from) initializeGlobalDescendantTagCounts(item)
+        item.tagManager?.itemMoved(from?.projectReference ?? null, to?.projectReference ?? null)
+      },
+    })
+
+    const autocompleter = getTagAutocompleter()
+    hooks.plug({
+      "app:trees-created"(value, next) {
+        initializeGlobalDescendantTagCounts(getMainProjectTree().rootProject, initialTags)
+        initialTags = undefined
+        return next(value)
+      },
+      "operation:make-shared-subtree-placeholder"(value, next) {
+        // A list that was open already brings its tags along.
+        if (app.maybe("app:is-initialized")?.()) initializeGlobalDescendantTagCounts(getMainProjectTree().rootProject)
+        return next(value)
+      },
+      "editor:edited"(value, next) {
+        autocompleter.updateDisplay(value.element, null, value.text)
+        return next(value)
+      },
+      "editor:caret-move"(value, next) {
+        autocompleter.followCaret()
+        return next(value)
+      },
+    })
+  },
+}
+
+export default taggingProvider
+
+/** Has the tagging worker count the tags of the start. Whatever it doesn't answer for, the page counts itself. */
+class TaggingWorkerClient {
+  private worker: Worker | undefined
+  private sent: SearchIndexItem[] = []
+  /** Nothing when the worker has failed. */
+  private answer: Promise<InitialTags | undefined> | undefined
+
+  constructor() {
+    // Now, so that it has loaded when the outline comes.
+    try {
+      this.worker = new Worker(new URL("../../workers/tagging.ts", import.meta.url), { type: "module" })
+    } catch (error) {
+      reportLog(error)
+      return
+    }
+    this.answer = answerOf(this.worker)
+  }
+
+  initialize(items: SearchIndexItem[]): void {
+    // Copying the others to the worker would cost the page more than all the counting.
+    this.sent = items
+      .filter(item => mayHoldTags(item[1]) || mayHoldTags(item[2]))
+      .map(([id, name, note]) => [id, name, note])
+    const config = { taggingRegExp: getTagRegexps().TAG_WITH_BOUNDARY_REGEXP }
+    this.worker?.postMessage({ cmd: "initialize", args: { items: this.sent, config } } satisfies TaggingRequest)
+  }
+
+  /** The counts that still hold now that the trees stand. The worker's work is done then. */
+  async initialTags(): Promise<InitialTags> {
+    const timeLimit = () => new Promise<undefined>(resolve => setTimeout(resolve, LONGEST_WAIT))
+    const counted = this.sent.length ? await Promise.race([this.answer, timeLimit()]) : undefined
+    const { sent } = this
+    this.worker?.terminate()
+    this.worker = this.answer = undefined
+    this.sent = []
+    return counted ? stillValid(counted, sent) : new Map()
+  }
+}
+
+function answerOf(worker: Worker): Promise<InitialTags | undefined> {
+  return new Promise(resolve => {
+    worker.addEventListener("message", ({ data }: MessageEvent<TaggingReply>) => resolve(data.args.data))
+    worker.addEventListener("error", event => {
+      // Else the page would take it for an error of its own.
+      event.preventDefault()
+      reportLog(event.error ?? event.message ?? "The tagging worker could not be loaded")
+      resolve(undefined)
+    })
+  })
+}
+
+const noTags = {}
+
+function stillValid(counted: InitialTags, sent: SearchIndexItem[]): InitialTags {
+  const valid = new Map<string, Record<string, number>>()
+  for (const [id, name, note] of sent) {
+    const item = findItemByProjectIdGlobally(id)
+    // The stored operations of an offline start have run since the texts were sent.
+    if (!item || item.nm !== name || item.no !== note) continue
+    const tags = counted.get(id)
+    // A tag in a link to an item doesn't count, and the worker can't tell where a link leads.
+    if (!tags || !(name?.includes("<a ") || note?.includes("<a "))) valid.set(id, tags ?? noTags)
+  }
+  return valid
+}

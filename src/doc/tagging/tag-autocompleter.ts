@@ -1,0 +1,210 @@
+import { getCaretCoordinates, getCaretInContent, setCaretInContent } from "../../editor/caret"
+import { getCurrentlyFocusedContentOrInput, saveContentDebounced, setContentText } from "../../editor/content"
+import type { TagAutocomplete } from "../../org/state/app-state"
+import { getAppState, updateState } from "../../org/state/store"
+import { getTagRegexps } from "../../org/text/find-tags"
+import { isFeatureOn } from "../features/feature"
+import type { ContentElement } from "../screen/rows"
+import { type ContentText, contentTextFromElement } from "../text/content-text"
+import { getGlobalTagCounts, mayHoldTags, TagCounts, type TagEntry, tagCountsForItem } from "./tag-counts"
+
+/** What a merge of others' changes keeps of an open list. */
+export interface TagAutocompleterState {
+  isAttachedToSearchBox: boolean
+  tagStartCaretPos: number
+  cachedTagCountsPrimary: TagCounts
+  cachedTagCountsSecondary: TagCounts | undefined
+}
+
+/** Follows a tag while it is typed into a name, a note or the search box, and offers the known tags that begin so. */
+export class TagAutocompleter {
+  /** The name, note or search box that is served. */
+  private element: HTMLElement | undefined
+  /** Where the sigil stands. */
+  private tagStartCaretPos = 0
+  /** Copies: the half-typed tag is saved meanwhile, and must not be offered. Those of the zoomed item come first. */
+  private cachedTagCountsPrimary: TagCounts | undefined
+  private cachedTagCountsSecondary: TagCounts | undefined
+  private lastPrefixSearched: string | undefined
+
+  isAttached(): boolean {
+    return this.element !== undefined
+  }
+
+  /** Begins with the tag before the caret. Without `show` the caller draws a list of its own. */
+  attach(element: HTMLElement, tagText: string, show = true, contentText?: ContentText): void {
+    this.detach()
+    const { start } = selectionIn(element)
+    this.element = element
+    this.tagStartCaretPos = start - (getTagPrefixAtEnd(textIn(element, contentText).slice(0, start))?.length ?? 0)
+    this.fillCaches()
+    if (show) this.updateDisplay(element, tagText, contentText)
+  }
+
+  detach(clear = true): void {
+    if (!this.element) return
+    this.element = this.lastPrefixSearched = undefined
+    this.cachedTagCountsPrimary = this.cachedTagCountsSecondary = undefined
+    if (clear && getAppState().tagAutocomplete) updateState({ tagAutocomplete: null })
+  }
+
+  /** For callers of `getAutocompleteTags` that attach to nothing. */
+  prepareCaches(): void {
+    this.detach()
+    this.fillCaches()
+  }
+
+  getAutocompleteTags(prefix: string, pageSize = 8): TagEntry[] {
+    const primary = this.cachedTagCountsPrimary
+    const tags = primary?.getTagList(prefix, pageSize) ?? []
+    if (tags.length >= pageSize || !this.cachedTagCountsSecondary) return tags
+    return [
+      ...tags,
+      ...this.cachedTagCountsSecondary.getTagList(prefix, pageSize - tags.length, 0, primary?.tagInfoMap),
+    ]
+  }
+
+  /** Opens, narrows or closes the list after an input. `contentText` is the element's text, where it is read already. */
+  updateDisplay(element: HTMLElement, tagText?: string | null, contentText?: ContentText): void {
+    const text = textIn(element, contentText)
+    // This runs for every letter, and finding the caret costs more than all else here.
+    if (!this.element && !mayHoldTags(text)) return
+    const { start, end } = selectionIn(element)
+    if (!this.element) {
+      const prefix = start === end && getTagPrefixAtEnd(text.slice(0, end))
+      if (prefix) this.attach(element, prefix[0]!, true, contentText)
+      return
+    }
+
+    const typed = text.slice(this.tagStartCaretPos, end)
+    const isInTag = element === this.element && (Boolean(tagText) || start === end) && isTagBeginning(typed)
+    const shown = getAppState().tagAutocomplete
+    const isShown = typed === this.lastPrefixSearched && shown !== null && "tags" in shown
+    const tags = !isInTag ? [] : isShown ? shown.tags : this.getAutocompleteTags(typed)
+    if (tags.length === 0 || (tags.length === 1 && tags[0]!.tag === typed)) {
+      this.detach()
+      return
+    }
+    this.lastPrefixSearched = typed
+    const list = { tags, position: this.positionIn(element) }
+    if (!isSameList(list, shown)) updateState({ tagAutocomplete: list })
+  }
+
+  /** The caret has moved, maybe without an input: out of the tag, or over a selection. */
+  followCaret(): void {
+    if (!this.element || this.lastPrefixSearched === undefined) return
+    const { start, end } = selectionIn(this.element)
+    const isBehindTyped = start === end && end === this.tagStartCaretPos + this.lastPrefixSearched.length
+    if (!isBehindTyped) this.updateDisplay(this.element)
+  }
+
+  /** Writes the chosen tag in the place of what was typed of it. */
+  autocompleteTagText(tag: string, element = this.element): true {
+    if (element && getCurrentlyFocusedContentOrInput() === element) this.write(tag, element)
+    this.detach()
+    return true
+  }
+
+  saveState(): TagAutocompleterState {
+    return {
+      isAttachedToSearchBox: isSearchBox(this.element),
+      tagStartCaretPos: this.tagStartCaretPos,
+      cachedTagCountsPrimary: this.cachedTagCountsPrimary ?? new TagCounts(),
+      cachedTagCountsSecondary: this.cachedTagCountsSecondary,
+    }
+  }
+
+  restoreState(element: HTMLElement, state: TagAutocompleterState): void {
+    // A list that stays open keeps its highlighted entry.
+    this.detach(false)
+    this.element = element
+    this.tagStartCaretPos = state.tagStartCaretPos
+    this.cachedTagCountsPrimary = state.cachedTagCountsPrimary
+    this.cachedTagCountsSecondary = state.cachedTagCountsSecondary
+    this.updateDisplay(element)
+  }
+
+  private fillCaches() {
+    const zoomed = getAppState().currentItem
+    const isWhole = !zoomed || zoomed.isMainDocumentRoot
+    this.cachedTagCountsPrimary = zoomed ? tagCountsForItem(zoomed) : new TagCounts()
+    this.cachedTagCountsSecondary =
+      isWhole || isSearchBox(this.element) ? undefined : new TagCounts(getGlobalTagCounts())
+  }
+
+  /** Below the sigil, or below the search box, measured from the sheet's corner. */
+  private positionIn(element: HTMLElement): [left: number, top: number] {
+    const page = (element.closest(".page") ?? document.querySelector(".page"))?.getBoundingClientRect()
+    const fromPage = (left: number, top: number): [number, number] => [
+      Math.round(left - (page?.left ?? 0)),
+      Math.round(top - (page?.top ?? 0)),
+    ]
+    if (isSearchBox(element)) {
+      const { left, bottom } = element.getBoundingClientRect()
+      return fromPage(left, bottom + 7)
+    }
+    const { left, top, height } = getCaretCoordinates(element, this.tagStartCaretPos + 1)
+    return fromPage(left, top + height - window.scrollY)
+  }
+
+  private write(tag: string, element: HTMLElement) {
+    const start = this.tagStartCaretPos
+    const caret = selectionIn(element).end
+    if (caret <= start || caret - start > tag.length) return
+
+    const text = textIn(element)
+    let end = start
+    while (end < caret && text[end]?.toLowerCase() === tag[end - start]?.toLowerCase()) end++
+    const insert = /\s/.test(text[end] ?? "") || tag.endsWith(":") ? tag : `${tag} `
+    if (isSearchBox(element)) {
+      element.setRangeText(insert, start, end, "end")
+      // The box's owner learns of its new text as if it had been typed.
+      element.dispatchEvent(new Event("input", { bubbles: true }))
+      return
+    }
+    const written = contentTextFromElement([element]).insertAtCaret(insert, { start, end })
+    setContentText(element as ContentElement, written.getText())
+    saveContentDebounced(element)
+    setCaretInContent(element, start + insert.length)
+  }
+}
+
+const autocompleter = new TagAutocompleter()
+
+export const getTagAutocompleter = (): TagAutocompleter => autocompleter
+
+export const autocompleteTag = (tag: string): true => autocompleter.autocompleteTagText(tag)
+
+/** The tag that is being typed at the end of the text: its sigil, and what there is of its body. */
+export function getTagPrefixAtEnd(text: string): string | undefined {
+  const [match] = text.matchAll(getTagRegexps().TAG_AT_END_REGEXP)
+  const prefix = match?.[2] ?? text.at(-1)
+  // With mentions on, "@" opens their list.
+  return prefix?.startsWith("#") || (prefix?.startsWith("@") && !isFeatureOn("update_notifications"))
+    ? prefix
+    : undefined
+}
+
+function isTagBeginning(typed: string): boolean {
+  const { TAG_START_CHARS, TAG_AUTOCOMPLETE_TEXT_REGEXP } = getTagRegexps()
+  if (!typed || !TAG_START_CHARS.includes(typed[0]!)) return false
+  return typed.length === 1 || TAG_AUTOCOMPLETE_TEXT_REGEXP.test(typed.slice(1))
+}
+
+/** A letter often leaves the list as it is, and then nothing needs drawing. */
+function isSameList({ tags, position }: TagAutocomplete, shown: TagAutocomplete | unknown[] | null): boolean {
+  if (!shown || !("tags" in shown) || String(shown.position) !== String(position)) return false
+  return shown.tags.length === tags.length && tags.every(({ tag }, place) => tag === shown.tags[place]!.tag)
+}
+
+const isSearchBox = (element: Element | undefined): element is HTMLInputElement =>
+  element?.classList.contains("searchBoxInput") ?? false
+
+function textIn(element: HTMLElement, contentText?: ContentText): string {
+  return isSearchBox(element) ? element.value : (contentText ?? contentTextFromElement([element])).getPlainText()
+}
+
+function selectionIn(element: HTMLElement): { start: number; end: number } {
+  if (!isSearchBox(element)) return getCaretInContent(element)
+  return { start: element.selectionStart ?? 0, end: element.selectionEnd ?? 0 }
+}

@@ -1,0 +1,81 @@
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
+import { type OutlinePage, openOutline } from "../../testing/app/outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline.close())
+
+const offered = () => outline.page.locator(".autocompleteList .menuItem").allTextContents()
+const KNOWN = "#Home #home #hobby #to:do"
+
+test.each([
+  { typed: "x|", keys: "' #'", list: ["#Home", "#hobby", "#to:do"] },
+  { typed: "x|", keys: "'#hob'", list: ["#hobby"] },
+  { typed: "|", keys: "'#HO'", list: ["#Home", "#hobby"] },
+  { typed: "|", keys: "'#to:'", list: ["#to:do"] },
+  { typed: "|", keys: "'#hobby'", list: [] },
+  { typed: "|", keys: "'#hx' Backspace", list: ["#Home", "#hobby"] },
+  { typed: "|", keys: "'#h' Escape", list: [] },
+  { typed: "x|", keys: "' #h' Home", list: [] },
+  { typed: "x|", keys: "' #h' Shift+ArrowLeft", list: [] },
+  { typed: "@ p{#zoo #hobby / |}", keys: "'#'", list: ["#hobby", "#zoo", "#Home", "#to:do"] },
+])("$keys in $typed offers $list", async ({ typed, keys, list }) => {
+  await outline.set(`${KNOWN} / ${typed}`)
+  await outline.press(keys)
+  await expect.poll(offered).toEqual(list)
+})
+
+test.each([
+  { before: "|", keys: "'#ho' Enter 'x'", after: "#Home x|" },
+  { before: "|", keys: "'#ho' ArrowDown Tab", after: "#hobby |" },
+  { before: "a | b", keys: "'#hob' Enter", after: "a #hobby| b" },
+  { before: "a // <b>b |</b>", keys: "'#t' Enter", after: "a // <b>b #to:do |</b>" },
+  { before: "|", keys: "'#ho' ArrowUp Enter", after: "#ho|" },
+  { before: "|", keys: "'#ho' Escape Enter", after: "#ho / |" },
+])("$keys in $before gives $after", async ({ before, keys, after }) => {
+  await outline.set(`${KNOWN} / ${before}`)
+  await outline.press(keys)
+  expect(await outline.show()).toBe(`${KNOWN} / ${after}`)
+})
+
+test("the list stays as it is through a change from another device, and a click chooses", async () => {
+  await outline.set(`${KNOWN} / other / |`)
+  await outline.served()
+  await outline.press("'#h' ArrowDown")
+  await outline.client.push([["edit", { projectid: await outline.id("other"), name: "changed" }]])
+  await outline.page.getByText("changed").waitFor()
+  expect(await offered()).toEqual(["#Home", "#hobby"])
+  expect(await outline.page.innerText(".autocompleteList .active")).toBe("#hobby")
+  await outline.page.getByRole("menuitem", { name: "#Home" }).click()
+  expect(await outline.show()).toBe(`${KNOWN} / changed / #Home |`)
+})
+
+test.each(["works", "fails", "never answers"])(
+  "after an offline start the counts are those of the outline, with a worker that %s",
+  async worker => {
+    const other = await openOutline("kept #a #🌱 / gone #gone{#a} / example.org/#no // #b / changed #a [#old|")
+    onTestFinished(() => other.close())
+    const counted = () =>
+      other.page.evaluate(`
+        ioc("tagging:tags").prepareCaches()
+        ioc("tagging:tags").getAutocompleteTags("", 99).map(({ tag, count }) => tag + " " + count)`)
+    await expect.poll(counted).toEqual(["#a 3", "#b 1", "#gone 1", "#old 1", "#🌱 1"])
+
+    await other.context.route(/push_and_poll|get_(initialization|user)_data/, route => route.abort())
+    await other.press("'#new ' Enter 'made #b ' Tab")
+    const gone = await other.id("gone #gone")
+    await other.page.locator(`[projectid="${gone}"] > .name .content`).focus()
+    await other.press("Control+Shift+Backspace")
+    const after = ["#a 2", "#b 2", "#new 1", "#🌱 1"]
+    await expect.poll(counted).toEqual(after)
+
+    await other.context.route("**/assets/tagging-*.js", route => {
+      if (worker === "works") return route.continue()
+      return route.fulfill({ contentType: "text/javascript", body: worker === "fails" ? "throw 1" : "" })
+    })
+    await other.reopen()
+    expect(await counted()).toEqual(after)
+  },
+)
