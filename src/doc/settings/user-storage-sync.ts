@@ -8,14 +8,14 @@ export class UserStorageSync {
     const root = getMainProjectTree().getRootProject()
     for (const [key, value] of Object.entries(values)) {
       root.setMetadata((metadata: Metadata) => {
-        metadata[key] = value
+        Reflect.set(metadata, key, value)
       })
     }
   }
 
   /** Copies of the values that are set; the other keys are absent. */
   async get(keys: string[]): Promise<Record<string, any>> {
-    const { metadata } = getMainProjectTree().getRootProject()
+    const metadata = getMainProjectTree().getRootProject().metadata.toJSON()
     const found = keys.filter(key => metadata[key] !== undefined)
     return Object.fromEntries(found.map(key => [key, JSON.parse(JSON.stringify(metadata[key]))]))
   }

@@ -1,8 +1,7 @@
 import { Frontier } from "../../../org/errors/frontier"
-import { SUPPORT_EMAIL } from "../../../org/platform/build"
 import { platformFlags } from "../../../org/platform/flags"
+import { pageGlobals } from "../../../org/platform/page-globals"
 
-const OWN_DOMAIN = SUPPORT_EMAIL.slice(SUPPORT_EMAIL.indexOf("@"))
 /** In milliseconds. A reporter that can't be reached keeps nobody out. */
 const LONGEST_WAIT = 2_000
 
@@ -21,7 +20,8 @@ class InternalEmailFrontier extends Frontier {
   }
 
   breached() {
-    return this.email.includes(OWN_DOMAIN)
+    const [, ownDomain] = pageGlobals.SUPPORT_EMAIL.split("@")
+    return !!ownDomain && this.email.includes(`@${ownDomain}`)
   }
 
   details() {

@@ -66,6 +66,8 @@ test("a log-in names the next page, and gets past a report that never leaves", a
   const warn = vi.spyOn(reporter, "warn").mockImplementation(() => {})
   vi.spyOn(reporter, "flush").mockReturnValue(new Promise(() => {}))
   const onSuccess = vi.fn()
+  vi.stubGlobal("SUPPORT_EMAIL", "help@plorin.app")
+  onTestFinished(() => void vi.unstubAllGlobals())
   render(<LoginForm email="ann@plorin.app" onSuccess={onSuccess} />)
   ;(await request(0)).answer({ authType: "password" })
   await enter("Password", "secret")

@@ -6,7 +6,6 @@ import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import { useTheme } from "../../../org/kit/style/theme-context"
-import { SUPPORT_EMAIL } from "../../../org/platform/build"
 import { platformFlags } from "../../../org/platform/flags"
 import { hideLoadingScreen, showLoadingScreen } from "../../../org/platform/loading-screen"
 import { pageGlobals } from "../../../org/platform/page-globals"
@@ -130,10 +129,14 @@ export function SignupLoginScreen({ startScreen = AuthStartScreen.SignupOrLogin,
               {question} <TextLink {...switching} />
             </p>
           )}
-          Need help? Email us:{" "}
-          <TextLink href={`mailto:${SUPPORT_EMAIL}`} target="_blank" rel="noopener">
-            {SUPPORT_EMAIL}
-          </TextLink>
+          {pageGlobals.SUPPORT_EMAIL && (
+            <>
+              Need help? Email us:{" "}
+              <TextLink href={`mailto:${pageGlobals.SUPPORT_EMAIL}`} target="_blank" rel="noopener">
+                {pageGlobals.SUPPORT_EMAIL}
+              </TextLink>
+            </>
+          )}
         </footer>
       </main>
       <MfaDialog />

@@ -6,7 +6,7 @@ import { useTheme } from "../../../org/kit/style/theme-context"
 
 /** A link in a form. One without an address acts as a button, also for the keyboard. */
 export function TextLink({ className, ...props }: AnchorHTMLAttributes<HTMLAnchorElement>) {
-  const look = { color: useTheme().accent, cursor: "pointer", textDecoration: "none", textAlign: "center" }
+  const look = { color: useTheme().headerButtonColorOn, cursor: "pointer", textDecoration: "none", textAlign: "center" }
   const asButton = props.href === undefined && { role: "button", tabIndex: 0, onKeyDown: clickByKey }
   return <a {...asButton} {...props} className={cssClass({ ...look, ...focusRing }, className)} />
 }

@@ -1,0 +1,138 @@
+import { Fragment, type PropsWithChildren, type ReactNode, useState } from "react"
+import { appConfig, ioc } from "../../../../metal/registries"
+import { ajax, HTTPError } from "../../../../org/envoy"
+import { reportLog } from "../../../../org/errors/report"
+import type { TextInputProps } from "../../../../org/kit/controls/text-input"
+import { useFormField } from "../../../../org/kit/hooks/use-form-field"
+import { CloseButton } from "../../../../org/kit/layers/close-button"
+import { cssClass } from "../../../../org/kit/style/css-class"
+import { useTheme } from "../../../../org/kit/style/theme-context"
+import { showErrorOnce } from "../../../../org/messages"
+import { platformFlags } from "../../../../org/platform/flags"
+import { getAppState } from "../../../../org/state/store"
+import { htmlEscapeText } from "../../../text/markup/escape-text"
+import { TextLink } from "../../auth/text-link"
+import { showSettingsDialog } from "../open-dialog"
+
+declare module "../../../../metal/keys" {
+  interface Configuration {
+    /** The addresses of the recommended authenticators and password managers, by their names. */
+    "two-factor:links": Record<string, string | undefined>
+  }
+}
+
+/** What every request about the second factor may answer. The first error is the one to show. */
+export interface MfaReply {
+  errors?: string[]
+}
+
+export function postMfa<Reply extends MfaReply>(path: string, fields?: Record<string, string>): Promise<Reply> {
+  return ajax<Reply>(path, { method: "POST", body: new URLSearchParams(fields) })
+}
+
+export const clientIdField = () => ({ clientId: getAppState().user.clientId ?? "" })
+
+export function failureText(failure: unknown): string {
+  if (failure instanceof HTTPError && failure.body?.errors?.[0]) return failure.body.errors[0]
+  return failure instanceof Error ? failure.message : String(failure)
+}
+
+/** Shows a narrow dialog that closes only through its own controls. */
+export function showMfaDialog(content: ReactNode): void {
+  ioc("dialogs").show(content, { roadblock: true, boxStyles: { width: 325, boxSizing: "content-box" } })
+}
+
+/** Ends a flow: back to the settings if it began there. */
+export function leaveMfaDialog(reopen: boolean): void {
+  if (reopen) void showSettingsDialog()
+  else ioc("dialogs").hide()
+}
+
+/** Ends a flow with an error. The banner would lie behind a dialog. */
+export function failMfaFlow(message: string): void {
+  ioc("dialogs").hide()
+  showErrorOnce(htmlEscapeText(message))
+}
+
+export function MfaCloseButton({ onClose }: { onClose: () => void }) {
+  return (
+    <CloseButton
+      handleEsc
+      onClose={onClose}
+      shortcutHint={platformFlags.mobileLayout ? undefined : "esc"}
+      style={{ position: "absolute", top: 36, right: 36 }}
+    />
+  )
+}
+
+/** The one field of a step and its sending. What the service refuses, or why it couldn't be asked, shows under it. */
+export function useMfaField(whenEmpty: string, send: (text: string) => Promise<MfaReply>, onSuccess: () => void) {
+  const field = useFormField({ validate: text => (text ? null : whenEmpty) })
+  const [loading, setLoading] = useState(false)
+
+  const submit = async () => {
+    if (loading || !field.isValid()) return
+    setLoading(true)
+    const { errors } = await send(field.ref.current).catch(failure => {
+      reportLog(failure)
+      return { errors: [failureText(failure)] }
+    })
+    setLoading(false)
+    if (!errors?.length) return onSuccess()
+    field.setError(errors[0]!)
+    field.inputProps.ref.current?.focus()
+  }
+
+  const inputProps: TextInputProps = {
+    ...field.inputProps,
+    large: true,
+    autoFocus: true,
+    autoComplete: "off",
+    autoCorrect: "off",
+    autoCapitalize: "off",
+    spellCheck: false,
+  }
+  return { inputProps, loading, submit }
+}
+
+export function Text({ children }: PropsWithChildren) {
+  return <p className={cssClass({ margin: "0 0 16px" })}>{children}</p>
+}
+
+export function WarningNote({ children }: PropsWithChildren) {
+  const { warningBackground: background, warningText: color } = useTheme()
+  const look = {
+    margin: "0 0 16px",
+    padding: 12,
+    borderRadius: 4,
+    background,
+    color,
+    overflowWrap: "anywhere",
+  } as const
+  return <div className={cssClass(look)}>{children}</div>
+}
+
+/** "a, b or c". A name is a link where the configuration has its address. */
+export function Recommendations({ names }: { names: string[] }) {
+  return names.map((name, place) => {
+    const href = appConfig("two-factor:links")?.[name]
+    return (
+      <Fragment key={name}>
+        {place > 0 && (place === names.length - 1 ? " or " : ", ")}
+        {href ? (
+          <TextLink href={href} target="_blank" rel="noreferrer">
+            {name}
+          </TextLink>
+        ) : (
+          name
+        )}
+      </Fragment>
+    )
+  })
+}
+
+/** A ref for where the keyboard goes when a step shows: the control that led there is gone. */
+export function takeFocus(element: HTMLElement | null): void {
+  // A turn later: the key that ended the step before must not act on this one.
+  setTimeout(() => element?.focus({ preventScroll: true }))
+}

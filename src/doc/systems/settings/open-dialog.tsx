@@ -1,0 +1,31 @@
+import { type FunctionComponent, isValidElement } from "react"
+import { ioc } from "../../../metal/registries"
+import { reportLog } from "../../../org/errors/report"
+
+type SettingsDialog = FunctionComponent<{ highlight?: string }>
+
+declare module "../../../metal/keys" {
+  interface Services {
+    /** Fetches the dialog's code. By a key, since flows inside the dialog open it again. */
+    "settings:dialog:load": () => Promise<SettingsDialog>
+  }
+}
+
+let SettingsDialog: SettingsDialog | undefined
+
+/** Opens the settings. The section whose title is `highlight` is scrolled to and blinks. */
+export async function showSettingsDialog(highlight?: string): Promise<void> {
+  try {
+    SettingsDialog ??= await ioc("settings:dialog:load")()
+  } catch (error) {
+    reportLog(error)
+    ioc("messages").failure("The settings could not be loaded. Please check your connection and try again.")
+    return
+  }
+  ioc("dialogs").show(<SettingsDialog highlight={highlight} />)
+}
+
+export function isSettingsDialogOpen(): boolean {
+  const content = ioc("dialogs").current?.content
+  return isValidElement(content) && content.type === SettingsDialog
+}
