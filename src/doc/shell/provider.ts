@@ -1,7 +1,7 @@
 import type { Provider } from "../../metal/app"
-import { bindEditingView } from "../commands/editing-view"
-import { itemFromKeyboardEvent } from "../commands/keys"
+import { followComposition } from "../../org/kit/menus/composing"
 import { followBrowserPrinting } from "../commands/page"
+import commandsProvider from "../commands/provider"
 import authProvider from "../systems/auth/provider"
 import outlineViewProvider from "../ui/provider"
 import { followAppState } from "./root/render-app"
@@ -9,11 +9,10 @@ import { followAppState } from "./root/render-app"
 /** The window: it draws the page from the outline and the application state. */
 const shellProvider: Provider = {
   name: "doc/shell",
-  provide: () => [outlineViewProvider, authProvider],
+  provide: () => [commandsProvider, outlineViewProvider, authProvider],
 
-  register(app) {
-    app.resolver("editor:item-from-keyboard-event", () => itemFromKeyboardEvent)
-    bindEditingView()
+  register() {
+    followComposition()
     followAppState()
     followBrowserPrinting()
   },

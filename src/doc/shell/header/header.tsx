@@ -1,33 +1,48 @@
-import { memo, type ReactNode, useMemo } from "react"
+import { memo, type ReactNode, useMemo, useState } from "react"
 import { uiDecorators } from "../../../metal/registries"
+import { trackAppEvent } from "../../../org/bookkeeper"
 import { drawPieces } from "../../../org/errors/draw-pieces"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { useIsWiderThan } from "../../../org/kit/hooks/use-is-wider-than"
-import { Icon } from "../../../org/kit/icons/icon"
+import { Icon, type IconName } from "../../../org/kit/icons/icon"
 import { MenuButton } from "../../../org/kit/menus/menu-button"
+import { GridOverlay } from "../../../org/kit/primitives/grid-overlay"
 import { ToggleSwitch } from "../../../org/kit/primitives/toggle-switch"
+import { COLOR_YELLOW_DARK } from "../../../org/kit/style/colors"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { HEADER_HEIGHT, SMALL_SCREEN } from "../../../org/kit/style/units"
+import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
+import { search } from "../../../org/ports/search"
+import { LeftBarMode } from "../../../org/state/app-state"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
-import { shouldShowCompletedProjects, toggleCompletedVisibility } from "../../commands/completion"
-import { navigateBackward, navigateForward } from "../../commands/location"
+import { toggleCompletedVisibility } from "../../commands/completion"
+import { Location, navigateBackward, navigateForward } from "../../commands/location"
+import { isFeatureOn } from "../../features/feature"
+import { isLocationStarred, toggleStarLocation } from "../../starred/starred-locations"
+import { getMainProjectTree } from "../../trees/lookups"
 import { Breadcrumbs } from "../../ui/breadcrumbs"
+import { ItemTypePickerMenu, layoutOf, mayChangeLayout } from "../item-type-picker"
 import { leftBarOffset } from "../left-bar-offset"
+import { MoreMenu } from "./more-menu"
 
 declare module "../../../metal/keys" {
   interface SlotProps {
     "header:left-bar-toggle": Record<never, never>
+    "left-bar:toggle": Record<never, never>
     "header:search": { currentItem: Item }
     "header:controls": { currentItem: Item; pieces: (() => ReactNode)[] }
     "header:star": Record<never, never>
     "header:cta": Record<never, never>
   }
 }
+
+/** A narrower window has no room for the button that shows completed items. */
+export const SHOW_COMPLETED_MIN_WIDTH = 530
 
 /** A press on a button leaves the caret in the text. */
 const keepFocus = (event: React.MouseEvent) => event.preventDefault()
@@ -36,33 +51,39 @@ const keepFocus = (event: React.MouseEvent) => event.preventDefault()
 export function Header() {
   const theme = useTheme()
   const currentItem = useAppStateSelector(state => state?.currentItem)
-  const revealsCompleted = useAppStateSelector(
-    state => Boolean(state?.searchQuery) && !state!.showCompleted && shouldShowCompletedProjects(),
-  )
-  const isWide = useIsWiderThan(530)
+  const isDocked = useAppStateSelector(state => state?.leftBarMode === LeftBarMode.AlwaysOpen)
+  const showGrids = useAppStateSelector(state => state?.showGrids)
+  const isWide = useIsWiderThan(SHOW_COMPLETED_MIN_WIDTH)
   const left = leftBarOffset()
-  const className = useMemo(() => headerClass(theme, left), [theme, left])
+  const className = useMemo(() => headerClass(theme, left, isDocked), [theme, left, isDocked])
   if (!currentItem) return null
+  const canStar = !currentItem.isMainDocumentRoot && !getMainProjectTree().isShared() && currentItem.isDisplayable()
+  const revealsCompleted = search.getActiveSearchQuery()?.shouldRevealMatchingCompletedItems()
+  const hasSecondSpacer = isFeatureOn("experiment_update_notifications") && !isFeatureOn("update_notifications")
   return (
     <header className={`header ${className}`}>
-      {uiDecorators("header:left-bar-toggle")}
+      {uiDecorators("header:left-bar-toggle", () => uiDecorators("left-bar:toggle"))}
       <BackForwardButtons />
       <Breadcrumbs currentItem={currentItem} version={currentItem.version} />
       {uiDecorators("header:search", null, { currentItem })}
+      {hasSecondSpacer && <div style={{ flex: "1 1 0" }} />}
       {uiDecorators("header:controls", drawPieces, { currentItem, pieces: [] })}
-      {!currentItem.isMainDocumentRoot && uiDecorators("header:star")}
+      {canStar && uiDecorators("header:star", () => <StarButton id={currentItem.id} />)}
       {isWide && !revealsCompleted && <ShowCompletedButton />}
+      {mayChangeLayout(currentItem) && <LayoutPickerButton item={currentItem} icon={layoutOf(currentItem).icon} />}
+      {!pageGlobals.IS_GUIDE_MODE && <MoreMenu />}
       {uiDecorators("header:cta")}
+      {showGrids && <GridOverlay />}
     </header>
   )
 }
 
-const headerClass = (theme: Theme, left: number) =>
+const headerClass = (theme: Theme, left: number, isDocked: boolean) =>
   cssClass({
     position: "fixed",
-    top: 0,
+    top: platformFlags.nativeIOS ? "var(--sat)" : 0,
     left,
-    right: 0,
+    right: platformFlags.nativeIOS ? "var(--sar)" : 0,
     zIndex: 3,
     display: "flex",
     alignItems: "center",
@@ -73,7 +94,7 @@ const headerClass = (theme: Theme, left: number) =>
     fontFamily: SYSTEM_FONT.fontFamily,
     fontSize: SYSTEM_FONT.uiFontSize,
     backgroundColor: theme.headerBackground,
-    borderBottom: pageGlobals.IS_GUIDE_MODE ? "none" : theme.headerBorder,
+    borderBottom: pageGlobals.IS_GUIDE_MODE || isDocked ? "none" : theme.headerBorder,
     userSelect: "none",
     transition: "left .25s",
     "@media print": { display: "none" },
@@ -113,6 +134,23 @@ const BackForwardButtons = memo(function Buttons() {
   )
 })
 
+/** Stars the page itself. A search in it has its own star, in the search box. */
+const StarButton = memo(function Star({ id }: { id: string }) {
+  const theme = useTheme()
+  const page = useMemo(() => new Location(id), [id])
+  const isStarred = useAppStateSelector(() => isLocationStarred(page))
+  return (
+    <IconButton
+      tooltip={isStarred ? "Unstar" : "Star"}
+      style={{ color: isStarred ? COLOR_YELLOW_DARK : theme.headerButtonColor, cursor: "pointer" }}
+      onMouseDown={keepFocus}
+      onClick={() => toggleStarLocation(page)}
+    >
+      <Icon icon="star" pack={isStarred ? "fas" : "far"} size="lg" />
+    </IconButton>
+  )
+})
+
 const ShowCompletedButton = memo(function CompletedSwitch() {
   const theme = useTheme()
   const showCompleted = useAppStateSelector(state => state?.showCompleted ?? true)
@@ -147,6 +185,27 @@ const ShowCompletedButton = memo(function CompletedSwitch() {
         Show completed
         <ToggleSwitch on={showCompleted} />
       </div>
+    </MenuButton>
+  )
+})
+
+const LayoutPickerButton = memo(function LayoutButton({ item, icon }: { item: Item; icon: IconName }) {
+  const theme = useTheme()
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <MenuButton
+      className="itemTypePickerMenu"
+      label="Change layout"
+      button={
+        <IconButton tooltip={!isOpen && "Change layout"} style={{ color: theme.headerButtonColor, cursor: "pointer" }}>
+          <Icon icon={icon} size="lg" />
+        </IconButton>
+      }
+      expanded={isOpen}
+      setExpanded={setIsOpen}
+      onShow={() => trackAppEvent("Global nav: Item Type button clicked")}
+    >
+      {isOpen && ItemTypePickerMenu({ item })}
     </MenuButton>
   )
 })

@@ -1,5 +1,5 @@
 import { type FunctionComponent, type ReactNode, useLayoutEffect } from "react"
-import { uiDecorators } from "../../../metal/registries"
+import { ioc, uiDecorators } from "../../../metal/registries"
 import { drawApart, drawPieces } from "../../../org/errors/draw-pieces"
 import { ErrorBoundary } from "../../../org/errors/error-boundary"
 import { FontProvider } from "../../../org/kit/style/font-context"
@@ -8,15 +8,21 @@ import { ThemeProvider } from "../../../org/kit/style/theme-context"
 import { DEFAULT_THEME, getTheme } from "../../../org/kit/style/themes"
 import { HEADER_HEIGHT } from "../../../org/kit/style/units"
 import { MessageBanner, NoticeToast } from "../../../org/messages"
+import { platformFlags } from "../../../org/platform/flags"
 import type { AppState } from "../../../org/state/app-state"
 import { AppStateProvider } from "../../../org/state/react-bindings"
 import { renderWatchers } from "../../../org/state/render-watchers"
 import { CopyBin, PasteBin } from "../../commands/clipboard"
 import { OutlinePage } from "../../ui/page/outline-page"
 import { Header } from "../header/header"
+import { ItemHoverMenu } from "../item-menu/item-hover-menu"
+import { ItemSelectionMenu } from "../item-selection-menu"
+import { ItemTypePickerPopup } from "../item-type-picker"
 import { leftBarOffset } from "../left-bar-offset"
+import { FormattingPopup, LinkPopupHost } from "../text-popups"
 import { applyGlobalStyles } from "./global-styles"
 import { OfflineNotice } from "./offline-notice"
+import { PageBoundary } from "./page-boundary"
 
 type Piece = () => ReactNode
 
@@ -53,7 +59,20 @@ const notices = (
     <Section>
       <OfflineNotice />
     </Section>
+    <Section>
+      <ItemTypePickerPopup />
+    </Section>
   </>
+)
+const formattingPopup = (
+  <Section>
+    <FormattingPopup />
+  </Section>
+)
+const selectionMenu = (
+  <Section>
+    <ItemSelectionMenu />
+  </Section>
 )
 
 /** Everything that the user sees. Each section stands in a boundary of its own: a failing one takes no other with it. */
@@ -81,23 +100,25 @@ export function AppRoot({ appState }: { appState: AppState }) {
   }, [offset])
 
   if (!appState.currentItem) return null
+  const MobileLayout = platformFlags.mobileLayout ? ioc.maybe("mobile:layout") : undefined
   return (
     <AppStateProvider state={appState}>
       <ThemeProvider value={theme}>
         <FontProvider value={font}>
           {bins}
-          <Section>
+          <PageBoundary item={appState.currentItem}>
             <OutlinePage />
-          </Section>
+          </PageBoundary>
           {drawApart(() => uiDecorators("app:left-bar"))}
-          <Section>
-            <Header />
-          </Section>
-          <div className="right-bar" style={{ position: "fixed", top: HEADER_HEIGHT, right: 0 }}>
-            {drawApart(() => uiDecorators("app:right-bar", drawPieces, { pieces: [] }))}
-          </div>
+          {MobileLayout ? (
+            <Section>
+              <MobileLayout />
+            </Section>
+          ) : (
+            desktopControls(appState)
+          )}
           {notices}
-          {drawApart(() => uiDecorators("app:pieces", drawPieces, { pieces: [] }))}
+          {!MobileLayout && drawApart(() => uiDecorators("app:pieces", drawPieces, { pieces: [] }))}
           {globalComponents.map((Component, index) => (
             <Section key={index}>
               <Component />
@@ -106,5 +127,30 @@ export function AppRoot({ appState }: { appState: AppState }) {
         </FontProvider>
       </ThemeProvider>
     </AppStateProvider>
+  )
+}
+
+/** What stands around and over the outline where there is a mouse. */
+function desktopControls({ dateHelperPopover }: AppState): ReactNode {
+  return (
+    <>
+      <Section>
+        <ItemHoverMenu />
+      </Section>
+      <Section>
+        <LinkPopupHost />
+        {drawApart(() => uiDecorators("app:link-teaser"))}
+      </Section>
+      {formattingPopup}
+      {drawApart(() => uiDecorators("app:date-autocomplete"))}
+      {drawApart(() => uiDecorators("app:date-popover", null, { projectId: dateHelperPopover?.projectId ?? null }))}
+      <Section>
+        <Header />
+      </Section>
+      <div className="right-bar" style={{ position: "fixed", top: HEADER_HEIGHT, right: 0 }}>
+        {drawApart(() => uiDecorators("app:right-bar", drawPieces, { pieces: [] }))}
+      </div>
+      {selectionMenu}
+    </>
   )
 }

@@ -40,8 +40,8 @@ export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
   putGlobalStyle("@media (prefers-reduced-motion: reduce)", {
     "*, *::before, *::after": { transition: "none !important" },
   })
-  // Not "hidden": the browser would scroll sideways to a caret outside, and nothing would bring the page back.
-  putGlobalStyle("#app", { overflow: "clip" })
+  // Not "clip": the browser must be able to scroll sideways to a caret in a deep row.
+  putGlobalStyle("#app", { overflow: "hidden", "@media print": { overflow: "visible" } })
   putGlobalStyle(".project.animatingShowChildren .noted > .notes > .content", { WebkitLineClamp: "inherit" })
   putGlobalStyle("#cutAndCopyDetectionContainer", {
     position: "absolute",

@@ -48,6 +48,8 @@ export function rerenderApp(): Promise<void> {
 
 /** Follows the application state. Changes that may wait are drawn when the page has nothing else to do. */
 export function followAppState(): void {
+  shell.bind({ rerenderApp, drawNow })
+  pageStart.bind({ renderApp })
   subscribeToAppState((_, canWait) => {
     if (!canWait) {
       void rerenderApp()
@@ -70,6 +72,3 @@ function mountPoint(): HTMLElement {
   document.body.append(element)
   return element
 }
-
-shell.bind({ rerenderApp, drawNow })
-pageStart.bind({ renderApp })

@@ -1,0 +1,39 @@
+import type { Provider } from "../../../metal/app"
+import { getAppState } from "../../../org/state/store"
+import { isLoggedIn } from "../../../org/user/user-readers"
+import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { TrashDialog } from "./trash-dialog"
+import { TrashStore } from "./trash-store"
+
+declare module "../../../metal/keys" {
+  interface Services {
+    "mobile-more-menu.show-trash-dialog": () => void
+  }
+}
+
+/** The dialog of deleted items, which the service keeps until the user restores them or deletes them for good. */
+const trashProvider: Provider = {
+  name: "doc/plugins/trash",
+
+  register(app) {
+    const store = new TrashStore({
+      hasItemLoadedInClientFn: id => findItemByProjectIdGlobally(id) !== null,
+      getUserJoinDate: () => new Date(getAppState().user.dateJoined ?? Date.now()).getTime(),
+    })
+    const show = () => {
+      void store.loadInitial()
+      app.resolve("dialogs").show(<TrashDialog store={store} />)
+    }
+    app.resolver("mobile-more-menu.show-trash-dialog", () => show)
+    app.resolver("more-menu.settings.show-trash-dialog", () => ({
+      icon: "trash-alt",
+      label: "Trash",
+      get hidden() {
+        return !isLoggedIn()
+      },
+      onSelect: show,
+    }))
+  },
+}
+
+export default trashProvider

@@ -1,0 +1,84 @@
+import { Fragment, memo, type ReactNode, useState } from "react"
+import { appConfig, ioc } from "../../../metal/registries"
+import { IconButton } from "../../../org/kit/controls/icon-button"
+import { Icon } from "../../../org/kit/icons/icon"
+import { MenuButton } from "../../../org/kit/menus/menu-button"
+import { MenuSeparator } from "../../../org/kit/menus/menu-fillers"
+import { MenuItem } from "../../../org/kit/menus/menu-item"
+import { BlueDot } from "../../../org/kit/primitives/blue-dot"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { useAppState, useAppStateSelector } from "../../../org/state/react-bindings"
+import type { MoreMenuEntry } from "../menu-entries"
+
+/** The header's menu of commands for the whole page. */
+export const MoreMenu = memo(function More() {
+  const [isOpen, setIsOpen] = useState(false)
+  // Closed, it follows only its dot. Open, it follows everything that its entries may read.
+  const blueDot = useAppStateSelector(() => entryGroups().some(group => group.some(one => one.blueDot && !one.hidden)))
+  useAppStateSelector(state => isOpen && state)
+  return (
+    <MenuButton
+      className="gearMenu"
+      label={blueDot ? "More, with news" : "More"}
+      button={<MoreMenuButton blueDot={blueDot} />}
+      placement="bottom-end"
+      minWidth={100}
+      maxWidth={300}
+      offset={[-8, 0]}
+      expanded={isOpen}
+      setExpanded={setIsOpen}
+    >
+      {isOpen && moreMenuItems()}
+    </MenuButton>
+  )
+})
+
+function MoreMenuButton({ blueDot }: { blueDot: boolean }) {
+  const theme = useTheme()
+  return (
+    <IconButton style={{ position: "relative", color: theme.headerButtonColor, cursor: "pointer" }}>
+      <Icon icon="ellipsis-v" size="lg" />
+      {blueDot && (
+        <BlueDot
+          style={{ position: "absolute", right: 5, bottom: 5, width: 7, height: 7, color: theme.headerButtonColorOn }}
+        />
+      )}
+    </IconButton>
+  )
+}
+
+function entryGroups(): MoreMenuEntry[][] {
+  const groups = appConfig("layout.mouse.more-menu.groups", [])
+  return groups.map(keys => keys.flatMap(key => ioc.maybe(key as `more-menu.${string}`) ?? []))
+}
+
+/** Not a component: the arrow keys reach only entries that are the menu's own children. */
+function moreMenuItems(): ReactNode {
+  const groups = entryGroups()
+    .map(group => group.filter(entry => !entry.hidden))
+    .filter(group => group.length)
+  return groups.map((group, index) => (
+    <Fragment key={index}>
+      {index > 0 && <MenuSeparator />}
+      {group.map((entry, place) => (
+        <MenuItem
+          key={place}
+          icon={entry.icon}
+          label={entry.label}
+          subtext={entry.subtext && <Subtext entry={entry} />}
+          shortcut={entry.shortcut}
+          disabled={entry.disabled}
+          blueDot={entry.blueDot}
+          href={entry.href}
+          onSelect={entry.onSelect && (() => entry.onSelect?.())}
+        />
+      ))}
+    </Fragment>
+  ))
+}
+
+/** Changes by itself. As a prop, each "Saving..." would count as a new list and lose the keyboard's place in it. */
+function Subtext({ entry }: { entry: MoreMenuEntry }) {
+  useAppState()
+  return entry.subtext
+}

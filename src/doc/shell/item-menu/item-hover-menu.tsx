@@ -1,0 +1,182 @@
+import { useEffect, useLayoutEffect, useRef, useState } from "react"
+import { createPortal } from "react-dom"
+import { ioc } from "../../../metal/registries"
+import { drawApart } from "../../../org/errors/draw-pieces"
+import { IconButton } from "../../../org/kit/controls/icon-button"
+import { Icon } from "../../../org/kit/icons/icon"
+import { MenuButton, type MenuButtonHandle } from "../../../org/kit/menus/menu-button"
+import { cssClass, cssKeyframes, important } from "../../../org/kit/style/css-class"
+import { useFont } from "../../../org/kit/style/font-context"
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import type { Item } from "../../classes/item"
+import { hasVisibleChildren } from "../../classes/item-visibility"
+import { getProject, type Row } from "../../screen/rows"
+import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { drawHoverButtons } from "../../ui/item/hover-buttons"
+import { giveCaretBack, rememberCaret } from "../item-type-picker"
+import { ItemMenuItems } from "./item-menu-items"
+
+/** The one row that has the controls. */
+interface Target {
+  row: Row
+  name: Element
+  id: string
+  isOpen: boolean
+}
+
+/**
+ * The three dots that open an item's menu, and the features' buttons beside its name. They exist once, and move into the
+ * row under the pointer. Shift+F10 opens the menu of the row with the caret.
+ */
+export function ItemHoverMenu() {
+  const [target, setTarget] = useState<Target>()
+  const latest = useRef(target)
+  latest.current = target
+  const reset = () => setTarget(undefined)
+
+  useEffect(() => {
+    const follow = ({ target: element, buttons }: MouseEvent) => {
+      // With a button down, text is being selected or rows are being dragged.
+      if (latest.current?.isOpen || buttons || !(element instanceof Element)) return
+      const row = getProject(element)
+      if (row === (latest.current?.row ?? null) || element.classList.contains("children")) return
+      // The popups of the features' buttons stand outside the row, and would go with them.
+      if (!row && latest.current?.name.querySelector("[aria-expanded=true]")) return
+      setTarget(targetIn(row, false))
+    }
+    const openByKey = (event: KeyboardEvent) => {
+      if (event.key !== "F10" || !event.shiftKey) return
+      const next = targetIn(getProject(event.target as Element), true)
+      if (!next) return
+      event.preventDefault()
+      rememberCaret()
+      setTarget(next)
+    }
+    const leaveWindow = () => latest.current?.isOpen || reset()
+    document.addEventListener("mouseover", follow)
+    document.addEventListener("keydown", openByKey)
+    document.documentElement.addEventListener("mouseleave", leaveWindow)
+    return () => {
+      document.removeEventListener("mouseover", follow)
+      document.removeEventListener("keydown", openByKey)
+      document.documentElement.removeEventListener("mouseleave", leaveWindow)
+    }
+  }, [])
+  ioc("location:change:before").use(reset)
+
+  const item = target && findItemByProjectIdGlobally(target.id)
+  const isGone = target !== undefined && (!item || item.isBacklinkRoot)
+  useEffect(() => {
+    if (isGone) reset()
+  }, [isGone])
+
+  if (!item || isGone) return null
+  return (
+    <RowControls
+      key={target.id}
+      item={item}
+      target={target}
+      setOpen={isOpen => setTarget(isOpen ? { ...target, isOpen } : undefined)}
+    />
+  )
+}
+
+function targetIn(row: Row | null, isOpen: boolean): Target | undefined {
+  const id = row?.getAttribute("projectid")
+  const name = row?.querySelector(":scope > .name")
+  return row && id && name && !row.classList.contains("mainTreeRoot") ? { row, name, id, isOpen } : undefined
+}
+
+interface Props {
+  item: Item
+  target: Target
+  setOpen(isOpen: boolean): void
+}
+
+function RowControls({ item, target: { row, name, isOpen }, setOpen }: Props) {
+  const theme = useTheme()
+  const font = useFont()
+  const menu = useRef<MenuButtonHandle>(null)
+  const [menuPlace] = useState(() => document.createElement("div"))
+  const close = () => setOpen(false)
+
+  useLayoutEffect(() => {
+    name.prepend(menuPlace)
+    // Rows leave the page as it scrolls, without a word to anybody.
+    const observer = new ResizeObserver(() => name.isConnected || close())
+    observer.observe(name)
+    return () => {
+      observer.disconnect()
+      menuPlace.remove()
+    }
+  }, [name])
+
+  // At every render, because the row writes its classes anew when its item changes.
+  useLayoutEffect(() => {
+    menuPlace.className = placeClass(item, font)
+    // Both stand in front: the text's width depends on whether anything follows it.
+    const buttons = name.querySelector(":scope > .nameHoverButtons:last-child")
+    if (buttons) menuPlace.after(buttons)
+    if (!isOpen) return
+    row.classList.add("highlighted")
+    return () => row.classList.remove("highlighted")
+  })
+
+  useEffect(() => {
+    if (!isOpen) return
+    menu.current?.focus()
+    return giveCaretBack
+  }, [isOpen])
+
+  const dots = (
+    <IconButton size={24} style={{ color: theme.gray3, fontSize: 16, cursor: "pointer" }}>
+      <Icon icon="ellipsis-h" />
+    </IconButton>
+  )
+  return (
+    <>
+      {createPortal(
+        <MenuButton
+          ref={menu}
+          label="Item menu"
+          button={dots}
+          placement="bottom-start"
+          offset={[-16, 0]}
+          maxWidth={300}
+          expanded={isOpen}
+          setExpanded={setOpen}
+        >
+          {isOpen && ItemMenuItems({ item, hideItemMenu: close })}
+        </MenuButton>,
+        menuPlace,
+      )}
+      {createPortal(
+        drawApart(() => drawHoverButtons(item)),
+        name,
+      )}
+    </>
+  )
+}
+
+function placeClass(item: Item, font: FontMetrics): string {
+  // Left of the arrow, where there is one, and of the parent's guide line that would cross the dots.
+  const distance = !hasVisibleChildren(item) ? 23 : item.visualDepth > 1 ? 55 : 46
+  const look = {
+    position: "absolute",
+    zIndex: 1,
+    top: font.descendantPaddingTop + font.defaultLineHeight / 2 - 12,
+    left: `calc(var(--name-left-overhang) - ${distance}px)`,
+    animation: `${cssKeyframes({ "0%": { opacity: 0 } })} .2s`,
+    ".root > .name &": {
+      top: Math.trunc(font.selectedNameLineHeight / 2) - 10,
+      left: important("65px"),
+      right: "auto",
+    },
+    ".boardColumn > .name &": { right: -28, left: "auto" },
+    ".boardColumn .boardCard &": { right: -36, left: "auto" },
+    ".highlighted > .name > &": { opacity: important(1) },
+    "@media print": { display: "none" },
+  } as const
+  return cssClass(look, "itemMenu")
+}

@@ -1,0 +1,100 @@
+import { useMemo } from "react"
+import { ioc } from "../../../metal/registries"
+import { Button } from "../../../org/kit/controls/button"
+import { Icon } from "../../../org/kit/icons/icon"
+import { DialogTitle } from "../../../org/kit/layers/dialog-text"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { ThemeProvider, useTheme } from "../../../org/kit/style/theme-context"
+import type { Item } from "../../classes/item"
+import { navigate } from "../../commands/location"
+import { Breadcrumbs } from "../../ui/breadcrumbs"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+
+/** Lists all places where the item's content stands. */
+export function showMirrorsDialog(item: Item): void {
+  ioc("dialogs").show(<MirrorsDialog item={item.toDestination().toViewable()} />)
+}
+
+/** The source first, then its mirrors. */
+export const withMirrors = (source: Item): Item[] => [source, ...ioc("mirrors-of")(source)]
+
+const LONGEST_NAME = 15
+
+function MirrorsDialog({ item }: { item: Item }) {
+  const theme = useTheme()
+  // Some themes' header is dark, and its text would be lost on the dialog.
+  const crumbTheme = useMemo(
+    () => ({
+      ...theme,
+      headerTextColor: theme.gray3,
+      headerBreadcrumbCurrentColor: theme.gray2,
+      headerBreadcrumbHoverColor: theme.gray2,
+      headerLightTextColor: theme.gray4,
+    }),
+    [theme],
+  )
+  const places = withMirrors(item)
+  const deletable = places.filter(place => !place.projectReference.isInReadOnlyTree())
+  const letters = [...item.nameInPlainText]
+  const name = letters.length > LONGEST_NAME ? `${letters.slice(0, LONGEST_NAME - 3).join("")}...` : letters.join("")
+  const close = () => ioc("dialogs").hide()
+
+  return (
+    <>
+      <DialogTitle>{`"${name}" has ${places.length} mirrors.`}</DialogTitle>
+      <ol className={cssClass({ margin: "20px 0", padding: 0, listStyle: "none" })}>
+        {places.map((place, index) => (
+          <li
+            key={place.id}
+            className={cssClass({ padding: "0 12px", borderRadius: 6, background: index ? null : theme.gray7 })}
+          >
+            {index === 0 && (
+              <div className={cssClass({ paddingTop: 8, marginBottom: -6, fontSize: 10, color: theme.gray3 })}>
+                source
+              </div>
+            )}
+            <div className={cssClass({ display: "flex", alignItems: "center", fontSize: 13, color: theme.gray3 })}>
+              {index + 1}.
+              <ThemeProvider value={crumbTheme}>
+                <Breadcrumbs
+                  currentItem={place}
+                  showHome={false}
+                  threeDotPosition="left"
+                  sizes={{ minItemWidth: 80 }}
+                  style={{ lineHeight: "36px" }}
+                  onBreadcrumbClick={close}
+                />
+              </ThemeProvider>
+            </div>
+          </li>
+        ))}
+      </ol>
+      {deletable.length > 0 && (
+        <Button
+          large
+          type="button"
+          onClick={() => {
+            close()
+            deleteAll(deletable)
+          }}
+        >
+          <Icon icon="trash-alt" /> Delete all
+        </Button>
+      )}
+    </>
+  )
+}
+
+/** The source goes last: deleted before its mirrors, it would hand its content on to one of them. */
+function deleteAll(places: Item[]): void {
+  const hasMirrors = (item: Item) => Number(withMirrors(item).length > 1)
+  runInOperationBatchSynchronously(() => {
+    for (const item of places.toSorted((a, b) => hasMirrors(a) - hasMirrors(b))) {
+      const tree = item.projectTree
+      // It may have stood inside one that went before it.
+      if (!tree?.isInTree(item)) continue
+      if (item.isCurrentItem && item.parent) navigate(item.parent.projectReference, null, false)
+      tree.applyLocalDelete(item)
+    }
+  })
+}

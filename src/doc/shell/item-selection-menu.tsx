@@ -1,0 +1,64 @@
+import { observer } from "mobx-react-lite"
+import { useLayoutEffect, useState } from "react"
+import { appConfig, ioc } from "../../metal/registries"
+import { useRedraw } from "../../org/kit/hooks/use-redraw"
+import { useWindowResize } from "../../org/kit/hooks/use-window-resize"
+import { Menu } from "../../org/kit/menus/menu"
+import { MenuSeparator } from "../../org/kit/menus/menu-fillers"
+import { MenuItem } from "../../org/kit/menus/menu-item"
+import { cssClass } from "../../org/kit/style/css-class"
+import { useFont } from "../../org/kit/style/font-context"
+import { useTheme } from "../../org/kit/style/theme-context"
+import { useAppStateSelector } from "../../org/state/react-bindings"
+import type { Row } from "../screen/rows"
+
+const MAX_WIDTH = 260
+const OFFSET: [number, number] = [-30, -10]
+
+/** The menu beside a selection of items. It takes no keys: they go on changing the selection. */
+export const ItemSelectionMenu = observer(function SelectionMenu() {
+  const theme = useTheme()
+  const font = useFont()
+  const { lastSelectedProject: row, isReadOnly, itemCount } = ioc("item-selection:ui:state")
+  const position = usePositionBeside(row)
+  const keys = row ? appConfig("item-selection-menu", []) : []
+  const entries = keys
+    .flatMap(key => ioc.maybe(key as `item-selection-menu:${string}`) ?? [])
+    .filter(entry => !entry.hidden?.())
+
+  return (
+    <Menu
+      className="selection-menu"
+      expanded={row !== null}
+      position={position}
+      offset={OFFSET}
+      minWidth={144}
+      maxWidth={MAX_WIDTH}
+      disableKeyboard
+    >
+      {entries.map(entry => (
+        <MenuItem key={entry.label} label={entry.label} shortcut={entry.shortcut} onSelect={() => entry.onSelect()} />
+      ))}
+      {!isReadOnly && entries.length > 0 && <MenuSeparator />}
+      <div className={cssClass({ textAlign: "center", fontSize: font.helpTextFontSize, color: theme.gray3 })}>
+        {itemCount} {itemCount === 1 ? "item" : "items"}
+      </div>
+    </Menu>
+  )
+})
+
+/** The row's top right corner on the page. */
+function usePositionBeside(row: Row | null): [left: number, top: number] {
+  const [left, setLeft] = useState(0)
+  const [top, setTop] = useState(0)
+  // Selected rows are moved and indented without the selection changing.
+  useAppStateSelector(state => row && `${state?.currentItem?.version} ${state?.leftBarMode}`)
+  useWindowResize(useRedraw())
+  useLayoutEffect(() => {
+    if (!row?.isConnected) return
+    const box = row.getBoundingClientRect()
+    setLeft(Math.min(box.right, document.body.clientWidth - MAX_WIDTH / 2 - OFFSET[0] - 8) + window.scrollX)
+    setTop(box.top + window.scrollY)
+  })
+  return [left, top]
+}

@@ -1,0 +1,235 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "../../testing/app/outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline?.close())
+
+const eventually = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 10_000 })
+const nameOf = (text: string) => outline.page.locator(".name > .content").getByText(text, { exact: true })
+const entry = (name: string) => outline.page.getByRole("menuitem", { name: new RegExp(`^${name}`) })
+const items = async () => (await outline.show()).replace(/[|[]/g, "")
+const closed = () => eventually(() => outline.page.getByRole("menu").count()).toBe(0)
+
+async function openItemMenu(name: string, nth = 0) {
+  await closed()
+  await outline.page.mouse.move(0, 0)
+  await nameOf(name).nth(nth).hover()
+  await outline.page.getByRole("button", { name: "Item menu" }).click()
+}
+
+async function openItemMenuByKey() {
+  // An entry that opens under the pointer would be where the arrow keys start from.
+  await outline.page.mouse.move(0, 0)
+  await outline.press("Shift+F10")
+}
+
+async function openMoreMenu() {
+  await closed()
+  await outline.page.locator(".gearMenu").click()
+}
+
+async function chooseByKeys(name: string) {
+  await entry(name).waitFor()
+  const step = async () => {
+    await outline.press("ArrowDown")
+    return outline.page.locator(".menuItem.active").allInnerTexts()
+  }
+  await expect.poll(step, { interval: 1, timeout: 10_000 }).toEqual([expect.stringMatching(`^${name}`)])
+  await outline.press("Enter")
+}
+
+describe("an item's menu", () => {
+  const cases = [
+    ["Complete", "a| / b", "✓ a / b"],
+    ["Uncomplete", "✓ a| / b", "a / b"],
+    ["Duplicate", "a|{c} / b", "a{c} / a #copy{c} / b"],
+    ["Expand all", "+ a|{+ b{c}} / + d{e}", "a{b{c}} / + d{e}"],
+    ["Collapse all", "a|{b{c}} / d{e}", "+ a{+ b{c}} / d{e}"],
+    ["Collapse all", "@ a|{b{c}}", "@ a{+ b{c}}"],
+    ["Delete", "a|{c} / b", "b"],
+  ]
+
+  test.each(cases)("%s by mouse in %s", async (name, before, after) => {
+    await outline.set(before)
+    await openItemMenu("a")
+    await entry(name).click()
+    await eventually(items).toBe(after)
+  })
+
+  test.each(cases)("%s by keyboard in %s, which keeps a caret", async (name, before, after) => {
+    await closed()
+    await outline.set(before)
+    await openItemMenuByKey()
+    await chooseByKeys(name)
+    await eventually(items).toBe(after)
+    await eventually(() => outline.show()).toContain("|")
+  })
+
+  test("exists for one row only, and stays with it while open", async () => {
+    await outline.set("a / b / c")
+    await openItemMenu("b")
+    await nameOf("a").hover()
+    const owners = outline.page.locator(".project.highlighted > .name:has(> .itemMenu)")
+    expect([await outline.page.locator(".itemMenu").count(), await owners.innerText()]).toEqual([1, "b"])
+    await outline.client.push([["delete", { projectid: await outline.id("b") }]])
+    await outline.press("Control+s")
+    await eventually(items).toBe("a / c")
+    await closed()
+    await openItemMenu("c")
+    await entry("Add note").click()
+    await outline.press("'note'")
+    await eventually(() => outline.show()).toBe("a / c // note|")
+  })
+
+  test("leads to the layouts, and by keyboard back to the caret", async () => {
+    await closed()
+    await outline.set("a|b{c}")
+    await openItemMenuByKey()
+    await chooseByKeys("Bullets")
+    await chooseByKeys("Board")
+    await outline.page.locator(".boardColumn").waitFor()
+    await eventually(() => outline.show()).toBe("a|b{c}")
+    await openItemMenu("ab")
+    await entry("Board").click()
+    await outline.page.locator(".bullets-item-type").click()
+    await outline.page.locator(".boardColumn").waitFor({ state: "detached" })
+  })
+
+  test("makes, counts, detaches and deletes mirrors", async () => {
+    await outline.set("a / b / c")
+    await openItemMenu("a")
+    await entry("Mirror").click()
+    for (const name of ["b", "c"]) {
+      await nameOf(name).click()
+      await outline.press("End Enter Control+v")
+    }
+    await eventually(() => nameOf("a").count()).toBe(3)
+    await openItemMenu("a", 2)
+    await outline.page.getByText("Node has 3 mirrors.").waitFor()
+    await entry("Detach Mirror").click()
+    await openItemMenu("a", 1)
+    await entry("See them").click()
+    await outline.page.getByRole("heading", { name: '"a" has 2 mirrors.' }).waitFor()
+    await outline.page.getByRole("button", { name: "Delete all" }).click()
+    expect(await outline.served()).toBe("b / c / a")
+    await outline.page.getByRole("dialog").waitFor({ state: "detached" })
+  })
+
+  test("says that a link is copied only when it is", async () => {
+    await outline.set("a")
+    await outline.page.evaluate("document.execCommand = () => false")
+    await openItemMenu("a")
+    await entry("Copy internal link").click()
+    await outline.page.getByText("couldn't be copied").waitFor()
+    await outline.page.evaluate("delete document.execCommand")
+    await openItemMenu("a")
+    await entry("Copy internal link").click()
+    await outline.page.getByText("The link is copied.").waitFor()
+  })
+})
+
+describe("the header's menu", () => {
+  test("undoes, redoes and folds the whole page", async () => {
+    await outline.set("a{b|{c}}")
+    await outline.press("'x'")
+    for (const [name, after] of [
+      ["Undo", "a{b{c}}"],
+      ["Redo", "a{bx{c}}"],
+      ["Collapse all", "+ a{+ bx{c}}"],
+      ["Expand all", "a{bx{c}}"],
+    ] as const) {
+      await openMoreMenu()
+      await chooseByKeys(name)
+      await eventually(items).toBe(after)
+    }
+  })
+
+  test("has separators only between groups that show something", async () => {
+    await openMoreMenu()
+    await entry("Log out").waitFor()
+    const roles = await outline.page.$$eval("[role=menu] > *", rows => rows.map(row => row.role?.[0]).join(""))
+    expect(roles).toMatch(/^m+(sm+)+$/)
+    expect(await entry("(Pin|New version|Sign up|Log in)").count()).toBe(0)
+    await outline.press("Escape")
+  })
+
+  test("keeps a report that the help desk refused, and thanks only for one that it took", async () => {
+    const { page } = outline
+    await page.route("**/requests.json", route => route.fulfill({ status: 500 }), { times: 1 })
+    await openMoreMenu()
+    await entry("Report a problem").click()
+    await page.locator("textarea:focus").waitFor()
+    await outline.press("'It broke' Tab Enter")
+    await page.getByRole("heading", { name: "Something went wrong" }).waitFor()
+    await page.getByRole("button", { name: "Back to your report" }).click()
+    const sent = page.waitForRequest("**/requests.json")
+    await page.getByRole("button", { name: "Send" }).click()
+    expect((await sent).postDataJSON().request).toMatchObject({ subject: "Bug report", comment: { body: "It broke" } })
+    await page.getByRole("heading", { name: "Thank you!" }).waitFor()
+    await outline.press("Escape")
+    await page.getByRole("dialog").waitFor({ state: "detached" })
+  })
+})
+
+test("the toolbar comes with selected text, formats it and goes with it", async () => {
+  const toolbar = outline.page.getByRole("toolbar")
+  await outline.set("one two")
+  await nameOf("one two").dblclick({ position: { x: 5, y: 8 } })
+  await toolbar.getByRole("button", { name: "Bold" }).click()
+  await eventually(items).toBe("<b>one</b> two")
+  await toolbar.waitFor({ state: "detached" })
+
+  await outline.press("End Shift+Home")
+  await outline.page.mouse.move(300, 100)
+  await toolbar.waitFor()
+  await outline.press("ArrowRight")
+  await toolbar.waitFor({ state: "detached" })
+})
+
+test("the selection's menu counts the items, and a press on it leaves them selected", async () => {
+  await outline.set("a| / b / c")
+  await outline.press("Shift+ArrowDown Shift+ArrowDown")
+  await outline.page.locator(".selection-menu").getByText("2 items").click()
+  expect(await outline.show()).toBe("* a / * b / c")
+  await nameOf("c").click({ position: { x: 2, y: 8 } })
+  await closed()
+})
+
+test("logging out of a browser without a network explains the way by hand", async () => {
+  await outline.context.setOffline(true)
+  await openMoreMenu()
+  await entry("Log out").click()
+  await outline.page.getByRole("heading", { name: "Logging out while offline" }).waitFor()
+  await outline.press("Escape")
+  await outline.context.setOffline(false)
+})
+
+test("a desktop window offers its update, and pinning only if it can stay on top", async () => {
+  const { page } = outline
+  await page.addInitScript(() => {
+    const [sent, heard] = [[] as string[], {} as Record<string, unknown>]
+    const send = (channel: string) => sent.push(channel)
+    const on = (channel: string, handler: unknown) => Object.assign(heard, { [channel]: handler })
+    Object.assign(globalThis, { hostMessenger: { sent, heard, send, on } })
+  })
+  await outline.reload()
+  const lastSent = () => page.evaluate("hostMessenger.sent.at(-1)")
+  await openMoreMenu()
+  await entry("Print").waitFor()
+  expect(await entry("(Pin|New version)").count()).toBe(0)
+
+  await page.evaluate("hostMessenger.canStayOnTop = true; hostMessenger.heard['show-new-version-message']()")
+  await page.locator(".gearMenu .blue-circle").waitFor()
+  for (const [name, message] of [
+    ["Pin as top window", "always-on-top--true"],
+    ["Unpin as top window", "always-on-top--false"],
+    ["New version ready", "quit-and-install"],
+  ] as const) {
+    await entry(name).click()
+    expect(await lastSent()).toBe(message)
+    await openMoreMenu()
+  }
+})

@@ -1,0 +1,52 @@
+import { Fragment } from "react"
+import { ioc } from "../../metal/registries"
+import { DialogParagraph, DialogTitle } from "../../org/kit/layers/dialog-text"
+
+/** Without the service a browser's session cannot be ended from the page: the user has to remove its data himself. */
+export function showOfflineLogoutDialog(): void {
+  ioc("dialogs").show(<OfflineLogout />)
+}
+
+const stepsByBrowser = {
+  Chrome: [
+    "Open a new tab and go to chrome://settings/content/all",
+    "Search for “plorin”",
+    "Delete the data of all sites that are found",
+  ],
+  Safari: [
+    "Open a new tab, then Settings, Privacy, “Manage Website Data”",
+    "Search for “plorin”",
+    "Click “Remove All”",
+  ],
+  Firefox: [
+    "Open a new tab, go to about:preferences#privacy and click “Manage Data”",
+    "Search for “plorin”",
+    "Click “Remove All Shown”, then “Save Changes”",
+  ],
+  "MS Edge": [
+    "Open a new tab and go to edge://settings/clearBrowserData",
+    "Clear cookies, saved website data and cached files",
+  ],
+}
+const lastSteps = ["Reload this tab", "It should fail to load. If you see this notice, please try it again."]
+
+function OfflineLogout() {
+  return (
+    <>
+      <DialogTitle>Logging out while offline</DialogTitle>
+      <DialogParagraph>
+        Because you are currently offline, you must follow the following steps to logout out manually in your browser:
+      </DialogParagraph>
+      {Object.entries(stepsByBrowser).map(([browser, steps]) => (
+        <DialogParagraph key={browser}>
+          <b>{browser}</b>
+          {[...steps, ...lastSteps].map(step => (
+            <Fragment key={step}>
+              <br /> • {step}
+            </Fragment>
+          ))}
+        </DialogParagraph>
+      ))}
+    </>
+  )
+}

@@ -1,0 +1,148 @@
+import { type SubmitEvent, useState } from "react"
+import { saveEditingContent } from "../../editor/content"
+import { ioc } from "../../metal/registries"
+import { reportLog, reportWithExtras } from "../../org/errors/report"
+import { Button, ButtonStyle } from "../../org/kit/controls/button"
+import { DialogParagraph, DialogTitle } from "../../org/kit/layers/dialog-text"
+import { cssClass } from "../../org/kit/style/css-class"
+import { useTheme } from "../../org/kit/style/theme-context"
+import { pageGlobals } from "../../org/platform/page-globals"
+import { getAppState } from "../../org/state/store"
+import { ServerUrl } from "../../org/util/server-url"
+import { getPushPollDataForAllTrees } from "../trees/exchange/all-trees"
+
+const HELP_DESK_PATH = "/api/v2/requests.json"
+const PATIENCE = 30_000
+
+/** The text of a report that couldn't be sent. The form starts with it the next time. */
+let unsent = ""
+
+export function showReportProblemDialog(): void {
+  saveEditingContent()
+  tellErrorReporter("Bug report dialog shown")
+  ioc("dialogs").show(<ReportForm />)
+}
+
+function ReportForm() {
+  const theme = useTheme()
+  const [text, setText] = useState(unsent)
+  const [isSending, setIsSending] = useState(false)
+
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    setIsSending(true)
+    void sendReport(text)
+  }
+
+  return (
+    <form onSubmit={submit}>
+      <DialogTitle>Report a problem</DialogTitle>
+      <DialogParagraph>
+        If something is not working as expected, please describe the problem below and we’ll do our best to help:
+      </DialogParagraph>
+      <textarea
+        data-autofocus
+        aria-label="The problem"
+        placeholder="Please describe the problem"
+        value={text}
+        readOnly={isSending}
+        onChange={event => setText(event.target.value)}
+        className={cssClass({
+          display: "block",
+          boxSizing: "border-box",
+          width: "100%",
+          height: 180,
+          marginBottom: 16,
+          padding: 12,
+          border: `1px solid ${theme.inputBorder}`,
+          borderRadius: 4,
+          outline: "none",
+          resize: "none",
+          fontFamily: "inherit",
+          fontSize: 14,
+          lineHeight: "20px",
+          background: theme.inputBackground,
+          color: theme.inputTextColor,
+          "&::placeholder": { color: theme.inputPlaceholderColor },
+          "&:focus": { borderColor: theme.inputBorderFocused },
+        })}
+      />
+      <Button large type="submit" buttonStyle={ButtonStyle.Primary} loading={isSending}>
+        Send
+      </Button>
+    </form>
+  )
+}
+
+async function sendReport(text: string): Promise<void> {
+  const dialogs = ioc("dialogs")
+  const form = dialogs.current
+  tellErrorReporter("Bug report submitted", { "Bug Description": text })
+  try {
+    await postToHelpDesk(text)
+    unsent = ""
+    if (dialogs.current === form) dialogs.showAlert("We’ll be in touch as soon as possible.", "Thank you!")
+  } catch (error) {
+    reportLog(error)
+    unsent = text
+    // Whoever has closed the form may be in another dialog by now.
+    if (dialogs.current === form) dialogs.show(pageGlobals.SUPPORT_EMAIL ? <MailInstead text={text} /> : <TryAgain />)
+    else ioc("messages").failure("Your report couldn't be sent. Choose “Report a problem” to try again.")
+  }
+}
+
+async function postToHelpDesk(text: string): Promise<void> {
+  const { firstName = "", lastName = "", email = "" } = getAppState().user
+  const requester = { name: `${firstName} ${lastName}`.trim() || "Anonymous", email }
+  const response = await fetch(ServerUrl.expand(HELP_DESK_PATH), {
+    method: "POST",
+    headers: { "Content-Type": "application/json; charset=UTF-8", "X-Requested-With": "XMLHttpRequest" },
+    body: JSON.stringify({ request: { requester, subject: "Bug report", comment: { body: text } } }),
+    signal: AbortSignal.timeout(PATIENCE),
+  })
+  if (!response.ok) throw new Error(`The help desk answered ${response.status}`)
+}
+
+/** With the sync data in flight, so that support can match the report with the state of the outline. */
+function tellErrorReporter(message: string, extras?: Record<string, unknown>): void {
+  const inFlight = getPushPollDataForAllTrees()
+  const text = inFlight.length ? `${message} with pending operations` : message
+  reportWithExtras(text, { "Push Poll Data": inFlight, ...extras })
+}
+
+function MailInstead({ text }: { text: string }) {
+  const { SUPPORT_EMAIL } = pageGlobals
+  const subject = encodeURIComponent("Plorin bug report")
+  const body = encodeURIComponent(`Please describe the problem you are experiencing:\n  ${text}`)
+  return (
+    <>
+      <DialogTitle>Something went wrong</DialogTitle>
+      <DialogParagraph>
+        We seem to be having trouble connecting to the Internet to send this message. Please email us instead:
+      </DialogParagraph>
+      <Button
+        large
+        buttonStyle={ButtonStyle.Primary}
+        href={`mailto:${SUPPORT_EMAIL}?subject=${subject}&body=${body}`}
+        target="_blank"
+        rel="noopener"
+        style={{ marginTop: 12 }}
+      >
+        Email {SUPPORT_EMAIL}
+      </Button>
+    </>
+  )
+}
+
+/** Where the operator has named no address to write to. */
+function TryAgain() {
+  return (
+    <>
+      <DialogTitle>Something went wrong</DialogTitle>
+      <DialogParagraph>We seem to be having trouble connecting to the Internet to send this message.</DialogParagraph>
+      <Button large buttonStyle={ButtonStyle.Primary} style={{ marginTop: 12 }} onClick={showReportProblemDialog}>
+        Back to your report
+      </Button>
+    </>
+  )
+}
