@@ -1,3 +1,4 @@
+import { BOX_SELECTOR } from "../../doc/screen/rows/row-contract"
 import { HEADER_HEIGHT } from "../../org/kit/style/units"
 
 const MARGIN = 20
@@ -7,6 +8,11 @@ export function scrollRowsIntoView(rows: readonly Element[], direction: "up" | "
   const first = rows[0]
   const last = rows.at(-1)
   if (!first || !last) return
+  if (first.closest(BOX_SELECTOR)) {
+    const shown = direction === "down" ? last : first
+    shown.scrollIntoView({ block: "nearest" })
+    return
+  }
   const top = first.getBoundingClientRect().top + window.scrollY
   const bottom = last.getBoundingClientRect().bottom + window.scrollY
   const height = window.innerHeight

@@ -1,6 +1,7 @@
 export * from "./composition"
 export * from "./edit-note"
 export * from "./focused-content"
+export * from "./follow-links"
 export * from "./insert-text"
 export * from "./save-content"
 export * from "./set-content-text"

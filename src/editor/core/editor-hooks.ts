@@ -1,4 +1,5 @@
 import type { ContentKeyEvent } from "../../doc/commands/keys/content/content-key"
+import type { ContentText } from "../../doc/text/content-text"
 import type { StyleRecord } from "../../org/kit/style/style-record"
 import type { Theme } from "../../org/kit/style/theme"
 import type { DomNode } from "../nodes"
@@ -20,6 +21,8 @@ declare module "../../metal/keys" {
     "editor:key-up": EditorEvent<React.KeyboardEvent<HTMLElement>>
     "editor:beforeinput": EditorEvent<InputEvent>
     "editor:input": EditorInputEvent
+    /** After every input, with the text as it was read for it: suggestions need not read it again. */
+    "editor:edited": { element: HTMLElement; text: ContentText }
     "editor:compositionstart": EditorEvent<React.CompositionEvent>
     "editor:compositionend": EditorEvent<React.CompositionEvent>
     "editor:paste": EditorEvent<React.ClipboardEvent<HTMLElement>>

@@ -5,7 +5,6 @@ import "../core/editor-hooks"
 import { repairGuardsOnAndroid } from "./android-guard-repair"
 import { GUARD } from "./guards"
 import { keepCaretOut } from "./keep-caret-out"
-import { Monolith } from "./monolith"
 import { addOuterGuards, dropStrayGuards, renderMonolith } from "./render-monolith"
 import { stepOverGuards } from "./step-over-guards"
 
@@ -47,19 +46,8 @@ const monolithProvider: Provider = {
       return next(value)
     })
 
-    if (platformFlags.trailingBreak) removeTrailingBreaks()
     if (platformFlags.android) repairGuardsOnAndroid()
   },
 }
 
 export default monolithProvider
-
-/** Some engines end the object that the caret is in by a line break. */
-function removeTrailingBreaks(): void {
-  hooks.middleware("editor:input", (value, next) => {
-    const { inputType = "" } = value.event.nativeEvent as InputEvent
-    const last = Monolith.from(value.editor.caret.edge.focus)?.node.lastChild
-    if (!inputType.startsWith("deleteContentBackward") && last?.nodeName === "BR") last.remove()
-    return next(value)
-  })
-}

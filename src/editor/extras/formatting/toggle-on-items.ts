@@ -5,13 +5,7 @@ import { runInOperationBatchSynchronously } from "../../../doc/undo/batches"
 
 /** Formats the whole names and notes of the selected items. When all have the format, all lose it. */
 export function toggleAttributeOnSelectedItems(attribute: number, value?: AttributeValue): void {
-  const texts = getSelectedProjectsAndNavigableDescendants()
-    .filter(item => !item.isReadOnly())
-    .flatMap(item => [
-      { text: parseContentText(item.name), save: (markup: string) => item.applyLocalEdit(markup, null) },
-      { text: parseContentText(item.note), save: (markup: string) => item.applyLocalEdit(null, markup) },
-    ])
-    .filter(({ text }) => !text.isEmpty())
+  const texts = selectedTexts()
   if (!texts.length) return
   const lacking = texts.filter(({ text }) => !text.hasAttribute(attribute, value))
   runInOperationBatchSynchronously(() => {
@@ -20,4 +14,24 @@ export function toggleAttributeOnSelectedItems(attribute: number, value?: Attrib
       save(text.getText())
     }
   })
+}
+
+export function removeAttributeFromSelectedItems(attribute: number): void {
+  const texts = selectedTexts().filter(({ text }) => text.spans.firstOf(attribute))
+  runInOperationBatchSynchronously(() => {
+    for (const { text, save } of texts) {
+      text.string.removeAttribute(0, text.getPlainText().length, attribute)
+      save(text.getText())
+    }
+  })
+}
+
+function selectedTexts() {
+  return getSelectedProjectsAndNavigableDescendants()
+    .filter(item => !item.isReadOnly())
+    .flatMap(item => [
+      { text: parseContentText(item.name), save: (markup: string) => item.applyLocalEdit(markup, null) },
+      { text: parseContentText(item.note), save: (markup: string) => item.applyLocalEdit(null, markup) },
+    ])
+    .filter(({ text }) => !text.isEmpty())
 }

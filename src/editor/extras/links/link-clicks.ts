@@ -3,9 +3,12 @@ import { onClickOrTap } from "../../../doc/screen/pointer/tap"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import type { LinkValue } from "../../../doc/text/kinds/link"
 import { showWarningNotice } from "../../../org/messages"
+import { platformFlags } from "../../../org/platform/flags"
 import { blurFocusedContentOrInput } from "../../content/focused-content"
 import { Editor } from "../../core"
 import { Hyperlink, openOutside } from "./hyperlink"
+import { LinkPopup } from "./link-popup"
+import { LinkSpan } from "./link-span"
 
 export const LINK = ".contentLink"
 
@@ -44,8 +47,15 @@ function clickLink(element: HTMLElement, { ctrlKey, metaKey }: MouseEvent) {
     showWarningNotice("This link is broken.", { text: "Unlink", onClick: () => unlink(editor, link.href) })
     return
   }
-  if (!link.special) blurFocusedContentOrInput()
-  link.open(!link.special && (ctrlKey || metaKey))
+  if (link.special) {
+    link.open()
+    return
+  }
+  // Fingers don't hover: a tap on a link in the text being edited edits the link.
+  const edits = platformFlags.mobileLayout && editor?.focused && editor.writable
+  if (edits) LinkSpan.fromNode(element, span => LinkPopup.instance().openGently({ for: span }))
+  blurFocusedContentOrInput()
+  if (!edits) link.open(ctrlKey || metaKey)
 }
 
 /** It leads into the outline, to an item that isn't there. */

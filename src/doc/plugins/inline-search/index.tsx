@@ -1,0 +1,66 @@
+import type { Provider } from "../../../metal/app"
+import { ioc } from "../../../metal/registries"
+import { FocusWithin } from "../../../org/kit/primitives/focus-within"
+import { platformFlags } from "../../../org/platform/flags"
+import { PopupBox, type PopupTarget } from "../../../org/poppy/popup-box"
+import type { Item } from "../../classes/item"
+import { LocationPickerPopup } from "../../search/picker/location-picker"
+import { createItemAt, itemAt } from "../../search/picker/recent-locations"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+
+export interface InlineSearchOptions {
+  /** Runs inside the operation batch that made the item, if it is a new one. */
+  onSelect(item: Item): void
+  /** The user pressed Escape. */
+  onClose?(): void
+}
+
+declare module "../../../metal/keys" {
+  interface Services {
+    "inline-search": { execute(target: PopupTarget, item: Item, options: InlineSearchOptions): void }
+  }
+}
+
+/** Asks where an item is to be moved. */
+const inlineSearchProvider: Provider = {
+  name: "doc/plugins/inline-search",
+  register: app => app.resolver("inline-search", () => ({ execute })),
+}
+
+export default inlineSearchProvider
+
+function execute(target: PopupTarget, item: Item, { onSelect, onClose }: InlineSearchOptions) {
+  // Now: a slash command's chip is gone by the time the popup is drawn.
+  const position = new PopupBox(target).bottom.left.tuple
+
+  const choose = (find: () => Item | undefined) => {
+    popup.unpop()
+    runInOperationBatchSynchronously(() => {
+      const chosen = find()
+      if (chosen) onSelect(chosen)
+    })
+  }
+  const closeUnlessFocused = () =>
+    setTimeout(
+      () => document.activeElement?.closest(".popper-container") || popup.unpop(),
+      platformFlags.mobileLayout ? 200 : 0,
+    )
+  const popup = ioc("popups")
+    .pop(() => (
+      <FocusWithin onFocusLeave={closeUnlessFocused}>
+        <LocationPickerPopup
+          forItem={item}
+          position={position}
+          headerText="Move to"
+          analyticsPrefix="Move-to"
+          onAction={location => choose(() => itemAt(location))}
+          onSubAction={(location, name) => choose(() => createItemAt(location, name))}
+          onClose={() => {
+            onClose?.()
+            popup.unpop()
+          }}
+        />
+      </FocusWithin>
+    ))
+    .at(target)
+}

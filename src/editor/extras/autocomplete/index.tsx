@@ -1,0 +1,193 @@
+import { createRef, type ReactNode, type Ref, type TouchEvent } from "react"
+import { autocompleteTag, getTagAutocompleter } from "../../../doc/tagging/tag-autocompleter"
+import type { Provider } from "../../../metal/app"
+import { uiDecorators } from "../../../metal/registries"
+import { useTouchGesture } from "../../../org/kit/hooks/use-touch-gesture"
+import { Icon } from "../../../org/kit/icons/icon"
+import { FlyoutAlign } from "../../../org/kit/layers/flyout"
+import { MenuItem } from "../../../org/kit/menus/menu-item"
+import { MenuList, type MenuListHandle } from "../../../org/kit/menus/menu-list"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { platformFlags } from "../../../org/platform/flags"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { getAppState, updateState, watchAppState } from "../../../org/state/store"
+import { setOpenSuggestion } from "../../signals"
+
+const tagAutocompleteRef = createRef<MenuListHandle>()
+
+/** Draws the tag suggestions on the page, and tells the key tables while they are open. */
+const autocompleteProvider: Provider = {
+  name: "editor/autocomplete",
+
+  register() {
+    const suggestion = { choose: () => tagAutocompleteRef.current?.select(), close: closeTagList }
+    watchAppState(
+      state => state.tagAutocomplete !== null,
+      isOpen => setOpenSuggestion("tag", isOpen ? suggestion : null),
+    )
+    // On the touch layout the bar above the keyboard shows them.
+    if (platformFlags.mobileLayout) return
+    uiDecorators.decorate("page:suggestions", (props, next) => (
+      <>
+        {next(props)}
+        <TagAutocomplete ref={tagAutocompleteRef} visible exit={closeTagList} />
+      </>
+    ))
+  },
+}
+
+export default autocompleteProvider
+
+function closeTagList() {
+  getTagAutocompleter().detach()
+  if (getAppState().tagAutocomplete) updateState({ tagAutocomplete: null })
+}
+
+export interface AutocompleteEntry {
+  /** What choosing the entry reports. Unique in its list. */
+  value: string
+  label?: ReactNode
+  icon?: ReactNode
+}
+
+interface ListProps {
+  items?: AutocompleteEntry[]
+  visible?: boolean
+  /** Of the menu, inside the positioned element that holds it. */
+  position?: [left: number, top: number]
+  onAutocomplete?: (value: string) => void
+  /** Called by the touch strip's cross. */
+  onClose?: () => void
+  /** Called by the menu after a choice. */
+  exit?: () => void
+  /** The menu keeps its keys from everybody else. */
+  stopKeydownEventPropagation?: boolean
+  className?: string
+  ref?: Ref<MenuListHandle>
+}
+
+/** Suggestions for what is being typed: a menu at the text, or a strip of tiles above the soft keyboard. */
+export function AutocompleteList(props: ListProps) {
+  const { items = [], visible, position: [left, top] = [0, 0], onAutocomplete = autocompleteTag, onClose } = props
+  if (!visible || !items.length) return null
+  if (platformFlags.mobileLayout) return <Strip items={items} onChoose={onAutocomplete} onClose={onClose} />
+  return (
+    <div className="autocompleteList" style={{ position: "absolute", left, top, zIndex: 100 }}>
+      <MenuList
+        ref={props.ref}
+        keyboardMode
+        initialSelect={0}
+        align={FlyoutAlign.Left}
+        minWidth="100%"
+        exit={props.exit}
+        stopKeydownEventPropagation={props.stopKeydownEventPropagation}
+        className={props.className}
+      >
+        {items.map(({ value, label = value, icon }) => (
+          <MenuItem key={value} label={label} icon={icon} onSelect={() => onAutocomplete(value)} />
+        ))}
+      </MenuList>
+    </div>
+  )
+}
+
+interface TagListProps extends Pick<ListProps, "visible" | "exit" | "onClose" | "ref"> {
+  /** Says so when the document has no such tag. */
+  showEmptyText?: boolean
+  onTagAutocomplete?: (tag: string) => void
+}
+
+/** The list of the state's `tagAutocomplete`: tags, or the touch search bar's operators. */
+export function TagAutocomplete({ showEmptyText, onTagAutocomplete, onClose, ...props }: TagListProps) {
+  const state = useAppStateSelector(state => state?.tagAutocomplete) ?? []
+  const tagList = "tags" in state ? state : undefined
+  const items = "tags" in state ? state.tags.map(({ tag }) => ({ value: tag })) : state
+  return (
+    <>
+      {showEmptyText && !items.length && (
+        <p className={cssClass({ margin: 0, padding: "0 16px", lineHeight: "44px" })}>
+          {tagList?.tagString && `You haven't added any ${tagList.tagString} tags in your document`}
+        </p>
+      )}
+      <AutocompleteList
+        {...props}
+        items={items}
+        position={tagList?.position}
+        onAutocomplete={onTagAutocomplete}
+        onClose={() => {
+          onClose?.()
+          getTagAutocompleter().detach()
+        }}
+      />
+    </>
+  )
+}
+
+const cell = {
+  display: "flex",
+  flexShrink: 0,
+  alignItems: "center",
+  justifyContent: "center",
+  gap: 6,
+  height: 44,
+  padding: "0 12px",
+  border: "none",
+  background: "none",
+  color: "inherit",
+  font: "inherit",
+  whiteSpace: "nowrap",
+}
+
+function Strip(props: { items: AutocompleteEntry[]; onChoose(value: string): void; onClose?: () => void }) {
+  return (
+    <div className={cssClass({ display: "flex", width: "100%" }, "autocompleteList")}>
+      <div className={cssClass({ display: "flex", flexGrow: 1, overflowX: "auto", scrollbarWidth: "none" })}>
+        {props.items.map(entry => (
+          <Tile key={entry.value} entry={entry} onChoose={props.onChoose} />
+        ))}
+      </div>
+      <button
+        type="button"
+        aria-label="Close"
+        className={cssClass({ ...cell, width: 40, padding: 0 })}
+        onMouseDown={event => event.preventDefault()}
+        onClick={props.onClose}
+      >
+        <Icon icon="times" />
+      </button>
+    </div>
+  )
+}
+
+/** A finger that goes further, in pixels, scrolls the strip. */
+const LONGEST_TAP = 10
+
+function Tile({ entry, onChoose }: { entry: AutocompleteEntry; onChoose(value: string): void }) {
+  const { value, label = value, icon } = entry
+  const gesture = useTouchGesture({
+    onStart: ({ event }) => event.stopPropagation(),
+    onMove: ({ event }) => event.stopPropagation(),
+    onEnd({ dx, dy }) {
+      if (Math.abs(dx) < LONGEST_TAP && Math.abs(dy) < LONGEST_TAP) setTimeout(() => onChoose(value))
+    },
+  })
+  const onTouchEnd = (event: TouchEvent) => {
+    event.stopPropagation()
+    // The soft keyboard and the caret stay where they are.
+    if (event.cancelable) event.preventDefault()
+    gesture.onTouchEnd()
+  }
+  return (
+    <button
+      type="button"
+      className={cssClass(cell)}
+      onTouchStart={gesture.onTouchStart}
+      onTouchMove={gesture.onTouchMove}
+      onTouchEnd={onTouchEnd}
+      onClick={event => event.preventDefault()}
+    >
+      {icon}
+      {label}
+    </button>
+  )
+}

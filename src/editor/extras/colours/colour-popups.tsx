@@ -1,0 +1,275 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from "react"
+import { getSelectedItems } from "../../../doc/commands/selection"
+import { joinShortcutKeys, KEY_PRIMARY_MODIFIER, KEY_SHIFT } from "../../../doc/commands/shortcuts"
+import { ioc } from "../../../metal/registries"
+import { trackAppEvent } from "../../../org/bookkeeper"
+import { Flyout, FlyoutAlign } from "../../../org/kit/layers/flyout"
+import { BottomSheet } from "../../../org/kit/sheets/bottom-sheet"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { units } from "../../../org/kit/style/units"
+import { platformFlags } from "../../../org/platform/flags"
+import { Box, type Caret, Editor, type Point } from "../../core"
+import { Dismissers, PopupController, type PopupTarget } from "../../signals"
+import { TeaserPopup, useVisiblePopup } from "../links/teaser"
+import { HighlightColorPicker, SWATCHES_IN_ROW, TagColorPicker, TextColorPicker } from "./colour-pickers"
+
+export const colorShortcutLabel = () => joinShortcutKeys([KEY_PRIMARY_MODIFIER, KEY_SHIFT, "H"])
+
+/** Text colours and highlights for a caret, or for the selected items. */
+export class ColorsPopup extends PopupController<Caret> {
+  static override stateKey = "COLORS_POPUP"
+
+  openForCaret(caret: Caret): boolean {
+    return this.openForcefully({ for: caret })
+  }
+
+  dismiss(): boolean {
+    if (this.closed()) return false
+    const { editor, start } = this.target
+    this.shutDown()
+    // A caret would end the selection of items.
+    if (!getSelectedItems().length) editor.setCaret(start)
+    return true
+  }
+
+  override get position(): [x: number, y: number] {
+    return this.target.box.bottom.left.absolute.tuple
+  }
+}
+
+/** One occurrence of a tag. Its element may be drawn anew, so it keeps where that stood on the page. */
+class TagTarget implements PopupTarget {
+  readonly tag: string
+  private readonly onPage: Box
+
+  constructor(
+    readonly editor: Editor,
+    element: Element,
+  ) {
+    this.tag = element.textContent
+    const { x, y, height, width } = element.getBoundingClientRect()
+    this.onPage = new Box(x, y + window.scrollY, height, width)
+  }
+
+  get box(): Box {
+    return this.onPage.absolute
+  }
+
+  get position(): Point {
+    return this.box.bottom.left
+  }
+
+  valid(): boolean {
+    return this.editor.root?.isConnected === true
+  }
+}
+
+export class TagColorsPopup extends PopupController<TagTarget> {
+  static override stateKey = "TAG_COLORS_POPUP"
+  private caretBefore: Caret | undefined
+
+  /** The tag around a node, in text that the user may edit. */
+  static getTargetByTagElement(node: EventTarget | null): TagTarget | undefined {
+    const tag = node instanceof Element ? node.closest(".contentTag") : null
+    const editor = tag && Editor.fromNode(tag)
+    return tag && editor?.writable ? new TagTarget(editor, tag) : undefined
+  }
+
+  protected override beforeOpen(): void {
+    this.caretBefore = Editor.focusedInstance?.caret
+  }
+
+  dismiss(): boolean {
+    if (this.closed()) return false
+    const { editor } = this.target
+    this.shutDown()
+    editor.setCaret(0)
+    return true
+  }
+
+  /** After a choice typing goes on where it was. */
+  finish(): void {
+    this.shutDown()
+    if (this.caretBefore?.valid()) this.caretBefore.editor.setCaret(this.caretBefore.end)
+  }
+}
+
+export class TagColorTeaserPopup extends TeaserPopup<TagTarget> {
+  static override stateKey = "TAG_COLOR_TEASER_POPUP"
+  readonly label = "Tag color"
+
+  protected openFor(target: TagTarget): void {
+    trackAppEvent("Colors: tag drop down menu clicked")
+    TagColorsPopup.instance().openForcefully({ for: target })
+  }
+
+  respondToHover({ target }: { target: Node }): void {
+    const tag = TagColorsPopup.getTargetByTagElement(target)
+    if (tag) this.openGently({ for: tag })
+    else this.respondToMouseLeave()
+  }
+
+  respondToCaretMove(): void {
+    this.respondToBlur()
+  }
+
+  respondToClick(): void {
+    this.respondToBlur()
+  }
+
+  override get position(): [x: number, y: number] {
+    const { box } = this.target
+    return box.top.right.shift({ x: -1, y: (box.height - 15) / 2 - 3 }).absolute.tuple
+  }
+}
+
+export function ColorsView() {
+  const popup = ColorsPopup.instance()
+  const theme = useTheme()
+  const caret = useVisiblePopup(popup)
+  if (!caret) return null
+  const close = () => popup.shutDown()
+  const footerLook = {
+    display: "flex",
+    justifyContent: "space-between",
+    padding: `${units(1)}px ${units(2)}px`,
+    background: theme.gray7,
+    color: theme.gray2,
+  }
+  return (
+    <PickerFrame popup={popup} label="Color">
+      <div className={cssClass({ display: "grid", gridTemplateColumns: "100%", gap: units(2), padding: units(2) })}>
+        <TextColorPicker caret={caret} onSelect={close} />
+        <HighlightColorPicker caret={caret} onSelect={close} />
+      </div>
+      {!platformFlags.mobileLayout && (
+        <div className={cssClass(footerLook)}>
+          <span>Style text/apply style</span>
+          <span>{colorShortcutLabel()}</span>
+        </div>
+      )}
+    </PickerFrame>
+  )
+}
+
+export function TagColorsView() {
+  const popup = TagColorsPopup.instance()
+  const target = useVisiblePopup(popup)
+  if (!target) return null
+  const header = platformFlags.mobileLayout ? "Tag" : undefined
+  return (
+    <PickerFrame popup={popup} label="Tag color">
+      <div style={{ padding: units(2), paddingBottom: platformFlags.nativeIOS ? units(5.25) : units(2) }}>
+        <TagColorPicker tag={target.tag} header={header} onSelect={() => popup.finish()} />
+      </div>
+    </PickerFrame>
+  )
+}
+
+interface FrameProps {
+  popup: PopupController & { dismiss(): boolean }
+  label: string
+  children: ReactNode
+}
+
+function PickerFrame(props: FrameProps) {
+  const { popup, children } = props
+  Dismissers.use(popup)
+  ioc("location:change:before").use(() => popup.shutDown())
+  useEffect(() => popup.lock.arm())
+  if (platformFlags.mobileLayout) return <BottomSheet exit={() => popup.shutDown()}>{children}</BottomSheet>
+  return <PickerFlyout {...props} />
+}
+
+const WIDTH = units(4) * (SWATCHES_IN_ROW + 1)
+
+function PickerFlyout({ popup, label, children }: FrameProps) {
+  const theme = useTheme()
+  const panel = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    const swatches = swatchesIn(panel.current!)
+    const first = swatches.find(swatch => swatch.ariaPressed === "true") ?? swatches[1]
+    first?.focus({ preventScroll: true })
+    // Not at the click: the one that opened the popup is still on its way.
+    const closeAtPress = ({ target }: Event) => panel.current?.contains(target as Node) || popup.shutDown()
+    document.addEventListener("mousedown", closeAtPress, true)
+    return () => document.removeEventListener("mousedown", closeAtPress, true)
+  }, [popup])
+
+  const [x, y] = popup.position
+  const left = Math.min(x, window.scrollX + document.documentElement.clientWidth - WIDTH - units(1))
+  return (
+    <Flyout
+      dense
+      scrollIntoView
+      removeFromDom={false}
+      position={[Math.max(left, 1), y]}
+      align={FlyoutAlign.Left}
+      maxWidth={WIDTH}
+      style={{ zIndex: 4, color: theme.menuTextColor }}
+    >
+      <div
+        ref={panel}
+        role="dialog"
+        aria-label={label}
+        onKeyDown={walkSwatches}
+        // The page would end the selection of text or items at a press that isn't on them.
+        onMouseDown={event => {
+          event.preventDefault()
+          event.stopPropagation()
+        }}
+        onClick={event => event.stopPropagation()}
+      >
+        {children}
+      </div>
+    </Flyout>
+  )
+}
+
+const swatchesIn = (panel: HTMLElement) => [...panel.querySelectorAll("button")]
+
+function walkSwatches(event: KeyboardEvent<HTMLElement>) {
+  // Other keys would act on the items that are selected behind the popup.
+  if (event.key !== "Escape") event.stopPropagation()
+  const steps: Record<string, number> = {
+    ArrowLeft: -1,
+    ArrowRight: 1,
+    ArrowUp: -SWATCHES_IN_ROW,
+    ArrowDown: SWATCHES_IN_ROW,
+    Tab: event.shiftKey ? -1 : 1,
+  }
+  const step = steps[event.key]
+  if (!step) return
+  event.preventDefault()
+  const swatches = swatchesIn(event.currentTarget)
+  swatches.at((swatches.indexOf(event.target as HTMLButtonElement) + step) % swatches.length)?.focus()
+}
+
+const LONG_PRESS = 500
+
+/** Fingers don't hover: a long press on a tag opens its colours. */
+export function installTagLongPress(): void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let hasOpened = false
+  document.addEventListener("touchstart", event => {
+    clearTimeout(timer)
+    hasOpened = false
+    const tag = TagColorsPopup.getTargetByTagElement(event.target)
+    if (!tag) return
+    timer = setTimeout(() => {
+      hasOpened = true
+      trackAppEvent("Colors: tag long-pressed")
+      TagColorsPopup.instance().openForcefully({ for: tag })
+    }, LONG_PRESS)
+  })
+  const stop = (event: TouchEvent) => {
+    clearTimeout(timer)
+    if (!hasOpened || event.type === "touchmove") return
+    // Lifting the finger would count as a tap on the tag, or on the sheet's backdrop.
+    event.stopPropagation()
+    if (event.cancelable) event.preventDefault()
+  }
+  for (const type of ["touchmove", "touchend", "touchcancel"] as const) document.addEventListener(type, stop, true)
+}

@@ -1,0 +1,122 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline?.close())
+
+const picker = () => outline.page.locator(".popper-container")
+const entries = () => picker().locator(".locationEntry")
+
+/** Without the addresses of links, the lists of backlinks and what is folded. */
+const show = async () =>
+  (await outline.show())
+    .replace(/ href="[^"]*"|\+ /g, "")
+    .replace(/\{[^{}/]*Backlink[^{}]*\{[^{}]*\}\}| \/ [^{}/]*Backlink[^{}]*\{[^{}]*\}/g, "")
+
+/** Waits until the index has the outline's items. */
+async function set(text: string) {
+  await outline.set(text)
+  await expect
+    .poll(() =>
+      outline.page.evaluate(
+        async () => (await (globalThis as any).ioc("global-search").iterator("target").next()).value?.length,
+      ),
+    )
+    .toBeGreaterThan(0)
+}
+
+test.each([
+  ["the pair closes itself", "x|", "'[[a' Escape", "x[[a|]]"],
+  ["the closing pair can be deleted", "x|", "'((' Delete Delete", "x((|"],
+  ["a link takes the pair's place", "x |", "'[[targ' Enter", "x <a>target</a> |"],
+  ["a blank that is there stays the only one", "x | y", "'[[targ' Tab", "x <a>target|</a> y"],
+  ["the caret between two pairs is in neither", "((a)) x| ((b))", "'y' Enter", "((a)) xy / | ((b))"],
+  ["a mirror replaces an empty item", "|", "'((targ' Enter", "target|"],
+  ["a mirror follows an item with text", "x|", "'((targ' Enter", "x / target|"],
+  ["a mirror made in a note spares the name", "x // n|", "Backspace '((targ' Enter", "x / target|"],
+  ["a mirror spares a note", "| // note", "'((targ' Enter", " // note / target|"],
+])("%s", async (_name, before, keys, after) => {
+  await set(`target / ${before}`)
+  await outline.press(keys)
+  await expect.poll(show).toBe(`target / ${after}`)
+  expect(await picker().count()).toBe(0)
+})
+
+test("a new item goes into Notes, made once; all of it is one step of undo", async () => {
+  await set("target / |")
+  await outline.press("'[[a<b' Enter")
+  await expect.poll(show).toBe("target / <a>a&lt;b</a> | / Notes{a&lt;b{}}")
+  await outline.press("Control+z")
+  expect(await show()).toBe("target / [[a&lt;b|]]")
+
+  await outline.press("Control+y End '[[second' Enter")
+  await expect.poll(show).toContain("<a>second</a> | / Notes{second{} / a&lt;b{}}")
+  expect((await show()).match(/Notes/g)).toHaveLength(1)
+})
+
+test("a second search chooses the new item's parent, and Escape leads back step by step", async () => {
+  await set("target / |")
+  await outline.press("'[[new'")
+  await picker().getByText("No matching locations found").waitFor()
+  await outline.press("ArrowUp Enter 'x' Escape")
+  await picker().getByText("link to").waitFor()
+  expect(await show()).toBe("target / [[new|]]")
+  await picker().getByText("No matching locations found").waitFor()
+  await outline.press("ArrowUp Enter 'targ' Enter")
+  await expect.poll(show).toBe("target{new{}} / <a>new</a> |")
+})
+
+/** Opens move-to for the item with the caret. */
+const moveTo = () =>
+  outline.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    const { root, item } = ioc("caret").current.editor
+    ioc("inline-search").execute(root, item, { onSelect: (parent: any) => parent.moveUnder([item], 0) })
+  })
+
+test("move-to lists five results and more on request, never the item itself", async () => {
+  await set(`${Array.from({ length: 12 }, (_, n) => `target ${n}`).join(" / ")} / target self|`)
+  await moveTo()
+  await outline.press("'target'")
+  for (let count = 0; count < 12; count = await entries().count()) {
+    await picker().getByText("More results").waitFor()
+    if (count === 0) expect(await entries().count()).toBe(5)
+    await picker().getByText("More results").click()
+  }
+  expect(await entries().count()).toBe(12)
+  expect(await picker().innerText()).not.toContain("self")
+  await outline.press("' 7' Enter")
+  await expect.poll(show).toContain("target 7{target self}")
+  expect(await picker().count()).toBe(0)
+})
+
+test("moving to Notes makes it first; older recent places keep their order and the ten newest stay", async () => {
+  const names = [..."abcdefghij"]
+  await set(`${names.join(" / ")} / target / moved|`)
+  await moveTo()
+  await outline.press("Enter")
+  await expect.poll(show).toContain("Notes{moved}")
+
+  await outline.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    const { root } = ioc("item")
+    const uses = root.children.slice(0, 10).map((item: any, place: number) => [item.id, 100 - place])
+    ioc("undo").batch.sync(() =>
+      root.setMetadata((draft: any) => {
+        delete draft._recentlySavedTo
+        draft.recentlySavedTo = Object.fromEntries(uses)
+      }),
+    )
+  })
+  await outline.press("Control+Home '[[zz'")
+  await picker().getByText("New “zz” in: a").waitFor()
+  await picker().getByText("New “zz” in…").click()
+  await outline.press("'target' Enter")
+  await picker().waitFor({ state: "detached" })
+  await outline.press("'[['")
+  const listed = async () => (await entries().allInnerTexts()).map(text => text.split("\n")[0])
+  await expect.poll(listed).toEqual(["target", "zz a", ...names.slice(1, 9)])
+})

@@ -1,0 +1,77 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { checkKeys } from "../../../testing/app/key-case"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+  await outline.context.grantPermissions(["clipboard-read", "clipboard-write"])
+})
+afterAll(() => outline?.close())
+
+const link = (text: string, href = "http://a.org") => `<a href="${href}">${text}</a>`
+const form = () => outline.page.getByRole("dialog", { name: "Edit link" })
+
+test.each([
+  ["links a selection", "x [one| y", "'a.org' Enter", `x ${link("one")} |y`],
+  ["keeps its formats", "x [o<b>n</b>e| y", "'a.org' Enter", `x ${link("o<b>n</b>e")} |y`],
+  ["changes the text", `x ${link("o|ne")} y`, "'a & b' Enter", `x ${link("a &amp; b")} |y`],
+  ["changes the address", `x ${link("o|ne")} y`, "Tab 'https://b.org' Enter", `x ${link("one", "https://b.org")} |y`],
+  ["unlinks", `x ${link("o|ne")} y`, "Tab Tab Tab Enter", "x one| y"],
+  ["cancels", `x ${link("o|ne")} y`, "'two' Tab Tab Enter", `x ${link("one|")} y`],
+  ["refuses blanks", "x [one| y", "'  ' Enter Escape", "x one| y"],
+  ["refuses a script, which would hide the text", "x [one| y", "'javascript:1' Enter Escape", "x one| y"],
+])("the link editor %s", async (_name, before, keys, after) => {
+  await outline.set(before)
+  await outline.press(`Control+k ${keys}`)
+  await expect.poll(() => outline.show()).toBe(after)
+  expect(await form().count()).toBe(0)
+  expect(await outline.mistakes()).toEqual([])
+})
+
+test("a selection that touches a link leaves the key to jump-to", async () => {
+  await outline.set(`${link("one")}[ y|`)
+  await outline.press("Control+k")
+  await outline.page.getByPlaceholder("Jump to...").waitFor()
+  await outline.press("Escape")
+  await outline.page.getByPlaceholder("Jump to...").waitFor({ state: "detached" })
+})
+
+test("the editor finds its link again after another device has edited the item", async () => {
+  await outline.set(`x ${link("o|ne")} y`)
+  await outline.served()
+  const { id } = (await outline.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren[0]
+  await outline.press("Control+k 'two'")
+  await outline.client.push([["edit", { projectid: id, name: `more words ${link("one")} y` }]])
+  await outline.page.getByText("more words").waitFor()
+  await outline.press("Enter")
+  expect(await outline.show()).toBe(`more words ${link("two")} |y`)
+})
+
+test("a hovered link shows a chevron, which opens the editor by a press or by Tab", async () => {
+  await outline.set(`x / ${link("one")} y|`)
+  const teaser = outline.page.getByRole("button", { name: "Edit link" })
+  for (const open of [() => teaser.click(), () => outline.press("Tab")]) {
+    await outline.page.hover(".contentLink")
+    await teaser.waitFor()
+    await open()
+    expect(await form().getByLabel("Link").inputValue()).toBe("http://a.org")
+    await outline.press("Escape")
+    await outline.page.mouse.move(0, 700)
+  }
+  expect(await outline.show()).toBe(`x / ${link("one|")} y`)
+})
+
+test("a pasted address links the selection, and an item's address brings its name once", async () => {
+  const copy = (text: string) => outline.page.evaluate(text => navigator.clipboard.writeText(text), text)
+  await copy(" a.org ")
+  await checkKeys(outline, { before: "x [one| y", keys: "Control+v", after: `x ${link("one|")} y` })
+
+  await outline.set("target / see |")
+  const address = `${outline.client.address}/#/${(await outline.id("target")).slice(-12)}`
+  await copy(address)
+  await outline.press("Control+v")
+  expect(await outline.show()).toContain(` / see ${link("target|", address)}`)
+  await outline.press("Alt+Enter")
+  await expect.poll(() => outline.page.title()).toContain("target")
+})

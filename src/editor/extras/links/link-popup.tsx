@@ -1,0 +1,144 @@
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react"
+import { AttributeType } from "../../../doc/text/attribute-registry"
+import { Button, ButtonStyle } from "../../../org/kit/controls/button"
+import { TextInput, type TextInputHandle } from "../../../org/kit/controls/text-input"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
+import { isUrl } from "../../../org/text/find-urls"
+import { isScriptAddress } from "../../../org/util/link-address"
+import type { Caret } from "../../core"
+import { PopupController, type Responder } from "../../signals"
+import { LinkSpan, type SpansHolder } from "./link-span"
+import { TeaserPopup } from "./teaser"
+
+/** With the frame that the shell draws around the form. */
+const POPUP_WIDTH = 254
+
+/** The link editor. */
+export class LinkPopup extends PopupController<LinkSpan> implements Responder {
+  static override stateKey = "LINK_POPUP"
+
+  /** A new link would take the place of one that it touches. */
+  canOpenForCaret(caret: Caret): boolean {
+    const { editor, start, end } = caret
+    return caret.stretched() && !editor.contentText.string.hasAttributeIntersecting(start, end, AttributeType.Link)
+  }
+
+  openForCaret(caret: Caret): boolean {
+    return this.canOpenForCaret(caret) && this.openForcefully({ for: LinkSpan.fromCaret(caret, { href: "" }) })
+  }
+
+  dismiss(): boolean {
+    if (this.closed()) return false
+    const { target } = this
+    this.shutDown()
+    target.focus()
+    return true
+  }
+
+  respondToBlur(): void {
+    if (this.opened() && !platformFlags.mobileLayout) this.requestClose()
+  }
+
+  override get position(): [x: number, y: number] {
+    const [x, y] = super.position
+    return [Math.min(x, window.scrollX + document.documentElement.clientWidth - POPUP_WIDTH), y]
+  }
+}
+
+export class LinkTeaserPopup extends TeaserPopup<LinkSpan> {
+  static override stateKey = "LINK_TEASER_POPUP"
+  readonly label = "Edit link"
+
+  protected openFor(span: LinkSpan): void {
+    LinkPopup.instance().openForcefully({ for: span })
+  }
+
+  respondToHover(hovered: SpansHolder): void {
+    if (LinkSpan.missedIn(hovered)) this.respondToMouseLeave()
+    else if (hovered.editor.writable) this.openGently({ for: LinkSpan.from(hovered) })
+  }
+
+  override get position(): [x: number, y: number] {
+    return this.target.box.bottom.right.shift({ y: -22 }).absolute.tuple
+  }
+}
+
+/** Without a scheme the browser would take the address for a path of our own site. */
+export const withScheme = (address: string) =>
+  isUrl(address) && !address.includes("://") ? `http://${address}` : address
+
+/** Edits the text and the address of a link. */
+export function LinkForm({ span }: { span: LinkSpan }) {
+  const popup = LinkPopup.instance()
+  const theme = useTheme()
+  const [text, setText] = useState(span.text)
+  const [href, setHref] = useState(span.href)
+  const textField = useRef<TextInputHandle>(null)
+  const hrefField = useRef<TextInputHandle>(null)
+  useLayoutEffect(() => {
+    setText(span.text)
+    setHref(span.href)
+    // At once, or the next letter would replace the selected text in the outline.
+    ;(span.href ? textField : hrefField).current?.focus()
+  }, [span])
+
+  // A link to a script is not drawn, and its text would vanish with it.
+  const canApply = text.trim() !== "" && href.trim() !== "" && !isScriptAddress(href)
+  const apply = () => {
+    popup.shutDown()
+    span.update({ text: text.trim(), value: { href: withScheme(href.trim()) } })
+  }
+  const unlink = () => {
+    popup.shutDown()
+    span.destroy()
+  }
+  const applyAtEnter = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    event.stopPropagation()
+    if (canApply) apply()
+  }
+
+  const field = { autoSelect: true, autoComplete: "off", spellCheck: false, onKeyDown: applyAtEnter }
+  const bare = { background: "none", textDecoration: "underline" }
+  const textButton = {
+    buttonStyle: ButtonStyle.Secondary,
+    style: { ...bare, paddingLeft: 0, paddingRight: 0, boxShadow: "none", color: "inherit", cursor: "pointer" },
+    hoverStyle: bare,
+  }
+  return (
+    <div role="dialog" aria-label="Edit link" className={cssClass({ ...formLook, color: theme.menuTextColor })}>
+      <label>
+        Text
+        <TextInput {...field} ref={textField} value={text} onChange={event => setText(event.target.value)} />
+      </label>
+      <label>
+        Link
+        <TextInput {...field} ref={hrefField} value={href} onChange={event => setHref(event.target.value)} />
+      </label>
+      <div className={cssClass({ display: "flex", alignItems: "center", gap: 12, marginTop: 4 })}>
+        <Button {...textButton} onClick={() => popup.dismiss()}>
+          Cancel
+        </Button>
+        <span style={{ flexGrow: 1 }} />
+        {!isUrl(span.text) && (
+          <Button {...textButton} onClick={unlink}>
+            Unlink
+          </Button>
+        )}
+        <Button
+          buttonStyle={ButtonStyle.Primary}
+          disabled={!canApply}
+          style={{ cursor: canApply ? "pointer" : "default" }}
+          onClick={apply}
+        >
+          Apply
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+const formLook = { display: "grid", gap: 8, "& label": { display: "grid", gap: 4 } }

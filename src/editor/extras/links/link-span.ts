@@ -1,0 +1,122 @@
+import type { Item } from "../../../doc/classes/item"
+import { AttributeType } from "../../../doc/text/attribute-registry"
+import type { LinkValue } from "../../../doc/text/kinds/link"
+import type { OffsetRange, SpanSet } from "../../../doc/text/span-set"
+import { runInOperationBatchSynchronously } from "../../../doc/undo/batches"
+import { plainTextIn } from "../../caret"
+import { type Box, type Caret, Editor, type Point } from "../../core"
+import { DomSpans } from "../../nodes"
+import { Hyperlink } from "./hyperlink"
+
+/** A caret, or a node under the pointer, with the spans there. */
+export interface SpansHolder {
+  editor: Editor
+  spans: SpanSet
+}
+
+/** A link in a name or note, or the text that is about to become one. */
+export class LinkSpan {
+  /** As it was when the span was taken. */
+  readonly text: string
+
+  constructor(
+    private readonly span: OffsetRange & { value: LinkValue },
+    readonly editor: Editor,
+  ) {
+    this.text = plainTextIn(editor.root).slice(span.start, span.end)
+  }
+
+  static targetedIn({ spans }: SpansHolder): boolean {
+    return spans.firstOf(AttributeType.Link) !== undefined
+  }
+
+  static missedIn(holder: SpansHolder): boolean {
+    return !LinkSpan.targetedIn(holder)
+  }
+
+  static from({ editor, spans }: SpansHolder): LinkSpan {
+    const part = spans.firstOf(AttributeType.Link)
+    if (!part) throw new Error(`Provided spans holder doesn't contain a span of type ${AttributeType.Link}.`)
+    // A format that covers some of a link may split its element.
+    const links = editor.spans.allOf(AttributeType.Link)
+    const { start, end, value } = links.find(link => link.start <= part.start && part.end <= link.end) ?? part
+    return new LinkSpan({ start, end, value: value as LinkValue }, editor)
+  }
+
+  static fromNode(node: Node, action: (span: LinkSpan) => void): void {
+    const editor = Editor.fromNode(node)
+    const holder = editor && { editor, spans: DomSpans.spans(node) }
+    if (holder && LinkSpan.targetedIn(holder)) action(LinkSpan.from(holder))
+  }
+
+  static fromCaret({ editor, start, end }: Caret, value: LinkValue): LinkSpan {
+    return new LinkSpan({ start, end, value }, editor)
+  }
+
+  get href(): string {
+    return this.span.value.href
+  }
+
+  get link(): Hyperlink {
+    return new Hyperlink(this.href)
+  }
+
+  get box(): Box {
+    return this.editor.spanBox(this.range ?? this.span)
+  }
+
+  get position(): Point {
+    return this.box.bottom.left
+  }
+
+  valid(): boolean {
+    return this.range !== undefined
+  }
+
+  focus(): void {
+    const { range } = this
+    if (range) this.editor.setCaret(range.end)
+  }
+
+  update({ text, value }: { text: string; value: LinkValue }): void {
+    const { range, editor } = this
+    if (!range) return
+    // The caret is set inside the step, so that redo brings it there too.
+    runInOperationBatchSynchronously(() => {
+      // Replacing unchanged text would level the formats inside it.
+      if (text === this.text) editor.format(range, [AttributeType.Link, value])
+      else editor.replace(range, text, [AttributeType.Link, value])
+      editor.setCaret(range.start + text.length + 1)
+    })
+  }
+
+  /** The text stays. */
+  destroy(): void {
+    const { range, editor } = this
+    if (!range) return
+    runInOperationBatchSynchronously(() => {
+      editor.update(text => {
+        text.string.removeAttribute(range.start, range.end, AttributeType.Link)
+        return text
+      })
+      editor.setCaret(range.end)
+    })
+  }
+
+  /** Where the text stands now: another device may have edited the item since the span was taken. */
+  private get range(): OffsetRange | undefined {
+    const { root } = this.editor
+    if (!root?.isConnected) return undefined
+    const all = plainTextIn(root)
+    if (all.startsWith(this.text, this.span.start)) return this.span
+    const start = all.indexOf(this.text)
+    return start >= 0 && start === all.lastIndexOf(this.text) ? { start, end: start + this.text.length } : undefined
+  }
+}
+
+/** Replaces a range by an item's name as a link, and saves. */
+export function insertLinkTo(item: Item, href: string, editor: Editor, range: OffsetRange): OffsetRange {
+  // A link without text would not exist.
+  const name = item.nameInPlainText.replaceAll("\ufeff", "") || (item.isMainDocumentRoot ? "Home" : "Untitled")
+  return editor.replace(range, name, [AttributeType.Link, { href }])
+}

@@ -1,0 +1,93 @@
+import { type FunctionComponent, useEffect } from "react"
+import { Icon } from "../../../org/kit/icons/icon"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { Executors, PopupController, type PopupTarget, type Responder, Responders } from "../../signals"
+
+/** Inside a popup's component: its target while it is open and what it stands beside is still there. */
+export function useVisiblePopup<T extends PopupTarget>(popup: PopupController<T>): T | undefined {
+  useAppStateSelector(state => state?.popup?.key === popup.stateKey && state)
+  // Left open over a text that is gone, it would keep other popups from opening.
+  useEffect(() => {
+    if (popup.opened() && popup.invalid()) popup.shutDown()
+  })
+  return popup.visible() ? popup.target : undefined
+}
+
+/** The time that the pointer has to get from the text to the chevron. */
+const CROSSING = 150
+
+/** A chevron beside what the pointer rests on. A press on it, or Tab, opens the real popup. */
+export abstract class TeaserPopup<T extends PopupTarget> extends PopupController<T> implements Responder {
+  abstract readonly label: string
+
+  protected abstract openFor(target: T): void
+
+  execute(): boolean {
+    if (this.closed()) return false
+    this.openFor(this.target)
+    return true
+  }
+
+  respondToMouseLeave(): void {
+    if (this.opened()) this.requestClose(CROSSING)
+  }
+
+  respondToBlur(): void {
+    if (this.opened() && !platformFlags.mobileLayout) this.requestClose()
+  }
+}
+
+export function createTeaser<T extends PopupTarget>(popup: TeaserPopup<T>): FunctionComponent {
+  return function Teaser() {
+    const theme = useTheme()
+    Executors.use(popup)
+    Responders.use(popup)
+    if (!useVisiblePopup(popup)) return null
+    const [left, top] = popup.position
+    const badge = {
+      display: "block",
+      padding: 1,
+      border: `1px solid ${theme.gray3}`,
+      borderRadius: "50%",
+      fontSize: 9,
+      color: theme.menuTextColor,
+      background: theme.menuBackground,
+    }
+    return (
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-label={popup.label}
+        className={cssClass(hitArea, "teaser")}
+        style={{ left, top }}
+        onMouseDown={event => {
+          // The focus goes to the popup that opens.
+          event.preventDefault()
+          popup.execute()
+        }}
+        onMouseEnter={() => popup.lock.arm()}
+        onMouseLeave={() => {
+          popup.lock.disarm()
+          popup.requestClose()
+        }}
+      >
+        <Icon icon="chevron-down" pack="fas" style={badge} />
+      </button>
+    )
+  }
+}
+
+const hitArea = {
+  position: "absolute",
+  zIndex: 2,
+  width: 21,
+  height: 21,
+  padding: 4,
+  border: "none",
+  background: "none",
+  cursor: "pointer",
+  "@media print": { display: "none" },
+}
