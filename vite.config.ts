@@ -1,6 +1,7 @@
+import { spawnSync } from "node:child_process"
 import react from "@vitejs/plugin-react"
 import { defineConfig, type Plugin, type Rolldown } from "vite"
-import { globalSettingsScript } from "./src/org/util/global-settings.ts"
+import { globalSettingsScript, readPageSettings } from "./src/org/util/global-settings.ts"
 
 const dist = process.env.PLORIN_DIST ?? "dist"
 
@@ -37,7 +38,7 @@ const globalSettings: Plugin = {
   configureServer({ middlewares }) {
     middlewares.use("/global-settings.js", (_request, response) => {
       response.setHeader("content-type", "text/javascript")
-      response.end(globalSettingsScript({ publicUrl }))
+      response.end(globalSettingsScript({ ...readPageSettings(process.env), publicUrl }))
     })
   },
 }
@@ -60,7 +61,11 @@ const startChunk = (name: string, test: RegExp): Rolldown.CodeSplittingGroup => 
   test,
 })
 
+// A copy of the sources may come without its repository, or onto a machine without git.
+const commit = spawnSync("git", ["rev-parse", "--short=9", "HEAD"], { encoding: "utf8" }).stdout?.trim() || "unknown"
+
 export default defineConfig({
+  define: { PLORIN_BUILD: JSON.stringify({ commit, date: new Date().toISOString() }) },
   plugins: [react(), globalSettings],
   base: "/",
   worker: { format: "es" },

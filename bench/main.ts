@@ -1,9 +1,19 @@
 import { parseArgs } from "node:util"
+import { benchBoard } from "./board"
+import { benchLinks } from "./links"
 import { benchModel } from "./model"
 import { benchPage } from "./page"
+import { benchSearch } from "./search"
 import { benchService } from "./service"
 
-const benches = { page: benchPage, model: benchModel, service: benchService }
+const benches = {
+  page: benchPage,
+  board: benchBoard,
+  search: benchSearch,
+  links: benchLinks,
+  model: benchModel,
+  service: benchService,
+}
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,

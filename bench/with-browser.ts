@@ -16,14 +16,17 @@ export interface BenchBrowser {
   outline: ItemRecord[]
 }
 
-/** Runs a service with an outline of the given size and a browser beside it. */
-export function withBrowser(size: number, action: (browser: BenchBrowser) => Promise<void>): Promise<void> {
+/** Runs a service with an outline, or one of the given size, and a browser beside it. */
+export function withBrowser(
+  size: number | ItemRecord[],
+  action: (browser: BenchBrowser) => Promise<void>,
+): Promise<void> {
   return withFolder(async dataFolder => {
     const pageFolder = resolve(process.env.PLORIN_DIST ?? "dist", "page")
     const service = await startService({ port: 0, dataFolder, pageFolder, passwordCost: 4 })
     const browser = await chromium.launch({ executablePath: findChromium()!, args: quiet })
     try {
-      const outline = makeOutline(size)
+      const outline = typeof size === "number" ? makeOutline(size) : size
       await fillAccount(service.address, outline)
       const context = await browser.newContext({ viewport: { width: 1100, height: 900 }, reducedMotion: "reduce" })
       await context.request.post(`${service.address}/api/auth`, {

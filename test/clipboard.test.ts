@@ -47,6 +47,8 @@ test.each<[string, before: string, Foreign, after: string]>([
   ["indented lines", "|", text("a\n  b\nc"), "a{b} / c|"],
   ["a list", "w|", list, "wx{y} / <b>z</b>|"],
   ["OPML", "w|", opml, "wx // n{✓ y|}"],
+  ["the text of a page of frames", "a|", { html: "<frameset><frame></frameset>", text: "b" }, "ab|"],
+  ["into an address", '<a href="http://ex.com">ex|.com</a>', text("it"), '<a href="http://exit.com">exit|.com</a>'],
   ["nothing over a selection", "one[ two|", html("<p></p>"), "one|"],
   ["lines into a note", "a // x|y", { html: "<p>1</p><p>2</p>", text: "1\n\n2" }, "a // x1\n\n2|y"],
   ["a formatted list into a note", "a // x|w", list, "a // xx\ny\n<b>z</b>\n|w"],
@@ -59,11 +61,9 @@ async function copyItems(key: "Control+c" | "Control+x" | "Alt+Shift+m", before:
   await outline.set(before)
   for (const name of names) {
     const content = outline.page.locator(".project .project > .name > .content").getByText(name, { exact: true })
-    await content.click({ modifiers: ["Control"] })
+    await content.click({ modifiers: ["Alt"] })
   }
   await outline.press(key)
-  // The engine copies once the event is over, and cut items go after that.
-  await outline.page.waitForFunction(() => !document.querySelector("[data-plid]"))
 }
 
 /** Puts the caret into the name, at its start or its end. */
@@ -121,7 +121,7 @@ test("other programs and other people get a list of what was shown", async () =>
     const read = async (type: string) => (await item!.getType(type)).text()
     return { html: await read("text/html"), text: await read("text/plain") }
   })
-  expect(copied.text).toBe("a\nn\nb <>\nc")
+  expect(copied.text).toBe("a\n  n\n  b <>\nc")
   const part = (name: string, text: string) =>
     `<span class="${name}"><span class="innerContentContainer">${text}</span></span>`
   expect(copied.html.replace(/<meta[^>]*>/, "").replace(/ (style|data-plid)="[^"]*"/g, "")).toBe(
@@ -132,6 +132,23 @@ test("other programs and other people get a list of what was shown", async () =>
   // Another account doesn't know the items.
   await copyForeign({ ...copied, html: copied.html.replace(/ data-plid="[^"]*"/g, "") })
   await checkKeys(outline, { before: "x / |", keys: "Control+v", after: "x / a // n{b &lt;&gt;} / ✓ c|" })
+})
+
+test("copied items come back at their levels from plain text, and copying draws nothing", async () => {
+  await outline.set("a|{b{c} / d} / e")
+  await outline.press("Control+a Control+a")
+  const drawn = await outline.page.evaluateHandle(() => {
+    const added: string[] = []
+    const note = (changes: MutationRecord[]) =>
+      changes.flatMap(change => [...change.addedNodes]).map(node => added.push(node.nodeName))
+    new MutationObserver(note).observe(document.body, { childList: true, subtree: true })
+    return added
+  })
+  await outline.press("Control+c")
+  const copied = await outline.page.evaluate(() => navigator.clipboard.readText())
+  expect(await drawn.jsonValue()).not.toContain("UL")
+  await copyForeign(text(copied))
+  await checkKeys(outline, { before: "|", keys: "Control+v", after: "a{b{c} / d} / e|" })
 })
 
 test("refuses more than 10,000 lines, and loads nothing", async () => {

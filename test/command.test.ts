@@ -1,5 +1,14 @@
 import { type ChildProcess, execFileSync, spawn, spawnSync } from "node:child_process"
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs"
 import { createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -70,7 +79,7 @@ async function openPage() {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = browser.contexts()[0]?.pages()[0]
   if (!page) throw new Error("There is no window")
-  await page.waitForFunction("globalThis.apphooks")
+  await page.waitForFunction(() => "apphooks" in globalThis)
   return { browser, page }
 }
 
@@ -80,7 +89,7 @@ async function signUp(page: Page) {
   await page.keyboard.press("Enter")
   await page.fill("input[name=password]", "correct horse")
   await page.keyboard.press("Enter")
-  await page.waitForFunction("document.activeElement.matches('.page .content')")
+  await page.waitForFunction(() => document.activeElement?.matches(".page .content"))
 }
 
 const rowsOf = (page: Page) => page.locator(".page .project .project").allTextContents()
@@ -240,4 +249,74 @@ test.each([
   expect(started.errors).toMatch(says)
   expect(started.errors.trim().split("\n")).toHaveLength(1)
   other.close()
+})
+
+/** Settings under which a shell script stands in for Electron. It leaves the file "tried" behind. */
+function standInElectron(script: string): Record<string, string> {
+  const pathFile = join(root, "node_modules", "electron", "path.txt")
+  const program = join(data, "electron", existsSync(pathFile) ? readFileSync(pathFile, "utf8") : "electron")
+  mkdirSync(join(program, ".."), { recursive: true })
+  writeFileSync(program, `#!/bin/sh\necho "$NODE_CHANNEL_FD" > "${data}/tried"\n${script}\n`, { mode: 0o755 })
+  return { PLORIN_SHELL: "", ELECTRON_OVERRIDE_DIST_PATH: join(data, "electron") }
+}
+
+async function stop({ child, code }: Start) {
+  child.kill("SIGINT")
+  expect(await code).toBe(0)
+}
+
+test("an Electron that can't start gives way to Chromium, and the data folder stays with the window that works", async () => {
+  const broken = standInElectron("kill -TRAP $$")
+  const first = start(broken)
+  await addressOf(first)
+  await openPage()
+  expect(first.errors).toContain("Electron can't open its window here, so Plorin uses Chromium.")
+  expect(Number(readFileSync(join(data, "tried"), "utf8")), "the descriptor of the channel").toBeGreaterThan(4)
+  await stop(first)
+
+  rmSync(join(data, "tried"))
+  const working = standInElectron(
+    `exec "${process.execPath}" -e 'process.send("ready"); process.on("message", () => process.exit())'`,
+  )
+  const second = start(working)
+  await addressOf(second)
+  expect(existsSync(join(data, "tried"))).toBe(false)
+  await stop(second)
+
+  const third = start({ ...working, CHROMIUM_PATH: "/bin/false" })
+  await addressOf(third)
+  expect(third.errors).toContain("Chromium can't open its window here, so Plorin uses Electron.")
+  await stop(third)
+})
+
+test("when no window works the address still does, unless a window was asked for by name", async () => {
+  const broken = { ...standInElectron("exit 1"), CHROMIUM_PATH: join(data, "none") }
+  const asked = start({ ...broken, PLORIN_SHELL: "electron" })
+  expect(await asked.code).toBe(1)
+  const started = start(broken)
+  expect(await answers(await addressOf(started))).toBe(true)
+  expect(started.errors).toContain("Electron can't open its window here: open the address below in a browser.")
+})
+
+test("a download of Electron that failed says so at each start, and is tried again later", async () => {
+  const env = {
+    PLORIN_SHELL: "",
+    HOME: data,
+    CHROMIUM_PATH: join(data, "none"),
+    ELECTRON_OVERRIDE_DIST_PATH: join(data, "none"),
+    // Its installer fails before it does anything.
+    NODE_OPTIONS: `--require ${join(data, "offline.cjs")}`,
+  }
+  writeFileSync(join(data, "offline.cjs"), 'if (process.argv[1]?.endsWith("install.js")) throw new Error("offline")')
+  const errorsOfStart = async () => {
+    const started = start(env)
+    await addressOf(started)
+    await stop(started)
+    return started.errors
+  }
+  expect(await errorsOfStart()).toContain("can't be downloaded (Error: offline)")
+  expect(await errorsOfStart()).toContain("a short while ago")
+  const cache = join(data, ".cache", "plorin")
+  for (const name of readdirSync(cache)) utimesSync(join(cache, name), 1, 1)
+  expect(await errorsOfStart()).toContain("Downloading Electron")
 })

@@ -15,7 +15,7 @@ test("keys and clipboard of an open dialog leave what is selected behind it alon
   expect(await outline.show()).toBe(selected)
 
   await page.evaluate("ioc('dialogs').showAlert('2 items', 'An alert')")
-  await page.waitForFunction("document.activeElement.matches('.dialog-box')")
+  await page.waitForFunction(() => document.activeElement?.matches(".dialog-box"))
   await outline.press("Backspace Delete Control+Shift+Backspace Control+Enter Control+x ArrowUp Control+z")
   await outline.press("Tab")
   expect(await page.evaluate("document.activeElement.getAttribute('aria-label')")).toBe("Close")

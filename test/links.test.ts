@@ -11,6 +11,29 @@ afterAll(() => outline?.close())
 const link = (href: string) => `see <a href="${href}">there</a>`
 const click = () => outline.page.click("text=there")
 
+const own = (text: string) => `<a href="http://${text}">${text}</a>`
+
+test.each([
+  ["a letter put in", '<a href="http://exmple.com">ex|mple.com</a>', "'a'", own("example.com")],
+  ["a letter taken out", '<a href="http://exxample.com">ex|xample.com</a>', "Delete", own("example.com")],
+  ["a letter added", `${own("example.co")}|`, "'m, or'", `${own("example.com")}, or`],
+  ["a new ending", `${own("example.com")}|`, "Backspace Backspace Backspace 'org '", `${own("example.org")} `],
+  ["one just typed", "|", `'exmple.com ' Home ArrowRight ArrowRight 'a'`, `${own("example.com")} `],
+  [
+    "a secure one",
+    '<a href="https://exmple.com/">ex|mple.com</a>',
+    "'a'",
+    '<a href="https://example.com">example.com</a>',
+  ],
+  ["words after it", `${own("example.com")}|`, "'s x'", `${own("example.com")}s x`],
+  ["a label", '<a href="http://a.org/b">ex|mple.com</a>', "'a'", '<a href="http://a.org/b">example.com</a>'],
+])("a link that shows its address follows its text, and no other: %s", async (_name, before, keys, after) => {
+  await outline.set(before)
+  await outline.press(keys)
+  expect((await outline.show()).replace("|", "")).toBe(after)
+  expect(await outline.mistakes()).toEqual([])
+})
+
 test("a link to an item zooms into it, and takes the letters typed before along", async () => {
   await outline.set("target{x}")
   const { address } = outline.client
@@ -61,4 +84,13 @@ test("a file is neither opened nor asked about", async () => {
   await outline.show()
   expect(await outline.page.getByText("Open this link?").count()).toBe(0)
   expect(outline.context.pages()).toHaveLength(1)
+})
+
+test("a new account sees the backlinks of an item", async () => {
+  await outline.set("target / |")
+  const address = `${outline.client.address}/#/${(await outline.id("target")).slice(-12)}`
+  await outline.press(`'${address} '`)
+  await outline.served()
+  await outline.page.goto(address)
+  await outline.page.getByText("1 Backlink").waitFor()
 })

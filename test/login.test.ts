@@ -1,8 +1,11 @@
+import { once } from "node:events"
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs"
+import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { TOTP } from "otpauth"
 import type { Browser, BrowserContext, Page, Route } from "playwright"
+import { SMTPServer } from "smtp-server"
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
 import { startService } from "../src/service"
 import { built } from "../src/testing/app/build"
@@ -26,6 +29,8 @@ class Visitor {
   address!: string
   context!: BrowserContext
   page!: Page
+  mailServerIsDown = false
+  private readonly received: string[] = []
 
   static async arrive({ sendsMail = false } = {}): Promise<Visitor> {
     const visitor = new Visitor()
@@ -35,8 +40,7 @@ class Visitor {
       pageFolder: built("page"),
       passwordCost: 4,
       now: () => visitor.now,
-      // Nobody listens there, so the mails stay in the outbox.
-      smtp: sendsMail ? { host: "127.0.0.1", port: 1, secure: false, from: "plorin@example.org" } : undefined,
+      smtp: sendsMail ? await visitor.startMailServer() : undefined,
     })
     visitor.address = service.address
     visitor.context = await browser.newContext()
@@ -49,6 +53,26 @@ class Visitor {
     await visitor.page.clock.install()
     await visitor.page.goto(service.address)
     return visitor
+  }
+
+  private async startMailServer() {
+    const server = new SMTPServer({
+      authOptional: true,
+      disableReverseLookup: true,
+      onData: async (stream, _, done) => {
+        this.received.push((await stream.toArray()).join(""))
+        done(this.mailServerIsDown ? new Error("down") : null)
+      },
+    })
+    const listening = server.listen(0, "127.0.0.1")
+    await once(listening, "listening")
+    onTestFinished(() => server.close())
+    return {
+      host: "127.0.0.1",
+      port: (listening.address() as AddressInfo).port,
+      secure: false,
+      from: "plorin@example.org",
+    }
   }
 
   /** Opens Ann's account from another device, and gives that device. */
@@ -99,6 +123,7 @@ class Visitor {
   }
 
   lastMail(): string {
+    if (this.received.length) return this.received.at(-1)!
     const outbox = join(this.data, "outbox")
     return readFileSync(join(outbox, readdirSync(outbox).sort().at(-1)!), "utf8")
   }
@@ -172,7 +197,11 @@ test.each(["Log in", "Sign up"])("a wrong password under %s is told, and a new o
 test("with a mail server a code signs up and logs in, and one that came too late is replaced", async () => {
   const ann = await Visitor.arrive({ sendsMail: true })
   await ann.click("Sign up")
+  ann.mailServerIsDown = true
   await ann.enter("Email", "ann@example.org")
+  await ann.sees("We couldn’t send you a code.")
+  ann.mailServerIsDown = false
+  await ann.page.press("[name=email]", "Enter")
   await ann.sees("We sent a one-time verification code to your email.")
   await ann.enter("Code", ann.mailedCode())
   await ann.hasCaretInOutline()

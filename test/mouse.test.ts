@@ -16,7 +16,7 @@ const gestures: Record<string, (...words: string[]) => Promise<unknown>> = {
   click: async item => (await name(item!)).click(),
   /** Into the air between two rows. */
   "click-above": async item => (await name(item!)).click({ position: { x: 1, y: -2 }, force: true }),
-  "ctrl-click": async item => (await name(item!)).click({ modifiers: ["Control"] }),
+  "alt-click": async item => (await name(item!)).click({ modifiers: ["Alt"] }),
   "shift-click": async item => (await name(item!)).click({ modifiers: ["Shift"] }),
   "right-click": async item => (await name(item!)).click({ button: "right" }),
   bullet: async item => (await part(item!, "> .name > .bullet")).click(),
@@ -92,13 +92,13 @@ describe("selecting items", () => {
     ["a drag across names", "a / b / c / d", "drag a c", "* a / * b / * c / d"],
     ["upwards too", "a / b / c / d", "drag d b", "a / * b / * c / * d"],
     ["takes whole parents", "a{b{c}} / d", "drag a c", "* a{b{c}} / d"],
-    ["Ctrl-clicks gather items", "a / b / c", "ctrl-click a, ctrl-click c", "* a / b / * c"],
-    ["and let them go", "a / b", "ctrl-click a, ctrl-click a", "a / b"],
+    ["Alt-clicks gather items", "a / b / c", "alt-click a, alt-click c", "* a / b / * c"],
+    ["and let them go", "a / b", "alt-click a, alt-click a", "a / b"],
     ["Shift-click selects up to there", "a| / b / c / d", "shift-click c", "* a / * b / * c / d"],
     ["a second one moves the end", "a / b| / c / d", "shift-click d, shift-click a", "* a / * b / c / d"],
-    ["a click ends the selection", "a / b", "ctrl-click a, click b", "a / b|"],
-    ["a right click keeps it", "a / b", "ctrl-click a, right-click a", "* a / b"],
-    ["a click on a selected bullet ends it, without zooming", "a / b", "ctrl-click a, bullet a", "a / b"],
+    ["a click ends the selection", "a / b", "alt-click a, click b", "a / b|"],
+    ["a right click keeps it", "a / b", "alt-click a, right-click a", "* a / b"],
+    ["a click on a selected bullet ends it, without zooming", "a / b", "alt-click a, bullet a", "a / b"],
   ])
 })
 

@@ -47,14 +47,18 @@ describe("an address", () => {
   )
 })
 
-test("the last letters are saved on the way elsewhere", async () => {
+test("the last letters are saved before the next page is made", async () => {
   await outline.set("a{b|} / c")
-  await outline.page.keyboard.type("eans")
-  const address = await addressOf("c")
-  await outline.page.evaluate(hash => {
-    location.hash = hash
-  }, address.slice(2))
-  await shows("a{beans} / @ |c")
+  const address = await addressOf("b")
+  // In one task: a moment later the pause after typing, or the row's leaving, would have saved them too.
+  const title = await outline.page.evaluate(address => {
+    document.execCommand("insertText", false, "eans")
+    history.pushState(null, "", address)
+    dispatchEvent(new PopStateEvent("popstate"))
+    return document.title
+  }, address)
+  expect(title).toBe("beans - Plorin")
+  await shows("a{@ |beans} / c")
 })
 
 test("back leads to where one was, or into the row of the page that one leaves", async () => {

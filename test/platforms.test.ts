@@ -14,6 +14,7 @@ describe.each([
       ["completes by Cmd", "a| / b", "Meta+Enter", "✓ a / |b"],
       ["duplicates by Cmd", "a|", "Meta+Shift+d", "a / |a #copy"],
       ["moves by Ctrl and by Cmd", "a| / b / c", "Control+Shift+ArrowDown Meta+Shift+ArrowDown", "b / c / a|", 2],
+      ["leaves Ctrl+Shift+Left to the text of a note", "a // one two|", "Control+Shift+ArrowLeft", "a // one |two["],
       ["makes bold by Cmd", "[a|", "Meta+b", "<b>[a|</b>"],
       ["takes back by Cmd", "a|", "'b' Meta+z Meta+Shift+z", "ab|"],
     ],
@@ -26,6 +27,15 @@ describe.each([
       ["indents by Alt", "a / b|", "Alt+Shift+ArrowRight", "a{b|}"],
       ["selects all by Ctrl", "a / b|", "Control+a Control+a", "* a / * b"],
       ["goes to the next page by Alt", "@ a|{b} / c{d}", "Alt+Shift+0", "a{b} / @ c{|d}"],
+    ],
+  },
+  {
+    system: "X11; Linux x86_64",
+    rows: [
+      ["selects words by Ctrl", "a / one two|", "Control+Shift+ArrowLeft", "a / one |two["],
+      ["selects words forwards by Ctrl", "a / |one two", "Control+Shift+ArrowRight", "a / [one| two"],
+      ["indents by Alt", "a / b|", "Alt+Shift+ArrowRight", "a{b|}"],
+      ["goes to the next page by Alt, as the help says", "@ a|{b} / c{d}", "Alt+Shift+0", "a{b} / @ c{|d}"],
     ],
   },
 ] as { system: string; rows: [string, string, string, string, number?][] }[])("$system", ({ system, rows }) => {

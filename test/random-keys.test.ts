@@ -8,7 +8,7 @@ const keys = [
     " ",
   ),
   ..."Shift+ArrowUp Shift+ArrowDown Shift+ArrowLeft Shift+ArrowRight Control+a Control+b Control+i".split(" "),
-  ..."Control+Shift+ArrowUp Control+Shift+ArrowDown Control+Shift+ArrowLeft Control+Shift+ArrowRight".split(" "),
+  ..."Alt+Shift+ArrowUp Alt+Shift+ArrowDown Alt+Shift+ArrowLeft Alt+Shift+ArrowRight".split(" "),
   ..."Control+ArrowUp Control+ArrowDown Control+Space Alt+Shift+D Control+Shift+Backspace".split(" "),
   "'a'",
   "'b c'",

@@ -22,7 +22,7 @@ test.each([
   ["'x' Backspace Delete Control+Backspace", "a|b"],
   ["Control+b Control+x Control+v", "[a|b"],
   ["Enter", "ab|"],
-  ["Tab Shift+Tab Control+Shift+ArrowDown", "a|b"],
+  ["Tab Shift+Tab Alt+Shift+ArrowDown", "a|b"],
   ["Control+Enter Control+Shift+Backspace", "a|b"],
   ["Shift+Enter 'x'", "a|b"],
 ])("in a list that may only be read %s changes nothing", async (keys, name) => {

@@ -139,7 +139,7 @@ test("browsers that change the same outline, one of them offline for days, end w
   await Promise.all([...all, fresh].map(({ context }) => context.close()))
 })
 
-test("a second tab asks before it closes with unsent edits; those of the first one come back", async () => {
+test("every tab asks before it closes with unsent edits; those of the first one come back all the same", async () => {
   const device = await devices.add("eva@example.org")
   await device.set("one")
   await device.served()
@@ -153,7 +153,7 @@ test("a second tab asks before it closes with unsent edits; those of the first o
   for (const { page } of [device, tab]) {
     page.on("dialog", dialog => {
       questions.push(dialog.type())
-      dialog.dismiss()
+      void (page === tab.page ? dialog.dismiss() : dialog.accept())
     })
   }
   await at(tab, "one", "' more'")
@@ -164,7 +164,7 @@ test("a second tab asks before it closes with unsent edits; those of the first o
   const closed = device.page.waitForEvent("close")
   await device.page.close({ runBeforeUnload: true })
   await closed
-  expect(questions).toHaveLength(1)
+  expect(questions).toHaveLength(2)
 
   answer()
   expect(await tab.served()).toContain("one more")

@@ -99,12 +99,15 @@ describe("Composing", () => {
 
 describe("The engine's own commands", () => {
   test.each([
-    ["undo", "ab|", "'c'", "ab|"],
+    ["undo", "a / b|", "'c' Control+Enter", "a / bc|"],
     ["bold", "a[b|c", "", "a<b>[b|</b>c"],
+    ["insertNewline", "a|b", "", "a / |b"],
   ])("%s is the outline's", async (command, before, keys, after) => {
     await outline.set(before)
     await outline.press(keys)
-    await outline.page.evaluate(name => document.execCommand(name), command)
+    // As its menus run it. `execCommand` would pass by the event that the page listens to.
+    const session = await outline.devtools()
+    await session.send("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "F13", commands: [command] })
     expect(await outline.show()).toBe(writeOutline(readOutline(after)))
     expect(await outline.mistakes()).toEqual([])
   })

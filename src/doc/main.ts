@@ -1,5 +1,6 @@
 import { App } from "../metal/app"
 import { ioc } from "../metal/registries"
+import { provideIdleCallbacks } from "../org/platform/idle-callbacks"
 import { pageGlobals, setPageGlobal } from "../org/platform/page-globals"
 import { takeStorageLock } from "../org/storage/window-lock"
 import { cnf } from "./start/config-defaults"
@@ -11,6 +12,7 @@ void start()
 
 async function start() {
   try {
+    provideIdleCallbacks()
     if (pageGlobals.FULL_OFFLINE_ENABLED) pageGlobals.FULL_OFFLINE_ENABLED = await takeStorageLock()
     await App.start({ use, cnf })
     setPageGlobal("ioc", ioc)

@@ -1,4 +1,7 @@
+import type { ItemRecord } from "../doc/model/item-record"
+import { actions, followLink, type Run, type Turn } from "./chaos-actions"
 import type { Device } from "./device"
+import type { ListedItem } from "./device-program"
 import { outlineOfService, outlineText } from "./outline-text"
 import { SeededRandom } from "./random"
 import { World } from "./world"
@@ -22,7 +25,9 @@ export async function runChaos(seed: number, { steps = 60, note = () => {} }: Ch
     for (let step = seed % 5 ? 0 : -2 * steps; step < steps; step++) await chaos.step()
     await chaos.settle()
   } catch (error) {
-    for (const device of world.devices) note(`--- ${device.name}\n${device.log.slice(-60).join("\n")}`)
+    for (const { name, isRunning, page, log } of world.devices) {
+      note(`--- ${name}\n${isRunning ? outlineText(JSON.parse(page.outline())) : ""}\n${log.slice(-60).join("\n")}`)
+    }
     note(`--- service\n${world.serviceLog.slice(-20).join("\n")}`)
     throw error
   } finally {
@@ -30,16 +35,14 @@ export async function runChaos(seed: number, { steps = 60, note = () => {} }: Ch
   }
 }
 
-type Listed = [id: string, parent: string, tree: string, name: string]
+/** Items and features catch what their own operations throw, and only log it. */
+const faultInLog =
+  /^(Type|Reference|Range|Syntax)Error|invalidResult|^BAD|couldn't resolve|^couldn't find appropriate|^A feature failed/
 
 class Chaos {
   private names = 0
-  private sharedList = ""
-  /** The last items moved together, and where the first one was. */
-  private moved = { ids: "", from: "None" }
+  private readonly run: Run
   private readonly hadFullDisk = new Set<Device>()
-  /** What must be there in the end, where that is known: item → its name and the device that alone changes it. */
-  private readonly expected = new Map<string, { name: string; device: Device }>()
 
   constructor(
     private readonly world: World,
@@ -47,7 +50,9 @@ class Chaos {
     private readonly note: (line: string) => void,
     private readonly keepsAll: boolean,
     private readonly isShared: boolean,
-  ) {}
+  ) {
+    this.run = { keepsAll, expected: new Map(), sharedList: "", token: "", moved: { ids: "", from: "None" } }
+  }
 
   async prepare(): Promise<void> {
     const first = await this.world.device("ann")
@@ -58,13 +63,11 @@ class Chaos {
     }
     if (!this.isShared) return
 
-    const [[list] = ["missing"]] = JSON.parse(first.page.items()) as Listed[]
-    const token = first.page.shareByLink(list, 1 + this.random.below(3))
-    this.sharedList = list
+    const [[list] = ["missing"]] = JSON.parse(first.page.items()) as ListedItem[]
+    this.run.token = first.page.shareByLink(list, 1 + this.random.below(3))
+    this.run.sharedList = list
     await this.world.calm()
-    const guest = await this.world.device("bob")
-    const { share_id } = await guest.network.request("/get-share-id/", { access_token: token })
-    await guest.network.request("/add_shared_subtree", { share_id })
+    await followLink(await this.world.device("bob"), this.run.token)
     await this.world.calm()
     if (this.random.chance(0.5)) await this.world.device("bob")
   }
@@ -73,18 +76,26 @@ class Chaos {
     const { random, world } = this
     const device = random.pick(world.devices)
     if (random.chance(0.12)) await this.trouble(device)
-    else if (device.isRunning) this.act(device)
+    else if (device.isRunning) await this.act(device)
     // Often in one go, sometimes with time for an exchange in between.
     if (random.chance(0.6)) await world.clock.advance(random.below(random.chance(0.3) ? 8_000 : 900))
+    this.checkDevices()
+  }
+
+  private checkDevices(): void {
+    const { world } = this
     for (const { isRunning, page, name } of world.devices) {
       const faults = isRunning && (page.countItems() > 20_000 ? "too many items" : page.faults())
       if (faults) throw new Error(`${name}: ${faults}`)
     }
-    for (const { log, name } of world.devices) {
-      const trouble = log.find(line =>
-        /^(Type|Reference|Range|Syntax)Error|invalidResult|^BAD|couldn't resolve/.test(line),
-      )
-      if (trouble) throw new Error(`${name} logged ${trouble}`)
+    for (const device of world.devices) {
+      const { log, name, network } = device
+      // A page that can't write to its disk can't remember what it has sent.
+      if (network.pushes.repeated.length && !this.hadFullDisk.has(device)) {
+        throw new Error(`${name} had this run twice: ${network.pushes.repeated}`)
+      }
+      const trouble = log.findIndex(line => faultInLog.test(line))
+      if (trouble >= 0) throw new Error(`${name} logged ${log.slice(trouble, trouble + 2).join("\n")}`)
     }
   }
 
@@ -114,7 +125,7 @@ class Chaos {
       case "cut": {
         // In the midst of an exchange, when page and service know different things.
         if (this.keepsAll || !device.isRunning) break
-        this.act(device)
+        await this.act(device)
         const { clock } = world
         await clock.until(() => device.page.isExchanging(), 8_000).catch(() => {})
         await clock.advance(random.below(150))
@@ -150,84 +161,25 @@ class Chaos {
     }
   }
 
-  private act(device: Device): void {
-    const { random, keepsAll } = this
+  private async act(device: Device): Promise<void> {
+    const { random, run } = this
     const { page } = device
-    const items: Listed[] = JSON.parse(page.items())
+    const items: ListedItem[] = JSON.parse(page.items())
     const any = () => random.pick(items)?.[0] ?? "missing"
     const anyParent = () => (random.chance(0.2) ? "None" : any())
-    const own = () =>
-      keepsAll ? random.pick(items.filter(([id]) => this.expected.get(id)?.device === device))?.[0] : any()
-    const place = random.below(5)
-    this.names += 1
-    const name = `${device.name.at(-1)}${this.names}`
-    const pasted = JSON.stringify([{ nm: name, ch: [{ nm: `${name}a` }] }, { nm: `${name}b` }])
-    const value = JSON.stringify(random.pick([name, null, { deep: name }]))
+    const name = `${device.name.at(-1)}${++this.names}`
+    const turn: Turn = { device, page, random, run, items, name, place: random.below(5), any, anyParent }
 
-    type Action = [weight: number, name: string, run: () => unknown]
-    const changes: Action[] = [
-      [6, "create", () => this.expect(page.create(anyParent(), place, name), name, device)],
-      [5, "rename", () => this.rename(own(), name, device)],
-      [1, "note", () => page.note(any(), name)],
-      [2, "mark", () => page.mark(any(), random.pick(["x", "y"]), value)],
-      [2, "complete", () => page.complete(any())],
-      [1, "uncomplete", () => page.uncomplete(any())],
-      [5, "move", () => page.move(any(), anyParent(), place)],
-      [3, "move several", () => this.moveSeveral(page, [...new Set([any(), any(), any()])].join(), anyParent(), place)],
-      [
-        3,
-        "move them on",
-        () => this.moveSeveral(page, this.moved.ids, random.pick([this.moved.from, anyParent()]), place),
-      ],
-    ]
-    // Copies of copies would soon fill the memory.
-    if (items.length < 300) {
-      changes.push(
-        [2, "paste", () => page.paste(anyParent(), place, pasted)],
-        [1.5, "mirror", () => page.mirror(any(), anyParent(), place)],
-        [1, "duplicate", () => page.duplicate(any(), anyParent(), place)],
-      )
-    }
-    const losses: Action[] = [
-      [3, "remove", () => page.remove(any())],
-      [3, "undo", () => page.undo()],
-      [1, "redo", () => page.redo()],
-    ]
-    const shares: Action[] = [
-      [1, "level", () => page.shareByLink(this.sharedList, 1 + random.below(3))],
-      [0.5, "stop link", () => page.stopLink(this.sharedList)],
-      [0.3, "unshare", () => page.unshare(this.sharedList)],
-    ]
-    const isOwner = device.name.startsWith("ann")
-    const actions = keepsAll ? changes : [...changes, ...losses, ...(this.isShared && isOwner ? shares : [])]
-    let choice = random.next() * actions.reduce((sum, [weight]) => sum + weight, 0)
-    const [, kind, run] = actions.find(([weight]) => (choice -= weight) < 0)!
-    let outcome: unknown
+    const possible = Object.entries(actions).filter(([, action]) => action.when?.(turn) ?? true)
+    let choice = random.next() * possible.reduce((sum, [, { weight }]) => sum + weight, 0)
+    const [kind, action] = possible.find(([, { weight }]) => (choice -= weight) < 0)!
+    const line = `${this.world.clock.now} ${device.name}: ${kind} ${name} at ${turn.place} →`
     try {
-      outcome = run()
+      this.note(`${line} ${await action.run(turn)}`)
     } catch (error) {
-      outcome = error
+      this.note(`${line} ${error}`)
+      if ((error as Error).name !== "Refusal") throw error
     }
-    this.note(`${this.world.clock.now} ${device.name}: ${kind} ${name} at ${place} → ${outcome}`)
-  }
-
-  private moveSeveral(page: Device["page"], ids: string, to: string, place: number): boolean {
-    const from = (JSON.parse(page.items()) as Listed[]).find(([id]) => ids.startsWith(id))?.[1] ?? "None"
-    this.moved = { ids, from }
-    return page.move(ids, to, place)
-  }
-
-  private expect(id: string, name: string, device: Device): string {
-    // What was made inside a mirror lies below the original.
-    const stored = id.startsWith("virtual_") ? id.split("_")[1]! : id
-    if (this.keepsAll && stored) this.expected.set(stored, { name, device })
-    return id
-  }
-
-  private rename(id: string | undefined, name: string, device: Device): string | undefined {
-    if (!id) return undefined
-    device.page.rename(id, name)
-    return this.expect(id, name, device)
   }
 
   /** Everything works again: now all must agree. */
@@ -256,17 +208,23 @@ class Chaos {
   }
 
   private async compare(when: string, isDue = (_: Device) => true): Promise<void> {
-    const truths: string[] = []
+    this.checkDevices()
     for (const device of this.world.devices) {
       if (!isDue(device)) continue
-      const truth = outlineOfService(await device.network.request("/get_initialization_data"))
+      const data = await device.network.request("/get_initialization_data")
+      const truth = outlineOfService(data)
       const own = outlineText(JSON.parse(device.page.outline()))
       if (own !== truth) throw new Error(`${device.name} differs ${when}\nservice:\n${truth}\n\ndevice:\n${own}`)
-      truths.push(truth)
+      const stored = recordsById(data.projectTreeData.mainProjectTreeInfo.rootProjectChildren)
+      for (const [id, { name, note }] of this.run.expected) {
+        const { nm, no } = stored.get(id) ?? {}
+        if (nm !== name || (note && no !== note)) throw new Error(`Lost ${when}: ${name}, ${note} (${id})\n${truth}`)
+      }
     }
-    const all = truths.join("\n")
-    const lost = [...this.expected].filter(([id, { name }]) => !all.includes(`  ${name} (${id.slice(0, 4)})`))
-    if (truths.length === this.world.devices.length && lost.length)
-      throw new Error(`Lost: ${lost.map(([id, { name }]) => `${name} (${id.slice(0, 4)})`)}\n${all}`)
   }
+}
+
+function recordsById(records: ItemRecord[], found = new Map<string, ItemRecord>()): Map<string, ItemRecord> {
+  for (const record of records) recordsById(record.ch ?? [], found.set(record.id, record))
+  return found
 }

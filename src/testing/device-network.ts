@@ -1,4 +1,5 @@
 import type { Service } from "../service"
+import { PushLedger } from "./push-ledger"
 import type { SeededRandom } from "./random"
 import type { VirtualClock } from "./virtual-clock"
 
@@ -22,6 +23,7 @@ export class DeviceNetwork {
   lostRequests = 0
   lostReplies = 0
   cookie = ""
+  readonly pushes = new PushLedger()
   /** Decides over one request at a time, before chance does. */
   intercept: ((path: string, form: URLSearchParams) => "lose request" | "lose reply" | undefined) | undefined
 
@@ -67,6 +69,7 @@ export class DeviceNetwork {
       this.later(async () => {
         if (isRequestLost || !this.isOnline || !this.world.service) return fail("TypeError")
         const reply = await this.ask(url, options)
+        if (pathname === "/push_and_poll" && reply.status === 200) this.pushes.note(form, JSON.parse(reply.text))
         if (isReplyLost) return fail("TypeError")
         this.later(() => {
           if (!isAlive()) return

@@ -1,11 +1,12 @@
 import type { Item } from "../doc/classes/item"
+import type { Reference } from "../doc/classes/reference"
 import itemTypesProvider from "../doc/classes/types/provider"
 import sentinelsProvider from "../doc/classes/types/sentinels-provider"
 import type { PermissionLevel } from "../doc/model/item-record"
 import { isVirtualProjectId } from "../doc/model/virtual-ids"
 import userStorageSyncProvider from "../doc/settings/user-storage-sync"
 import { initUserstorage } from "../doc/storage/userstorage"
-import { initPushAndPoll, isPushPollInProgress } from "../doc/sync/driver"
+import { initPushAndPoll, isPushPollInProgress, schedulePushAndPoll } from "../doc/sync/driver"
 import { fetchInitializationData } from "../doc/sync/fetch-initialization-data"
 import { applySnapshotRule, readSnapshot } from "../doc/sync/offline-snapshot"
 import signalsProvider from "../doc/sync/signals-provider"
@@ -16,6 +17,7 @@ import {
   findItemByProjectIdGlobally,
   getSharedProjectTreeByShareId,
 } from "../doc/trees/lookups"
+import type { ProjectTree } from "../doc/trees/project-tree"
 import { getMainProjectTree, getProjectTrees } from "../doc/trees/registry"
 import { parseItemDataIntoInitializationDataFormat, storedChildren } from "../doc/trees/tree-snapshot"
 import { runInOperationBatchSynchronously } from "../doc/undo/batches"
@@ -25,6 +27,7 @@ import { App, type Provider } from "../metal/app"
 import { hooks, ioc } from "../metal/registries"
 import { setCrosscheckUserId } from "../org/envoy"
 import { pageGlobals } from "../org/platform/page-globals"
+import { clipboard } from "../org/ports/clipboard"
 import { view } from "../org/ports/view"
 import type { SyncState } from "../org/state/app-state"
 import { getAppState, initializeAppState, updateState } from "../org/state/store"
@@ -32,6 +35,7 @@ import type { KeyValueStore, StoreOperation } from "../org/storage/key-value-sto
 import { localStore } from "../org/storage/local-store"
 import { initPersistentStores } from "../org/storage/persistent-stores"
 import { ServerUrl } from "../org/util/server-url"
+import { drawScreen, findStaleRows } from "./device-screen"
 
 /** What the test hands to this realm. */
 declare const disk: {
@@ -91,6 +95,12 @@ async function start(): Promise<void> {
   pageGlobals.LOG_DEBUG_MESSAGES = true
   ServerUrl.builder = { build: path => `http://localhost${path}` }
   view.bind({ isWindowFocused: hasFocus })
+  clipboard.bind({
+    isCut: () => copied.isCut,
+    setIsCut: isCut => {
+      copied.isCut = isCut
+    },
+  })
   await App.start({
     use: () => [
       itemTypesProvider,
@@ -123,17 +133,53 @@ async function start(): Promise<void> {
   hooks("app:init", { data }, undefined)
 }
 
+/** What the screen wouldn't offer, or an item that is gone. Any other error of a command is a fault. */
+class Refusal extends Error {
+  override readonly name = "Refusal"
+}
+
+export type ListedItem = [id: string, parent: string, tree: string, name: string]
+
+let copied = { references: [] as Reference[], isCut: false }
+
+/** What is inside a mirror is kept up to date only while it is on the page. */
+const isReachable = (item: Item) => !isVirtualProjectId(item.id) || item.inDom
+
 function find(id: string): Item {
   const item = findItemByProjectIdGlobally(id)
-  if (!item) throw new Error(`No item ${id}`)
+  if (!item || !isReachable(item)) throw new Refusal(`No item ${id}`)
   return item
 }
 
 /** An item that new ones can be put below. The page offers no other. */
 function findParent(id: string): Item {
   const parent = find(id)
-  if (!parent.projectReference.canCreateChild()) throw new Error(`Nothing can be put below ${id}`)
+  if (!parent.projectReference.canCreateChild() || !parent.isDisplayable() || parent.identity.isCircular)
+    throw new Refusal(`Nothing can be put below ${id}`)
   return parent
+}
+
+function findWritable(id: string): Item {
+  const item = find(id)
+  if (item.isReadOnly() || !item.isDisplayable()) throw new Refusal(`${id} can't be changed`)
+  return item
+}
+
+function findCopyable(id: string): Item {
+  const item = find(id)
+  if (item.isBacklinkRoot || !item.isDisplayable()) throw new Refusal(`${id} can't be copied`)
+  return item
+}
+
+function findShared(id: string): Item {
+  const item = find(id)
+  if (!item.sharedInfo) throw new Refusal(`${id} isn't shared`)
+  return item
+}
+
+function askForFreshCopies(trees: ProjectTree[]): void {
+  for (const tree of trees) askForFreshCopy(tree)
+  schedulePushAndPoll(1, true)
 }
 
 /** Runs what one command of the user does. */
@@ -145,12 +191,13 @@ function act<T>(action: () => T): T {
 const page = {
   start,
 
-  /** The live items as JSON: [id, parent's id, tree id, name][]. */
+  /** The live items as JSON: `ListedItem[]`. */
   items(): string {
     const items: string[][] = []
     for (const tree of getProjectTrees()) {
       for (const item of tree.subtreeOf(tree.rootProject)) {
-        if (item !== tree.rootProject) items.push([item.id, item.pa?.id ?? "", tree.treeId, item.nm ?? ""])
+        if (item !== tree.rootProject && isReachable(item))
+          items.push([item.id, item.pa?.id ?? "", tree.treeId, item.nm ?? ""])
       }
     }
     return JSON.stringify(items)
@@ -182,9 +229,10 @@ const page = {
 
   countItems: () => getProjectTrees().reduce((sum, tree) => sum + tree.idToItemMap.size, 0),
 
-  /** What is wrong with the trees in memory: every live item must stand once below its parent and once in the map. */
+  /** What is wrong with the rows, or with the trees in memory: every live item must stand once below its parent and once in the map. */
   faults(): string {
-    const faults: string[] = []
+    drawScreen()
+    const faults = findStaleRows()
     for (const tree of getProjectTrees()) {
       const seen = new Set<Item>()
       for (const item of tree.subtreeOf(tree.rootProject)) {
@@ -221,23 +269,23 @@ const page = {
     act(() => findParent(parentId).createUnder(JSON.parse(records), priority))
   },
   rename(id: string, name: string): void {
-    act(() => find(id).applyLocalEdit(name))
+    act(() => findWritable(id).applyLocalEdit(name))
   },
   note(id: string, note: string): void {
-    act(() => find(id).applyLocalEdit(null, note))
+    act(() => findWritable(id).applyLocalEdit(null, note))
   },
   mark(id: string, key: string, value: string): void {
     act(() =>
-      find(id).setMetadata(metadata => {
-        metadata[key] = JSON.parse(value)
+      findWritable(id).setMetadata(metadata => {
+        Reflect.set(metadata, key, JSON.parse(value))
       }),
     )
   },
   complete(id: string): void {
-    act(() => find(id).applyLocalComplete())
+    act(() => findWritable(id).applyLocalComplete())
   },
   uncomplete(id: string): void {
-    act(() => find(id).applyLocalUncomplete())
+    act(() => findWritable(id).applyLocalUncomplete())
   },
   remove(id: string): void {
     act(() => find(id).toSource().applyLocalDelete())
@@ -254,10 +302,21 @@ const page = {
   },
   /** Shows an item in a second place. */
   mirror(id: string, parentId: string, priority: number): void {
-    act(() => findParent(parentId).mirrorUnder([find(id)], priority))
+    act(() => findParent(parentId).mirrorUnder([findCopyable(id)], priority))
   },
   duplicate(id: string, parentId: string, priority: number): void {
-    act(() => findParent(parentId).duplicateUnder([find(id)], priority))
+    act(() => findParent(parentId).duplicateUnder([findCopyable(id)], priority))
+  },
+  copy(id: string): void {
+    copied = { references: [findCopyable(id).projectReference], isCut: false }
+  },
+  cut(id: string): void {
+    if (!find(id).isDeletable()) throw new Refusal(`${id} can't be cut`)
+    copied = { references: [find(id).projectReference], isCut: true }
+    act(() => find(id).toSource().applyLocalDelete())
+  },
+  pasteCopied(parentId: string, priority: number): void {
+    act(() => findParent(parentId).pasteUnder(copied.references, priority))
   },
   expand(id: string, expanded: boolean): void {
     find(id).projectReference.setExpanded(expanded)
@@ -269,17 +328,18 @@ const page = {
     act(() => find(id).applyLocalShare())
   },
   unshare(id: string): void {
-    act(() => find(id).applyLocalUnshare())
+    act(() => findShared(id).applyLocalUnshare())
   },
   shareByLink(id: string, level: number): string {
     return act(() => {
       const item = find(id)
       if (!item.sharedInfo) item.applyLocalShare()
       getMainProjectTree().applyLocalAddSharedUrl(item, level as PermissionLevel)
-      return item.sharedInfo.getUrlAccessToken()
+      return item.sharedInfo!.getUrlAccessToken()!
     })
   },
   stopLink(id: string): void {
+    if (!findShared(id).sharedInfo!.isSharedViaUrl()) throw new Refusal(`${id} has no link`)
     act(() => find(id).applyLocalRemoveSharedUrl())
   },
   shareWith(id: string, email: string, level: number): void {
@@ -289,6 +349,10 @@ const page = {
       item.applyLocalAddSharedEmail(email, level as PermissionLevel)
     })
   },
+  stopSharingWith(id: string, email: string): void {
+    if (!findShared(id).sharedInfo!.getInfoForEmail(email)) throw new Refusal(`${email} isn't invited`)
+    act(() => find(id).applyLocalRemoveSharedEmail(email))
+  },
 
   /** Values of the user that travel with the outline. */
   async store(key: string, value: string): Promise<void> {
@@ -296,6 +360,16 @@ const page = {
   },
   async stored(key: string): Promise<string> {
     return (await ioc("user.storage-sync").get([key]))[key]
+  },
+  text: (id: string, field: "name" | "note") => findItemByProjectIdGlobally(id)?.[field],
+  /** The id of the item whose text this one shows. */
+  shownId: (id: string) => findItemByProjectIdGlobally(id)?.toDestination().id ?? "missing",
+  /** An item of the user's own, with nothing in or above it that has rules of its own for moves. */
+  isPlain(id: string): boolean {
+    const item = findItemByProjectIdGlobally(id)
+    const tree = getMainProjectTree()
+    if (!item || item.projectTree !== tree || tree.getSharedSubtreePlaceholders().length) return false
+    return [item, ...item.getAncestors()].every(each => !each.identity.mirroringMetadata && !each.isBacklinkRoot)
   },
   isExpanded: (id: string) => find(id).isExpanded,
   isReadOnly: (id: string) => find(id).isReadOnly(),
@@ -309,7 +383,8 @@ const page = {
     const client_timestamp = tree.getCurrentClientTimestamp()
     tree.pendingOperationQueue.append({ client_timestamp, undo_data: {}, ...JSON.parse(operation) })
   },
-  askForFreshCopy: () => askForFreshCopy(getMainProjectTree()),
+  askForFreshCopy: () => askForFreshCopies([getMainProjectTree()]),
+  askForFreshLists: () => askForFreshCopies(getProjectTrees().filter(tree => tree.isAuxiliary())),
 
   /** Until `logIn`, a session that has ended holds up the exchange, as its dialog does. */
   logIn: () => answerLogIn(),
@@ -320,7 +395,7 @@ const page = {
   syncState: (): SyncState => getAppState().syncState,
   transactionId: () => getMainProjectTree().mostRecentOperationTransactionId,
   userId: () => getAppState().user.id,
-  setting: (name: string) => JSON.stringify(getAppState().settings[name]),
+  setting: (name: string) => JSON.stringify(Reflect.get(getAppState().settings, name)),
   clientVersion: () => pageGlobals.CLIENT_VERSION,
 }
 

@@ -1,6 +1,5 @@
 import { expect } from "vitest"
 import { invertOperation } from "../doc/operations/invert"
-import { makeOperation } from "../doc/operations/make-operation"
 import type { Operation } from "../doc/operations/types"
 import type { ProjectTree } from "../doc/trees/project-tree"
 import { parseItemDataIntoInitializationDataFormat } from "../doc/trees/tree-snapshot"
@@ -18,6 +17,10 @@ export interface OperationCase {
 
 const clientTimestamp = 1000
 
+/** An operation as a table of cases writes it: unchecked, since cases may be malformed on purpose. */
+export const written = (type: string, data: object, client_timestamp = 1) =>
+  ({ type, data, client_timestamp }) as Operation
+
 /**
  * Checks what holds for every operation: it leads from one outline to the other, undone it leaves no trace, and from
  * its stored form it can be done again, here and on a page that sees it for the first time.
@@ -25,13 +28,13 @@ const clientTimestamp = 1000
 export function checkOperation({ type, data, before, after, first = [] }: OperationCase): ProjectTree {
   const start = () => {
     const tree = outline(before)
-    const operations = first.map(([firstType, firstData]) => makeOperation(firstType, firstData, 500))
+    const operations = first.map(([firstType, firstData]) => written(firstType, firstData, 500))
     tree.operationRunner.applyOperations(operations)
     return tree
   }
   const tree = start()
   const former = records(tree)
-  const applied = tree.operationRunner.applyOperations([makeOperation(type, data, clientTimestamp)])
+  const applied = tree.operationRunner.applyOperations([written(type, data, clientTimestamp)])
   expect(show(tree)).toBe(after)
   const changed = records(tree)
   const stored: Operation[] = JSON.parse(JSON.stringify(applied))

@@ -380,15 +380,17 @@ describe("a shared list", () => {
     ["its link ends", ({ page }) => page.stopLink(page.id("a"))],
     ["it is no longer shared", ({ page }) => page.unshare(page.id("a"))],
     ["it is deleted", ({ page }) => page.remove(page.id("a"))],
-  ])("closes when %s, and opens again when that is undone", async (_name, close) => {
+  ])("closes when %s, and opens again when that is undone", async (name, close) => {
     const token = await shareWithBob("a(b) c", "a", 2)
     close(a)
     await expectSame("{closed} own", [guest])
     act(a, "undo")
     await world.calm()
-    if (a.page.isShared(a.page.id("a"))) a.page.shareByLink(a.page.id("a"), 2)
+    const link = a.page.shareByLink(a.page.id("a"), 2)
+    // A bare "unshare" comes back without its link. The share dialog ends the link first, in the same step.
+    if (name !== "it is no longer shared") expect(link).toBe(token)
     await world.calm()
-    await join(token)
+    await join(link)
     await expectSame("{a(b)} own", [guest])
   })
 

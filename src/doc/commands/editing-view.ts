@@ -43,6 +43,7 @@ import {
 import { contentTextFromElement } from "../text/content-text"
 import { getMainProjectTree, getProjectReferenceFromDomProject } from "../trees/lookups"
 import { addChild } from "./items"
+import { keepCaretThroughMerge } from "./keep-caret-through-merge"
 import { navigate } from "./location"
 import { isWindowFocused, logoutUser, reloadPageFromServer, windowBlurHandler, windowFocusHandler } from "./page"
 import { getSelectedItems, restoreSelectionState, saveSelectionState } from "./selection"
@@ -61,7 +62,10 @@ function saveClientViewState(options: CaptureOptions = {}): ClientViewState {
   return state
 }
 
-function captureContent({ editingContentText = true }: CaptureOptions): EditingContentInfo | null {
+function captureContent({
+  editingContentText = true,
+  tagAutocompleterState = true,
+}: CaptureOptions): EditingContentInfo | null {
   const content = getCurrentlyFocusedContent() ?? getContentBeingSaved()
   if (!content) return null
   const projectReference = getProjectReferenceFromElement(content)
@@ -75,6 +79,8 @@ function captureContent({ editingContentText = true }: CaptureOptions): EditingC
     const text = contentTextFromElement([content]).getText()
     if (text !== storedText(projectReference, content)) info.changedContentText = text
   }
+  const tags = tagAutocompleterState ? ioc.maybe("tagging:tags") : undefined
+  if (tags?.isAttached()) info.tagAutocompleterState = tags.saveState()
   return info
 }
 
@@ -132,6 +138,7 @@ function restoreContent(info: EditingContentInfo, options: RestoreOptions): void
     setCaretInContent(content, info.caret.start, info.caret.end, scrollToFocusBehavior)
     if (info.caret.reversed) reverseSelection()
   }
+  if (info.tagAutocompleterState) ioc.maybe("tagging:tags")?.restoreState(content, info.tagAutocompleterState)
   setFormatFlags(info.formatFlags as ReturnType<typeof getFormatFlags>)
 }
 
@@ -164,6 +171,8 @@ export function bindEditingView(): void {
     saveBeforeMerge() {
       if (!isComposing()) saveEditingContent()
     },
+    keepCaretThroughMerge: ({ editingContentInfo: info }) =>
+      keepCaretThroughMerge(({ projectReference }) => info && restoreContent({ ...info, projectReference }, {})),
     blurFocusedContent,
     blurFocusedContentOrInput: leaveContent,
     focusFirstChildOfSelected,

@@ -8,6 +8,9 @@ declare module "../../metal/keys" {
     /** Creates children. Steps may change what is made, or act on the items that come back. */
     "item:create-under": { item: Item; newItems: (ItemRecord | NewItem | Item)[]; newPriority: number }
   }
+  interface HookAnswers {
+    "item:create-under": Item[]
+  }
 }
 
 export function createUnder(

@@ -111,6 +111,13 @@ test.each([
   )
 })
 
+test("a mirror that was never opened counts with all that it would copy", () => {
+  const { rootProject } = outline(
+    `plan(${Array.from({ length: 2000 }, (_, index) => `i${index}`).join(" ")}) mirr>plan`,
+  )
+  expect(rootProject.duplicateUnder([rootProject.children[1]!])).toEqual([])
+})
+
 test("cut items come back where they are pasted, each once", () => {
   const tree = outline("a(b c) d")
   const b = tree.getItemById("b")!
@@ -193,9 +200,9 @@ test("metadata change by edits of what the item shows", () => {
   expect([plan.metadata.fmt, mirror.identity.ownMetadata.fmt]).toEqual([undefined, "own"])
 
   const [other] = tree.rootProject.createUnder([{ metadata: { color: { a: 1, b: 1 } } }], 0) as [Item]
-  plan.setMetadata(draft => void (draft.color = { b: 2 }))
+  plan.setMetadata(draft => Object.assign(draft, { color: { b: 2 } }))
   plan.mergeMetadataWith(other)
-  expect(other.metadata.color).toEqual({ a: 1, b: 2 })
+  expect(other.metadata.toJSON().color).toEqual({ a: 1, b: 2 })
   expect(other.metadata.mirrorMetadata).toEqual({})
   expect(other.layoutMode).toBe("board")
 })

@@ -4,6 +4,7 @@ import { MessageType } from "../../org/ports/messages"
 import type { Item } from "../classes/item"
 import type { ProjectItem } from "../classes/project-item"
 import type { Reference } from "../classes/reference"
+import type { MirrorItem } from "../classes/types/mirror-item"
 import { canPasteItems } from "./size-limits"
 
 type Action = { type: "undelete"; item: Item } | { type: "bulk_create"; projectTrees: Item[] }
@@ -38,7 +39,7 @@ export function pasteUnder(parent: ProjectItem, references: Reference[], priorit
   if (undeleted.length > 1) {
     for (const { projectReference } of undeleted) {
       projectReference.getItem()?.forEachItemInSubtree(({ identity }) => {
-        identity.attachMirrorRootToOriginal?.()
+        if ("attachMirrorRootToOriginal" in identity) (identity as MirrorItem).attachMirrorRootToOriginal()
         return identity.mirroringMetadata !== undefined
       })
     }

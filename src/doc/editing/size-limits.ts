@@ -5,7 +5,9 @@ export const MAX_DUPLICATE_ITEMS = 2000
 export const MAX_PASTE_ITEMS = 10_000
 
 export function canDuplicateSubtrees(items: Item[]): boolean {
-  return isWithin(MAX_DUPLICATE_ITEMS, items, limit => `Duplicating subtrees containing more than ${limit} items`)
+  // A mirror is copied with all that its original holds, though it makes its own children only once it is opened.
+  const originals = items.map(item => item.toDestination())
+  return isWithin(MAX_DUPLICATE_ITEMS, originals, limit => `Duplicating subtrees containing more than ${limit} items`)
 }
 
 export function canPasteItems(items: Item[]): boolean {

@@ -1,11 +1,10 @@
 import type { ReactNode } from "react"
 import { ioc } from "../../metal/registries"
 import { trackAppEvent } from "../../org/bookkeeper"
-import { ajax } from "../../org/envoy"
-import { reportLog } from "../../org/errors/report"
-import { account } from "../../org/ports/account"
 import type { AppState, FeatureSwitches } from "../../org/state/app-state"
 import { getAppState, isAppStateInitialized } from "../../org/state/store"
+import { changeSettings } from "../settings/change-settings"
+import { sendSettings } from "../settings/settings-requests"
 
 /** A feature that the user may switch on and off. */
 export class Feature {
@@ -31,15 +30,9 @@ export class Feature {
 
   /** In force at once; the service is told afterwards. */
   async toggle(on = !this.on): Promise<void> {
-    const clientId = getAppState().user.clientId ?? ""
-    account.changeSettings({ features: { ...this.toggledOn, [this.codename]: on || undefined } })
-    try {
-      const path = `/features/${on ? "enable" : "disable"}/${this.codename}`
-      await ajax(path, { method: "POST", body: new URLSearchParams({ clientId }) })
-    } catch (error) {
-      reportLog(error)
-      return
-    }
+    changeSettings({ features: { ...this.toggledOn, [this.codename]: on || undefined } })
+    const path = `/features/${on ? "enable" : "disable"}/${this.codename}`
+    if (!(await sendSettings(path, {}, ["features"]))) return
     await ioc.maybe("user")?.refresh()
     trackAppEvent(`Feature: ${on ? "Enabled" : "Disabled"} [${this.codename}]`)
   }

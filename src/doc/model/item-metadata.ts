@@ -1,4 +1,4 @@
-import { enablePatches, Immer, immerable } from "immer"
+import { current, enablePatches, Immer, immerable, isDraft } from "immer"
 import { reportWarn } from "../../org/errors/report"
 import type { Metadata, MetadataObject, MirrorMetadata } from "../classes/item"
 import type { MetadataPatch } from "./metadata-patch"
@@ -19,7 +19,7 @@ export class ItemMetadata implements MetadataObject {
 
   // `declare`: a field that exists without a value would turn the patch "add" into "replace".
   declare mirror?: MirrorMetadata
-  declare backlink?: Record<string, unknown>
+  declare backlink?: Metadata["backlink"]
   declare s3File?: Record<string, unknown>;
   [key: string]: any
 
@@ -30,7 +30,7 @@ export class ItemMetadata implements MetadataObject {
   }
 
   constructor(data?: object | null) {
-    Object.assign(this, data)
+    for (const [key, value] of Object.entries(data ?? {})) if (isSound(key, value)) this[key] = value
     if (this.backlink) this.backlink = { ...this.backlink }
     if (this.s3File) this.s3File = { ...this.s3File }
     if (!this.mirror) return
@@ -66,21 +66,28 @@ export class ItemMetadata implements MetadataObject {
     this.setDeprecatedMetadataFieldIfNeeded("mirrorRootIds", "virtualRootIds")
   }
 
-  setDeprecatedMetadataFieldIfNeeded(field: string, deprecatedField = field): void {
+  setDeprecatedMetadataFieldIfNeeded(field: keyof MirrorMetadata, deprecatedField: string = field): void {
     if (!this.mirror) return
     const value = this.mirror[field]
     if (value === undefined) delete this[deprecatedField]
     else this[deprecatedField] = value
   }
 
-  /** Hands the changes that a recipe would make to the listener. The metadata itself stays as it is. */
+  /**
+   * Hands the changes that a recipe would make to the listener. The metadata itself stays as it is. A recipe changes its
+   * draft, or returns the record that is to replace it.
+   */
   produceMetaData(
     recipe: (draft: Metadata) => unknown,
     onPatches: (patches: MetadataPatch[], inversePatches: MetadataPatch[]) => void,
   ): void {
     const [, patches, inversePatches] = immer.produceWithPatches(this as ItemMetadata, draft => {
-      // Without a result: `draft => (draft.pinned = true)` would count as replacing the metadata by `true`.
-      recipe(draft as Metadata)
+      const result = recipe(draft as Metadata)
+      // An assignment has a value, too: `draft => (draft.file = file)` doesn't mean that `file` replaces the metadata.
+      if (!isRecord(result) || isDraft(result) || current(draft) !== this || holds(this, result)) return
+      const values = result instanceof ItemMetadata ? result.toJSON() : result
+      for (const key of Object.keys(draft)) if (!Object.hasOwn(values, key)) delete draft[key]
+      for (const [key, value] of Object.entries(values)) if (isSound(key, value)) draft[key] = value
     })
     if (patches.some(patch => Array.isArray(patch.value))) reportWarn("Cannot save array as metadata value")
     else onPatches(patches as MetadataPatch[], inversePatches as MetadataPatch[])
@@ -90,6 +97,30 @@ export class ItemMetadata implements MetadataObject {
     const fields: Record<string, unknown> = { ...this }
     if (this.mirror && !Object.keys(this.mirror).length) delete fields.mirror
     return fields
+  }
+}
+
+const isText = (value: unknown) => typeof value === "string"
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === "object" && value !== null
+const holds = (value: unknown, part: object): boolean =>
+  value === part || (isRecord(value) && Object.values(value).some(each => holds(each, part)))
+
+/**
+ * Other people write metadata, too. A key must not hide a member ("toJSON", "__proto__"), and what the outline itself
+ * reads must have its type. Anything else is left out here; the service keeps it.
+ */
+function isSound(key: string, value: unknown): boolean {
+  switch (key) {
+    case "fmt":
+    case "layoutMode":
+    case "originalId":
+      return value == null || isText(value)
+    case "mirror":
+      return value == null || (isRecord(value) && isSound("originalId", value.originalId))
+    case "backlink":
+      return value == null || (isRecord(value) && Object.values(value).every(isText))
+    default:
+      return !(key in ItemMetadata.prototype)
   }
 }
 

@@ -36,7 +36,7 @@ export class ItemSharedInfo {
     return this.rawItemSharedInfo.url_shared_info?.access_token ?? null
   }
 
-  shareViaUrl(permissionLevel: PermissionLevel, accessToken: string): void {
+  shareViaUrl(permissionLevel: PermissionLevel, accessToken?: string): void {
     this.rawItemSharedInfo.url_shared_info = { permission_level: permissionLevel, access_token: accessToken }
   }
 

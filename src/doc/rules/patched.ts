@@ -10,13 +10,14 @@ type Values = Record<string, unknown>
  */
 export function patched(metadata: object, patches: readonly MetadataPatch[]): Values {
   let values: Values = { ...metadata }
+  const copies = new Set<unknown>()
   for (const { op, path, value } of patches) {
     if (path.some(key => unsafeKeys.has(String(key)))) continue
     const removes = op === "remove" || value === undefined
     if (!path.length) {
       if (isRecord(value)) values = { ...value }
     } else if (!removes || reaches(values, path)) {
-      change(values, path, removes, value)
+      change(values, path, removes, value, copies)
     }
   }
   return withOlderMirrorKeys(values)
@@ -36,13 +37,18 @@ function reaches(values: Values, path: (string | number)[]): boolean {
   return true
 }
 
-/** Copies the records on its way: other versions of the metadata share them. */
-function change(values: Values, path: (string | number)[], removes: boolean, value: unknown) {
+/** Copies the records on its way: other versions of the metadata share them. Each only once, however many patches. */
+function change(values: Values, path: (string | number)[], removes: boolean, value: unknown, copies: Set<unknown>) {
   let holder: Values | unknown[] = values
   for (const key of path.slice(0, -1)) {
     const inner: unknown = Object.hasOwn(holder, key) ? (holder as Values)[key] : undefined
+    if (copies.has(inner)) {
+      holder = inner as Values
+      continue
+    }
     const copy: Values | unknown[] = Array.isArray(inner) ? [...inner] : isRecord(inner) ? { ...inner } : {}
     if (!put(holder, key, copy)) return
+    copies.add(copy)
     holder = copy
   }
   const last = path.at(-1)!

@@ -10,10 +10,10 @@ import type { OutlineView } from "./outline-view"
 export function refusal({ type, data }: Operation, outline: OutlineView): string | undefined {
   if (!Object.hasOwn(requiredFields, type)) return undefined
   for (const field of requiredFields[type as keyof typeof requiredFields]) {
-    if (data[field] === undefined) return `Expected field '${field}' not found.`
+    if (Reflect.get(data, field) === undefined) return `Expected field '${field}' not found.`
   }
 
-  switch (type as keyof typeof requiredFields) {
+  switch (type) {
     case "edit":
     case "complete":
     case "uncomplete":

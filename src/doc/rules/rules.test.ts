@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import type { Operation } from "../operations/types"
 import type { OutlineView } from "./outline-view"
 import { patched } from "./patched"
 import { placed } from "./placed"
@@ -47,7 +48,7 @@ function view(text: string, isFollowed = false): OutlineView {
 }
 
 const run = (type: string, data: object, outline: string, followed = false) =>
-  refusal({ type, data, client_timestamp: 1 }, view(outline, followed))
+  refusal({ type, data, client_timestamp: 1 } as Operation, view(outline, followed))
 const trees = (...records: object[]) => JSON.stringify(records)
 const ids = (...list: string[]) => JSON.stringify(list)
 
@@ -141,7 +142,11 @@ test("finds a move into itself, and ids, thousands of levels deep", () => {
     isLive: () => true,
     parentOf: id => (id === "None" ? null : id === "0" ? "None" : String(Number(id) - 1)),
   }
-  const move = { type: "move", data: { projectid: "0", parentid: String(depth), priority: 0 }, client_timestamp: 1 }
+  const move: Operation = {
+    type: "move",
+    data: { projectid: "0", parentid: String(depth), priority: 0 },
+    client_timestamp: 1,
+  }
   expect(refusal(move, outline)).toMatch(/into itself/)
 
   const json = `${'[{"id":"x","ch":'.repeat(depth)}[]${"}]".repeat(depth)}`

@@ -1,6 +1,5 @@
 import { THEME_OPTIONS } from "../../org/kit/style/themes"
 import { platformFlags } from "../../org/platform/flags"
-import { setPageGlobal } from "../../org/platform/page-globals"
 import { account } from "../../org/ports/account"
 import { view } from "../../org/ports/view"
 import { getAppState } from "../../org/state/store"
@@ -61,8 +60,6 @@ export const apphooks = {
     if (!dark && theme === "dark") account.changeSettings({ theme: "default" })
   },
 }
-
-setPageGlobal("apphooks", apphooks)
 
 /** The last step of the start: what the shell asked for meanwhile happens now. */
 export function notifyDocumentReady(): void {

@@ -36,7 +36,7 @@ afterAll(() => {
 })
 
 const screenText = () => document.getElementById("startupError")?.textContent ?? ""
-const edit = (name: string) => ({ type: "edit", data: { projectid: "x", name }, client_timestamp: 1 })
+const edit = (name: string) => ({ type: "edit" as const, data: { projectid: "x", name }, client_timestamp: 1 })
 
 test("the desktop app resets itself once; when that didn't help it says so", async () => {
   localStore.write("userstorage.savedLocation", "somewhere")

@@ -38,6 +38,10 @@ const UNSUPPORTED_BROWSER =
   "for a much better experience."
 
 let startupIndexCount = 0
+let isInitialized = false
+
+/** True from the first step of "app:init" on. */
+export const isAppInitialized = () => isInitialized
 
 /** How many items the start sent to the search index; 0 until it has finished. */
 export function getStartupIndexCount(): number {
@@ -84,6 +88,7 @@ export async function receiveInitializationData(received: InitializationData, wr
   if (pageGlobals.GUIDE_ID !== undefined) guides.initGuide(pageGlobals.GUIDE_ID)
   if (!fetchesTreesApart) startSync(clientId)
 
+  isInitialized = true
   hooks("app:init", { data }, undefined)
   reactor.fire("App", "init", { data })
   reactor.fire("URL", "open", { url: globalThis.location?.href ?? "" })
@@ -124,7 +129,7 @@ function feedWorkers({ projectTreeData }: InitializationData): number {
   }
   const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = projectTreeData
   const items = pageStart.buildSearchIndexItems(mainProjectTreeInfo, auxiliaryProjectTreeInfos)
-  pageStart.initSearchIndex(items, mainProjectTreeInfo, auxiliaryProjectTreeInfos)
+  pageStart.initSearchIndex(items)
   pageStart.initTagging(getAppState(), items)
   return items.length
 }

@@ -27,6 +27,9 @@ declare module "../../metal/keys" {
     /** A step that keeps work of its own answers true, and the page asks before it closes. */
     "app:has-unsaved-data": undefined
   }
+  interface HookAnswers {
+    "app:has-unsaved-data": boolean
+  }
 
   interface ReactorEvents {
     "App/init": { data: InitializationData }

@@ -1,6 +1,8 @@
+import { createElement } from "react"
 import { beforeAll, expect, test, vi } from "vitest"
+import { page } from "vitest/browser"
 import { App, type Provider } from "../../metal/app"
-import { hooks, ioc, reactor } from "../../metal/registries"
+import { hooks, ioc, reactor, uiDecorators } from "../../metal/registries"
 import { getCrosscheckUserId } from "../../org/envoy/session"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { guides } from "../../org/ports/guides"
@@ -78,6 +80,9 @@ const listener: Provider = {
   },
 }
 
+// At the top level no limit runs: on a busy machine the many hundred modules take longer than a hook may.
+await Promise.all(use([]))
+
 beforeAll(async () => {
   for (const method of ["log", "debug"] as const) vi.spyOn(console, method).mockImplementation(() => {})
   vi.spyOn(window, "fetch").mockImplementation(async input => {
@@ -112,21 +117,25 @@ beforeAll(async () => {
     },
   })
   await App.start({ use: list => [listener, ...use(list)], cnf })
-  await vi.waitFor(() => expect(steps).toContain("App/start"), 5000)
+  await vi.waitFor(() => expect(steps).toContain("App/start"))
 })
 
-test("the list holds 90 features, and the user's plug-ins stand before the last two", async () => {
-  expect(features).toHaveLength(88)
-  expect(use([])).toHaveLength(90)
+test("the user's plug-ins stand after all features and before the start itself", async () => {
   const mine = { name: "mine" }
   Object.assign(globalThis, { _PLORIN_PLUGINS_FOR_HACKERS: [mine] })
   const list = await Promise.all(use([]))
-  expect([list.indexOf(mine), list.length]).toEqual([88, 91])
+  expect(list.indexOf(mine)).toBe(features.length)
+  expect(list.at(-1)).toMatchObject({ default: { name: "doc/start/boot" } })
+})
+
+test("no feature fails to start", () => {
+  const lines = vi.mocked(console.log).mock.calls.flat().map(String)
+  expect(lines.filter(line => line.startsWith("Failed to"))).toEqual([])
 })
 
 test("the start goes through its steps in their order", () => {
   const first = steps.slice(0, steps.indexOf("App/start") + 1)
-  expect(first.filter(step => step !== "ask /event-bus/track-event/")).toEqual([
+  const expected = [
     "ask /get_user_data/",
     "ask /get_initialization_data",
     "State/init",
@@ -151,7 +160,9 @@ test("the start goes through its steps in their order", () => {
     "URL/open",
     "documentReady",
     "App/start",
-  ])
+  ]
+  // Features ask the service and tell the guides what they like in between.
+  expect(first.filter(step => expected.includes(step))).toEqual(expected)
   expect(getMainProjectTree().getStats().items).toBe(3)
 })
 
@@ -194,7 +205,7 @@ test("a link that the host opens is followed", () => {
 test("settings of the document live in its root, by path", () => {
   const { i: settings } = DocumentSettings
   settings.write("dailyNotes.months[2026.12]", "id")
-  expect(getMainProjectTree().rootProject.metadata.dailyNotes).toEqual({ months: { "2026.12": "id" } })
+  expect(getMainProjectTree().rootProject.metadata.toJSON().dailyNotes).toEqual({ months: { "2026.12": "id" } })
   settings.clear("dailyNotes.months")
   expect([settings.read("dailyNotes.months"), settings.read("dailyNotes.months.x")]).toEqual([null, undefined])
   settings.unset("dailyNotes.months")
@@ -219,4 +230,19 @@ test("a theme and a font change the whole page", async () => {
       "rgb(255, 255, 255) on rgb(42, 49, 53) in -apple-system",
       "rgb(255, 255, 255) on rgba(0, 0, 0, 0) in Courier",
     ])
+})
+
+test("a step that throws costs its own part; a page that can't be drawn says so and leads home", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  const fail = (): never => {
+    throw new Error("broken")
+  }
+  const [a] = getMainProjectTree().rootProject.children
+  hooks.middleware("item:classes", (value, next) => (value.item === a ? fail() : next(value)))
+  uiDecorators.decorate("page:extras:top", (_, next) => (a!.isCurrentItem ? createElement(fail) : next()))
+
+  updateState({ currentItem: a })
+  await expect.element(page.getByText("This page couldn't be shown.")).toBeVisible()
+  await page.getByRole("button", { name: "Go to Home" }).click()
+  await expect.poll(() => document.querySelector(".page .project .project .content")?.textContent).toBe("a")
 })

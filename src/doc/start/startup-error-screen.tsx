@@ -12,7 +12,7 @@ import {
 } from "../../org/kit/style/colors"
 import { cssClass } from "../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../org/kit/style/font-metrics"
-import { SUPPORT_EMAIL } from "../../org/platform/build"
+import { pageGlobals } from "../../org/platform/page-globals"
 import { clearUserStorage } from "../commands/page/log-out"
 import { reloadPageFromServer } from "../commands/page/reload"
 
@@ -46,7 +46,11 @@ function Retry({ errorMessage }: { errorMessage: string }) {
     <>
       <TryAgain />
       <div className={hint}>
-        If this happens repeatedly, please email <Support /> with the error message shown below.
+        {pageGlobals.SUPPORT_EMAIL && (
+          <>
+            If this happens repeatedly, please email <Support /> with the error message shown below.
+          </>
+        )}
       </div>
       <div className={message}>{errorMessage.slice(0, LONGEST_MESSAGE)}</div>
     </>
@@ -72,7 +76,13 @@ function Rescue({ unsavedData }: { unsavedData: string }) {
     <>
       <TryAgain />
       <div className={warning}>
-        Before you reset the app, we recommend making a copy of the data below, and emailing <Support /> for help.
+        Before you reset the app, we recommend making a copy of the data below
+        {pageGlobals.SUPPORT_EMAIL && (
+          <>
+            , and emailing <Support /> for help
+          </>
+        )}
+        .
       </div>
       <Button large style={{ marginBottom: 24 }} onClick={reset}>
         Reset the app
@@ -83,7 +93,7 @@ function Rescue({ unsavedData }: { unsavedData: string }) {
 }
 
 function Support(): ReactNode {
-  return <a href={`mailto:${SUPPORT_EMAIL}`}>{SUPPORT_EMAIL}</a>
+  return <a href={`mailto:${pageGlobals.SUPPORT_EMAIL}`}>{pageGlobals.SUPPORT_EMAIL}</a>
 }
 
 function Face() {

@@ -8,6 +8,8 @@ export interface SettingsOption {
   isFlag: boolean
   saveToServer: boolean
   serverTakesPrecedence: boolean
+  /** The form field that tells the service of a change, where that is not simply the name and the new value. */
+  encode?(before: unknown, after: unknown): [field: string, value: string]
 }
 
 /** The service "settings:options": only settings in its table are stored. */

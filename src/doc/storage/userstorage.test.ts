@@ -44,7 +44,7 @@ test("edits that were never sent wait while somebody else is logged in", () => {
     initUserstorage()
     return new OperationQueue("tree.main", "pending")
   }
-  const edit = { type: "edit", data: { projectid: "a", name: "words" }, client_timestamp: 1 }
+  const edit = { type: "edit" as const, data: { projectid: "a", name: "words" }, client_timestamp: 1 }
   logIn(1).append(edit)
   expect(logIn(2).getList()).toEqual([])
   expect(logIn(1).getList()).toEqual([edit])

@@ -4,6 +4,7 @@ import { tagging } from "../../org/ports/tagging"
 import { view } from "../../org/ports/view"
 import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
+import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { addAuxiliaryProjectTree } from "../trees/build-trees"
 import { askForFreshCopy, completePushAndPoll, needsFreshCopy, resetPushAndPoll } from "../trees/exchange/tree-exchange"
 import type { CompletedExchange, PushPollResponse, PushPollResult } from "../trees/exchange/types"
@@ -35,6 +36,7 @@ export function completePushAndPollForAllTrees(
   // Typed text joins the merge as an operation. The focus stays: taking it away would close lists and blink.
   if (isStructural) view.saveBeforeMerge()
   const viewState = isStructural ? view.saveClientViewState() : null
+  const rescueCaret = viewState && view.keepCaretThroughMerge(viewState)
 
   const hasNewTrees = addNewTrees(reply)
   const outcomes = localStore.runInTransaction(() => {
@@ -56,6 +58,7 @@ export function completePushAndPollForAllTrees(
   const has = (flag: keyof CompletedExchange) => outcomes.some(outcome => outcome[flag])
   const isRefreshed = has("loadedRefreshedProjectTree")
   if (viewState) {
+    letMirrorsCatchUp()
     if (isRefreshed || hasNewTrees || has("makeDefunct")) {
       tagging.initializeGlobalDescendantTagCounts(getMainProjectTree().getRootProject())
       const zoomedTo = viewState.selectedProjectReference
@@ -63,6 +66,7 @@ export function completePushAndPollForAllTrees(
     }
     if (isRefreshed) clearStacks()
     view.restoreClientViewState(viewState, { scrollToFocusBehavior: "doNotScroll" })
+    rescueCaret?.()
   }
   const invalidData = !reply.results || stillOpen.length > 0 || has("invalidResult")
   return {

@@ -40,6 +40,7 @@ beforeEach(async () => {
   initializeAppState({})
   tree = outline("a b")
   driver = await import("./driver")
+  driver.bindScheduler()
   await driver.initPushAndPoll("client")
 })
 afterEach(() => {

@@ -35,6 +35,9 @@ declare module "../../metal/keys" {
      */
     "sync:logged-out": undefined
   }
+  interface HookAnswers {
+    "sync:logged-out": Promise<unknown> | undefined
+  }
   interface ReactorEvents {
     "PushPoll/scheduleImmediatePollOnNextTick": undefined
     "PushPoll/succeeded": undefined
@@ -210,6 +213,8 @@ export function holdPushAndPoll(): () => void {
   }
 }
 
+export const isPushAndPollHeld = (): boolean => isHeld
+
 export function updateSyncState(): void {
   showSyncState(() => inProgress && pushScheduled)
 }
@@ -297,7 +302,7 @@ async function exchange(): Promise<number> {
     handleReached()
     awaitsLogin = true
     try {
-      await hooks<"sync:logged-out", unknown>("sync:logged-out", undefined, undefined)
+      await hooks("sync:logged-out", undefined, undefined)
     } finally {
       awaitsLogin = false
     }
@@ -415,5 +420,8 @@ function tellUser(reply: PushPollResponse, completed: CompletedExchanges) {
   if (reply.dropdown_message) messages?.showMessage(reply.dropdown_message)
 }
 
-schedulerPort.bind({ schedule: schedulePushAndPoll, updateSyncState })
-reactor.plug({ reactor: { PushPoll: { scheduleImmediatePollOnNextTick } } })
+/** Lets operations and features ask for an exchange. */
+export function bindScheduler(): void {
+  schedulerPort.bind({ schedule: schedulePushAndPoll, updateSyncState })
+  reactor.plug({ reactor: { PushPoll: { scheduleImmediatePollOnNextTick } } })
+}

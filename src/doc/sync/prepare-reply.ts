@@ -122,6 +122,7 @@ export function attachRefreshedProjectTrees(data: InitializationData, reply: Pus
     result.refreshed_project_tree = info.rootProjectChildren
     result.refreshed_root_project = refreshedRoot(info, data.rootProjectMetadata)
     result.refreshed_shared_data = info.sharedData
+    if (!result.share_id) result.refreshed_read_states = data.settings?.read_states
     result.refreshed_is_read_only = info.isReadOnly
     result.new_most_recent_operation_transaction_id = info.initialMostRecentOperationTransactionId
   }

@@ -3,10 +3,11 @@ import { shell } from "../../org/ports/shell"
 import { getAppState, updateState } from "../../org/state/store"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { fetchUserData } from "../../org/user/fetch-user-data"
-import { storeServerSettings } from "../storage/user-settings"
+import { expectServerSettings } from "../settings/settings-requests"
 
 /** Asks who the user is by now, keeps the answer for offline starts and shows it. */
 export async function refreshUserData(): Promise<void> {
+  const receiveSettings = expectServerSettings()
   const data = await fetchUserData(true)
   if (!data) return
   ioc.maybe("user")?.recognize(data)
@@ -16,7 +17,7 @@ export async function refreshUserData(): Promise<void> {
     ["set", "features", features],
     ["set", "globals", globals],
   ])
-  storeServerSettings(settings ?? {})
+  receiveSettings(settings ?? {})
   const state = getAppState()
   updateState({ user: { ...state.user, ...user }, features: features ?? state.features })
   await shell.rerenderApp()

@@ -5,7 +5,7 @@ import { collaboration } from "../../org/ports/collaboration"
 import { localStore } from "../../org/storage/local-store"
 import { getSharedProjectTreesIds } from "../trees/lookups"
 import { handleDocumentUnshared } from "./document-unshared"
-import { scheduleImmediatePollOnNextTick, schedulePushAndPoll } from "./driver"
+import { bindScheduler, scheduleImmediatePollOnNextTick, schedulePushAndPoll } from "./driver"
 import { refreshUserData } from "./refresh-user-data"
 import { SignalClient } from "./signal-client"
 
@@ -22,6 +22,7 @@ const signalsProvider: Provider = {
   name: "doc/sync/signals",
 
   register() {
+    bindScheduler()
     const client = new SignalClient()
     client.subscribe(ownChannels.map(type => ({ type })))
     reactor.plug({

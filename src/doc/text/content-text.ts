@@ -16,6 +16,9 @@ declare module "../../metal/keys" {
     /** Whether page content holds formatting of ours. Steps extend the selectors. */
     "content:test": { target: Iterable<Element>; selectors: string }
   }
+  interface HookAnswers {
+    "content:test": boolean
+  }
 }
 
 /** Puts the caret into an otherwise empty text where the engine needs a character for it. */

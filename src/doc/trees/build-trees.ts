@@ -1,10 +1,10 @@
 import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import type { Item } from "../classes/item"
+import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo, UserId } from "../model/item-record"
 import { ProjectIdMap } from "../model/project-id-map"
-import "./descendant-tags"
 import { alignServerRunQueue } from "./offline-replay"
 import { ProjectTree } from "./project-tree"
 import { getMainProjectTreeIfReady, MAIN_PROJECT_TREE_ID, PROJECT_TREES } from "./registry"
@@ -54,6 +54,7 @@ export function addAuxiliaryProjectTree(userId: UserId, info: ProjectTreeInfo): 
   } catch (error) {
     reportLog(error)
   }
+  letMirrorsCatchUp()
   return tree
 }
 

@@ -59,7 +59,7 @@ test("undoing a deletion brings a placeholder back to its place in the tree", ()
   const placeholder = main.getItemById(guid("c"))!
   expect(main.projectSubtreeContainsAddedSubtreePlaceholder(main.rootProject)).toBe(true)
   const deleted = main.operationRunner.applyOperations([
-    { type: "delete", data: { projectid: placeholder.id }, client_timestamp: 1 },
+    { type: "delete" as const, data: { projectid: placeholder.id }, client_timestamp: 1 },
   ])
   expect(main.getSharedSubtreePlaceholder("S")).toBeUndefined()
   shared.makeDefunct()
@@ -80,7 +80,7 @@ test("an outline 5,000 levels deep loads, changes, merges and is stored", () => 
   const delta = {
     id: 1,
     client_timestamp: 9,
-    ops: [{ type: "complete", data: { projectid: "i9" }, client_timestamp: 9 }],
+    ops: [{ type: "complete" as const, data: { projectid: "i9" }, client_timestamp: 9 }],
   }
   expect(tree.operationRunner.applyConcurrentRemoteOperationTransactions([delta]).errorEncountered).toBe(false)
   expect([bottom.level, bottom.name, getMainProjectTree().getStats()]).toEqual([

@@ -3,6 +3,7 @@ import { search } from "../../org/ports/search"
 import { localStore } from "../../org/storage/local-store"
 import { MemoryStore } from "../../org/storage/memory-store"
 import { initPersistentStores } from "../../org/storage/persistent-stores"
+import { toJson } from "../../org/util/to-json"
 import { readRecords, show } from "../../testing/outline"
 import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo } from "../model/item-record"
@@ -18,7 +19,7 @@ beforeEach(async () => {
   vi.stubGlobal("FULL_OFFLINE_ENABLED", true)
   disk = new MemoryStore()
   base = new MemoryStore()
-  await base.setItem("initializationData", {
+  await store({
     rootProjectMetadata: { css: "x" },
     projectTreeData: {
       clientId: "c",
@@ -29,6 +30,9 @@ beforeEach(async () => {
     },
   })
 })
+
+const store = (data: object) => base.setItem("initializationData", toJson(data))
+const stored = async (): Promise<InitializationData> => JSON.parse(await base.getItem("initializationData"))
 
 function info(outline: string, more: Partial<ProjectTreeInfo>): ProjectTreeInfo {
   return {
@@ -51,7 +55,7 @@ async function start(): Promise<ProjectTree> {
   await initPersistentStores(async () => ({ initializationData: base, localStorage: disk, otherData: disk }))
   await localStore.init()
   PROJECT_TREES.clear()
-  const data: InitializationData = await base.getItem("initializationData")
+  const data = await stored()
   const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = data.projectTreeData
   initializeProjectTrees(1, mainProjectTreeInfo, auxiliaryProjectTreeInfos, data)
   return getMainProjectTree()
@@ -63,7 +67,7 @@ const transactions = (from: number, count: number, name: string) =>
     client_timestamp: 100,
     ops: [
       {
-        type: "create",
+        type: "create" as const,
         data: { projectid: `${name}${from + place}`, parentid: "None", priority: 9999 },
         client_timestamp: 1,
       },
@@ -81,16 +85,16 @@ test("the outline comes back as the user left it, unsent changes on top", async 
   tree = await start()
   expect([show(tree), tree.getItemById("c")!.name]).toEqual(["a(c b) new6", "sending"])
   expect([tree.getInFlightOperationList().length, tree.getPendingOperationList().length]).toEqual([1, 1])
-  expect([tree.mostRecentOperationTransactionId, tree.rootProject.metadata.css]).toEqual(["6", "x"])
+  expect([tree.mostRecentOperationTransactionId, tree.rootProject.metadata.toJSON().css]).toEqual(["6", "x"])
 })
 
 test("a newer base drops what it holds already", async () => {
   const tree = await start()
   tree.serverRunOperationTransactionQueue.appendList(transactions(6, 2, "new"))
   tree.mostRecentOperationTransactionId = "7"
-  const data = await base.getItem("initializationData")
+  const data = await stored()
   data.projectTreeData.mainProjectTreeInfo = info("a new6", { initialMostRecentOperationTransactionId: "6" })
-  await base.setItem("initializationData", data)
+  await store(data)
   expect(show(await start())).toBe("a new6 new7")
 })
 
@@ -113,7 +117,11 @@ test("transactions that the stored outline can't be continued by aren't replayed
 
 test("an item that came back after the outline was stored costs only itself", async () => {
   let tree = await start()
-  const back = { type: "undelete", data: { projectid: "gone", parentid: "None", priority: 0 }, client_timestamp: 1 }
+  const back = {
+    type: "undelete" as const,
+    data: { projectid: "gone", parentid: "None", priority: 0 },
+    client_timestamp: 1,
+  }
   tree.serverRunOperationTransactionQueue.appendList([
     { id: 6, client_timestamp: 1, ops: [back] },
     ...transactions(7, 1, "new"),
@@ -130,7 +138,7 @@ test.each([
   tree.serverRunOperationTransactionQueue.appendList(transactions(6, main, "m"))
   getProjectTrees()[0]!.serverRunOperationTransactionQueue.appendList(transactions(6, shared, "s"))
   tree.applyLocalBulkCreateChildren(tree.getItemById("a")!, 0, [{ id: "unsent" }])
-  const before = JSON.stringify(await base.getItem("initializationData"))
+  const before = JSON.stringify(await stored())
 
   const write = vi.spyOn(base, "setItem")
   tree = await start()
@@ -143,11 +151,22 @@ test.each([
   const lengths = getProjectTrees().map(each => each.serverRunOperationTransactionQueue.getLength())
   expect(lengths).toEqual(isResaved ? [0, 1] : [shared, main + 1])
 
-  const data: InitializationData = await base.getItem("initializationData")
+  const data = await stored()
   expect(JSON.stringify(data) === before).toBe(!isResaved)
   expect(data.rootProjectMetadata).toEqual({ css: "x" })
   // The unsent creation isn't in the base: it will come back as a transaction of the service.
   expect(show(await start())).toBe(`${outline} late${6 + main}`)
+})
+
+test("an outline thousands of levels deep is written into the base too", async () => {
+  const data = await stored()
+  let list = data.projectTreeData.mainProjectTreeInfo.rootProjectChildren
+  for (let depth = 0; depth < 8000; depth++) list = list[list.push({ id: `d${depth}`, ch: [] }) - 1]!.ch!
+  await store(data)
+  ;(await start()).serverRunOperationTransactionQueue.appendList(transactions(6, 1001, "m"))
+  const tree = await start()
+  await expect.poll(() => tree.serverRunOperationTransactionQueue.getLength()).toBe(0)
+  expect((await start()).getItemById("d7999")).toBeDefined()
 })
 
 test("what the user expands here wins over the service's list, and travels to it", async () => {

@@ -13,7 +13,7 @@ import { isVirtualProjectId } from "../model/virtual-ids"
 import * as local from "../operations/local-builders"
 import { applyLocalOperation } from "../operations/local-operations"
 import { OperationRunner } from "../operations/runner/runner"
-import type { Operation } from "../operations/types"
+import type { Operation, OperationData, OperationType } from "../operations/types"
 import { OperationQueue } from "../storage/operation-queue"
 import { PersistentDict, PersistentValue } from "../storage/persistent-value"
 import { OperationTransactionQueue } from "../storage/transaction-queue"
@@ -35,6 +35,9 @@ declare module "../../metal/keys" {
     "project-tree:created": { treeInfo: ProjectTreeInfo; projectTree: ProjectTree }
     /** Answered true for a tree that the user may only read, whatever the service said. */
     "project-tree:is-readonly": { projectTree: TreeApi }
+  }
+  interface HookAnswers {
+    "project-tree:is-readonly": boolean
   }
   interface ReactorEvents {
     /** A list that others share was linked to its place in the main tree. The id is the share's. */
@@ -557,7 +560,11 @@ export class ProjectTree implements TreeApi {
 
   // What the user does
 
-  applyLocalOperationAndAddToPendingQueue(type: string, data: any, undoData: any = null): boolean {
+  applyLocalOperationAndAddToPendingQueue<T extends OperationType>(
+    type: T,
+    data: OperationData[T],
+    undoData: unknown = null,
+  ): boolean {
     return applyLocalOperation(this, type, data, undoData)
   }
 

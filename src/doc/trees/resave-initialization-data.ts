@@ -1,6 +1,7 @@
 import { hooks } from "../../metal/registries"
 import { reportLog } from "../../org/errors/report"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
+import { toJson } from "../../org/util/to-json"
 import type { InitializationData } from "../model/initialization-data"
 import { transactionNumber } from "../operations/transactions"
 import { getProjectTrees } from "./registry"
@@ -9,6 +10,9 @@ import { applySnapshotToTreeInfo, type ProjectTreeSnapshot } from "./tree-snapsh
 declare module "../../metal/keys" {
   interface HookValues {
     /** The stored outline is about to be written anew; the answer is what is stored. */
+    "app:offline:resave-init-data": InitializationData
+  }
+  interface HookAnswers {
     "app:offline:resave-init-data": InitializationData
   }
 }
@@ -34,7 +38,7 @@ export async function resaveInitializationData(
     return copy
   }
   try {
-    const renewed = hooks<"app:offline:resave-init-data", InitializationData>(
+    const renewed = hooks(
       "app:offline:resave-init-data",
       {
         ...data,
@@ -49,7 +53,7 @@ export async function resaveInitializationData(
       },
       result => result,
     )
-    await initializationDataStore.setItem("initializationData", renewed)
+    await initializationDataStore.setItem("initializationData", toJson(renewed))
   } catch (error) {
     reportLog(error)
     return

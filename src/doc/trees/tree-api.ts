@@ -3,7 +3,7 @@ import type { Reference } from "../classes/reference"
 import type { ItemRecord, PermissionLevel, UserId } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
 import type { ProjectIdMap } from "../model/project-id-map"
-import type { Operation } from "../operations/types"
+import type { Operation, OperationData, OperationType } from "../operations/types"
 
 /** A queue of operations that outlives the page. The full class stands with the per-user storage. */
 export interface OperationQueueApi {
@@ -77,6 +77,7 @@ export interface TreeApi {
   clientTimestampToString(timestamp: number): string
 
   projectIdIsExpanded(id: string, context?: string[]): boolean
+  setExpandedForProjectIds(ids: readonly string[], expanded: boolean, context?: string[]): void
   setExpandedForProjectIdInQueue(id: string, expanded: boolean, context?: string[]): void
   addSubtreeExpansionsToPendingDelta(item: Item): void
 
@@ -87,7 +88,11 @@ export interface TreeApi {
   getInFlightOperationList(): Operation[]
 
   /** The one entry of every change that the user makes. False when an undo or redo step failed. */
-  applyLocalOperationAndAddToPendingQueue(type: string, data: any, undoData?: any): boolean
+  applyLocalOperationAndAddToPendingQueue<T extends OperationType>(
+    type: T,
+    data: OperationData[T],
+    undoData?: unknown,
+  ): boolean
   applyLocalEdit(
     item: Item,
     name: string | null,

@@ -1,5 +1,6 @@
 import { reportLog } from "../../org/errors/report"
 import { type ClientViewState, view } from "../../org/ports/view"
+import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { getCurrentBatch, setCurrentBatch } from "../operations/current-batch"
 import { emptyRedoStack, recordStep } from "./undo"
 import { saveClientViewStateForUndoRedo } from "./view-state"
@@ -37,6 +38,7 @@ export function finishOperationBatch(isDelete = false, keepSelection = false): v
   }
   setCurrentBatch(null)
   if (!batch.operationInfos.length) return
+  if (batch.operationInfos.some(({ operation }) => operation.type === "delete")) letMirrorsCatchUp()
   recordStep({ ...batch, postBatchClientViewState: saveClientViewStateForUndoRedo() }, isDelete)
   if (!keepSelection) view.restoreSelectionState(batch.preBatchClientViewState.itemSelectionState)
 }
@@ -59,6 +61,18 @@ export function runInOperationBatchSynchronously<T>(action: () => T): T {
     return action()
   } finally {
     if (isOwn) finishOperationBatch()
+  }
+}
+
+/** For changes that the user wouldn't think of as a step, such as remembering a choice. Undo never takes them back. */
+export function runWithoutUndo(action: () => void): void {
+  const open = getCurrentBatch()
+  const preBatchClientViewState = saveClientViewStateForUndoRedo()
+  setCurrentBatch({ operationInfos: [], preBatchClientViewState, postBatchClientViewState: null })
+  try {
+    action()
+  } finally {
+    setCurrentBatch(open)
   }
 }
 

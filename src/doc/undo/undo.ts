@@ -2,6 +2,7 @@ import { ioc } from "../../metal/registries"
 import { MessageType } from "../../org/ports/messages"
 import { view } from "../../org/ports/view"
 import { getAppState, isAppStateInitialized, updateState } from "../../org/state/store"
+import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import type { OperationBatch } from "../operations/current-batch"
 import { invertOperation } from "../operations/invert"
 
@@ -88,6 +89,7 @@ function applyStep({ operationInfos, postBatchClientViewState }: OperationBatch,
     if (tree) tree.applyLocalOperationAndAddToPendingQueue(operation.type, operation.data, operation.undo_data)
     else isTreeMissing = true
   }
+  letMirrorsCatchUp()
   if (!isTreeMissing && postBatchClientViewState) {
     view.restoreClientViewState(postBatchClientViewState, { focusAfterRestore: restoreFocus })
   }

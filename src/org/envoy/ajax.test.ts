@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { BUILD_DATE } from "../platform/build"
 import { ajax } from "./ajax"
 import { HTTPError, NetworkError } from "./errors"
 import { requestPipeline } from "./request-pipeline"
@@ -36,7 +37,7 @@ test.each([
   expect(sent.headers).toMatchObject({
     Accept: "application/json",
     "X-Requested-With": "XMLHttpRequest",
-    PL_BUILD_DATE: "2023-03-20T16:12:32.902Z",
+    PL_BUILD_DATE: BUILD_DATE,
     PL_BEACON: "login-screen",
   })
   expect([...form]).toEqual([["a", "ä 1"]])

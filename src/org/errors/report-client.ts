@@ -10,6 +10,8 @@ export interface ErrorReport {
   message?: string
   /** Reports with equal texts are grouped. */
   fingerprint?: string[]
+  /** Context for this report alone. */
+  extras?: Record<string, unknown>
 }
 
 /** An outside service that collects error reports. */

@@ -18,6 +18,11 @@ export function reportWarn(value: unknown): void {
   errorReporting.config.reporter.warn(value)
 }
 
+/** Sends a warning with context that no later report carries. */
+export function reportWithExtras(message: string, extras: Record<string, unknown>): void {
+  serviceReporter.client.send({ message, extras })
+}
+
 /** Leaves a text as context for the next report. */
 export function leaveBreadcrumb(message: string, category: Breadcrumb["category"]): void {
   serviceReporter.client.addBreadcrumb({ message, level: "debug", category })

@@ -23,7 +23,8 @@ export class ServiceReporter implements Reporter {
   }
 
   warn<T>(value: T): T {
-    if (pageGlobals.LOG_DEBUG_MESSAGES) this.console.warn(value)
+    // Without a service, as in development and tests, the console is the only one to hear of it.
+    if (pageGlobals.LOG_DEBUG_MESSAGES || this.client === silentClient) this.console.warn(value)
     this.send(isError(value) ? { exception: value } : { message: String(value) })
     return value
   }

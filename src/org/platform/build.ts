@@ -1,6 +1,10 @@
-/** Which build of the page this is. Requests and error reports name it. */
-export const BUILD_COMMIT = "d3cb652b1"
-export const BUILD_DATE = "2023-03-20T16:12:32.902Z"
+/** Defined in vite.config.ts. Tests that run the sources have none. */
+declare const PLORIN_BUILD: { commit: string; date: string } | undefined
 
-/** Where users write to when nothing else helps. */
-export const SUPPORT_EMAIL = "support@plorin.app"
+const build =
+  typeof PLORIN_BUILD === "undefined" ? { commit: "unbuilt", date: new Date(0).toISOString() } : PLORIN_BUILD
+
+/** Which build of the page this is. Requests and error reports name it. */
+export const BUILD_COMMIT = build.commit
+export const BUILD_DATE = build.date
+export const BUILD_VERSION = { formatted: "4.0.2303201533", beta: false }

@@ -18,16 +18,8 @@ export interface PlatformFlags {
   chrome: boolean
   /** The page only shows a part of itself inside another page. */
   embedMode: boolean
-
-  // Named by what depends on them
-  /** Ctrl takes Alt's place in the keys that move items and in the click that selects one: Alt belongs to the window. */
-  ctrlItemModifier: boolean
+  /** Ctrl+A selects all in an item's text, as on Windows. */
   ctrlSelectAll: boolean
-  zeroWidthGuard: boolean
-  viewKeys: boolean
-  trailingBreak: boolean
-  blockLineBreak: boolean
-  rangeReuse: boolean
 }
 
 /** Computed once, when the page program loads. Without a page (workers, tests in Node) it describes a plain browser. */
@@ -57,12 +49,6 @@ function readPlatform(): PlatformFlags {
     firefox: /Firefox\//.test(agent),
     chrome,
     embedMode: false,
-    ctrlItemModifier: linux,
     ctrlSelectAll: linux,
-    zeroWidthGuard: false,
-    viewKeys: false,
-    trailingBreak: false,
-    blockLineBreak: false,
-    rangeReuse: false,
   }
 }

@@ -12,6 +12,8 @@ export interface PageGlobals extends GlobalSettings {
   USER_EMAIL_ADDED: boolean
   USER_IS_PLORIN_DEV: boolean
   PLORIN_ENV: string
+  /** Where mails lie when the service has no mail server; empty when they really go out. */
+  MAIL_OUTBOX: string
 
   /** Set by pages that show only a part of the outline, or run a guide. */
   PROJECT_TREE_DATA_URL_PARAMS: Record<string, string> | undefined
@@ -30,6 +32,7 @@ const defaults: PageGlobals = {
   USER_EMAIL_ADDED: false,
   USER_IS_PLORIN_DEV: false,
   PLORIN_ENV: "",
+  MAIL_OUTBOX: "",
   PROJECT_TREE_DATA_URL_PARAMS: undefined,
   GUIDE_ID: undefined,
   SOURCE_VERSION: undefined,

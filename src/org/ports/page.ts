@@ -1,6 +1,7 @@
 import type { Item } from "../../doc/classes/item"
 import type { ProjectTreeInfo } from "../../doc/model/item-record"
 import { definePort } from "../../metal/port"
+import type { SearchIndexItem } from "../../workers/messages"
 import type { AppState } from "../state/app-state"
 
 /** What the start asks of the screens and of search, in the order in which it does. */
@@ -8,9 +9,9 @@ export interface PageStartPort {
   /** The platform blocks the storage that the page needs, and the user has been told. */
   isStartAborted(): boolean
   /** One tuple for each item, for the search index and the tagging worker alike. */
-  buildSearchIndexItems(main: ProjectTreeInfo, shared: ProjectTreeInfo[]): unknown[]
-  initSearchIndex(items: unknown[], main: ProjectTreeInfo, shared: ProjectTreeInfo[]): unknown
-  initTagging(state: AppState, items: unknown[]): void
+  buildSearchIndexItems(main: ProjectTreeInfo, shared: ProjectTreeInfo[]): SearchIndexItem[]
+  initSearchIndex(items: SearchIndexItem[]): void
+  initTagging(state: AppState, items: SearchIndexItem[]): void
   /** Draws the page for the first time. */
   renderApp(state: AppState): void
   initStarredLocations(): void

@@ -1,6 +1,7 @@
 import type { Item, SearchResultMark } from "../../doc/classes/item"
 import type { Reference } from "../../doc/classes/reference"
 import type { ItemRecord } from "../../doc/model/item-record"
+import type { MatchResult } from "../../doc/search/query/nodes"
 import type { AttrString } from "../../doc/text/attr-string"
 import type { OffsetRange } from "../../doc/text/span-set"
 import { definePort } from "../../metal/port"
@@ -11,7 +12,7 @@ export interface ActiveSearchQuery {
   includesMirrors(): boolean
   /** Completed items that match are shown, whatever the page does with completed items. */
   shouldRevealMatchingCompletedItems(): boolean
-  matches(item: Item): { matches: boolean }
+  matches(item: Item): MatchResult
   /** What to highlight in a text that is being drawn. */
   getMatchingRanges(string: AttrString): OffsetRange[]
 }
@@ -43,7 +44,7 @@ const noMatch: SearchResultMark & { isNeverVisibleForSearch(): boolean; hasDesce
 /** What the model asks of the running search. Without one nothing matches and nothing is hidden. */
 export interface SearchPort {
   isSearchActive(): boolean
-  /** A search still has items to visit or matches to report. Versions don't rise meanwhile. */
+  /** A search still has items to visit or matches to report. */
   isTreeSearchInProgress(): boolean
   getActiveSearchQuery(): ActiveSearchQuery | undefined
   getSearchDisplayString(): string
@@ -58,6 +59,8 @@ export interface SearchPort {
   getBatchSizeForScroll(): number | null
   startTreeSearch(query: string, under: Reference, batchSize?: number | null): void
   resetTreeSearch(): void
+  /** Leaves the search by going to the same item without it. */
+  exitSearch(): void
   emptySearchResult(): SearchResultMark
   createSearchResult(item: Item, query?: ActiveSearchQuery): SearchResultMark
   isNeverVisibleForSearch(item: Item, showCompleted: boolean): boolean
@@ -76,6 +79,7 @@ export const search = definePort<SearchPort>("search", {
   getBatchSizeForScroll: () => null,
   startTreeSearch: () => {},
   resetTreeSearch: () => {},
+  exitSearch: () => {},
   emptySearchResult: () => noMatch,
   createSearchResult: () => noMatch,
   isNeverVisibleForSearch: () => false,

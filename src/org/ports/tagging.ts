@@ -2,15 +2,9 @@ import type { Item } from "../../doc/classes/item"
 import type { Reference } from "../../doc/classes/reference"
 import { definePort } from "../../metal/port"
 
-export interface TagCountsApi {
-  applyTagDelta(tag: string, delta: number): void
-  add(other: TagCountsApi): void
-  isEmpty(): boolean
-}
-
 /** Counts the tags of one item and of everything below it. */
 export interface TagManagerApi {
-  nameOrNoteChanged(skipPropagation?: boolean): void
+  nameOrNoteChanged(quiet?: boolean): void
   itemMoved(from: Reference | null, to: Reference | null): void
 }
 
@@ -25,16 +19,15 @@ declare module "../../metal/keys" {
 
 /** What the model asks of the tag counts. Until the tags feature binds it, nothing is counted. */
 export interface TaggingPort {
-  createTagManager(item: Item, isRootOfSharedSubtree?: boolean): TagManagerApi | undefined
-  createTagCounts(): TagCountsApi | undefined
-  setGlobalTagCounts(counts: TagCountsApi): void
+  createTagManager(item: Item): TagManagerApi | undefined
+  /** Takes the counts of a subtree along. Without `from` it has come into the outline, without `to` it has left. */
+  itemMoved(item: Item, from: Item | null, to: Item | null): void
   /** Recounts everything below an item after a tree was replaced. */
   initializeGlobalDescendantTagCounts(item: Item): void
 }
 
 export const tagging = definePort<TaggingPort>("tagging", {
   createTagManager: () => undefined,
-  createTagCounts: () => undefined,
-  setGlobalTagCounts: () => {},
+  itemMoved: () => {},
   initializeGlobalDescendantTagCounts: () => {},
 })

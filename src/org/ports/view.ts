@@ -1,5 +1,6 @@
 import type { Item } from "../../doc/classes/item"
 import type { Reference } from "../../doc/classes/reference"
+import type { TagAutocompleterState } from "../../doc/tagging/tag-autocompleter"
 import { definePort } from "../../metal/port"
 import type { ScrollPlace } from "./shell"
 
@@ -22,7 +23,7 @@ export interface EditingContentInfo {
   caret: { start: number; end: number; reversed: boolean }
   /** Typed text that the item doesn't hold yet, as markup. */
   changedContentText?: string
-  tagAutocompleterState?: unknown
+  tagAutocompleterState?: TagAutocompleterState
 }
 
 export interface CaptureOptions {
@@ -49,6 +50,8 @@ export interface ViewPort {
   saveEditingContent(): void
   /** The same, but for a word that is still being composed. */
   saveBeforeMerge(): void
+  /** Notes the caret before changes from elsewhere are merged. The answer finds it a row if it has lost its own. */
+  keepCaretThroughMerge(state: ClientViewState): () => void
   /** Takes the focus from the text being edited, which saves it. */
   blurFocusedContent(): void
   blurFocusedContentOrInput(): void
@@ -81,6 +84,7 @@ export const view = definePort<ViewPort>("view", {
   addChild: () => undefined,
   saveEditingContent: () => {},
   saveBeforeMerge: () => {},
+  keepCaretThroughMerge: () => () => {},
   blurFocusedContent: () => {},
   blurFocusedContentOrInput: () => {},
   navigate: () => {},

@@ -32,10 +32,9 @@ export interface FeatureDescription {
 /** Codename → on. A feature that was switched off has no value. */
 export type FeatureSwitches = Record<string, boolean | undefined>
 
-/** The user's settings. The settings store owns the keys. */
+/** The user's settings. A feature declares its keys here by `declare module`. */
 export interface UserSettings {
   features: FeatureSwitches
-  [key: string]: any
 }
 
 export const SyncState = { Synced: 0, Syncing: 1, NotSynced: 2 } as const
@@ -57,8 +56,8 @@ export type SearchIndexInitializationState =
 export interface TagAutocomplete {
   tags: { tag: string }[]
   position: [left: number, top: number]
-  /** The part of the tag that was typed so far. */
-  tagString: string
+  /** The part of the tag that was typed so far. Only the touch search bar gives it. */
+  tagString?: string
 }
 
 /** The page's view state. A change replaces the record, so fields may be compared by identity. */
@@ -82,7 +81,7 @@ export interface AppState {
   noticeMessageType: unknown
   noticeMessageComponent: ((shown: boolean) => ReactNode) | null
   /** The open list of tags, or of search operators in the search box. */
-  tagAutocomplete: TagAutocomplete | any[] | null
+  tagAutocomplete: TagAutocomplete | { value: string }[] | null
   dateHelperPopover: { projectId: string } | null
   dateAutocompleteValue: { result: any; offset: { left: number; top: number }; element: HTMLElement } | null
   /** Location → when it was last visited, in milliseconds. Orders the starred list. */

@@ -1,6 +1,5 @@
 import { ioc } from "../../metal/registries"
 import { reportLog } from "../errors/report"
-import { SUPPORT_EMAIL } from "../platform/build"
 import { pageGlobals } from "../platform/page-globals"
 import { pauseInTyping } from "../platform/typing-pause"
 
@@ -48,7 +47,13 @@ function FullStorage() {
   return (
     <>
       The storage available to Plorin on your device is full. If you are working offline, syncing your data should free
-      up space. If problems persist, please email <strong>{SUPPORT_EMAIL}</strong> and tell us what is happening.
+      up space.
+      {pageGlobals.SUPPORT_EMAIL && (
+        <>
+          {" "}
+          If problems persist, please email <strong>{pageGlobals.SUPPORT_EMAIL}</strong> and tell us what is happening.
+        </>
+      )}
     </>
   )
 }

@@ -6,6 +6,10 @@ declare module "../../metal/keys" {
     "experiment:enabled": { name: string }
     "experiment:in": { name: string }
   }
+  interface HookAnswers {
+    "experiment:enabled": boolean
+    "experiment:in": boolean
+  }
 }
 
 export interface ExperimentEntry {

@@ -36,7 +36,7 @@ test("ids have their full length and their own alphabet", () => {
 
 test.each([
   ["  Crème brûlée & Co. -- 2024 edition", "creme-brulee-co-202"],
-  ["日記 / 旅", "日記-旅"],
+  ["日記 / 旅", ""],
   ["?!", ""],
 ])("slugify %s", (text, slug) => {
   expect(slugify(text)).toBe(slug)

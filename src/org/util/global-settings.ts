@@ -6,6 +6,8 @@ export const globalSettings = {
   MEDIA_URL: "media/",
   /** The service's public address: what copied links begin with. */
   PUBLIC_URL: "",
+  /** Where users write to when nothing else helps. Empty when nobody offers that. */
+  SUPPORT_EMAIL: "",
   FULL_OFFLINE_ENABLED: true,
   IS_GUIDE_MODE: false,
   DEMO_MODE: false,
@@ -15,10 +17,30 @@ export const globalSettings = {
   LOG_DEBUG_MESSAGES: false,
 }
 
+/** What whoever runs a server of the page may choose. */
+export interface PageSettings {
+  supportEmail?: string | undefined
+  /** Addresses that the content policy lets scripts come from. */
+  outsideScripts?: string[] | undefined
+}
+
+export function readPageSettings(env: Record<string, string | undefined>): PageSettings {
+  return {
+    supportEmail: env.PLORIN_SUPPORT_EMAIL,
+    outsideScripts: env.PLORIN_OUTSIDE_SCRIPTS?.match(/https?:\/\/[\w.:/%~-]+/g) ?? [],
+  }
+}
+
 /**
  * The text of /global-settings.js, which every server of the page writes. The page loads it before anything else.
  */
-export function globalSettingsScript({ publicUrl, mediaUrl }: { publicUrl: string; mediaUrl?: string }): string {
-  const settings = { ...globalSettings, PUBLIC_URL: publicUrl, ...(mediaUrl && { MEDIA_URL: mediaUrl }) }
+export function globalSettingsScript(server: PageSettings & { publicUrl: string; mediaUrl?: string }): string {
+  const { publicUrl, mediaUrl, supportEmail = "" } = server
+  const settings = {
+    ...globalSettings,
+    PUBLIC_URL: publicUrl,
+    SUPPORT_EMAIL: supportEmail,
+    ...(mediaUrl && { MEDIA_URL: mediaUrl }),
+  }
   return `Object.assign(globalThis, ${JSON.stringify(settings, null, 2)})\n`
 }

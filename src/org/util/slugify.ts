@@ -1,11 +1,11 @@
-/** A text as part of an address: its first letters in lower case, with hyphens for the blanks. */
+import { foldDiacritics } from "../text/fold-diacritics"
+
+/** A text as part of an address: its first ASCII letters in lower case, with hyphens for the blanks. May be empty. */
 export function slugify(text: string): string {
-  return text
-    .normalize("NFD")
-    .replace(/\p{M}/gu, "")
+  return foldDiacritics(text)
     .toLowerCase()
     .replace(/\s+/g, "-")
-    .replace(/[^\p{L}\p{N}_-]/gu, "")
+    .replace(/[^\w-]/g, "")
     .replace(/-+/g, "-")
     .slice(0, 20)
     .replace(/^-|-$/g, "")

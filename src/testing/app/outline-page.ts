@@ -104,10 +104,13 @@ export async function openPage(context: BrowserContext, address: string) {
   await page.addInitScript(installPageTools)
   const errors: string[] = []
   page.on("console", message => message.type() === "error" && errors.push(message.text()))
+  page.on("console", message => message.type() === "warning" && console.warn("The page warns:", message.text()))
   await page.goto(address)
-  await page.waitForFunction("globalThis.ioc && document.querySelector('.page .project')").catch(async error => {
-    throw new Error([error.message, "The page shows:", await page.innerText("body"), ...errors].join("\n"))
-  })
+  await page
+    .waitForFunction(() => "ioc" in globalThis && document.querySelector(".page .project"))
+    .catch(async error => {
+      throw new Error([error.message, "The page shows:", await page.innerText("body"), ...errors].join("\n"))
+    })
   return page
 }
 
@@ -264,7 +267,7 @@ export class OutlinePage {
 
   async reload(): Promise<void> {
     await this.page.reload()
-    await this.page.waitForFunction("globalThis.ioc && document.querySelector('.page .project')")
+    await this.page.waitForFunction(() => "ioc" in globalThis && document.querySelector(".page .project"))
   }
 
   /** Closes the window as a user does, and opens another once `meanwhile` is done. */

@@ -1,5 +1,3 @@
-import { clipboard } from "../../../org/ports/clipboard"
-
 let isCut = false
 let holdsMirrors = false
 
@@ -16,5 +14,3 @@ export const clipboardHoldsMirrors = (): boolean => holdsMirrors
 export function setClipboardHoldsMirrors(mirrors: boolean): void {
   holdsMirrors = mirrors
 }
-
-clipboard.bind({ isCut: clipboardIsCut, setIsCut: setClipboardIsCut, holdsMirrors: clipboardHoldsMirrors })

@@ -3,33 +3,16 @@ import { hideNotice, isCurrentNotice, NoticeType } from "../../../org/messages"
 import type { Item } from "../../classes/item"
 import { getCopyBin } from "./bins"
 import { setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
-import { copiedChildren, renderItemListHtml } from "./item-html"
+import { clipboardHtml, copiedChildren } from "./item-html"
 
-/**
- * Puts items on the clipboard of the copy or cut event that is running: the engine copies what is selected
- * once the event is over. `whenCopied` runs after that.
- */
-export function copyItemsToClipboard(items: Item[], whenCopied?: () => void, keepMirrorFlag = false): void {
-  if (!keepMirrorFlag) setClipboardHoldsMirrors(false)
-  const bin = getCopyBin()
-  if (!bin) return
-  bin.innerHTML = renderItemListHtml(items, copiedChildren, true)
-  bin.focus({ preventScroll: true })
-  selectNodeContents(bin)
-  const finish = () => {
-    clearTimeout(timer)
-    bin.removeEventListener("input", finish)
-    // A key that came before the timer may have put the caret somewhere.
-    if (document.activeElement === bin) {
-      window.getSelection()?.removeAllRanges()
-      bin.blur()
-    }
-    bin.replaceChildren()
-    whenCopied?.()
-  }
-  const timer = setTimeout(finish)
-  // A cut ends with an input. A busy page takes the next key before any timer, and that key must find the items gone.
-  bin.addEventListener("input", finish)
+/** Puts items on the clipboard of a copy or cut event, as a formatted list and as indented text. */
+export function copyItemsToClipboard(items: Item[], event: ClipboardEvent, whenCopied?: () => void): void {
+  if (!event.clipboardData) return
+  event.preventDefault()
+  setClipboardHoldsMirrors(false)
+  event.clipboardData.setData("text/html", clipboardHtml(items))
+  event.clipboardData.setData("text/plain", indentedText(items))
+  whenCopied?.()
 }
 
 /** Copies items so that the next paste makes mirrors of them. */
@@ -37,7 +20,9 @@ export function copyMirrorLinks(items: Item[]): void {
   // The page's own listener would copy the selected rows for an ordinary paste.
   const fillClipboard = (event: ClipboardEvent) => {
     event.stopImmediatePropagation()
-    copyItemsToClipboard(items, undefined, true)
+    copyItemsToClipboard(items, event)
+    setClipboardIsCut(false)
+    setClipboardHoldsMirrors(true)
   }
   window.addEventListener("copy", fillClipboard, { capture: true, once: true })
   // The engine refuses to copy while nothing is selected.
@@ -47,11 +32,26 @@ export function copyMirrorLinks(items: Item[]): void {
     bin.focus({ preventScroll: true })
     selectNodeContents(bin)
   }
-  const copied = document.execCommand("copy")
+  document.execCommand("copy")
   window.removeEventListener("copy", fillClipboard, { capture: true })
-  if (!copied) return
-  setClipboardIsCut(false)
-  setClipboardHoldsMirrors(true)
+  window.getSelection()?.removeAllRanges()
+  bin?.blur()
+}
+
+/** A name a line, with its note and its children one level further in. A loop: outlines may be deeper than the stack. */
+function indentedText(items: Item[]): string {
+  const lines: string[] = []
+  const waiting = items.toReversed().map(item => ({ item, indent: "" }))
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    const { item, indent } = next
+    const inside = `${indent}  `
+    // Blanks of its own in front, or a second line, would read as another level.
+    lines.push(indent + item.nameInPlainText.trimStart().replaceAll("\n", " "))
+    const note = item.noteInPlainText.trimEnd()
+    if (note) for (const line of note.split("\n")) lines.push(inside + line)
+    for (const child of copiedChildren(item).toReversed()) waiting.push({ item: child, indent: inside })
+  }
+  return lines.join("\n")
 }
 
 /** Text is being copied out of a name or note. */

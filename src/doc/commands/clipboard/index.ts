@@ -1,5 +1,6 @@
+import { clipboard } from "../../../org/ports/clipboard"
 import { pageActions } from "../../../org/ports/page"
-import { setClipboardIsCut } from "./clipboard-flags"
+import { clipboardHoldsMirrors, clipboardIsCut, setClipboardIsCut } from "./clipboard-flags"
 import { copyItemsToClipboard } from "./copy-items"
 
 export { MAX_PASTE_ITEMS } from "../../editing/size-limits"
@@ -9,7 +10,10 @@ export { copyItemsToClipboard, copyMirrorLinks, handleContentCopy, handleContent
 export { renderItemHtml, renderItemListHtml } from "./item-html"
 export { pasteIntoContent } from "./paste-into-content"
 
-pageActions.bind({
-  setClipboardIsCut,
-  copyItemsToClipboard: (items, _event, whenCopied) => copyItemsToClipboard(items, whenCopied),
-})
+export function bindClipboard(): void {
+  clipboard.bind({ isCut: clipboardIsCut, setIsCut: setClipboardIsCut, holdsMirrors: clipboardHoldsMirrors })
+  pageActions.bind({
+    setClipboardIsCut,
+    copyItemsToClipboard,
+  })
+}

@@ -5,7 +5,7 @@ import {
   getCaretInContent,
   setCaretInContent,
 } from "../../../editor/caret"
-import { saveContent, setContentText } from "../../../editor/content"
+import { letLinksFollowText, saveContent, setContentText } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"
@@ -40,6 +40,7 @@ function insertInline(content: ContentElement, markup: string): void {
   const { start, before, after } = splitAtCaret(content)
   const pasted = withLinks(markup)
   const combined = before.concatenate(pasted).concatenate(after)
+  letLinksFollowText(content, combined)
   const mirrorLink = new MirrorUrlParser(combined)
   if (mirrorLink.getUrlToMirror() && extractUrlAndMirrorItem(content, combined) !== false) {
     // The mirror stands for the link alone, not for words that came with it.

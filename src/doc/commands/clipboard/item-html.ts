@@ -1,6 +1,13 @@
 import { GUARD } from "../../../editor/monolith/guards"
 import type { Item } from "../../classes/item"
-import type { ContentText } from "../../text/content-text"
+import { type ContentText, escapeMarkupText } from "../../text/content-text"
+import {
+  BACKGROUND_COLOR_CLASSES,
+  COLORED_CLASS,
+  colorPaletteForTheme,
+  TEXT_COLOR_CLASSES,
+} from "../../text/kinds/colour-palette"
+import { EXPORT_STYLES } from "./export-styles"
 
 type ChildrenOf = (item: Item) => Item[]
 
@@ -14,6 +21,37 @@ export function renderItemListHtml(items: Item[], childrenOf: ChildrenOf, withId
 
 export function renderItemHtml(item: Item, childrenOf: ChildrenOf, withIdentifiers: boolean): string {
   return write([{ items: childrenOf(item), withIdentifiers: false }, ownHtml(item, withIdentifiers)], childrenOf)
+}
+
+/** Other programs get no style sheet with the clipboard, so the look of an export stands in the elements. */
+export function clipboardHtml(items: Item[]): string {
+  const styleOf = (...selectors: string[]) =>
+    selectors
+      .flatMap(selector => Object.entries(EXPORT_STYLES[selector] ?? {}))
+      .map(([property, value]) => `${property.replace(/[A-Z]/g, "-$&").toLowerCase()}: ${value}`)
+      .join("; ")
+  const styles = new Map([
+    ["ul", styleOf("ul")],
+    ["li", styleOf("li")],
+    ['span class="name"', styleOf(".name,.note")],
+    ['span class="name done"', styleOf(".name,.note", ".name.done")],
+    ['span class="note"', styleOf(".name,.note", ".note")],
+  ])
+  for (const [index, { text, highlightBackground }] of Object.entries(colorPaletteForTheme())) {
+    styles.set(`span class="${COLORED_CLASS} ${TEXT_COLOR_CLASSES[index]}"`, `color: ${text}`)
+    styles.set(
+      `span class="${COLORED_CLASS} ${BACKGROUND_COLOR_CLASSES[index]}"`,
+      `background-color: ${highlightBackground}`,
+    )
+  }
+  // Whole tags at a time: the values of attributes are the user's text.
+  return renderItemListHtml(items, copiedChildren, true).replace(
+    /<(\w+(?: class="[^"]*")?)((?:[^>"]|"[^"]*")*)>/g,
+    (tag, start: string, rest: string, place: number) => {
+      const style = place === 0 ? styleOf("&", "ul") : styles.get(start)
+      return style ? `<${start}${rest} style="${style}">` : tag
+    },
+  )
 }
 
 /** What is open below an item. A long page hasn't drawn all of it. */
@@ -55,6 +93,10 @@ function withoutFinalBreak(note: ContentText): ContentText {
 }
 
 function elementHtml(text: ContentText): string {
+  // Most names are plain, and a copy may hold tens of thousands.
+  if (!text.isEmpty() && !text.containsFormatting()) {
+    return `<span class="innerContentContainer">${escapeMarkupText(text.getPlainText())}</span>`
+  }
   const holder = document.createElement("div")
   holder.append(text.getContentFragment())
   // Other programs don't know what the characters around a date are for.

@@ -1,5 +1,5 @@
 import { getCaretInContent, setCaretInContent } from "../../../editor/caret"
-import { saveContent, setContentText } from "../../../editor/content"
+import { letLinksFollowText, saveContent, setContentText } from "../../../editor/content"
 import type { ContentElement } from "../../screen/rows"
 import { AttributeType } from "../../text/attribute-registry"
 import { contentTextFromElement, parseContentText } from "../../text/content-text"
@@ -19,6 +19,7 @@ export function pasteIntoNote(content: ContentElement, entries: PasteEntries, pl
     const { start, end } = getCaretInContent(content)
     const text = contentTextFromElement([content])
     const combined = text.substring(0, start).concatenate(pasted).concatenate(text.substring(end))
+    letLinksFollowText(content, combined)
     setContentText(content, combined.getText())
     saveContent(content)
     setCaretInContent(content, start + pasted.getPlainText().length, undefined, "doNotScrollIfOnScreen")

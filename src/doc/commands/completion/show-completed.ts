@@ -1,6 +1,5 @@
 import { blurFocusedContent } from "../../../editor/content/focused-content"
 import { platformFlags } from "../../../org/platform/flags"
-import { account } from "../../../org/ports/account"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
 import { view } from "../../../org/ports/view"
@@ -8,6 +7,7 @@ import { getAppState, updateState } from "../../../org/state/store"
 import { localStore } from "../../../org/storage/local-store"
 import { slideDown, slideUp, timings } from "../../screen/motion"
 import { getProject, type Row } from "../../screen/rows"
+import { saveShowCompleted } from "../../settings/change-settings"
 import { mainLocalStorageKey } from "../../trees/lookups"
 import { getSelectedItems, removeFromSelection } from "../selection"
 import { focusBefore, getFocusedItem, hiddenWith } from "./caret-refuge"
@@ -44,7 +44,7 @@ export async function toggleCompletedVisibility(): Promise<void> {
     else view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
     deselectHidden()
   }
-  account.changeSettings({ show_completed: show })
+  saveShowCompleted(show)
 }
 
 /** Keys must not delete or move what nobody sees. */

@@ -11,6 +11,10 @@ declare module "../../../metal/keys" {
     /** Whether Backspace or Delete may join an item into its neighbour. */
     "item:can-merge": { merged: Item; target: Item }
   }
+  interface HookAnswers {
+    "item:is-empty": boolean
+    "item:can-merge": boolean
+  }
 }
 
 export function projectIsEmpty(row: Row): boolean {

@@ -20,13 +20,21 @@ declare module "../../../metal/keys" {
     /** Where an item goes that is created after this one. */
     "item:create-after:position": Item
   }
+  interface HookAnswers {
+    "item:create-after:position": CreationPosition
+  }
 }
 
-hooks.middleware("item:create-after:position", (item, next) => {
-  const asChild =
-    item.isCurrentItem || item.parent?.displayType === "board" || (item.isVisuallyExpanded && hasVisibleChildren(item))
-  return asChild ? [item, 0] : next(item)
-})
+/** After the zoomed item, a column or an open parent, a new item is its first child. */
+export function registerCreationPosition(): void {
+  hooks.middleware("item:create-after:position", (item, next) => {
+    const asChild =
+      item.isCurrentItem ||
+      item.parent?.displayType === "board" ||
+      (item.isVisuallyExpanded && hasVisibleChildren(item))
+    return asChild ? [item, 0] : next(item)
+  })
+}
 
 export function getNextTreePositionToCreate(item: Item): CreationPosition {
   return hooks(

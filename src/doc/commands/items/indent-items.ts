@@ -9,7 +9,11 @@ import { isTitle } from "./title"
 
 declare module "../../../metal/keys" {
   interface HookValues {
+    /** Runs around the whole command, so that a step can tell its moves from others. */
     "move:indent-outdent": Record<string, never>
+  }
+  interface HookAnswers {
+    "move:indent-outdent": boolean
   }
 }
 
@@ -29,7 +33,10 @@ export function getMoveInfoForOutdent(item: Item): MoveInfo | undefined {
 
 /** Moves items one level in or out. True when every one of them moved. */
 export function indentOrOutdent(items: Item[], direction: "indent" | "outdent", keepCaretOff = false): boolean {
-  hooks("move:indent-outdent", {}, undefined)
+  return hooks("move:indent-outdent", {}, () => moveByOneLevel(items, direction, keepCaretOff))
+}
+
+function moveByOneLevel(items: Item[], direction: "indent" | "outdent", keepCaretOff: boolean): boolean {
   const moveInfo = direction === "indent" ? getMoveInfoForIndent : getMoveInfoForOutdent
   const restoreCaret = keepCaretOff ? undefined : keepCaret(items[0])
   let complete = items.length > 0

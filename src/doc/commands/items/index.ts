@@ -1,6 +1,7 @@
 export * from "./can-merge"
 export * from "./confirm"
 export * from "./convert-mirror-link"
+export * from "./copy-address"
 export * from "./create-item"
 export * from "./delete-items"
 export * from "./duplicate-items"

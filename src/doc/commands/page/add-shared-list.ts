@@ -2,6 +2,7 @@ import { createElement, Fragment } from "react"
 import { ioc } from "../../../metal/registries"
 import { ajax } from "../../../org/envoy"
 import { reportLog } from "../../../org/errors/report"
+import { view } from "../../../org/ports/view"
 import type { Reference } from "../../classes/reference"
 import type { ProjectTreeInfo } from "../../model/item-record"
 import { truncateProjectId } from "../../model/project-ids"
@@ -48,6 +49,13 @@ export async function addSharedSubtreeToRootProject(): Promise<string> {
 
 /** Turns an item whose whole text is a share link into the shared list itself. */
 export async function addSharedSubtreeToProject(accessToken: string, link: Reference): Promise<void> {
+  const address = link.getNameInPlainText()
+  // Each request takes its time, and whatever the item has got meanwhile would go with it.
+  const isStillBare = () => {
+    view.saveEditingContent()
+    const item = link.getItem()
+    return item?.nameInPlainText === address && !item.hasNote && !item.children.length
+  }
   const reply = await post<ShareReply>("/get-share-id/", { access_token: accessToken }).catch((error): ShareReply => {
     reportLog(error)
     return {}
@@ -57,11 +65,13 @@ export async function addSharedSubtreeToProject(accessToken: string, link: Refer
     reportLog("link can not be replaced by embedded project.")
     return
   }
+  if (!isStillBare()) return
   let known = reply.error === "own_shared_project"
   let shownBy = ownId
   if (shareId) {
     if (getSharedProjectTreeByShareId(shareId)) known = true
     else await openSharedTree(shareId, accessToken)
+    if (!isStillBare()) return
     const placeholder = getMainProjectTree().getSharedSubtreePlaceholder(shareId)
     shownBy = placeholder?.id
     if (!placeholder) {

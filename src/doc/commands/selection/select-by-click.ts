@@ -1,5 +1,4 @@
 import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
-import { platformFlags } from "../../../org/platform/flags"
 import { getAppState } from "../../../org/state/store"
 import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Item } from "../../classes/item"
@@ -31,9 +30,8 @@ export function handleSelectionPress(event: MouseEvent, content: ContentElement)
     return true
   }
   if (event.button !== 0) return true
-  const toggles = platformFlags.ctrlItemModifier ? event.ctrlKey : event.metaKey || event.altKey
-  if (event.ctrlKey && !toggles) return true
-  if (toggles) {
+  if (event.ctrlKey) return true
+  if (event.metaKey || event.altKey) {
     toggleItem(item)
   } else if (event.shiftKey) {
     if (content === getCurrentlyFocusedContent()) return true

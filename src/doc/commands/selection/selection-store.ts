@@ -41,10 +41,13 @@ export class ItemSelectionUIState {
       this.isInReadOnlyTree =
         items.length > 0 &&
         (pageGlobals.READ_ONLY_MAIN_TREE || items.every(item => item.projectTree?.isReadOnly() ?? false))
-      this.lastSelectedProject = showsMenu ? rowOfLast : null
+      this.lastSelectedProject = showsMenu ? (rowOfLast ?? lastDrawnSelectedRow()) : null
     })
   }
 }
+
+/** On a long page the last selected item may have no row. */
+const lastDrawnSelectedRow = () => [...document.querySelectorAll<Row>(".project.addedToSelection")].at(-1) ?? null
 
 declare module "../../../metal/keys" {
   interface Services {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import { shortcutFromEvent } from "./key-string"
+import { buildKeyBindings } from "./key-table"
 
 const press = (key: string, keyCode: number, modifiers = "", more = {}) =>
   shortcutFromEvent({
@@ -22,6 +23,10 @@ test.each([
   ["Shift", 16, "shift", null],
 ])("%s (%i) with %s is %s", (key, code, modifiers, expected) => {
   expect(press(key, code, modifiers)).toBe(expected)
+})
+
+test.each(["ctrl+alt+p", "ctrl+P", "cmd+p", "ctrl+enter", "shift+"])("%s can never fire, so it can't be bound", key => {
+  expect(() => buildKeyBindings([[() => {}, ["alt+ctrl+p", key]]])).toThrow(`never fire: ${key}`)
 })
 
 test("keys of an input method and characters made with AltGr are no shortcuts", () => {

@@ -50,6 +50,12 @@ export function shortcutFromEvent(event: KeyEvent & { nativeEvent?: KeyEvent }):
   return `${altKey ? "alt+" : ""}${ctrlKey ? "ctrl+" : ""}${metaKey ? "meta+" : ""}${shiftKey ? "shift+" : ""}${key}`
 }
 
+/** Whether any key press has this name. The modifiers have one order, and only some keys have a name. */
+export function canFire(shortcut: string): boolean {
+  const key = shortcut.replace(/^(alt\+)?(ctrl\+)?(meta\+)?(shift\+)?/, "")
+  return /^[a-z0-9]$/.test(key) || punctuation.has(key) || Object.values(named).includes(key)
+}
+
 function keyName({ key, keyCode }: KeyEvent): string | undefined {
   const name = named[keyCode]
   if (name) return name

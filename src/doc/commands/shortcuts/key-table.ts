@@ -1,4 +1,4 @@
-import { type KeyEvent, shortcutFromEvent } from "./key-string"
+import { canFire, type KeyEvent, shortcutFromEvent } from "./key-string"
 
 /** A handler and the keys that run it. `false` stands where a key doesn't apply on this platform. */
 export type KeyBinding<E = any> = [handler: (event: E) => unknown, keys: (string | false)[]]
@@ -28,6 +28,7 @@ export function addGlobalKeyboardShortcut(handler: (event: KeyboardEvent) => unk
 function addToTable<E>(table: KeyTable<E>, handler: (event: E) => unknown, keys: (string | false)[]) {
   for (const key of keys) {
     if (!key) continue
+    if (!canFire(key)) throw new Error(`Key can never fire: ${key}. Write it like "alt+ctrl+meta+shift+return".`)
     if (table.has(key)) throw new Error(`Key bound twice: ${key}`)
     table.set(key, handler)
   }

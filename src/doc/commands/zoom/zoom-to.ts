@@ -47,9 +47,9 @@ export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"
   if (!zoomingOut) navigate(target, null, false)
   if (platformFlags.mobileLayout) return
 
-  const next = isBoard(targetItem)
-    ? firstColumnBesideLeftBar()
-    : rowToFocus(target, focus === "last_selected" ? current : remembered?.row, focus)
+  // A board's first columns may be scrolled away.
+  const column = isBoard(targetItem) ? firstColumnBesideLeftBar() : null
+  const next = column ?? rowToFocus(target, focus === "last_selected" ? current : remembered?.row, focus)
   if (!next) return
   const name = nameContent(next)
   const wasFocused = remembered?.row.equals(getProjectReferenceFromElement(next))
@@ -136,7 +136,8 @@ function titleLook(row: Row) {
 }
 
 function firstColumnBesideLeftBar(): Row | null {
-  const left = getAppState().leftBarWidth
+  shell.drawNow()
+  const left = document.querySelector(".pageContainer")?.getBoundingClientRect().left ?? 0
   const columns = document.querySelectorAll<Row>(".project.root > .children > .project")
   return [...columns].find(column => column.getBoundingClientRect().left >= left) ?? null
 }

@@ -1,4 +1,5 @@
 import { platformFlags } from "../../../org/platform/flags"
+import { VERTICAL_BOX_CLASS } from "../rows/row-contract"
 import type { PointerRecord } from "./pointer-record"
 import { ElementScrollable, type Scrollable, windowScrollable } from "./scrollable"
 
@@ -30,7 +31,7 @@ export class DragAutoScroller {
   }
 
   static boundaryByMoveData({ target }: PointerRecord): Scrollable {
-    const box = target?.closest<HTMLElement>(".vertical-scrollable-container")
+    const box = target?.closest<HTMLElement>(`.${VERTICAL_BOX_CLASS}`)
     container = box ? new ElementScrollable(box) : windowScrollable
     return container
   }
@@ -86,7 +87,7 @@ export class DragAutoScroller {
     return this.lastNewScroll
   }
 
-  private scroll(from = currentScrollable().scrollTop): void {
+  private scroll(): void {
     const speed = this.getScrollSpeed()
     if (speed === 0) {
       this.stopScrollingIfStarted()
@@ -94,13 +95,14 @@ export class DragAutoScroller {
     }
     const now = Date.now()
     const seconds = this.lastScroll < 0 ? 0 : (now - this.lastScroll) / 1000
-    const target = from + Math.round(speed * seconds)
-    currentScrollable().scrollTo(0, target)
+    // From where it is now: the position changes when rows above are drawn.
+    const from = currentScrollable().scrollTop
+    currentScrollable().scrollTo(0, from + Math.round(speed * seconds))
     this.lastScroll = now
     if (from !== this.previousScrollTop) this.lastNewScroll = now
     this.previousScrollTop = from
     this.haveScrolled = true
-    this.frame = requestAnimationFrame(() => this.scroll(target))
+    this.frame = requestAnimationFrame(() => this.scroll())
     this.onScroll()
   }
 }

@@ -73,6 +73,8 @@ export class WindowViewport extends Rect {
     if (rect.isEmpty) return
     const distance = rect.t < this.t ? rect.t - this.t : rect.b > this.b ? rect.b - this.b : 0
     if (distance === 0) return
-    window.scrollBy({ top: distance, behavior: prefersStillness() ? "instant" : "smooth" })
+    // On a long way rows are drawn in place of gaps, and the goal would no longer be where it was.
+    const isSmooth = Math.abs(distance) < this.h && !prefersStillness()
+    window.scrollBy({ top: distance, behavior: isSmooth ? "smooth" : "instant" })
   }
 }

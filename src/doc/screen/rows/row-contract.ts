@@ -17,6 +17,13 @@ export const GAP_CLASS = "rowGap"
 
 export const isGap = (element: Element | null | undefined) => element?.classList.contains(GAP_CLASS) ?? false
 
+/** Lists that scroll by themselves: a board's columns, and the cards of one. */
+export const HORIZONTAL_BOX_CLASS = "horizontal-scrollable-container"
+export const VERTICAL_BOX_CLASS = "vertical-scrollable-container"
+export const BOX_SELECTOR = `.${HORIZONTAL_BOX_CLASS}, .${VERTICAL_BOX_CLASS}`
+
+export const isScrollingBox = (list: Element | null | undefined) => list?.matches(BOX_SELECTOR) ?? false
+
 /** The editable text of a name or a note. Its editor hangs on it. */
 export interface ContentElement extends HTMLElement {
   editor?: Editor

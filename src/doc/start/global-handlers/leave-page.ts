@@ -2,11 +2,14 @@ import { saveEditingContent } from "../../../editor/content/save-content"
 import { hooks } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
-import { scheduleImmediatePushAndPoll } from "../../sync/driver"
+import { isPushAndPollHeld, scheduleImmediatePushAndPoll } from "../../sync/driver"
 import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
 import { keepTypedText } from "./typed-text"
 
-/** Leaving the page loses nothing: with full offline all is kept here, without it the page asks. */
+/**
+ * A tab asks before it closes with unsent edits, even if it keeps them: other devices wouldn't get them before it is
+ * opened again, and a private window forgets its storage.
+ */
 export function installLeavePageHandlers(): void {
   if (pageGlobals.DEMO_MODE) return
   // Before the desktop window closes or reloads, the host has the text saved itself; this is for when it couldn't.
@@ -19,12 +22,12 @@ export function installLeavePageHandlers(): void {
 }
 
 function hasUnsavedData(): boolean {
-  if (!pageGlobals.FULL_OFFLINE_ENABLED) {
-    saveEditingContent()
-    if (anyProjectTreeHasUnsavedData()) {
-      scheduleImmediatePushAndPoll()
-      return true
-    }
+  // Who is logging out has been asked already.
+  if (isPushAndPollHeld()) return false
+  saveEditingContent()
+  if (anyProjectTreeHasUnsavedData()) {
+    scheduleImmediatePushAndPoll()
+    return true
   }
   // Work that no storage keeps, such as a running upload.
   return hooks("app:has-unsaved-data", undefined, false)

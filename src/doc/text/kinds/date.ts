@@ -13,6 +13,9 @@ declare module "../../../metal/keys" {
     /** Makes an inline object that the caret never enters. */
     "monolith:render": { rootElName: string; contents: Node[]; Monolith?: unknown }
   }
+  interface HookAnswers {
+    "monolith:render": HTMLElement
+  }
 }
 
 const storedFormat = (withTime: boolean) => (withTime ? "ddd, MMM D, YYYY [at] h:mma" : "ddd, MMM D, YYYY")

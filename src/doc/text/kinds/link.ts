@@ -34,12 +34,25 @@ export class Link extends Attribute {
   }
 
   override toElement({ href }: LinkValue, children: Node[]) {
-    return isScriptAddress(href) ? document.createDocumentFragment() : contentLink(href, children)
+    if (isScriptAddress(href)) return document.createDocumentFragment()
+    const element = contentLink(href, children)
+    if (isAddressOf(element.textContent, href)) drawnAsAddress.add(element)
+    return element
   }
 
   override toMarkup({ href }: LinkValue, children: string[]) {
     return `<a href="${escapeMarkupAttribute(href)}">${children.join("")}</a>`
   }
+}
+
+const drawnAsAddress = new WeakSet<Element>()
+
+/** Whether the link's text was its address when it was drawn, whatever has been typed into it since. */
+export const wasDrawnAsAddress = (link: Element): boolean => drawnAsAddress.has(link)
+
+/** People leave out the scheme and the final slash. */
+export function isAddressOf(text: string, href: string): boolean {
+  return ["", "http://", "https://"].some(scheme => href === scheme + text || href === `${scheme}${text}/`)
 }
 
 export function contentLink(href: string, children: Node[]): HTMLAnchorElement {

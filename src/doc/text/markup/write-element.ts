@@ -8,6 +8,9 @@ declare module "../../../metal/keys" {
     /** A string is drawn. Steps may change it before `next` if they restore it, and may work on the fragment after. */
     "attr-string:to-element": { string: AttrString }
   }
+  interface HookAnswers {
+    "attr-string:to-element": DocumentFragment
+  }
 }
 
 /** The form of a name or note on the page. */

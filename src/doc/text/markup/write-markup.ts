@@ -9,6 +9,9 @@ declare module "../../../metal/keys" {
     /** A string is written as markup. Steps may work on the markup that the rest of the chain returns. */
     "attr-string:to-markup": Record<string, never>
   }
+  interface HookAnswers {
+    "attr-string:to-markup": string
+  }
 }
 
 /** The stored form of a name or note. With ids, only those kinds write their elements; others leave their text. */

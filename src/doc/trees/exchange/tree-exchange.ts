@@ -152,6 +152,7 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     refreshedRootProject: result.refreshed_root_project ?? { id: tree.getRootProjectId() },
     refreshedRootProjectChildren: result.refreshed_project_tree,
     refreshedSharedData: result.refreshed_shared_data,
+    refreshedReadStates: result.refreshed_read_states,
   }
   const { errorEncountered, loadedRefreshedProjectTree } =
     tree.operationRunner.applyConcurrentRemoteOperationTransactionsOrRefreshProjectTree(

@@ -29,6 +29,7 @@ export interface PushPollResult {
   refreshed_project_tree?: ItemRecord[]
   refreshed_root_project?: ItemRecord
   refreshed_shared_data?: ProjectTreeInfo["sharedData"]
+  refreshed_read_states?: Record<string, number>
   refreshed_is_read_only?: boolean
 }
 

@@ -251,7 +251,7 @@ function zoom(event: React.MouseEvent, item: Item) {
   event.preventDefault()
   if (!item.projectTree?.isInTree(item)) return
   window.focus()
-  search.resetTreeSearch()
+  search.exitSearch()
   void zoomTo(item.projectReference).then(() => guides.fireTrackerEvent("zoomedOut"))
   window.scrollTo(0, 0)
 }

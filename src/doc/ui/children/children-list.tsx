@@ -1,21 +1,19 @@
-import { type ReactNode, type Ref, useContext, useRef } from "react"
+import { type PointerEventHandler, type ReactNode, type Ref, useContext } from "react"
 import { hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { drawPieces } from "../../../org/errors/draw-pieces"
 import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import type { Item } from "../../classes/item"
 import { itemSelection } from "../../commands/selection"
-import { GAP_CLASS } from "../../screen/rows"
+import { GAP_CLASS, VERTICAL_BOX_CLASS } from "../../screen/rows"
 import { layoutClasses } from "../item/item-styles"
 import type { ItemTypeContext, LayoutProps, RowGap } from "../item/layout-props"
-import { ListEndSpacer } from "../item/list-end-spacer"
-import { rowLineHeight, type ScrollData, useScrollMemory, useVisibleItemWindow } from "../window"
+import { rowLineHeight, useVisibleItemWindow } from "../window"
 import { AddSiblingButton } from "./add-sibling-button"
 import { chooseChildren } from "./choose-children"
 import { LayoutContext } from "./layout-context"
-
-const NESTED_CONTAINER_ROW_LIMIT = 25
 
 declare module "../../../metal/keys" {
   interface SlotProps {
@@ -31,14 +29,20 @@ export interface ChildrenListProps extends LayoutProps {
   children?: ReactNode
   className?: string
   onScroll?(): void
+  onPointerMove?: PointerEventHandler
+  onPointerLeave?: PointerEventHandler
 }
 
 /** The children of an open item, as many of them as the page has room for. */
 export function ChildrenList(props: ChildrenListProps) {
   const { item, appState, maxToRenderByParent, children } = props
-  if (hooks("item:is-scrollable-container:vertical", { item }, false)) return <ScrollableChildrenList {...props} />
+  if (scrollsInBox(props)) return props.expanded ? <ScrollableChildrenList {...props} /> : <PlainList {...props} />
   return appState.print || maxToRenderByParent[item.id] ? <PlainList {...props} /> : children
 }
+
+/** The zoomed item's list is scrolled by the window, whatever it is elsewhere. */
+export const scrollsInBox = ({ item, isRoot }: LayoutProps): boolean =>
+  !isRoot && hooks("item:is-scrollable-container:vertical", { item }, false)
 
 function PlainList(props: ChildrenListProps) {
   const { item, appState, depth, itemTypeContext, styles, maxToRenderByParent, expanded, children } = props
@@ -84,7 +88,13 @@ function PlainList(props: ChildrenListProps) {
   const showsAddSibling = canAddSibling && !props.isMainContainer && rows.length > 0
   const listClass = layoutClasses(props, theme, font).children
   return (
-    <div className={`children ${listClass} ${props.className ?? ""}`} ref={props.childrenRef} onScroll={props.onScroll}>
+    <div
+      className={`children ${listClass} ${props.className ?? ""}`}
+      ref={props.childrenRef}
+      onScroll={props.onScroll}
+      onPointerMove={props.onPointerMove}
+      onPointerLeave={props.onPointerLeave}
+    >
       {uiDecorators(
         "item:children",
         () => (
@@ -126,32 +136,30 @@ function contextBelow({ itemType, depth }: ItemTypeContext): ItemTypeContext {
 
 /** A list that scrolls inside its own box, such as a board's column. It draws by its own scroll position. */
 function ScrollableChildrenList(props: ChildrenListProps) {
-  const { item, appState, depth, expanded, children } = props
-  const list = useRef<HTMLDivElement>(null)
-  const saved = useRef((item.scrollData as ScrollData | undefined)?.initialMaxToRender ?? 0)
-  const fits = depth === 1 ? window.innerHeight / rowLineHeight(useFont()) : NESTED_CONTAINER_ROW_LIMIT
-  const [budgets, leftOut, budget] = useVisibleItemWindow(
-    item,
-    item.isCurrentItem ? undefined : list,
-    Math.max(saved.current, fits),
-    itemSelection.entries.length > 0,
-  )
-  const isOpen = expanded || item.isCurrentItem
-  const remember = useScrollMemory(list, item, budget, isOpen)
+  const { item, appState } = props
+  const [budgets, , list] = useVisibleItemWindow(item, "box", itemSelection.entries.length > 0, appState.searchQuery)
   return (
     <PlainList
       {...props}
-      expanded={isOpen}
       maxToRenderByParent={budgets}
       childrenRef={list}
-      className={`${props.className ?? ""} vertical-scrollable-container`}
+      className={`${props.className ?? ""} ${VERTICAL_BOX_CLASS}`}
       onScroll={() => {
-        remember()
         ioc.maybe("moving")?.placeDropLineIfNeeded()
+        if (platformFlags.iOS) passScrollingOn(list.current!)
       }}
-    >
-      {isOpen && <ListEndSpacer spaceAfter={leftOut} print={appState.print} />}
-      {children}
-    </PlainList>
+    />
   )
+}
+
+/** On iOS a box that has reached one of its ends doesn't scroll the page around it. */
+function passScrollingOn(list: HTMLElement) {
+  const { scrollTop, scrollHeight, clientHeight, offsetTop } = list
+  const page = document.documentElement
+  const show = (element: Element | null, block: "start" | "end") =>
+    element?.scrollIntoView({ block, behavior: "smooth" })
+  if (scrollTop > 0) {
+    if (scrollHeight <= clientHeight + scrollTop) show(list, "start")
+  } else if (page.scrollHeight <= 1.5 * page.clientHeight) show(document.querySelector(".page > .project"), "end")
+  else if (scrollHeight / 2 > list.getBoundingClientRect().top - offsetTop) show(list, "end")
 }

@@ -19,7 +19,8 @@ export interface MovingService {
   readonly point: { x: number; y: number } | null
   startDesktopDragging(drag: {
     row: HTMLElement
-    rows: HTMLElement[]
+    /** All that is dragged, in the page's order. Of a long selection only some have rows. */
+    items: Item[]
     bullet: HTMLElement
     event: MouseEvent
     isSelection: boolean

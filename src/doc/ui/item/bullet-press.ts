@@ -1,13 +1,14 @@
 import { hooks, ioc } from "../../../metal/registries"
 import { guides } from "../../../org/ports/guides"
+import type { Item } from "../../classes/item"
 import {
   clearItemSelection,
   getItemSelectedContainer,
-  getSelectedProjectElements,
+  getSelectedItemsInOrder,
   isProjectElementWithinSelection,
 } from "../../commands/selection"
 import { zoomTo } from "../../commands/zoom"
-import { filterReadOnlyProjects, getProject, type Row } from "../../screen/rows"
+import { getProject } from "../../screen/rows"
 import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 
 const DRAG_DISTANCE = 3
@@ -26,10 +27,11 @@ export function pressBullet(event: React.MouseEvent<HTMLElement>): void {
   const isSelection = isProjectElementWithinSelection(row)
   const shouldDuplicate = event.altKey
   const shouldMirror = event.shiftKey && !event.altKey
-  const rows = draggable(isSelection ? getSelectedProjectElements() : [row], shouldDuplicate)
-  const grabbed = isSelection ? getItemSelectedContainer(row) : row
+  const grabbed = getProjectReferenceFromDomProject(isSelection ? getItemSelectedContainer(row) : row).getItem()
+  const isDraggable = (item: Item) =>
+    (shouldDuplicate || !item.projectReference.isInReadOnlyTree()) && hooks("item:is-draggable", item, true)
   const moves = ioc.maybe("moving")
-  if (!moves || !grabbed || !rows.includes(grabbed)) return
+  if (!moves || !grabbed || !isDraggable(grabbed)) return
 
   const { clientX, clientY, nativeEvent } = event
   const listeners = new AbortController()
@@ -37,7 +39,8 @@ export function pressBullet(event: React.MouseEvent<HTMLElement>): void {
     if (Math.hypot(move.clientX - clientX, move.clientY - clientY) < DRAG_DISTANCE) return
     listeners.abort()
     pressed.delete(bullet)
-    moves.startDesktopDragging({ row, rows, bullet, event: nativeEvent, isSelection, shouldDuplicate, shouldMirror })
+    const items = isSelection ? getSelectedItemsInOrder().filter(isDraggable) : [grabbed]
+    moves.startDesktopDragging({ row, items, bullet, event: nativeEvent, isSelection, shouldDuplicate, shouldMirror })
   }
   window.addEventListener("mousemove", follow, { signal: listeners.signal })
   window.addEventListener("mouseup", () => listeners.abort(), { signal: listeners.signal })
@@ -56,11 +59,4 @@ export function clickBullet(event: React.MouseEvent<HTMLElement>): void {
   }
   window.focus()
   void zoomTo(getProjectReferenceFromDomProject(row)).then(() => guides.fireTrackerEvent("zoomedIn"))
-}
-
-function draggable(rows: Row[], copies: boolean): Row[] {
-  return (copies ? rows : filterReadOnlyProjects(rows, true)).filter(row => {
-    const item = getProjectReferenceFromDomProject(row).getItem()
-    return item && hooks("item:is-draggable", item, true)
-  })
 }

@@ -6,14 +6,27 @@ import type { Item } from "../../classes/item"
 import { clickBullet, pressBullet } from "./bullet-press"
 import { perLook } from "./per-look"
 import { highlightRow } from "./row-classes"
-import { besideName } from "./row-styles"
+import { besideName, placedBesideName, WHEN_PLACED } from "./row-styles"
 
 const BULLET_SIZE = 18
 const DOT_RADIUS = 3.5
+const PLACE = { left: 1, size: BULLET_SIZE }
 
 const diamond = (
   <svg className="mirrorDiamondIcon" viewBox="0 0 16 16" width={BULLET_SIZE} height={BULLET_SIZE} aria-hidden>
     <path d="M8 4 4 8l4 4 4-4z" fill="currentColor" stroke="currentColor" strokeLinejoin="round" />
+  </svg>
+)
+
+const dotIcon = (
+  <svg className="zoomBulletIcon" viewBox="0 0 18 18" width={BULLET_SIZE} height={BULLET_SIZE} aria-hidden>
+    <circle cx="9" cy="9" r={DOT_RADIUS} fill="currentColor" />
+  </svg>
+)
+
+const chevron = (
+  <svg className="zoomChevronIcon" viewBox="0 0 24 24" width={BULLET_SIZE} height={BULLET_SIZE} aria-hidden>
+    <path d="m9 6 6 6-6 6" fill="none" stroke="currentColor" strokeWidth="2" />
   </svg>
 )
 
@@ -23,12 +36,13 @@ const endHighlight = highlightRow(false)
 /**
  * The handle of an item: a click zooms into it, a press that moves drags it. A halo says that the item hides children.
  */
-export function drawBullet(item: Item, showHalo: boolean, theme: Theme, font: FontMetrics) {
+export function drawBullet(item: Item, showHalo: boolean, isPlaced: boolean, theme: Theme, font: FontMetrics) {
   const isMirror = item.isMirror()
-  let className = `bullet ${bulletClass(theme, font)} ${isMirror ? "diamond" : "zoomBulletIcon"}`
+  let className = `bullet ${bulletClass(theme, font)}${isMirror ? " diamond" : isPlaced ? "" : " dot"}`
   if (showHalo) className += " keep-bullet"
   if (item.sharedInfo || item.isEmbedded()) className += " sharedHalo"
   if (item.isBacklinkRoot) className += " unseen"
+  const icon = isMirror ? diamond : isPlaced ? dotIcon : null
   return (
     <a
       className={className}
@@ -41,7 +55,14 @@ export function drawBullet(item: Item, showHalo: boolean, theme: Theme, font: Fo
       onTouchEnd={endHighlight}
       onTouchCancel={endHighlight}
     >
-      {isMirror ? diamond : null}
+      {isPlaced && platformFlags.mobileLayout ? (
+        <>
+          {icon}
+          {chevron}
+        </>
+      ) : (
+        icon
+      )}
     </a>
   )
 }
@@ -53,19 +74,22 @@ const dot = (pixel: number) => ({
 
 const bulletClass = perLook((theme, font) =>
   cssClass({
-    ...besideName(font, { left: 1, size: BULLET_SIZE }),
+    ...besideName(font, PLACE),
+    [WHEN_PLACED]: placedBesideName(font, PLACE),
     borderRadius: "50%",
     color: theme.bulletColor,
     cursor: "pointer",
     WebkitUserDrag: "none",
-    "&.zoomBulletIcon": {
+    "&.dot": {
       ...dot(1),
       "@media (min-resolution: 1.5dppx)": dot(0.5),
       // Printers and high contrast leave backgrounds out.
       printColorAdjust: "exact",
       "@media (forced-colors: active)": { forcedColorAdjust: "none", color: "CanvasText" },
     },
-    "> .mirrorDiamondIcon": { display: "block" },
+    "> .mirrorDiamondIcon, > .zoomBulletIcon": { display: "block" },
+    "> .zoomChevronIcon": { display: "none", position: "absolute", top: 0 },
+    "&.sharedHalo > .zoomChevronIcon": { color: theme.accent },
     "&.keep-bullet": { backgroundColor: theme.bulletHalo },
     "&.sharedHalo": { backgroundColor: theme.bulletHaloShared },
     "&.bullet:hover, &.bullet.dragging, .project.highlighted > .name > &": { backgroundColor: theme.bulletHaloHovered },

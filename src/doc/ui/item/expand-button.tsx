@@ -4,9 +4,10 @@ import type { Theme } from "../../../org/kit/style/theme"
 import { clickExpandButton } from "../../commands/expansion"
 import { getProject } from "../../screen/rows"
 import { perLook } from "./per-look"
-import { besideName } from "./row-styles"
+import { besideName, placedBesideName, WHEN_PLACED } from "./row-styles"
 
 const SIZE = 20
+const PLACE = { left: -22, size: SIZE }
 
 /** Turns down while its row is open. */
 export const expandArrowIcon = (
@@ -32,12 +33,14 @@ export const expandArrowIcon = (
 
 const arrowClass = perLook((theme, font) =>
   cssClass({
-    ...besideName(font, { left: -22, size: SIZE }),
-    color: theme.expandButtonColorLight,
+    ...besideName(font, PLACE),
+    color: "transparent",
+    "&:where(.alwaysShown)": { color: theme.expandButtonColorLight },
     cursor: "default",
     // Not merely transparent: the browser would go through every turned arrow of the page with each frame.
     "> svg": { display: "none" },
     ".name:hover > & > svg, &.alwaysShown > svg": { display: "block" },
+    [WHEN_PLACED]: { ...placedBesideName(font, PLACE), "> svg": { display: "block" } },
     "@media print": { display: "none" },
   }),
 )

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from "react"
 import type { SlotProps } from "../../../metal/keys"
 import { appConfig, uiDecorators } from "../../../metal/registries"
+import { drawApart } from "../../../org/errors/draw-pieces"
 import type { Item } from "../../classes/item"
 import { getProject } from "../../screen/rows"
 import { highlightRow } from "./row-classes"
@@ -10,9 +11,11 @@ export const drawHoverButtons = (item: Item) => uiDecorators("item:name:hoverBut
 
 function drawStrip({ buttons }: SlotProps["item:name:hoverButtons"]) {
   if (!buttons.length) return null
-  const elements = buttons.map(button => button())
-  const keys = appConfig("item:name:hoverButtons") ?? []
-  return <Strip>{keys.flatMap(key => elements.find(element => element.key === key) ?? [])}</Strip>
+  return drawApart(() => {
+    const elements = buttons.map(button => button())
+    const keys = appConfig("item:name:hoverButtons") ?? []
+    return <Strip>{keys.flatMap(key => elements.find(element => element.key === key) ?? [])}</Strip>
+  })
 }
 
 function Strip({ children }: { children: React.ReactElement[] }) {

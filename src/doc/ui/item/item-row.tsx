@@ -2,6 +2,7 @@ import { type ReactNode, type RefObject, useLayoutEffect, useRef } from "react"
 import { flushSync } from "react-dom"
 import { hooks, reactor, uiDecorators } from "../../../metal/registries"
 import { drawPieces } from "../../../org/errors/draw-pieces"
+import { ErrorBoundary } from "../../../org/errors/error-boundary"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
@@ -13,16 +14,14 @@ import type { Item } from "../../classes/item"
 import { hasVisibleChildren } from "../../classes/item-visibility"
 import type { Row } from "../../screen/rows"
 import { drawBullet } from "./bullet"
-import { ItemContentEditable } from "./content/content-editable"
 import { drawExpandButton } from "./expand-button"
-import { drawHoverButtons } from "./hover-buttons"
 import { layoutClasses } from "./item-styles"
 import type { ItemRowProps, RowAppState } from "./layout-props"
+import { nameComponentOf } from "./name-component"
 import { Note } from "./note"
 import { isPrivateMirror, PrivateMirrorNotice } from "./private-mirror-notice"
 import { isMainTreeRoot, rowClasses, withClasses } from "./row-classes"
-import type { NameComponent } from "./row-hooks"
-import { rowPartClasses } from "./row-styles"
+import { placesControls, rowPartClasses } from "./row-styles"
 
 const nameContentText = (item: Item) => item.nameContentText
 
@@ -69,7 +68,7 @@ export function ItemRow(props: ItemRowProps) {
     ...reactor.fire("ItemRender", "nameClasses", { item, classes: [] }).classes,
   ])
   const showHalo = hasChildrenToShow && (!item.isVisuallyExpanded || item.isHalfExpanded)
-  const Name: NameComponent = hooks("item:name-component", item, editableName)
+  const Name = nameComponentOf(item)
 
   return (
     <div
@@ -83,7 +82,7 @@ export function ItemRow(props: ItemRowProps) {
       {uiDecorators("item:name:before", drawPieces, { item, pieces: [] })}
       <div className={nameClass} tabIndex={-1}>
         {!isRoot && hasChildrenToShow && drawExpandButton(showsAllArrows(appState), theme, font)}
-        {!isRoot && drawBullet(item, showHalo, theme, font)}
+        {!isRoot && drawBullet(item, showHalo, placesControls(className) || placesControls(nameClass), theme, font)}
         {prefix(item)}
         <Name
           item={item}
@@ -96,7 +95,6 @@ export function ItemRow(props: ItemRowProps) {
           onFocus={row.onNameFocus}
           onBlur={row.onBlur}
         />
-        {drawHoverButtons(item)}
         {uiDecorators("item:name:after", drawPieces, { item, pieces: [], containerRef: row.element })}
         {nothingIfEmpty(reactor.fire("ItemRender", "self", { item, slots: { after: [] } }).slots.after)}
         {props.renderAfterName}
@@ -163,23 +161,26 @@ class RowLife {
     noteInState({ mostRecentlyFocusedItem: this.props.item })
   }
 
-  /** The caret walks through names all the time, and for them only one class changes. */
+  /** The caret walks through names all the time, and for them only one class changes. An empty one may show a hint. */
   private setFocused(field: Field | undefined) {
-    if (field === "note" || this.focused === "note") this.redraw()
+    if (field === "note" || this.focused === "note" || this.props.item.name === "") this.redraw()
     this.focused = field
     this.element.current?.querySelector(":scope > .name")?.classList.toggle(NAME_FOCUSED, field === "name")
   }
 }
 
-const editableName = () => ItemContentEditable as NameComponent
 const untitled = () => "Untitled"
 /** React keeps a record even of an empty list. */
-const nothingIfEmpty = (nodes: ReactNode[]) => (nodes.length ? nodes : null)
+const nothingIfEmpty = (nodes: ReactNode[]) => (nodes.length ? <ErrorBoundary>{nodes}</ErrorBoundary> : null)
 
 const showsAllArrows = ({ settings }: RowAppState) =>
   Boolean(settings.features.always_visible_controls) || pageGlobals.IS_GUIDE_MODE || !isLoggedIn()
 
 function prefix(item: Item) {
   const content = uiDecorators("item:prefix", null, { item })
-  return content ? <div className="prefix">{content}</div> : null
+  return content ? (
+    <ErrorBoundary retryFor={item.version}>
+      <div className="prefix">{content}</div>
+    </ErrorBoundary>
+  ) : null
 }

@@ -48,9 +48,7 @@ export function combineStyles(...layers: (Partial<ItemStyles> | undefined)[]): I
 
 export type LayoutClasses = Record<keyof ItemStyles, string>
 
-// Layers tell the first two levels apart, so deeper rows share their classes.
-const DEEPEST = 3
-const newClasses = () => perLook(() => ({}) as Record<string, LayoutClasses[]>)
+const newClasses = () => perLook(() => ({}) as Record<string, LayoutClasses[][]>)
 const classesByStyles = new WeakMap<ItemStyles, ReturnType<typeof newClasses>>()
 
 /** The classes that a layout gives the parts of a row, made once for each look and level. */
@@ -60,10 +58,10 @@ export function layoutClasses(place: Place, theme: Theme, font: FontMetrics): La
   let byLook = classesByStyles.get(styles)
   if (!byLook) classesByStyles.set(styles, (byLook = newClasses()))
   const byLevel = (byLook(theme, font)[itemType] ??= [])
-  const zoomDepth = Math.min(place.depth, DEEPEST)
-  const contextDepth = Math.min(itemTypeContext.depth, DEEPEST)
-  const level = zoomDepth * (DEEPEST + 1) + contextDepth
-  return (byLevel[level] ??= makeClasses(styles, { theme, font, zoomDepth, contextDepth, itemType }))
+  const zoomDepth = place.depth
+  const contextDepth = itemTypeContext.depth
+  const byContext = (byLevel[zoomDepth] ??= [])
+  return (byContext[contextDepth] ??= makeClasses(styles, { theme, font, zoomDepth, contextDepth, itemType }))
 }
 
 type Place = Pick<LayoutProps, "styles" | "depth" | "itemTypeContext">

@@ -1,5 +1,6 @@
 import { hooks, ioc } from "../../../metal/registries"
 import { isSelected } from "../../commands/selection"
+import { readItemType } from "../../layouts"
 import { getProject } from "../../screen/rows"
 import type { ItemRowProps } from "./layout-props"
 
@@ -12,7 +13,6 @@ interface RowState {
 /** The classes of a row: the rest of the system reads an item's visible state from them. */
 export function rowClasses(props: ItemRowProps, state: RowState, styleClass: string): string {
   const { item, appState, isRoot, isMainContainer, typeClassName } = props
-  const layoutMode = item.layoutMode
   const isMirror = ioc.maybe("is-mirror")?.(item) ?? false
   const isOpen = item.isVisuallyExpanded
   let classes = `project ${styleClass}`
@@ -31,7 +31,7 @@ export function rowClasses(props: ItemRowProps, state: RowState, styleClass: str
   if (isSelected(item)) classes += " addedToSelection"
   if (typeClassName) classes += ` ${typeClassName}`
   if (item.gid && item.gid !== "guideContent") classes += ` gid-${item.gid}`
-  if (appState.settings.features.check && (layoutMode === "check" || layoutMode === "todo")) classes += " checkmark"
+  if (appState.settings.features.check && readItemType(item) === "todo") classes += " checkmark"
   return withClasses(classes, hooks("item:classes", { item, classes: [] }, classesOf))
 }
 

@@ -14,6 +14,11 @@ declare module "../../../metal/keys" {
     "item:name-component": Item
     "item:is-draggable": Item
   }
+  interface HookAnswers {
+    "item:classes": string[]
+    "item:name-component": NameComponent
+    "item:is-draggable": boolean
+  }
   interface SlotProps {
     "item:name:before": { item: Item; pieces: Piece[] }
     "item:prefix": { item: Item }

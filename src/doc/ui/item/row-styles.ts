@@ -3,7 +3,7 @@ import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import type { Theme } from "../../../org/kit/style/theme"
-import { NAME_LEFT_OVERHANG } from "../../../org/kit/style/units"
+import { platformFlags } from "../../../org/platform/flags"
 import { firstLineMiddle } from "./first-line-middle"
 import { perLook } from "./per-look"
 
@@ -12,12 +12,32 @@ const NAME_INDENT = 24
 /** How far a title's own box reaches left of its text. */
 const TITLE_OVERHANG = 100
 const BELOW_NOTE = 3
+/** How far a name's box reaches left of its row. A card narrows it for what is inside. */
+export const OVERHANG = "var(--name-left-overhang)"
+
+/**
+ * For a row, or for its name alone: bullet and arrow are positioned, so that rules can move them by `top`, `left` or
+ * `right` and the name may be a block. The bullet's dot is an element, and the arrow is hidden by its colour.
+ */
+export const PLACED_CONTROLS = "placed-controls"
+/** Weighs no more than the control's own class, so every feature's rule wins. */
+export const WHEN_PLACED = `:where(.${PLACED_CONTROLS} > .name, .with-big-bullet > .name, .name.${PLACED_CONTROLS}) > &`
+export const placesControls = (classes: string) =>
+  classes.includes(PLACED_CONTROLS) || classes.includes("with-big-bullet")
+
+export const BULLET_RING_BORDER = "1px solid currentColor"
+/** On touch screens a chevron takes the place of a ringed bullet. */
+export const TOUCH_CHEVRON: StyleRecord = {
+  "> .zoomChevronIcon": { display: "block" },
+  "> .zoomBulletIcon": { display: "none" },
+  "> .mirrorDiamondIcon": { marginLeft: -24 },
+}
 
 /**
  * Puts a square control beside a name's first line, `left` of the row's edge, taking no room from the text. Margins do
  * it: every positioned element is a layer, and the browser goes through all layers of the page with each letter typed.
  */
-export function besideName(font: FontMetrics, { left, size }: { left: number; size: number }): StyleRecord {
+export function besideName(font: FontMetrics, { left, size }: Control): StyleRecord {
   const top = firstLineMiddle(font) - font.descendantPaddingTop - size / 2
   return {
     flex: "none",
@@ -26,6 +46,21 @@ export function besideName(font: FontMetrics, { left, size }: { left: number; si
     height: size,
     margin: `${top}px ${NAME_INDENT - left - size}px ${-size}px ${left - NAME_INDENT}px`,
   }
+}
+
+/** The same place for a positioned control. */
+export function placedBesideName(font: FontMetrics, { left, size }: Control): StyleRecord {
+  return {
+    position: "absolute",
+    margin: 0,
+    left: `calc(${OVERHANG} + ${left}px)`,
+    top: firstLineMiddle(font) - size / 2,
+  }
+}
+
+interface Control {
+  left: number
+  size: number
 }
 
 /** The classes of names and notes. */
@@ -42,9 +77,9 @@ function makeClasses(theme: Theme, font: FontMetrics) {
     alignItems: "baseline",
     outline: "none",
     breakInside: "avoid",
-    "> .content": { flex: "1 1 auto", maxWidth: "100%" },
-    // With nothing after it, its own width doesn't matter, and working that out would set each text twice.
-    "> .content:last-child": { flexBasis: 0 },
+    // By its own width a long text would go below its prefix, and be laid out twice. A piece after it that would leave
+    // it too little room takes the next line.
+    "> .content": { flex: "1 1 0", minWidth: "min(50%, 12em)", maxWidth: "100%" },
     "> .prefix:empty": { display: "none" },
     ".project.done > & > .content": {
       color: theme.completedTextColor,
@@ -65,6 +100,8 @@ function makeClasses(theme: Theme, font: FontMetrics) {
   const note = {
     display: "none",
     color: theme.noteColor,
+    // Each line of a note has its own direction.
+    "& > .content": { unicodeBidi: "plaintext" },
     ".project.noted > &, &.heldOpen": { display: "block" },
     ".addedToSelection &": onSelection,
     "> .content": { ...clamped, fontSize: font.descendantNoteFontSize, lineHeight: "17px", maxHeight: 30 },
@@ -76,8 +113,8 @@ function makeClasses(theme: Theme, font: FontMetrics) {
   return {
     name: cssClass({
       ...shared,
-      marginLeft: -NAME_LEFT_OVERHANG,
-      paddingLeft: NAME_LEFT_OVERHANG + NAME_INDENT,
+      marginLeft: `calc(-1 * ${OVERHANG})`,
+      paddingLeft: `calc(${OVERHANG} + ${NAME_INDENT}px)`,
       paddingTop: font.descendantPaddingTop,
       lineHeight: line,
       "> .content": { ...shared["> .content"], minHeight: font.minHeight },
@@ -130,16 +167,19 @@ export function putRowStyles(theme: Theme): void {
   })
   putGlobalStyle(".project.mainTreeRoot > .name", { "> .bullet, > .expand, > .itemMenu": { visibility: "hidden" } })
   putGlobalStyle(".show-controls-on-hover > .name", {
-    "> .bullet, > .expand, > .itemMenu": { transition: "opacity .2s", opacity: 0 },
+    "> .bullet, > .expand, > .itemMenu": { transition: "opacity .2s", opacity: platformFlags.mobileLayout ? 1 : 0 },
   })
   putGlobalStyle(".with-big-bullet > .name > .bullet", {
-    position: "relative",
     zIndex: 1,
     backgroundColor: "transparent",
     color: theme.gray4,
     "&::before": { content: "''", position: "absolute", inset: -9, zIndex: -1, borderRadius: 18 },
     "&:hover::before": { backgroundColor: theme.gray7 },
-    "&::after": { content: "''", position: "absolute", inset: 0, borderRadius: 1000, border: "1px solid currentColor" },
+    ...(platformFlags.mobileLayout
+      ? TOUCH_CHEVRON
+      : {
+          "&::after": { content: "''", position: "absolute", inset: 0, borderRadius: 1000, border: BULLET_RING_BORDER },
+        }),
   })
   putGlobalStyle(".page.zooming", {
     ".addChildButton": { display: "none" },

@@ -1,5 +1,5 @@
 import { uiDecorators } from "../../../metal/registries"
-import { ChildrenList } from "../children/children-list"
+import { ChildrenList, scrollsInBox } from "../children/children-list"
 import { AddChildButton } from "../item/add-child-button"
 import { ItemRow } from "../item/item-row"
 import type { ItemRowProps, LayoutProps } from "../item/layout-props"
@@ -7,7 +7,9 @@ import type { ItemRowProps, LayoutProps } from "../item/layout-props"
 /** An ordinary item with its list of children. */
 export function drawBulletItem(props: LayoutProps & Pick<ItemRowProps, "containerRef">) {
   const { item, appState, isRoot = false, isMainContainer } = props
-  const list = (isRoot || item.isVisuallyExpanded) && <ChildrenList {...props} expanded />
+  const isOpen = isRoot || item.isVisuallyExpanded
+  // An empty box still shows what features put after its rows, such as a button that adds the first.
+  const list = (isOpen || scrollsInBox(props)) && <ChildrenList {...props} expanded={isOpen} />
   if (!isMainContainer) return <ItemRow {...props}>{list}</ItemRow>
   const canGrow = !appState.searchQuery && !item.childrenAreInReadOnlyTree
   return (

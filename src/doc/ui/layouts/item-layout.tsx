@@ -1,6 +1,9 @@
 import { memo } from "react"
+import { ioc } from "../../../metal/registries"
+import { isBoard } from "../../classes/boards"
 import type { LayoutProps } from "../item/layout-props"
 import { BacklinkBreadcrumbs } from "./backlink-breadcrumbs"
+import { Board, drawBoardCard, drawBoardColumn } from "./board"
 import { drawBulletItem } from "./bullet-item"
 import { PageRootList } from "./page-root-list"
 
@@ -12,7 +15,13 @@ export const ItemLayout = memo(function Layout(props: LayoutProps) {
     isMainContainer: isRoot || (itemTypeContext.itemType === "board" && itemTypeContext.depth === 1),
     renderBeforeName: item.isBacklink ? <BacklinkBreadcrumbs item={item} /> : undefined,
   }
-  return itemTypeContext.depth === 0 ? <PageRootList {...placed} /> : drawBulletItem(placed)
+  if (itemTypeContext.itemType === "board") {
+    if (itemTypeContext.depth === 1) return drawBoardColumn(placed)
+    if (itemTypeContext.depth === 2) return drawBoardCard(placed)
+  } else if (isBoard(item) && ioc("layouts").canRender("board", item)) {
+    return <Board {...placed} />
+  }
+  return isRoot ? <PageRootList {...placed} /> : drawBulletItem(placed)
 }, showsTheSame)
 
 /** Budgets are one record for the whole page. An item looks only at the rows inside it. */

@@ -7,12 +7,17 @@ import { itemSelection } from "../../commands/selection"
 import { isNavigable, type Row } from "../../screen/rows"
 import type { LayoutProps } from "../item/layout-props"
 import { ListEndSpacer } from "../item/list-end-spacer"
-import { usePageWindow } from "../window"
+import { useVisibleItemWindow } from "../window"
 import { drawBulletItem } from "./bullet-item"
 
 /** The zoomed item with everything below it that is open. The window scrolls it. */
 export const PageRootList = observer(function RootList(props: LayoutProps) {
-  const [budgets, leftOut, row] = usePageWindow(props.item, itemSelection.entries.length > 0)
+  const [budgets, leftOut, row] = useVisibleItemWindow(
+    props.item,
+    "page",
+    itemSelection.entries.length > 0,
+    props.appState.searchQuery,
+  )
   return (
     <>
       {drawBulletItem({ ...props, isRoot: true, maxToRenderByParent: budgets, containerRef: row })}

@@ -5,6 +5,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { search } from "../../../org/ports/search"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { isBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
 import { itemSelectionDocumentClickHandler } from "../../commands/selection"
 import { LayoutContext } from "../children/layout-context"
@@ -13,14 +14,20 @@ import { BULLET_LAYOUT_STYLES } from "../layouts/bullet-styles"
 import { ItemLayout } from "../layouts/item-layout"
 import { fileDropHandlers, useFileDragEnd } from "./file-drop-zone"
 import { pageClass } from "./page-styles"
+import { useSidewaysReach } from "./use-sideways-reach"
 
 declare module "../../../metal/keys" {
   interface HookValues {
     "page:classes": { currentItem: Item; classes: string[] }
   }
+  interface HookAnswers {
+    "page:classes": string[]
+  }
   interface SlotProps {
     "page:extras:top": { item: Item; extras: FunctionComponent[] }
     "page:search:counter": { style: React.CSSProperties; hideCompleted: boolean }
+    /** Lists that open at the caret, placed from the sheet's corner. */
+    "page:suggestions": object
     "page:extras": { extras: FunctionComponent[] }
   }
 }
@@ -46,10 +53,16 @@ function ZoomedItemPage({ item }: { item: Item }) {
   const appState = useRowAppState()
   const showGrids = useAppStateSelector(state => state?.showGrids)
   useFileDragEnd()
+  const reach = useSidewaysReach(item)
 
   const isSearching = search.isSearchActive()
   const isFullWidth = Boolean(appState.settings.features.full_width_page)
-  const sheetClass = useMemo(() => pageClass(theme, { isFullWidth, isSearching }), [theme, isFullWidth, isSearching])
+  const isBoardPage = isBoard(item)
+  const showsSearchBox = useAppStateSelector(state => Boolean(state?.searchQuery || state?.searchFocused))
+  const sheetClass = useMemo(
+    () => pageClass(theme, { isFullWidth, isSearching, isBoardPage, showsSearchBox }),
+    [theme, isFullWidth, isSearching, isBoardPage, showsSearchBox],
+  )
   const classes = [
     "page active",
     sheetClass,
@@ -84,8 +97,10 @@ function ZoomedItemPage({ item }: { item: Item }) {
             styles={BULLET_LAYOUT_STYLES}
           />
         </LayoutContext>
+        {uiDecorators("page:suggestions")}
         {showGrids && <GridOverlay />}
       </div>
+      <div ref={reach} />
       {uiDecorators("page:extras", ({ extras }) => extras.map(drawExtra), { extras: [] })}
     </main>
   )

@@ -1,11 +1,16 @@
 import { hooks } from "../../../metal/registries"
 import { search } from "../../../org/ports/search"
+import { getAppState, isAppStateInitialized } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { isItemVisible, shouldShowCompletedProjects } from "../../classes/item-visibility"
+import { getSearchMarksVersion } from "../../classes/search-marks"
 
 declare module "../../../metal/keys" {
   interface HookValues {
     "item:is-scrollable-container:horizontal": { item: Item }
+  }
+  interface HookAnswers {
+    "item:is-scrollable-container:horizontal": boolean
   }
 }
 
@@ -26,8 +31,8 @@ const STRIDE = 256
  * outlines can be deeper than the engine's stack.
  */
 export class RowCounter {
-  private readonly showCompleted = shouldShowCompletedProjects()
-  private readonly known = countedRows(this.showCompleted)
+  private readonly filter = rowFilterId()
+  private readonly known = countedRows(this.filter)
   private frames: Frame[] = []
   private place = 0
   private rows = 0
@@ -67,15 +72,46 @@ export class RowCounter {
 
   private keep(item: Item, rows: number): number {
     item.cachedVisibleState = rows
-    item.cachedShowCompleted = this.showCompleted
+    item.cachedShowCompleted = this.filter
+    if (item.identity.mirroringMetadata) watchOriginal(item)
     return rows
   }
 }
 
-/** Reads the numbers that earlier counts left on the items. A search changes what shows without changing an item. */
-export function countedRows(showCompleted = shouldShowCompletedProjects()): (item: Item) => number | undefined {
-  if (search.isSearchActive()) return () => undefined
-  return item => (item.cachedShowCompleted === showCompleted ? (item.cachedVisibleState as number) : undefined)
+const watched = new WeakSet<Item>()
+
+/** A mirror follows its original only while it has a row. Its count must not outlive a change there either. */
+function watchOriginal(mirror: Item) {
+  if (watched.has(mirror)) return
+  watched.add(mirror)
+  mirror.toDestination().subscribeOnce("markChanged", () => {
+    watched.delete(mirror)
+    if (!mirror.inDom) mirror.markChanged()
+  })
+}
+
+const latest = { id: "", features: {}, featuresVersion: 0 }
+
+/**
+ * Stands for all that changes a count without changing an item: the search's marks, "show completed", and the zoom and
+ * feature switches, which decide what scrolls in a box. Counts outside a zoomed item hold again after zooming out.
+ */
+export function rowFilterId(): string {
+  const state = isAppStateInitialized() ? getAppState() : undefined
+  if (state && state.settings.features !== latest.features) {
+    latest.features = state.settings.features
+    latest.featuresVersion += 1
+  }
+  const marks = search.isSearchActive() ? getSearchMarksVersion() : ""
+  const id = `${marks} ${shouldShowCompletedProjects()} ${latest.featuresVersion} ${state?.currentItem?.id}`
+  // The same string object is compared at once, and every counted item holds it.
+  if (id !== latest.id) latest.id = id
+  return latest.id
+}
+
+/** Reads the numbers that earlier counts left on the items. */
+export function countedRows(filter = rowFilterId()): (item: Item) => number | undefined {
+  return item => (item.cachedShowCompleted === filter ? (item.cachedVisibleState as number) : undefined)
 }
 
 /** How many rows an item takes with all that is open below it; 0 when it isn't shown. */
@@ -85,7 +121,11 @@ export function countRows(item: Item): number {
 
 /** Whether an item has a row where its parent is open. */
 export function isRowShown(item: Item): boolean {
-  if (item.isMirror()) item.initChildrenIfNeeded()
+  const { identity } = item
+  // Items inside a mirror are made level by level.
+  if (identity.mirroringMetadata && (item.isMirror() || (item.isExpanded && !identity.isCircular))) {
+    item.initChildrenIfNeeded()
+  }
   return item.isBacklinkRoot || isItemVisible(item)
 }
 

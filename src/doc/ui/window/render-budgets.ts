@@ -38,7 +38,8 @@ export function shareOutRows(root: Item, ...given: RowRange[]): RenderBudgets {
       drawn.push(child)
       value += 1
       row += 1
-      const isOpen = rows === undefined ? !isScrollContainer(child) && child.isVisuallyExpanded : rows > 1
+      // A count of 1 may be that of a box that has since been moved to where it is a plain list.
+      const isOpen = (rows ?? 0) > 1 || (child.isVisuallyExpanded && !isScrollContainer(child))
       checkSum = mix(mix(checkSum, hash(child.id)), isOpen ? drawChildren(child) : 0)
     }
     if (drawn.length) budgets[parent.id] = { value, checkSum, drawn }

@@ -1,9 +1,7 @@
 import { useEffect, useRef } from "react"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
-import { search } from "../../../org/ports/search"
 import type { Item } from "../../classes/item"
-import { shouldShowCompletedProjects } from "../../classes/item-visibility"
-import { RowCounter } from "./count-rows"
+import { RowCounter, rowFilterId } from "./count-rows"
 
 /** A drawing waits no longer than this, in milliseconds. */
 const PATIENCE = 2
@@ -20,7 +18,7 @@ export function useRowCount(item: Item, needed: number): number {
   if (latest.current.item !== item) latest.current = { item, rows: 0, state: "" }
 
   // Even adding up known numbers takes too long when an item has very many children.
-  const isKnown = latest.current.state === stateOf(item) && !search.isSearchActive()
+  const isKnown = latest.current.state === stateOf(item)
   const rows = isKnown ? latest.current.rows : new RowCounter(item.children).run(performance.now() + PATIENCE)
   const keep = (found: number) => {
     latest.current = { item, rows: found, state: stateOf(item) }
@@ -52,5 +50,5 @@ export function useRowCount(item: Item, needed: number): number {
   return answer
 }
 
-/** Changes with whatever changes the count. A search does so without changing an item. */
-const stateOf = (item: Item) => `${item.version} ${shouldShowCompletedProjects()} ${search.isSearchActive()}`
+/** Changes with whatever changes the count. */
+const stateOf = (item: Item) => `${item.version} ${rowFilterId()}`

@@ -5,27 +5,21 @@ const PAUSE = 200
 
 export interface ScrollData {
   scrollPosition: { top: number; left: number }
-  /** How many rows were drawn then: fewer would cut the place off. */
+  /** How many columns were drawn then: fewer would cut the place off. */
   initialMaxToRender: number
 }
 
-/** Brings a scrolling box back to where it was. Answers what its scroll events call. */
-export function useScrollMemory(
-  source: RefObject<HTMLElement | null>,
-  item: Item,
-  budget: number,
-  isOpen: boolean,
-): () => void {
+/** Brings a strip of columns back to where it was. Answers what its scroll events call. */
+export function useScrollMemory(source: RefObject<HTMLElement | null>, item: Item, budget: number): () => void {
   const latest = useRef(budget)
   latest.current = budget
 
-  // A box that opens again starts at its top
   useLayoutEffect(() => {
     const saved = (item.scrollData as ScrollData | undefined)?.scrollPosition
     if (!source.current || !saved) return
     source.current.scrollTop = saved.top
     source.current.scrollLeft = saved.left
-  }, [source, item, isOpen])
+  }, [source, item])
 
   return useMemo(() => {
     let timer: ReturnType<typeof setTimeout> | undefined

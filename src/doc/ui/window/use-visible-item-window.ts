@@ -1,45 +1,48 @@
-import { type RefObject, useRef } from "react"
+import { type RefObject, useLayoutEffect, useRef, useState } from "react"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { useFont } from "../../../org/kit/style/font-context"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { platformFlags } from "../../../org/platform/flags"
 import type { Item } from "../../classes/item"
 import type { RenderBudgets } from "../item/layout-props"
 import { shareOutRows } from "./render-budgets"
-import { useQuantisedScroll } from "./use-quantised-scroll"
+import { GROWTH, RowWindow } from "./row-window"
 import { useRowCount } from "./use-row-count"
-
-/** The page grows by so many rows at a time while it is scrolled. */
-export const GROWTH = 24
 
 export function rowLineHeight(font: FontMetrics): number {
   return font.defaultLineHeight + (platformFlags.mobileLayout ? 0 : font.descendantPaddingTop) - 1
 }
 
-/** No row is lower than a line, so no more than these are scrolled past. */
-export const rowsScrolledPast = (scrolled: number, lineHeight: number) =>
-  GROWTH * Math.ceil(Math.max(0, scrolled) / (GROWTH * lineHeight))
-
 /**
- * Which rows of a scrolling box are drawn: a first part in document order that grows with scrolling. Answers how many
- * children of each item to draw, the height of what is left out, and the number of rows.
+ * The rows to draw below an item, the height of those after them, and the ref for the page's root row or for the box.
+ * A box ends with a gap of that height by itself. `freeze` is set while items are selected.
  */
 export function useVisibleItemWindow(
   item: Item,
-  scrollSource: RefObject<HTMLElement | null> | undefined,
-  initialBudget = 96,
-  freeze = false,
-): [budgets: RenderBudgets, leftOutHeight: number, budget: number] {
+  scrolls: "page" | "box",
+  freeze: boolean,
+  searchQuery: string,
+): [budgets: RenderBudgets, leftOutHeight: number, element: RefObject<HTMLDivElement | null>] {
+  const redraw = useRedraw()
+  const [view] = useState(() => new RowWindow(item, redraw, scrolls === "page"))
+  useLayoutEffect(() => view.follow(), [view])
+  useLayoutEffect(() => view.returnToAnchor())
+
   const lineHeight = rowLineHeight(useFont())
-  const passed = rowsScrolledPast(useQuantisedScroll(scrollSource, "y"), lineHeight)
-  const [budget, rows] = useRowBudget(item, initialBudget + passed, freeze)
-  return [shareOutRows(item, { from: 0, to: budget }), Math.max(0, rows - budget) * lineHeight, budget]
+  const screenful = window.innerHeight / lineHeight
+  view.moveToAnchor(item, lineHeight, searchQuery)
+  const [budget, rows] = useRowBudget(item, screenful + view.passed, freeze && view.jumps + 1)
+  const budgets = shareOutRows(item, ...view.rangesToDraw(rows, budget, screenful, freeze))
+  const { rowsBelow } = view
+  if (scrolls === "box" && rowsBelow) budgets[item.id]?.drawn?.push({ firstRow: rows - rowsBelow, rows: rowsBelow })
+  return [budgets, rowsBelow * lineHeight, view.element]
 }
 
 /**
  * Up to which row a list is drawn when `fitting` rows are needed, and how many it has. While items are selected no row
  * goes away, since it could be one of them: the budget doesn't shrink as long as `freeze` is set and stays the same.
  */
-export function useRowBudget(item: Item, fitting: number, freeze: boolean | number): [budget: number, rows: number] {
+function useRowBudget(item: Item, fitting: number, freeze: boolean | number): [budget: number, rows: number] {
   const rows = useRowCount(item, fitting)
   const wanted = fitting + useAddedRows(item, rows, fitting)
   const held = useRef({ freeze, budget: wanted })

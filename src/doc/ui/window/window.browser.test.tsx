@@ -1,50 +1,10 @@
 import { runInAction } from "mobx"
 import { useRef } from "react"
 import { expect, test, vi } from "vitest"
-import { initializeAppState } from "../../../org/state/store"
-import { outline } from "../../../testing/outline"
 import { render } from "../../../testing/render"
 import type { Item } from "../../classes/item"
 import { dndUIState } from "../drag/drag-state"
-import { ScrollDirection, useContainerEdgeScroll, useVisibleItemWindow } from "."
-
-const names = Array.from({ length: 200 }, (_, index) => `i${index}`)
-
-test("scrolling draws more rows, and none goes away while items are selected", async () => {
-  initializeAppState({})
-  const { rootProject } = outline(names.join(" "))
-  let rows = 0
-  let leftOut = 0
-  function List({ freeze }: { freeze: boolean }) {
-    const box = useRef<HTMLDivElement>(null)
-    const [budgets, height] = useVisibleItemWindow(rootProject, box, 30, freeze)
-    rows = budgets.None!.value
-    leftOut = height
-    return (
-      <div ref={box} id="box" style={{ height: 300, overflow: "auto" }}>
-        <div style={{ height: 5000 }} />
-      </div>
-    )
-  }
-  const { show, container } = render(<List freeze={false} />)
-  const scrollTo = async (top: number) => {
-    const box = container.querySelector("#box")!
-    box.scrollTop = top
-    await new Promise(resolve => box.addEventListener("scroll", resolve, { once: true }))
-  }
-  expect(rows).toBe(30)
-  const rowHeight = leftOut / 170
-  await scrollTo(1)
-  expect([rows, leftOut / rowHeight]).toEqual([54, 146])
-  await scrollTo(24 * rowHeight + 1)
-  expect(rows).toBe(78)
-
-  show(<List freeze />)
-  await scrollTo(0)
-  expect(rows).toBe(78)
-  show(<List freeze={false} />)
-  expect(rows).toBe(30)
-})
+import { ScrollDirection, useContainerEdgeScroll } from "."
 
 test("a box scrolls while something is dragged near its edge, up to its end", async () => {
   vi.useFakeTimers()

@@ -89,6 +89,8 @@ import squaresFourSolid from "@phosphor-icons/core/fill/squares-four-fill.svg?ra
 import starSolid from "@phosphor-icons/core/fill/star-fill.svg?raw"
 import tagSolid from "@phosphor-icons/core/fill/tag-fill.svg?raw"
 import trashSolid from "@phosphor-icons/core/fill/trash-fill.svg?raw"
+import trayArrowDownSolid from "@phosphor-icons/core/fill/tray-arrow-down-fill.svg?raw"
+import trayArrowUpSolid from "@phosphor-icons/core/fill/tray-arrow-up-fill.svg?raw"
 import twitterLogoSolid from "@phosphor-icons/core/fill/twitter-logo-fill.svg?raw"
 import userSolid from "@phosphor-icons/core/fill/user-fill.svg?raw"
 import userPlusSolid from "@phosphor-icons/core/fill/user-plus-fill.svg?raw"
@@ -187,6 +189,8 @@ import textOutdent from "@phosphor-icons/core/regular/text-outdent.svg?raw"
 import textStrikethrough from "@phosphor-icons/core/regular/text-strikethrough.svg?raw"
 import textUnderline from "@phosphor-icons/core/regular/text-underline.svg?raw"
 import trash from "@phosphor-icons/core/regular/trash.svg?raw"
+import trayArrowDown from "@phosphor-icons/core/regular/tray-arrow-down.svg?raw"
+import trayArrowUp from "@phosphor-icons/core/regular/tray-arrow-up.svg?raw"
 import twitterLogo from "@phosphor-icons/core/regular/twitter-logo.svg?raw"
 import user from "@phosphor-icons/core/regular/user.svg?raw"
 import userPlus from "@phosphor-icons/core/regular/user-plus.svg?raw"
@@ -260,6 +264,8 @@ export const iconShapes = {
   home: [house, houseSolid],
   "home-alt": [house, houseSolid],
   image: [image, imageSolid],
+  "inbox-in": [trayArrowDown, trayArrowDownSolid],
+  "inbox-out": [trayArrowUp, trayArrowUpSolid],
   indent: [textIndent, textIndentSolid],
   "info-circle": [info, infoSolid],
   italic: [textItalic, textItalicSolid],

@@ -102,6 +102,25 @@ test("Tab goes through the controls of a menu that has no entries, and on after 
   await expect.poll(isOpen).toBe(false)
 })
 
+test("the first click leaves open what the pointer has opened on its way, and the second closes it", async () => {
+  const hidden = vi.fn()
+  const { container } = render(
+    <MenuButton button={<span>…</span>} label="More" actOnHover onHide={hidden}>
+      <MenuItem label="Choose me" />
+    </MenuButton>,
+  )
+  const face = container.querySelector("span")!
+  await userEvent.unhover(face)
+  await userEvent.hover(face)
+  await expect.poll(isOpen).toBe(true)
+  hidden.mockClear()
+  await userEvent.click(face)
+  expect([container.querySelector(".menu")!.ariaExpanded, hidden.mock.calls]).toEqual(["true", []])
+  await userEvent.click(face)
+  await expect.poll(isOpen).toBe(false)
+  await userEvent.unhover(face)
+})
+
 test("Enter runs the action of the button itself, and opens its menu", async () => {
   const toggle = vi.fn()
   render(

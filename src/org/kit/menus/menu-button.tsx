@@ -79,7 +79,8 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
   const isInBox = (target: EventTarget | null) => box.current?.contains(target as Node) ?? false
 
   const press = (event: MouseEvent) => {
-    if (!isInBox(event.target)) wasOpenAtPress.current = open
+    // The pointer opened it on its way to this press, which asks for the same.
+    if (!isInBox(event.target)) wasOpenAtPress.current = open && !isByPointer
     // A press on bare ground in the menu must not take the focus from the button, which would close the menu.
     else if (!(event.target as Element).closest("input, textarea, select, button, [contenteditable]")) {
       event.preventDefault()

@@ -43,7 +43,7 @@ export interface MenuItemProps {
   onSelect?: () => void
   onMouseEnter?: MouseEventHandler
   onMouseLeave?: MouseEventHandler
-  onMouseDown?: () => void
+  onMouseDown?: MouseEventHandler
   className?: string
   style?: CSSProperties
   /** Stays visible below the scrolled entries. Such entries come last. */
@@ -96,7 +96,7 @@ function MenuRow(props: MenuItemProps) {
       style={props.style}
       onClick={choose}
       onMouseDown={event => {
-        props.onMouseDown?.()
+        props.onMouseDown?.(event)
         // The focus stays in the editor or field that the menu belongs to.
         event.preventDefault()
       }}

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest"
 import { userEvent } from "vitest/browser"
 import { hooks } from "../../../metal/registries"
 import { pause, render } from "../../../testing/render"
+import { followComposition } from "./composing"
 import { MenuItem } from "./menu-item"
 import { MenuList, type MenuListProps } from "./menu-list"
 
@@ -64,6 +65,7 @@ test("other entries start the selection anew, more entries that an arrow key ask
 
 test("while an input method composes, only the Control keys work", async () => {
   render(list("a b", { initialSelect: 0, keyboardMode: true }))
+  followComposition()
   hooks("editor:compositionstart", {} as never, undefined)
   await userEvent.keyboard("{ArrowDown}")
   expect(selected()).toBe("a")

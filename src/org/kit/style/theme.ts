@@ -150,7 +150,7 @@ export function buildTheme(palette: Palette = LIGHT_PALETTE) {
     warningText: "#0d6c80",
 
     webkitScrollbar: { width: 8, height: 8 } as StyleRecord,
-    webkitScrollbarThumb: { backgroundColor: gray6, borderRadius: 4 } as StyleRecord,
+    webkitScrollbarThumb: { backgroundColor: gray4, borderRadius: 4 } as StyleRecord,
 
     checkBoxBg: overlay,
     checkBoxBgHover: gray5,
@@ -176,7 +176,6 @@ export function buildDarkTheme(palette: Palette = DARK_PALETTE): Theme {
     selectionNoteColor: palette.gray1,
     selectionColorBlurred: COLOR_GRAY_2,
     sheetBackground: "#000",
-    webkitScrollbarThumb: { backgroundColor: DARK_PALETTE.gray6, borderRadius: 4 },
     checkBoxBg: COLOR_GRAY_2,
     checkBoxBgCompete: COLOR_GRAY_2,
     checkBoxBgHover: COLOR_GRAY_3,

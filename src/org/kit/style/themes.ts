@@ -51,7 +51,7 @@ export const THEMES: Record<string, Theme> = {
     selectionColorBlurred: "rgba(0, 102, 0, 0.5)",
     searchMenuSelectedText: HACKER_PALETTE.gray1,
     webkitScrollbar: { width: 8, height: 8 },
-    webkitScrollbarThumb: { backgroundColor: HACKER_PALETTE.gray6, borderRadius: 4 },
+    webkitScrollbarThumb: { backgroundColor: HACKER_PALETTE.gray4, borderRadius: 4 },
   },
 }
 

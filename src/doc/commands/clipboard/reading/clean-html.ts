@@ -36,7 +36,9 @@ export function cleanHtml(html: string): DocumentFragment {
     ALLOW_ARIA_ATTR: false,
     ALLOW_DATA_ATTR: false,
     RETURN_DOM_FRAGMENT: true,
-  }) as DocumentFragment
+  }) as DocumentFragment | null
+  // A page of frames has no body. The clipboard's plain text is pasted then.
+  if (!clean) return document.createDocumentFragment()
   for (const element of clean.querySelectorAll<HTMLElement>("[style]")) keepReadStyles(element)
   for (const element of clean.querySelectorAll<HTMLElement>("a, b, i, u"))
     if (isOnlyInName(element)) element.replaceWith(...element.childNodes)

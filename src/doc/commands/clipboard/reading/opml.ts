@@ -2,12 +2,9 @@ import { parseContentText } from "../../../text/content-text"
 import { escapeMarkupText } from "../../../text/markup/escape-text"
 import type { PastedItem, PasteEntries } from "../pasted-item"
 
-/** The whole text is one document. */
-const opmlDocument = /^\s*(?:<\?\s*xml[^>]*\?>\s*)?<\s*opml\b[\s\S]*<\/\s*opml\s*>\s*$/i
-
 /** Nothing when the text is no readable OPML document. */
 export function parseOpmlText(text: string): PasteEntries | undefined {
-  if (!opmlDocument.test(text)) return undefined
+  if (!text.trimStart().startsWith("<") || !text.includes("<opml")) return undefined
   const parsed = new DOMParser().parseFromString(text.replaceAll("\u00a0", " ").trim(), "text/xml")
   if (parsed.querySelector("parsererror")) return undefined
   const opml = onlyChild(parsed, "opml")
@@ -38,7 +35,7 @@ function readOutlines(body: Element): PasteEntries {
 }
 
 function readOutline(element: Element): PastedItem {
-  const text = element.getAttribute("text")
+  const text = element.getAttribute("text") ?? element.getAttribute("title")
   const note = element.getAttribute("_note")
   const url = element.getAttribute("type")?.toLowerCase() === "link" && element.getAttribute("url")
   const item: PastedItem = { name: text ? toMarkup(text) : "", isExact: true }

@@ -2,7 +2,7 @@ import { ContentText } from "../../../text/content-text"
 import { type Inherited, TextCollector } from "../../../text/markup/collect-text"
 import { escapeMarkupText } from "../../../text/markup/escape-text"
 
-type Piece = { text: string; attributes: Inherited; preserved: boolean } | "line" | "blank"
+type Piece = { text: string; attributes: Inherited; preserved: boolean } | "line"
 
 /** The text between two list elements, on its way to becoming lines. */
 export class PastedLines {
@@ -21,20 +21,15 @@ export class PastedLines {
     if (Object.keys(attributes).length && shown.trim()) this.isFormatted = true
   }
 
-  /** Parts two lines in every case. */
+  /** The border of a block. */
   endLine(): void {
     if (this.trimEnd()) this.pieces.push("line")
-  }
-
-  /** Parts two lines of plain text. In formatted text it is a blank, so that words don't fuse. */
-  endBlock(): void {
-    if (this.trimEnd()) this.pieces.push("blank")
   }
 
   /** As the end of a block, but a second one makes an empty line. */
   addBreak(): void {
     this.trimEnd()
-    this.pieces.push("blank")
+    this.pieces.push("line")
   }
 
   /** Answers the lines so far, as markup, and begins anew. */
@@ -71,12 +66,9 @@ function plainLines(pieces: Piece[]): string[] {
 
 function formattedLines(pieces: Piece[]): string[] {
   const collector = new TextCollector()
-  let previous: Piece = "line"
-  for (const [place, piece] of pieces.entries()) {
+  for (const piece of pieces) {
     if (typeof piece === "object") collector.add(piece.text, piece.attributes)
-    else if (piece === "line") collector.add("\n", {})
-    else if (typeof previous === "object" && place < pieces.length - 1) collector.add(" ", {})
-    previous = piece
+    else collector.add("\n", {})
   }
   return new ContentText(collector.finish(), false, false).getLines().map(line => line.getText())
 }

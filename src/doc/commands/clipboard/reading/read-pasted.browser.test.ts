@@ -37,7 +37,12 @@ test.each([
     "<p>a <b>b</b></p><p><strong>c</strong></p><p><a href='https://x.org/'>d</a></p>",
     'a <b>b</b>, <b>c</b>, <a href="https://x.org/">d</a>',
   ],
-  ["formatted paragraphs within another element", "<div><p>a <b>b</b></p><p>c</p></div>", "a <b>b</b> c"],
+  ["formatted paragraphs within another element", "<div><p>a <b>b</b></p><p>c</p></div>", "a <b>b</b>, c"],
+  [
+    "an article",
+    "<article><h2>a</h2><div><p>b <a href='https://x.org/'>c</a><br>d <strong>e</strong></p></div><ul><li><p><i>f</i></p><p>g</p></li></ul></article>",
+    'a, b <a href="https://x.org/">c</a>, d <b>e</b>, <i>f</i>, g',
+  ],
   ["plain paragraphs within another element", "<div><p>a</p><div>b</div>c</div>", "a, b, c"],
   [
     "program text",
@@ -126,9 +131,16 @@ test.each([
     '<outline text="Read" type="LINK" url="https://x.org/?a=1&amp;b"/>',
     "Read &lt;https://x.org/?a=1&amp;b&gt;",
   ],
+  ["titles", '<outline title="a"><outline text="b" title="c"/></outline>', "a(b)"],
   ["text that is no markup", '<outline text="1 &lt; 2 &amp;amp; 3"/>', "1 &lt; 2 &amp;amp; 3"],
 ])("reads OPML with %s", (_name, body, entries) => {
   expect(showEntries(parseOpmlText(opml(body))!)).toBe(entries)
+})
+
+test("reads OPML between comments", () => {
+  const text = '<?xml version="1.0"?>\n<!-- made by hand -->\n<opml><body><outline text="a"/></body></opml><!-- end -->'
+  expect(showEntries(parseOpmlText(text)!)).toBe("a")
+  expect(showEntries(parseOpmlText(text.slice(text.indexOf("<!--")))!)).toBe("a")
 })
 
 test("leaves to others what is no OPML document, and reads one of 4,000 levels", () => {

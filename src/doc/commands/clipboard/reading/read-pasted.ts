@@ -1,5 +1,5 @@
 import type { ReadableElement } from "../../../text/attribute-registry"
-import { contentTextFromElement } from "../../../text/content-text"
+import { ContentText, contentTextFromElement } from "../../../text/content-text"
 import { type Inherited, TextCollector } from "../../../text/markup/collect-text"
 import { isPastedItem, type PastedItem, type PasteEntries } from "../pasted-item"
 import { nestByIndentation } from "./nest-by-indentation"
@@ -34,8 +34,6 @@ interface OpenElement {
   element: HTMLElement | undefined
   attributes: Inherited
   preservesSpace: boolean
-  /** Lies in a block that is no line of its own in formatted text. */
-  isNested: boolean
 }
 
 /** A list element, or the whole paste. */
@@ -47,16 +45,18 @@ interface OpenList {
 
 class PasteReader {
   private readonly collector = new TextCollector()
-  private readonly open: OpenElement[] = [
-    { element: undefined, attributes: {}, preservesSpace: false, isNested: false },
-  ]
+  private readonly open: OpenElement[] = [{ element: undefined, attributes: {}, preservesSpace: false }]
   private readonly lists: OpenList[] = [{ element: undefined, entries: [], lines: new PastedLines() }]
   private hasLists = false
+  private readonly isFormatted: boolean
 
   constructor(
-    private readonly content: Element,
+    content: Element,
     private readonly forNote: boolean,
-  ) {}
+  ) {
+    // Features name the elements of their formats in the hook "content:test".
+    this.isFormatted = ContentText.test([content]) || content.querySelector("strong, em, time") !== null
+  }
 
   /** True when the node's children are to be read next, and `leave` called after them. */
   enter(node: Node): boolean {
@@ -109,22 +109,15 @@ class PasteReader {
       this.markBorder(element)
       if (/^T[DH]$/.test(element.tagName) && element.previousElementSibling) this.list.lines.addText("\t", {}, true)
     }
-    const isNested = this.lists.length === 1 && (parent.isNested || (isBlock(element) && !this.isTop(element)))
     this.open.push({
       element,
-      attributes: this.collector.enter(isNested ? element : asPlainFormat(element), parent.attributes),
+      attributes: this.isFormatted ? this.collector.enter(asPlainFormat(element), parent.attributes) : {},
       preservesSpace: preservesSpace(element) ?? parent.preservesSpace,
-      isNested,
     })
   }
 
   private markBorder(element: HTMLElement): void {
-    if (element.tagName === "TR" || (isBlock(element) && this.isTop(element))) this.list.lines.endLine()
-    else if (isBlock(element)) this.list.lines.endBlock()
-  }
-
-  private isTop(element: HTMLElement): boolean {
-    return element.parentElement === this.content
+    if (isBlock(element)) this.list.lines.endLine()
   }
 
   private endList(): void {

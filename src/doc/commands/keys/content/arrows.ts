@@ -7,6 +7,7 @@ import {
   nameContent,
   noteContent,
   type Row,
+  rowToEdit,
 } from "../../../screen/rows"
 import { type ContentKey, inContent } from "./content-key"
 
@@ -15,6 +16,13 @@ const END = -1
 
 const isTitle = (row: Row) => row.classList.contains("selected")
 const shownNote = (row: Row) => (row.classList.contains("noted") ? noteContent(row) : null)
+
+/** The row itself when there is none. The last rows of the board column before may not be drawn. */
+function rowAbove({ row, item }: ContentKey): Row {
+  const drawn = getPreviousProject(row)
+  const above = drawn === row && item?.previousVisibleItem
+  return (above && !above.isMainDocumentRoot && rowToEdit(above)) || drawn
+}
 
 function moveTo({ event }: ContentKey, content: ContentElement | null, offset: number) {
   if (!content) return
@@ -31,7 +39,7 @@ export const pressUp = inContent(key => {
   }
   const { start } = getCaretInContent(content)
   if (getCaretLineInfo(content, start).caretPosLine !== 0) return
-  const above = getPreviousProject(row)
+  const above = rowAbove(key)
   const titleNote = isTitle(above) && !isTitle(row) ? shownNote(above) : null
   if (titleNote) moveTo(key, titleNote, END)
   else moveTo(key, nameContent(above), START)
@@ -53,24 +61,28 @@ export const pressDown = inContent(key => {
   else moveTo(key, nameContent(below), below === row ? END : START)
 })
 
-export const pressLeft = inContent(key => {
+// In Hebrew or Arabic text the left arrow leads towards the end.
+export const pressLeft = inContent(key => (key.content.matches(":dir(rtl)") ? goForward : goBack)(key))
+export const pressRight = inContent(key => (key.content.matches(":dir(rtl)") ? goBack : goForward)(key))
+
+function goBack(key: ContentKey) {
   const { content, row, isName } = key
   if (!caretIsAt(content, START)) return
   if (!isName) {
     moveTo(key, nameContent(row), END)
     return
   }
-  const above = getPreviousProject(row)
+  const above = rowAbove(key)
   if (above === row) return
   const titleNote = isTitle(above) && !isTitle(row) ? shownNote(above) : null
   moveTo(key, titleNote ?? nameContent(above), END)
-})
+}
 
-export const pressRight = inContent(key => {
+function goForward(key: ContentKey) {
   const { content, row, isName } = key
   if (!caretIsAt(content, END)) return
   const titleNote = isName && isTitle(row) ? shownNote(row) : null
   const below = getNextProject(row)
   if (titleNote) moveTo(key, titleNote, START)
   else if (below !== row) moveTo(key, nameContent(below), START)
-})
+}

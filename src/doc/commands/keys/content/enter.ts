@@ -15,6 +15,9 @@ declare module "../../../../metal/keys" {
     /** Whether Enter makes the new item after the one being edited. */
     "item:create-after?": { content: ContentElement; item: Item }
   }
+  interface HookAnswers {
+    "item:create-after?": boolean
+  }
 }
 
 /** Splits an item at the caret, or makes a new one beside it. In a note it breaks the line. */

@@ -62,34 +62,36 @@ function backspaceInNote(content: ContentElement, row: Row, event?: Pick<Content
   setCaretInContent(content, start)
 }
 
-// Delete at the end of a name joins the item with the one below.
-hooks.middleware("editor:keyboard-shortcut:del", (event, next) => {
-  let handled = false
-  inContent(key => {
-    const { content, row, isName } = key
-    if (!isName) {
-      handled = true
-      return
-    }
-    if (readOnlyItem(key)) {
+/** Delete at the end of a name joins the item with the one below. */
+export function registerJoinByDelete(): void {
+  hooks.middleware("editor:keyboard-shortcut:del", (event, next) => {
+    let handled = false
+    inContent(key => {
+      const { content, row, isName } = key
+      if (!isName) {
+        handled = true
+        return
+      }
+      if (readOnlyItem(key)) {
+        handled = true
+        event.preventDefault()
+        return
+      }
+      if (row.classList.contains("selected") || !caretIsAt(content, -1)) return
+      const below = getNextProject(row)
+      const joins =
+        below !== row &&
+        getParent(below) === getParent(row) &&
+        projectIsMergeable(row, below) &&
+        !getProjectReferenceFromDomProject(below).isReadOnly()
+      if (!joins) return
       handled = true
       event.preventDefault()
-      return
-    }
-    if (row.classList.contains("selected") || !caretIsAt(content, -1)) return
-    const below = getNextProject(row)
-    const joins =
-      below !== row &&
-      getParent(below) === getParent(row) &&
-      projectIsMergeable(row, below) &&
-      !getProjectReferenceFromDomProject(below).isReadOnly()
-    if (!joins) return
-    handled = true
-    event.preventDefault()
-    merge(row, below)
-  })(event)
-  return handled ? undefined : next(event)
-})
+      merge(row, below)
+    })(event)
+    return handled ? undefined : next(event)
+  })
+}
 
 /** The upper name goes in front of the lower one. The lower item lives on with its note, children and identity. */
 function merge(upper: Row, lower: Row) {

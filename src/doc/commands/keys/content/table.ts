@@ -1,5 +1,5 @@
 import { focusItemNameEnd, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
-import { editNote, getCurrentlyFocusedContent, saveContentDebounced, setContentText } from "../../../../editor/content"
+import { editNote, saveContentDebounced, setContentText } from "../../../../editor/content"
 import {
   acceptDateAutocomplete,
   Executors,
@@ -9,18 +9,24 @@ import {
 } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
 import { reportLog } from "../../../../org/errors/report"
-import { cannedNotices, NoticeType, showNotice } from "../../../../org/messages"
 import { platformFlags } from "../../../../org/platform/flags"
 import { guides } from "../../../../org/ports/guides"
 import { getAppState } from "../../../../org/state/store"
-import { copyTextToClipboard } from "../../../../org/util/clipboard"
 import type { Item } from "../../../classes/item"
 import { keepRowsInView } from "../../../screen/pointer"
 import { getProjectReferenceFromElement } from "../../../screen/rows"
 import { contentTextFromElement } from "../../../text/content-text"
 import { runInOperationBatchSynchronously } from "../../../undo/batches"
 import { toggleComplete } from "../../completion"
-import { deleteProjectsWithWarning, duplicate, focusName, indentOrOutdent, moveProjectsUpOrDown } from "../../items"
+import {
+  copyInternalLinkOf,
+  copyMirrorCodeOf,
+  deleteProjectsWithWarning,
+  duplicate,
+  focusName,
+  indentOrOutdent,
+  moveProjectsUpOrDown,
+} from "../../items"
 import { itemSelectAll, startItemSelectionWithProject } from "../../selection"
 import { buildKeyBindings } from "../../shortcuts"
 import { zoomTo } from "../../zoom"
@@ -44,10 +50,10 @@ declare module "../../../../metal/keys" {
   }
 }
 
-const { macOS, windows, ctrlItemModifier, ctrlSelectAll, zeroWidthGuard } = platformFlags
+const { macOS, windows, ctrlSelectAll } = platformFlags
 const mac = <A, B>(onMac: A, elsewhere: B): A | B => (macOS ? onMac : elsewhere)
 /** The modifier of the keys that move items. */
-const moving = mac("ctrl", ctrlItemModifier ? "ctrl" : "alt")
+const moving = mac("ctrl", "alt")
 
 /** The keys of a name or note that is being edited. */
 export const contentKeyBindings = buildKeyBindings([
@@ -60,10 +66,7 @@ export const contentKeyBindings = buildKeyBindings([
   [unless(notDeletable, deleteItem), ["ctrl+shift+backspace", "meta+shift+backspace"]],
   [unless(readOnlyItem, toggleCompletion), ["ctrl+return", "meta+return"]],
   [inContent(({ event }) => event.preventDefault()), ["alt+return", "ctrl+shift+return"]],
-  [
-    unless(readOnlyItem, ({ content, event }) => pressBackspace(content, event)),
-    zeroWidthGuard ? [] : ["backspace", "shift+backspace"],
-  ],
+  [unless(readOnlyItem, ({ content, event }) => pressBackspace(content, event)), ["backspace", "shift+backspace"]],
   [(event: ContentKeyEvent) => hooks("editor:keyboard-shortcut:del", event, undefined), ["del", mac("ctrl+d", false)]],
   [unless(readOnlyTree, pressTab), ["tab"]],
   [unless(readOnlyTree, key => indentName(key, "outdent", true)), ["shift+tab"]],
@@ -178,23 +181,12 @@ function copyMirrorCode({ event, item }: ContentKey) {
     return
   }
   if (!item.isDisplayable() || item.isBacklinkRoot) return
-  copyKeepingCaret(item.mirrorCode)
-  showNotice(cannedNotices.mirrorCopiedNotice, NoticeType.mirrorUrlCopied, 30_000)
+  copyMirrorCodeOf(item)
 }
 
 function copyLink({ event, item }: ContentKey) {
   event.preventDefault()
-  if (!item) return
-  copyKeepingCaret(item.urlToCopy)
-  showNotice("The link is copied.", null, 1000)
-}
-
-/** Copying selects a hidden text for a moment, which takes the caret away. */
-function copyKeepingCaret(text: string) {
-  const content = getCurrentlyFocusedContent()
-  const caret = content && getCaretInContent(content)
-  copyTextToClipboard(text)
-  if (content && caret) setCaretInContent(content, caret.start, caret.end)
+  if (item) copyInternalLinkOf(item)
 }
 
 /** The text selection grows first. When it has nowhere to go in this name, whole items are selected. */

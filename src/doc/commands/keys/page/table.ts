@@ -13,11 +13,13 @@ import { hideMessage, isMessageShowing } from "../../../../org/messages"
 import { platformFlags } from "../../../../org/platform/flags"
 import { account } from "../../../../org/ports/account"
 import { getAppState } from "../../../../org/state/store"
+import { setItemType } from "../../../layouts"
 import { scheduleImmediatePushAndPoll } from "../../../sync/driver"
 import { getMainProjectTree } from "../../../trees/lookups"
 import { redo, undo } from "../../../undo/undo"
 import { completeItemSelectedProjects, toggleCompletedVisibility } from "../../completion"
 import { deleteItemSelectedProjects } from "../../items"
+import { keepCaret } from "../../items/keep-caret"
 import { navigate, navigateBackward, navigateForward } from "../../location"
 import { print } from "../../page"
 import { expandItemSelectionUpOrDown, getSelectedItems, itemSelectAll } from "../../selection"
@@ -35,17 +37,28 @@ declare module "../../../../metal/keys" {
   }
   interface Services {
     /** The jump-to switcher. */
-    switcher: { open(event: Event): void; selectNext(): void; selectPrevious(): void; isOpen(): boolean }
+    switcher: {
+      open(event?: Event, initialText?: string): void
+      selectNext(event?: Event): void
+      selectPrevious(event?: Event): void
+      isOpen(): boolean
+    }
     "starred:toggle-current": () => void
     "search:toggle-focus": () => void
     "todo:toggle-selection": () => void
   }
 }
 
-const { macOS, windows, packagedApp, viewKeys, ctrlItemModifier } = platformFlags
+const { macOS, windows, packagedApp } = platformFlags
 const zooming = macOS ? "ctrl" : "alt"
-const moving = macOS || ctrlItemModifier ? "ctrl" : "alt"
-const layout = windows ? "alt+ctrl" : "alt+meta"
+const moving = macOS ? "ctrl" : "alt"
+// Menus and help show the keys of Windows everywhere but on macOS, so Linux has those beside its own.
+const layoutKeys = (digit: number) => [!macOS && `alt+ctrl+${digit}`, !windows && `alt+meta+${digit}`]
+const siblingKeys = (digit: number) => [
+  `meta+shift+${digit}`,
+  !macOS && `alt+shift+${digit}`,
+  !windows && `ctrl+shift+${digit}`,
+]
 
 const prevented = (action: () => unknown) => (event: KeyboardEvent) => {
   event.preventDefault()
@@ -54,6 +67,10 @@ const prevented = (action: () => unknown) => (event: KeyboardEvent) => {
 const nothingFocused = () => getCurrentlyFocusedContentOrInput() === null
 const whenNothingFocused = (action: () => void) => (event: KeyboardEvent) => {
   if (nothingFocused()) prevented(action)(event)
+}
+/** In text the same keys select words or lines, which is left to the browser. */
+const whileSelected = (action: (event: KeyboardEvent) => void) => (event: KeyboardEvent) => {
+  if (getSelectedItems().length) action(event)
 }
 const switcherIsOpen = () => ioc.maybe("switcher")?.isOpen() ?? false
 const runHook = (name: Parameters<typeof hooks>[0] & `keyboard-shortcut:${string}`) => (event: KeyboardEvent) =>
@@ -98,47 +115,50 @@ const bindings: KeyBinding<KeyboardEvent>[] = [
   [prevented(print), [macOS ? "meta+p" : "ctrl+p"]],
   [outsideFields(undo), ["ctrl+z", "meta+z"]],
   [outsideFields(redo), ["ctrl+shift+z", "meta+shift+z", "ctrl+y", "meta+y"]],
-  [prevented(toggleCompletedVisibility), ["ctrl+o", viewKeys ? "meta+shift+o" : "meta+o"]],
+  [prevented(toggleCompletedVisibility), ["ctrl+o", "meta+o", platformFlags.safari && "meta+shift+o"]],
   [inName(focusFirstProject), ["ctrl+home", "meta+home"]],
   [inName(focusLastProject), ["ctrl+end", "meta+end"]],
   [prevented(pressEscape), ["esc"]],
   [prevented(toggleShortcutHelp), ["ctrl+/", "meta+/", "ctrl+shift+/", "meta+shift+/"]],
   [prevented(() => ioc.maybe("starred:toggle-current")?.()), ["ctrl+shift+8", "meta+shift+8", "ctrl+*", "meta+*"]],
   [event => ioc.maybe("switcher")?.open(event), ["meta+k", !macOS && "ctrl+k"]],
-  [() => ioc.maybe("switcher")?.selectNext(), ["ctrl+;", "meta+;"]],
-  [() => ioc.maybe("switcher")?.selectPrevious(), ["ctrl+shift+;", "meta+shift+;"]],
+  [event => ioc.maybe("switcher")?.selectNext(event), ["ctrl+;", "meta+;"]],
+  [event => ioc.maybe("switcher")?.selectPrevious(event), ["ctrl+shift+;", "meta+shift+;"]],
   [goHome, ["ctrl+'", "meta+'"]],
-  [prevented(() => goToSiblingPage("previous")), ["meta+shift+9", windows ? "alt+shift+9" : "ctrl+shift+9"]],
-  [prevented(() => goToSiblingPage("next")), ["meta+shift+0", windows ? "alt+shift+0" : "ctrl+shift+0"]],
+  [prevented(() => goToSiblingPage("previous")), siblingKeys(9)],
+  [prevented(() => goToSiblingPage("next")), siblingKeys(0)],
   [navigateBackward, packagedApp ? ["ctrl+[", "meta+["] : []],
   [navigateForward, packagedApp ? ["ctrl+]", "meta+]"] : []],
   [prevented(() => !switcherIsOpen() && completeItemSelectedProjects()), ["ctrl+return", "meta+return"]],
   [prevented(() => deleteItemSelectedProjects()), ["ctrl+shift+backspace", "meta+shift+backspace"]],
   [pressTab, ["tab"]],
   [unlessTabWalks(outdentSelection), ["shift+tab"]],
-  [moveSelection("up"), [`${moving}+shift+up`, "meta+shift+up"]],
-  [moveSelection("down"), [`${moving}+shift+down`, "meta+shift+down"]],
-  [outdentSelection, [`${moving}+shift+left`]],
-  [indentSelection, [`${moving}+shift+right`]],
+  [whileSelected(moveSelection("up")), [`${moving}+shift+up`, "meta+shift+up"]],
+  [whileSelected(moveSelection("down")), [`${moving}+shift+down`, "meta+shift+down"]],
+  [whileSelected(outdentSelection), [`${moving}+shift+left`]],
+  [whileSelected(indentSelection), [`${moving}+shift+right`]],
   [whenNothingFocused(itemSelectAll), ["meta+a", !macOS && "ctrl+a"]],
   [whenNothingFocused(() => expandItemSelectionUpOrDown("up")), ["shift+up"]],
   [whenNothingFocused(() => expandItemSelectionUpOrDown("down")), ["shift+down"]],
   [copyMirrorsOfSelectedItems, [macOS ? "meta+shift+m" : "alt+shift+m"]],
   [runHook("keyboard-shortcut:del"), ["del"]],
-  [showFocusedAsBullets, [`${layout}+8`]],
-  [() => ioc.maybe("todo:toggle-selection")?.(), [`${layout}+9`]],
+  [showFocusedAsBullets, layoutKeys(8)],
+  [() => ioc.maybe("todo:toggle-selection")?.(), layoutKeys(9)],
   [runHook("keyboard-shortcut:switchToH1Mode"), [macOS ? "alt+meta+1" : "alt+ctrl+1"]],
   [runHook("keyboard-shortcut:switchToH2Mode"), [macOS ? "alt+meta+2" : "alt+ctrl+2"]],
   [runHook("keyboard-shortcut:switchToParagraphMode"), [macOS ? "alt+meta+3" : "alt+ctrl+3"]],
 ]
-for (const [handler, keys] of bindings) addGlobalKeyboardShortcut(handler, keys)
 
-// Selected items go by Backspace and Delete. With nothing focused the browser would go back a page instead.
-hooks.middleware("keyboard-shortcut:backspace", (event, next) => {
-  if (nothingFocused()) event.preventDefault()
-  return deleteSelection(event) || next(event)
-})
-hooks.middleware("keyboard-shortcut:del", (event, next) => deleteSelection(event) || next(event))
+export function registerPageKeys(): void {
+  for (const [handler, keys] of bindings) addGlobalKeyboardShortcut(handler, keys)
+
+  // Selected items go by Backspace and Delete. With nothing focused the browser would go back a page instead.
+  hooks.middleware("keyboard-shortcut:backspace", (event, next) => {
+    if (nothingFocused()) event.preventDefault()
+    return deleteSelection(event) || next(event)
+  })
+  hooks.middleware("keyboard-shortcut:del", (event, next) => deleteSelection(event) || next(event))
+}
 
 function deleteSelection(event: KeyboardEvent): boolean {
   if (!nothingFocused() || !getSelectedItems().length) return false
@@ -184,9 +204,8 @@ function goHome() {
 function showFocusedAsBullets() {
   const item = getCurrentlyFocusedContent()?.editor?.item
   if (!item) return
-  ioc("undo").batch.sync(() =>
-    item.setMetadata(metadata => {
-      metadata.layoutMode = "bullets"
-    }),
-  )
+  // A board that becomes a list is drawn anew.
+  const restoreCaret = keepCaret(item)
+  setItemType(item, "bullets")
+  restoreCaret(item)
 }

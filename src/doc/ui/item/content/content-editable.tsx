@@ -40,6 +40,7 @@ export function ItemContentEditable(props: ItemContentEditableProps) {
         contentEditable={editable}
         suppressContentEditableWarning
         role="textbox"
+        dir="auto"
         tabIndex={-1}
         aria-label={placeholder ?? undefined}
         {...textEvents}

@@ -1,7 +1,8 @@
 import { applyFormatFlags, getCaretInContent, nodeListsEqual } from "../../../../editor/caret"
-import { saveContentDebounced } from "../../../../editor/content"
+import { letLinksFollowText, saveContentDebounced } from "../../../../editor/content"
 import { Editor } from "../../../../editor/core/editor"
 import { Responders } from "../../../../editor/signals"
+import { hooks } from "../../../../metal/registries"
 import { guides } from "../../../../org/ports/guides"
 import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
@@ -14,12 +15,18 @@ import type { ContentText } from "../../../text/content-text"
 export function processEdit(editor: Editor, typed: string | null): void {
   const { root } = editor
   saveContentDebounced(root)
-  const text = editor.contentText
-  if (typed) formatTyped(text, typed, getCaretInContent(root).end)
+  let text = editor.contentText
+  const caret = typed ? getCaretInContent(root).end : undefined
+  if (typed && caret !== undefined) {
+    text = withoutOpenLine(text, caret - typed.length, caret)
+    formatTyped(text, typed, caret)
+  }
+  letLinksFollowText(root, text, caret)
   // An address is complete once a blank follows it.
   if (typed === " ") text.locateAttribute(AttributeType.Link!)
   showContent(editor, text)
   if (Responders.responders.length) Responders.send({ signal: "Edit", editor: new Editor(() => root) })
+  hooks("editor:edited", { element: root, text }, undefined)
   guides.fireTrackerEvent("edit")
 }
 
@@ -31,6 +38,12 @@ export function showContent(editor: Editor, text: ContentText): void {
 
 function showsAlready(root: ContentElement, fragment: Node) {
   return nodeListsEqual(root.childNodes, fragment instanceof DocumentFragment ? fragment.childNodes : [fragment])
+}
+
+/** A second final line feed holds a note's empty last line open. Chromium drops it when that line is typed in, Firefox doesn't. */
+function withoutOpenLine(text: ContentText, start: number, end: number): ContentText {
+  const plain = text.getPlainText()
+  return end === plain.length - 1 && plain[end] === "\n" && plain[start - 1] === "\n" ? text.substring(0, end) : text
 }
 
 function formatTyped(text: ContentText, typed: string, end: number) {

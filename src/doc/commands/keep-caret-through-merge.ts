@@ -1,0 +1,87 @@
+import { focusItemNameEnd, focusItemNameStart } from "../../editor/caret"
+import { focusFirstChildOfSelected, getCurrentlyFocusedContentOrInput } from "../../editor/content"
+import { shell } from "../../org/ports/shell"
+import type { Item } from "../classes/item"
+import { rowToEdit } from "../screen/rows"
+import { findItemByProjectIdGlobally } from "../trees/lookups"
+import { getFocusedItem, hiddenWith } from "./completion/caret-refuge"
+import { nextOutside } from "./selection"
+
+/**
+ * Changes from elsewhere may take the row that has the caret off the page, and typing would then go nowhere. Call this
+ * before they are merged, and its answer afterwards. `focus` puts the caret back into the row's text.
+ */
+export function keepCaretThroughMerge(focus: (item: Item) => void): () => void {
+  const focused = getFocusedItem()
+  if (!focused) return () => {}
+  const sourceId = focused.toSource().id
+  // By id: a fresh copy of the tree has other objects.
+  const ancestors: string[] = []
+  const neighbours: { id: string | undefined; isAbove: boolean }[] = []
+  for (let item: Item | null = focused; item && !item.isCurrentItem; item = item.parent) {
+    if (item.parent) ancestors.push(item.parent.id)
+    neighbours.push(
+      { id: item.previousVisibleItem?.id, isAbove: true },
+      { id: nextOutside(item)?.id, isAbove: false },
+      { id: item.parent?.id, isAbove: true },
+    )
+  }
+
+  return () => {
+    if (hasFocus()) return
+    for (const id of ancestors) {
+      const moved = findBelow(findItemByProjectIdGlobally(id), sourceId)
+      if (!moved || !openUpTo(moved)) continue
+      focus(moved)
+      if (hasFocus()) return
+    }
+    for (const { id, isAbove } of neighbours) {
+      const neighbour = id === undefined ? null : findItemByProjectIdGlobally(id)
+      const row = neighbour && !neighbour.isMainDocumentRoot && ancestorsOnPage(neighbour) && rowToEdit(neighbour)
+      if (row) (isAbove ? focusItemNameEnd : focusItemNameStart)(row)
+      if (hasFocus()) return
+    }
+    focusFirstChildOfSelected()
+  }
+}
+
+const hasFocus = () => getCurrentlyFocusedContentOrInput() !== null
+
+/** What shows the stored item below `top`. Inside a mirror that is another object in every place. */
+function findBelow(top: Item | null, sourceId: string): Item | undefined {
+  if (!top) return undefined
+  const topId = top.toDestination().id
+  const way: string[] = []
+  for (let item = findItemByProjectIdGlobally(sourceId); item?.toDestination().id !== topId; item = item.parent) {
+    if (!item) return undefined
+    way.push(item.id)
+  }
+  let found: Item | undefined = top
+  for (const id of way.reverse()) {
+    found?.initChildrenIfNeeded()
+    found = found?.children.find(child => child.toSource().id === id)
+  }
+  return found
+}
+
+/** The items between this one and the page's title. Nothing when it isn't on this page, or is hidden as completed. */
+function ancestorsOnPage(item: Item): Item[] | undefined {
+  if (hiddenWith(item)) return undefined
+  const ancestors: Item[] = []
+  for (let child = item; !child.isCurrentItem; ) {
+    const { id, parent } = child
+    // An item that has left a mirror still knows the parent that it had there.
+    if (!parent?.children.some(each => each.id === id)) return undefined
+    if (!parent.isCurrentItem) ancestors.push(parent)
+    child = parent
+  }
+  return ancestors
+}
+
+function openUpTo(item: Item): boolean {
+  const ancestors = ancestorsOnPage(item)
+  if (!ancestors) return false
+  for (const ancestor of ancestors) if (!ancestor.isExpanded) ancestor.isExpanded = true
+  void shell.rerenderApp()
+  return true
+}

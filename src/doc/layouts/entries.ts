@@ -1,0 +1,56 @@
+import { getCaretInContent, setCaretInContent } from "../../editor/caret"
+import { getCurrentlyFocusedContent } from "../../editor/content/focused-content"
+import type { IconName } from "../../org/kit/icons/icon"
+import type { Item } from "../classes/item"
+import { nameContent, rowToEdit } from "../screen/rows"
+import { type LayoutMode, setItemType } from "./item-type"
+
+declare module "../../metal/keys" {
+  interface Services {
+    [key: `item-type-picker:${string}`]: ItemTypeEntry
+    [key: `slash.commands:${string}`]: SlashCommand
+  }
+}
+
+/** A choice of the type picker, which lists the keys of the configuration "item-type-picker". */
+export interface ItemTypeEntry {
+  label: string
+  icon: IconName
+  layoutModeKey: LayoutMode
+  hidden?(item: Item): boolean
+  /** Runs after the picker has set the type. */
+  onSelect?(item: Item): void
+}
+
+/** A command of the menu that "/" opens, which lists the keys of the configuration "slash". */
+export interface SlashCommand {
+  group: "Type" | "Actions"
+  /** Read each time the menu is built, so a getter may depend on the item. */
+  readonly label: string
+  icon: IconName
+  /** Found by the filter, but never shown. */
+  aliases?: string[]
+  clarifyingText?: string
+  available?(item: Item | undefined): boolean
+  execute(context: SlashContext): void
+}
+
+export interface SlashContext {
+  /** Holds the typed "/" and filter. It is still in the page, so a popup can stand beside it. */
+  node: HTMLElement
+  /** The item with the caret. */
+  items: [Item]
+}
+
+/**
+ * Sets a type for a slash command. It waits until the menu has taken the typed "/board" out of the name, and puts the
+ * caret back, since another type may draw the row anew.
+ */
+export function setItemTypeAfterSlash(item: Item, type: LayoutMode): void {
+  setTimeout(() => {
+    const content = getCurrentlyFocusedContent()
+    const offset = content ? getCaretInContent(content).start : 0
+    setItemType(item, type)
+    setCaretInContent(nameContent(rowToEdit(item)), offset)
+  })
+}

@@ -1,0 +1,76 @@
+/** A script that plays over the user's outline: it shows a step, waits for the user and reacts. */
+export type Guide = GuideStep[]
+
+export interface GuideStep {
+  slug?: string
+  /** Where the step shows when the guide moves forward: 0 everywhere, 1 on touch screens, 2 on all others. */
+  platform?: 0 | 1 | 2
+  headline?: string
+  description?: string
+  /** Each text is a button's label and its name. */
+  buttons?: string[]
+  /** Covers the window. Other steps show as a bar at its lower edge. */
+  style?: "landing"
+  triggers?: GuideTrigger[]
+}
+
+export interface GuideTrigger {
+  /** "stepInitialized", "buttonClicked", "itemsCreated", "dom-event", or the name of a tracker event. */
+  triggerType: string
+  reactions: GuideAction[]
+  buttonName?: string
+  itemsCreatedCount?: number
+  triggerOpts?: { event?: string; query?: string }
+}
+
+/** An action with `when` runs only in a guide that was started with that mode. */
+export type GuideAction = {
+  [Type in keyof GuideActions]: { actionType: Type; when?: string } & GuideActions[Type]
+}[keyof GuideActions]
+
+/** The fields of each type of action. A feature that handles a type of its own adds it by `declare module`. */
+export interface GuideActions {
+  moveToNextStep: NoFields
+  moveToPreviousStep: NoFields
+  moveToStepBySlug: { slug?: string }
+  stop: NoFields
+  pause: { duration: number }
+  tooltip: { selector?: string; target?: string; text: string; placement?: "bottom" | "top"; fixed?: boolean }
+  injectContent: GuideTarget & { contentToInject: GuideNode[]; position?: number; transition?: GuideTransition }
+  zoom: GuideTarget & { delay?: number; instant?: boolean; blur?: boolean }
+  expand: GuideTarget
+  collapse: GuideTarget
+  rootMetadata: { metadata: Record<string, unknown> }
+  starLocation: { target?: string; search?: string }
+}
+
+type NoFields = Record<never, never>
+
+export interface GuideTarget {
+  /** "ROOT", "CURRENT" or a node's `gid`. Without it, the zoomed item. */
+  target?: string
+  /** Steps from there: to the child at that place, or, when negative, up so many levels. */
+  relativeTarget?: number[]
+}
+
+export type GuideTransition = "instant" | "zoomThenType"
+
+/** An item that a guide creates. Name and note are markup. */
+export interface GuideNode {
+  nm: string
+  no?: string
+  ch?: GuideNode[]
+  collapsed?: boolean
+  /** Names the item for later actions. */
+  gid?: string
+  metadata?: Record<string, unknown>
+  transition?: GuideTransition
+}
+
+/** What the service lists of a published guide. */
+export interface GuideListing {
+  slug: string
+  title: string
+  description: string
+  owner: { nickname: string }
+}

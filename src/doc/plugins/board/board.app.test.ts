@@ -1,0 +1,146 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline?.close())
+
+const list = (count: number, write: (index: number) => string) =>
+  Array.from({ length: count }, (_, index) => write(index)).join(" / ")
+const names = (selector: string) => outline.page.locator(`${selector} > .name > .content`).allTextContents()
+const text = (name: string) => outline.page.locator(".page").getByText(name, { exact: true })
+const button = (name: string) => outline.page.getByRole("button", { name, exact: true })
+const caret = () => outline.page.evaluate(() => document.activeElement?.textContent)
+
+/** Gives the item the type from another device, which may write any value. */
+async function setType(name: string, value: string) {
+  await outline.served()
+  const projectid = await outline.id(name)
+  const metadataPatches = [{ op: "add", path: ["layoutMode"], value }]
+  await outline.client.push([["edit", { projectid, metadataPatches }]])
+  const type = () =>
+    outline.page.evaluate(
+      id => document.querySelector<any>(".page .content").editor.item.projectTree.getItemById(id).metadata.layoutMode,
+      projectid,
+    )
+  await expect.poll(type).toEqual(value)
+}
+
+const slash = (command: string) =>
+  outline.page.evaluate(`ioc("slash.commands:${command}").execute({ items: [document.activeElement.editor.item] })`)
+
+const caretShows = () =>
+  outline.page.evaluate(() => {
+    const { left, top } = document.activeElement!.getBoundingClientRect()
+    return document.activeElement!.contains(document.elementFromPoint(left + 3, top + 8))
+  })
+
+test("a list becomes a board with open columns and back, each in one undo step, and the caret stays", async () => {
+  await outline.set("pl|an{+ to do{a{b}} / done}")
+  await slash("board")
+  await expect.poll(() => names(".boardCard")).toEqual(["a"])
+  expect(await names(".boardColumn")).toEqual(["to do", "done"])
+  expect(await outline.show()).toBe("pl|an{to do{a{b}} / done}")
+
+  await slash("bullet")
+  await expect.poll(() => names(".board")).toEqual([])
+  expect([await names(".children .project"), await caret()]).toEqual([["plan", "to do", "a", "b", "done"], "plan"])
+  await outline.press("Control+z")
+  await expect.poll(() => names(".board")).toEqual(["plan"])
+  await outline.press("Alt+Control+8 'x'")
+  expect([await names(".board"), await caret()]).toEqual([[], "plxan"])
+})
+
+test("a project is planned on an empty board", async () => {
+  await outline.set("plan|")
+  await setType("plan", "board")
+  await outline.press("Alt+ArrowRight")
+  await outline.page.waitForSelector(".board.root .content:focus")
+  await outline.press("Enter 'to do' Enter 'pack' Enter Tab 'books' Enter Enter 'van'")
+  await button("Add a column").press("Enter")
+  await outline.press("'done' ArrowUp Alt+Shift+ArrowDown")
+  await button("Add a card").first().click()
+  await outline.press("'keys' ArrowDown Control+ArrowUp")
+  await button("Expand column").waitFor()
+  expect(await outline.show()).toContain("plan{to do{pack{books} / keys} / + |done{van}}")
+  await button("Expand column").click()
+  await expect.poll(() => names(".boardCard")).toEqual(["pack", "keys", "van"])
+})
+
+test("a board inside a board is a plain list until the outer one is, and so is an item of an unknown type", async () => {
+  await outline.set("outer{column{card{inner{x{y}}}}} / odd{z}")
+  await setType("inner", "board")
+  await setType("outer", "board")
+  await setType("odd", "Board ")
+  expect([await names(".board"), await names(".boardCard .project")]).toEqual([["outer"], ["inner", "x", "y"]])
+  await text("z").waitFor()
+  await setType("outer", "kanban")
+  expect([await names(".board"), await names(".boardCard")]).toEqual([["inner"], ["y"]])
+
+  // It is wider than the sheet, with its first column under its bullet.
+  const box = async (selector: string) => (await outline.page.locator(selector).boundingBox())!
+  expect(await box(".board > .children")).toMatchObject({ x: 0, width: 1000 })
+  expect((await box(".boardColumn")).x - (await box(".board")).x).toBe(10)
+})
+
+test("of a large board only what shows is drawn; keys reach all of it, and it prints whole", async () => {
+  await outline.set(`@ plan{${list(12, column => `c${column}{${list(150, card => `${column}-${card}`)}}`)}}`)
+  await setType("plan", "board")
+  expect((await names(".boardCard")).length).toBeLessThan(200)
+
+  await text("c1").click()
+  await outline.press("Home ArrowUp")
+  expect([await caret(), await caretShows()]).toEqual(["0-149", true])
+  await outline.press("Alt+Shift+ArrowDown")
+  expect(await outline.show()).toContain("0-148} / c1{|0-149 / 1-0")
+  expect(await caretShows()).toBe(true)
+  await outline.press("Control+End")
+  expect([await caret(), await caretShows()]).toEqual(["11-149", true])
+  expect(await outline.page.evaluate(() => scrollY)).toBe(0)
+
+  await outline.page.emulateMedia({ media: "print" })
+  const clipped = await outline.page.evaluate(() => {
+    dispatchEvent(new Event("beforeprint"))
+    const cards = document.querySelectorAll(".boardCard").length
+    const boxes = [...document.querySelectorAll(".board > .children, .boardColumn, .boardColumn > .children")]
+    const clipping = boxes.filter(box => box.scrollHeight > box.clientHeight + 20).length
+    dispatchEvent(new Event("afterprint"))
+    return { cards, clipping }
+  })
+  await outline.page.emulateMedia({ media: null })
+  expect(clipped).toEqual({ cards: 1800, clipping: 0 })
+})
+
+test("a dashboard shows cards only while it is zoomed into, and makes new ones at both ends", async () => {
+  await outline.set("home{+ one{a} / two}")
+  await setType("home", "dashboard")
+  expect(await names(".dashboard-card")).toEqual([])
+  await text("home").click()
+  await outline.press("Alt+ArrowRight")
+  await outline.page.waitForSelector(".dashboard-card .content:focus")
+  await text("two").click()
+  await outline.press("End Enter 'b'")
+  await button("Add a card at the front").click()
+  await text("Add a title …").waitFor()
+  await outline.press("'first'")
+  await button("Add a card at the end").click()
+  await outline.press("'last'")
+  await outline.page.locator(".dashboard-card").last().getByLabel("Add an item").click()
+  await outline.page.waitForSelector(".dashboard-card .project .content:focus")
+  await outline.press("'c'")
+  expect(await outline.show()).toBe("@ home{first / one{a} / two{b} / last{c|}}")
+
+  await outline.press("Alt+ArrowLeft")
+  await expect.poll(() => names(".children .project")).toEqual(["home", "first", "one", "a", "two", "b", "last", "c"])
+})
+
+test("cards that stand side by side have no gaps between them, however far the page jumps", async () => {
+  await outline.set(`@ home{${list(200, index => `card ${index}`)}}`)
+  await setType("home", "dashboard")
+  await text("card 0").click()
+  await outline.press("Control+End")
+  expect([await caret(), await caretShows()]).toEqual(["card 199", true])
+  expect(await outline.page.locator(".rowGap").count()).toBe(0)
+})

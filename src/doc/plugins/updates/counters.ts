@@ -1,0 +1,296 @@
+import { reactor } from "../../../metal/registries"
+import type { Item } from "../../classes/item"
+import {
+  type Annotation,
+  type AnnotationAction,
+  bitOf,
+  CHANGE_GROUPS,
+  type ChangeGroup,
+  type ChangeKind,
+  canHaveUpdates,
+  featureTime,
+  getReadThreshold,
+  getSubtreeReadState,
+  getSubtreeThreshold,
+  hasOperator,
+  maskOf,
+  readStates,
+  storedParent,
+  type UnreadCounter,
+} from "../../collaboration"
+import { isFeatureOn } from "../../features/feature"
+import type { UserId } from "../../model/item-record"
+import { getMainProjectTreeIfReady, PROJECT_TREES } from "../../trees/registry"
+import type { TreeApi } from "../../trees/tree-api"
+
+export interface Cause {
+  /** A read mark changed, not the item. */
+  isReadMark?: boolean
+  executedBy?: UserId | null
+}
+
+declare module "../../../metal/keys" {
+  interface ReactorEvents {
+    /** These items have other unread changes than before. Not fired when everything is counted anew. */
+    "Updates/changed": Cause & { items: Item[] }
+  }
+}
+
+/**
+ * An item that is unread or has something unread below it. The nodes form a tree of their own, so all other items cost
+ * nothing, and a subtree leaves the counts exactly as it entered them, whatever has become of its items since.
+ */
+interface Node {
+  readonly id: string
+  readonly tree: TreeApi
+  readonly parent: Node | undefined
+  children?: Set<Node>
+  annotations: readonly Annotation[]
+  /** The bits of the item's own unread kinds. */
+  mask: number
+  /** By `tallies`: unread items in the subtree, the item included. */
+  readonly sizes: number[]
+}
+
+const UPDATES = maskOf(CHANGE_GROUPS.updates)
+const MENTIONS_OF_ME = maskOf(CHANGE_GROUPS.mentionsOfMe)
+
+const Tally = { All: 0, MentionsOfMe: 1, UpdatesWithoutMentions: 2 } as const
+type Tally = (typeof Tally)[keyof typeof Tally]
+
+const tallies: ((mask: number) => boolean)[] = [
+  mask => mask !== 0,
+  mask => (mask & MENTIONS_OF_ME) !== 0,
+  mask => (mask & UPDATES) !== 0 && (mask & MENTIONS_OF_ME) === 0,
+]
+
+const nodes = new Map<TreeApi, Map<string, Node>>()
+const none: readonly Annotation[] = []
+
+/** While this holds, operations are ignored: the next reader counts everything. */
+let isStale = true
+let countedTrees = 0
+/** False in an outline that no other person has touched: moves there need no walk. */
+let hasMetOthers = false
+
+export const updatesCountToShow = (item: Item): number => nodeOf(item)?.sizes[Tally.UpdatesWithoutMentions] ?? 0
+
+export const mentionsCountToShow = (item: Item): number => nodeOf(item)?.sizes[Tally.MentionsOfMe] ?? 0
+
+export const unreadAnnotationsOf = (item: Item): readonly Annotation[] => nodeOf(item)?.annotations ?? none
+
+/** Counts every kind, also where the switch "mentions_updates_only" leaves only one. */
+export const counterOfAll = (item: Item): UnreadCounter => new SubtreeCounter(nodeOf(item), Tally.All)
+
+export function counterByChanges(item: Item, group: ChangeGroup): UnreadCounter {
+  if (group === CHANGE_GROUPS.mentionsOfMe) return new SubtreeCounter(nodeOf(item), Tally.MentionsOfMe)
+  return group === CHANGE_GROUPS.all && !isFeatureOn("mentions_updates_only") ? counterOfAll(item) : emptyCounter
+}
+
+/** The counter that the running search is about. */
+export function activeCounter(item: Item): UnreadCounter {
+  if (hasOperator("@:")) return counterByChanges(item, CHANGE_GROUPS.mentionsOfMe)
+  return hasOperator("is:unread") ? counterByChanges(item, CHANGE_GROUPS.all) : emptyCounter
+}
+
+class SubtreeCounter implements UnreadCounter {
+  constructor(
+    private readonly node: Node | undefined,
+    private readonly tally: Tally,
+    readonly isValid = true,
+  ) {}
+
+  unreadSize(): number {
+    return this.node?.sizes[this.tally] ?? 0
+  }
+
+  allUnread(): string[] {
+    const counts = tallies[this.tally]!
+    return this.node ? nodesFrom(this.node).flatMap(({ id, mask }) => (counts(mask) ? id : [])) : []
+  }
+
+  isItemUnread(): boolean {
+    return tallies[this.tally]!(this.node?.mask ?? 0)
+  }
+
+  availableAnnotations(): readonly Annotation[] {
+    return this.node?.annotations.filter(annotation => tallies[this.tally]!(bitOfAnnotation(annotation))) ?? none
+  }
+}
+
+const emptyCounter = new SubtreeCounter(undefined, Tally.All, false)
+
+// Keeping the counts
+
+/** For changes that may touch any item: a new or replaced tree, a switch, the start of tracking. */
+export function invalidateCounts(): void {
+  isStale = true
+}
+
+/** After a change of the item itself, or of its own read mark. */
+export function refreshUnreadState(item: Item, cause: Cause): void {
+  if (!isCounted(item) || item.as) return
+  const annotations = mayHaveChanges(item) ? collectUnreadAnnotations(item, getSubtreeThreshold(item)) : none
+  if (setAnnotations(item, annotations)) announce([item], cause)
+}
+
+/** After the subtree has come, or a read mark above it has changed. */
+export function countSubtree(item: Item, cause: Cause = {}): void {
+  if (isCounted(item)) announce(count(item), cause)
+}
+
+export function subtreeMoved(item: Item, staysInTree: boolean): void {
+  if (!hasMetOthers) return
+  subtreeDeleted(item)
+  if (staysInTree) countSubtree(item)
+}
+
+export function subtreeDeleted(item: Item): void {
+  const node = isCounted(item) ? findNode(item.toDestination()) : undefined
+  if (!node) return
+  const lost = node.sizes.map(size => -size)
+  for (const { tree, id } of nodesFrom(node)) nodes.get(tree)!.delete(id)
+  node.parent?.children!.delete(node)
+  addToSizes(node.parent, lost)
+}
+
+function nodeOf(item: Item): Node | undefined {
+  // No event tells of a list that was closed.
+  if (isStale || countedTrees !== PROJECT_TREES.size) countEverything()
+  return nodes.size ? findNode(item.toDestination()) : undefined
+}
+
+function countEverything() {
+  const main = getMainProjectTreeIfReady()
+  if (!main) return
+  nodes.clear()
+  isStale = false
+  hasMetOthers = false
+  countedTrees = PROJECT_TREES.size
+  // The page of a link has no read marks.
+  if (!main.isShared()) count(main.rootProject)
+}
+
+function isCounted(item: Item): boolean {
+  if (countedTrees !== PROJECT_TREES.size) isStale = true
+  const tree = item.projectTree
+  if (isStale || !tree || getMainProjectTreeIfReady()?.isShared() || isLeftOut(item)) return false
+  return tree.isInGlobalTree()
+}
+
+/** The updates of a mirror are those of its original, and lists of backlinks are nobody's work. */
+const isLeftOut = ({ identity }: Item) => identity.mirroringMetadata !== undefined || identity.isBacklinkRoot
+
+/** Answers the items whose state has changed. A loop, since outlines can be thousands of levels deep. */
+function count(top: Item): Item[] {
+  const changed: Item[] = []
+  const levels = [{ items: [top], next: 0, threshold: getSubtreeThreshold(storedParent(top)) }]
+  for (let level = levels.at(-1); level; level = levels.at(-1)) {
+    const next = level.items[level.next++]
+    if (!next) {
+      levels.pop()
+      continue
+    }
+    const item = next.identity.as ? next.added_subtree?.getRootProject() : next
+    if (!item) continue
+    const { ch } = item.identity
+    const isCandidate = mayHaveChanges(item)
+    if ((!isCandidate && !ch.length) || isLeftOut(item)) continue
+    const threshold = readStates.size ? Math.max(level.threshold, getSubtreeReadState(item)) : 0
+    if (isCandidate && setAnnotations(item, collectUnreadAnnotations(item, threshold))) changed.push(item)
+    if (ch.length) levels.push({ items: ch, next: 0, threshold })
+  }
+  return changed
+}
+
+/** Nearly every item of a private outline ends here. */
+function mayHaveChanges({ identity }: Item): boolean {
+  const { userId, ownerId } = identity.projectTreeOrThrow
+  const may = (identity.cb ?? ownerId) !== userId || identity.ownMetadata.changes !== undefined
+  hasMetOthers ||= may
+  return may
+}
+
+const actions: Record<string, AnnotationAction> = {
+  CreateChange: "added",
+  EditChange: "edited",
+  MoveChange: "moved",
+  CompleteChange: "completed",
+  MentionChange: "mentioned",
+  MentionOfMeChange: "mentioned",
+}
+
+function collectUnreadAnnotations(item: Item, subtreeThreshold: number): readonly Annotation[] {
+  const threshold = getReadThreshold(item, subtreeThreshold)
+  // Most items of a shared list are old and have no stamps.
+  if (!item.metadata.changes && featureTime.convertClientToFeature(item, item.ct ?? 0) <= threshold) return none
+  const kinds = isFeatureOn("mentions_updates_only") ? CHANGE_GROUPS.mentionsOfMe : CHANGE_GROUPS.all
+  const annotations: Annotation[] = []
+  for (const kind of kinds) {
+    for (const change of kind.changesFromItem(item)) {
+      if (change.ts() <= threshold || !change.madeBySomeoneElse()) continue
+      const action = actions[kind.textName()]!
+      const [first] = annotations
+      // Whoever adds an item also writes its text.
+      if (action === "edited" && first?.action === "added" && first.change.by() === change.by()) continue
+      annotations.push({ change, action })
+    }
+  }
+  return annotations.length && canHaveUpdates(item) ? annotations : none
+}
+
+/** False when the item was read and stays so. */
+function setAnnotations(item: Item, annotations: readonly Annotation[]): boolean {
+  const node = annotations.length ? makeNode(item) : findNode(item)
+  if (!node || (!annotations.length && !node.mask)) return false
+  const before = node.mask
+  const mask = annotations.reduce((bits, annotation) => bits | bitOfAnnotation(annotation), 0)
+  node.annotations = annotations
+  node.mask = mask
+  if (mask !== before) addToSizes(node, tallies.map(counts => Number(counts(mask)) - Number(counts(before))))
+  return true
+}
+
+function announce(items: Item[], cause: Cause) {
+  if (items.length) reactor.fire("Updates", "changed", { ...cause, items })
+}
+
+const bitOfAnnotation = ({ change }: Annotation) => bitOf(change.constructor as ChangeKind)
+
+function findNode({ projectTree, id }: Item): Node | undefined {
+  return projectTree && nodes.get(projectTree)?.get(id)
+}
+
+function makeNode(item: Item): Node {
+  const missing: Item[] = []
+  let node: Node | undefined
+  for (let each: Item | undefined = item; each; each = storedParent(each)) {
+    node = findNode(each)
+    if (node) break
+    missing.push(each)
+  }
+  for (const { id, projectTreeOrThrow: tree } of missing.reverse()) {
+    const parent = node
+    node = { id, tree, parent, annotations: none, mask: 0, sizes: tallies.map(() => 0) }
+    if (parent) (parent.children ??= new Set()).add(node)
+    if (!nodes.has(tree)) nodes.set(tree, new Map())
+    nodes.get(tree)!.set(id, node)
+  }
+  return node!
+}
+
+/** Nodes that are left with nothing unread go. */
+function addToSizes(from: Node | undefined, differences: number[]) {
+  for (let node = from; node; node = node.parent) {
+    for (let tally = 0; tally < differences.length; tally++) node.sizes[tally]! += differences[tally]!
+    if (node.sizes[Tally.All]) continue
+    nodes.get(node.tree)!.delete(node.id)
+    node.parent?.children!.delete(node)
+  }
+}
+
+function nodesFrom(top: Node): Node[] {
+  const found = [top]
+  for (const { children } of found) if (children) for (const child of children) found.push(child)
+  return found
+}

@@ -1,0 +1,126 @@
+import { hooks, ioc, reactor } from "../../../metal/registries"
+import { reportLog } from "../../../org/errors/report"
+import { isAppStateInitialized } from "../../../org/state/store"
+import { getUserDisplayName, getUserEmail, getUserIdText, isLoggedIn } from "../../../org/user/user-readers"
+import type { Item } from "../../classes/item"
+import { hashedEmailKey, type Names, plainEmailKey, storedParent } from "../../collaboration"
+import { getProjectTrees } from "../../trees/registry"
+import { runInOperationBatchSynchronously, runWithoutUndo } from "../../undo/batches"
+import { EntryPatches } from "./entry-patches"
+
+/** Answers who takes part in what, and keeps the lists up to date with invitations and names. */
+export function registerParticipants(): void {
+  hooks.middleware("item:participants", participantsOf)
+  hooks.middleware("app:userNames", userNames)
+
+  hooks.middleware("sharing:email:added", ({ item, email }, next) => {
+    const list = listOf(item.toDestination())
+    if (list.get(plainEmailKey(email)) === undefined) {
+      list.set(hashedEmailKey(email), `${email.split("@")[0]} (invited)`).apply()
+    }
+    next()
+  })
+  hooks.middleware("sharing:email:removed", ({ item, email, userId }, next) => {
+    const list = withoutInvitation(listOf(item.toDestination()), email)
+    if (userId != null) list.set(String(userId), undefined)
+    list.apply()
+    next()
+  })
+  hooks.middleware("user:name-changed", (_, next) => {
+    areNamesStale = true
+    runInOperationBatchSynchronously(renameCurrentUser)
+    next()
+  })
+
+  hooks.middleware("project-tree:created", treesChanged)
+  hooks.middleware("project-tree:refresh", treesChanged)
+  hooks.middleware("operation:make-shared-subtree-placeholder", treesChanged)
+  reactor.plug({
+    reactor: {
+      App: { init: joinAddedLists },
+      ItemOperation: { batchApplied: () => (areNamesStale = true) },
+    },
+  })
+}
+
+/** Enters the user where a change of the item shows: at a shared list's root, or at the shared items above it. */
+export function addCurrentUserToParticipantsList(item: Item): void {
+  const destination = item.toDestination()
+  const tree = destination.projectTree
+  if (tree?.isShared()) join(tree.getRootProject())
+  else for (let above = destination.pa; above; above = above.pa) if (above.shared_info) join(above)
+}
+
+export function join(holder: Item): void {
+  if (!isLoggedIn()) return
+  withoutInvitation(listOf(holder), getUserEmail()).set(getUserIdText(), getUserDisplayName()).apply()
+}
+
+export function leave(holder: Item): void {
+  if (isLoggedIn()) withoutInvitation(listOf(holder), getUserEmail()).set(getUserIdText(), undefined).apply()
+}
+
+const listOf = (holder: Item) => new EntryPatches(holder, "participants")
+
+const withoutInvitation = (list: EntryPatches, email = "") =>
+  list.set(hashedEmailKey(email), undefined).set(plainEmailKey(email), undefined)
+
+/** A follower who may not share gets no share settings with the root, which holds the list all the same. */
+const isHolder = (item: Item) => Boolean(item.shared_info || item.isSharedRoot)
+
+function allHolders(): Item[] {
+  return getProjectTrees().flatMap(tree => [...(tree.isShared() ? [tree.rootProject] : []), ...tree.getSharedProjects()])
+}
+
+function entriesOf({ metadata: { participants } }: Item): [string, string][] {
+  if (typeof participants !== "object" || participants === null) return []
+  return Object.entries(participants).filter(([, name]) => typeof name === "string")
+}
+
+function participantsOf(item: Item): Names {
+  // A record, since it lists numeric keys first and rising.
+  const found: Record<string, string> = Object.create(null)
+  for (let each: Item | undefined = item.toDestination(); each; each = storedParent(each)) {
+    if (isHolder(each)) for (const [key, name] of entriesOf(each)) found[key] = name
+  }
+  return new Map(Object.entries(found))
+}
+
+/** Never pruned: what people wrote stays on the page after their list has gone. */
+const names = new Map<string, string>()
+let areNamesStale = true
+
+function userNames(): Names {
+  if (!areNamesStale || !isAppStateInitialized()) return names
+  areNamesStale = false
+  if (isLoggedIn()) names.set(getUserIdText(), getUserDisplayName())
+  for (const holder of allHolders()) for (const [key, name] of entriesOf(holder)) names.set(key, name)
+  return names
+}
+
+function renameCurrentUser() {
+  for (const holder of allHolders()) {
+    try {
+      const list = listOf(holder)
+      if (list.get(getUserIdText()) !== undefined) list.set(getUserIdText(), getUserDisplayName()).apply()
+    } catch (error) {
+      reportLog(error)
+    }
+  }
+}
+
+/** A start from the stored outline gets a newly followed list only with the first exchange, in the midst of a merge. */
+function treesChanged(_: unknown, next: () => void) {
+  areNamesStale = true
+  if (ioc.maybe("app:is-initialized")?.()) queueMicrotask(joinAddedLists)
+  next()
+}
+
+/** Puts the user's name in the place of his invitation. */
+function joinAddedLists() {
+  const lists = getProjectTrees().filter(tree => tree.isAuxiliary() && tree.isInGlobalTree())
+  if (!lists.length) return
+  runWithoutUndo(() => {
+    for (const tree of lists) join(tree.rootProject)
+  })
+}

@@ -1,0 +1,288 @@
+import { focusItemNameEnd } from "../../../editor/caret"
+import { getCurrentlyFocusedContent } from "../../../editor/content"
+import type { Provider } from "../../../metal/app"
+import { hooks, reactor } from "../../../metal/registries"
+import { trackAppEvent } from "../../../org/bookkeeper"
+import { search } from "../../../org/ports/search"
+import { watchAppState } from "../../../org/state/store"
+import { getUserIdText, isLoggedIn } from "../../../org/user/user-readers"
+import type { Item } from "../../classes/item"
+import { isItemVisible } from "../../classes/item-visibility"
+import {
+  asksForMyMentions,
+  availableChanges,
+  CHANGE_GROUPS,
+  executedByMe,
+  hasOperator,
+  isMentionsView,
+  isUpdatesView,
+  MentionChange,
+  updatesServices,
+} from "../../collaboration"
+import { getBackLocation, navigateBackward, removeLastLocationFromBackwardStack } from "../../commands/location"
+import { clearItemSelection, getSelectedItemsInOrder } from "../../commands/selection"
+import { addGlobalKeyboardShortcut } from "../../commands/shortcuts"
+import { makeOperationWithUndo } from "../../operations/make-operation"
+import { registerOperationType } from "../../operations/operation-types"
+import { rowToEdit } from "../../screen/rows"
+import { type MatchResult, MetaMatchNode } from "../../search/query/nodes"
+import { addSearchQueryNode } from "../../search/query/registry"
+import { findItemByProjectIdGlobally, getMainProjectTree } from "../../trees/lookups"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { activeCounter, type Cause, counterByChanges, counterOfAll } from "./counters"
+import { markRead } from "./read-marks"
+
+declare module "../../../metal/keys" {
+  interface Services {
+    "item:hide-created-for-search": typeof hideCreatedForSearch
+  }
+}
+
+declare module "../../operations/types" {
+  interface OperationData {
+    /** Item id → whether to hide it. */
+    "local:hide_item_created_for_search": Record<string, boolean> & { [Field in ItemField]?: undefined }
+  }
+}
+
+type ItemField = "projectid" | "projectids_json" | "parentid" | "priority"
+
+/** The updates view is a search: its two operators, and what keeps its results right while the user reads. */
+const searchViewProvider: Provider = {
+  name: "doc/plugins/updates/search-view",
+
+  register(app) {
+    addSearchQueryNode("is:unread", () => IsUnreadNode)
+    addSearchQueryNode("@:", () => MentionedNode)
+    hooks.middleware("searchQuery:availableChanges", (_, next) => {
+      if (asksForMyMentions()) return CHANGE_GROUPS.mentionsOfMe
+      if (hasOperator("@:")) return CHANGE_GROUPS.mentions
+      return hasOperator("is:unread") ? CHANGE_GROUPS.all : next()
+    })
+    updatesServices.resolver("metricsKey", () => metricsKey)
+    app.resolver("item:hide-created-for-search", () => hideCreatedForSearch)
+    registerHiding()
+    registerResults()
+    addGlobalKeyboardShortcut(markReadByKey, ["ctrl+shift+return"])
+  },
+
+  boot() {
+    watchAppState(
+      state => state.searchQuery,
+      () => trackInView(`${metricsKey()} view shown`),
+    )
+  },
+}
+
+export default searchViewProvider
+
+/** Goes back to where the user was before he opened the view. */
+export function leaveUpdatesView(): void {
+  while (getBackLocation()?.getSearchString().includes("is:unread")) removeLastLocationFromBackwardStack()
+  if (getBackLocation()) navigateBackward()
+  else search.exitSearch()
+}
+
+export function trackInView(event: string): void {
+  const key = metricsKey()
+  if (key) trackAppEvent(`${key}: ${event}`)
+}
+
+/** Hides an item that is among the results only because the user made or edited it there. */
+export function hideCreatedForSearch(item: Item): void {
+  runInOperationBatchSynchronously(() =>
+    getMainProjectTree().applyLocalOperationAndAddToPendingQueue("local:hide_item_created_for_search", {
+      [item.id]: true,
+    }),
+  )
+}
+
+function metricsKey() {
+  if (!isUpdatesView()) return undefined
+  return isMentionsView() ? "Mentions" : "Updates"
+}
+
+class IsUnreadNode extends MetaMatchNode {
+  static override readonly pattern = "is:unread"
+
+  override matches(item: Item): MatchResult {
+    if (!counterOfAll(item).isItemUnread()) return this._generateMetaMatchResult(false)
+    const group = availableChanges()
+    const counter = counterByChanges(item, group.length ? group : CHANGE_GROUPS.all)
+    return this._generateMetaMatchResult(counter.isItemUnread())
+  }
+
+  override shouldRevealMatchingCompletedItems(): boolean {
+    return true
+  }
+
+  override includesAnnotations(): boolean {
+    return true
+  }
+}
+
+class MentionedNode extends MetaMatchNode {
+  static override readonly pattern = "@:"
+  readonly mentionedUserId: string
+
+  constructor(value: string) {
+    super()
+    this.mentionedUserId = value !== "me" ? value : isLoggedIn() ? getUserIdText() : ""
+  }
+
+  override matches(item: Item): MatchResult {
+    const destination = item.toDestination()
+    const mentions = destination.metadata.changes ? MentionChange.changesFromItem(destination) : []
+    return this._generateMetaMatchResult(mentions.some(({ additionalData }) => additionalData.id === this.mentionedUserId))
+  }
+
+  override includesAnnotations(): boolean {
+    return true
+  }
+}
+
+// Keeping the results
+
+/** The item below which the view searches. */
+let searchRoot: Item | undefined
+/** The mirrors among the results, by the id of the item that they show. */
+const mirrorsShowing = new Map<string, Item[]>()
+
+function registerResults() {
+  hooks.group(isUpdatesView, group =>
+    group.plug({
+      "tree-search:start"({ rootItem }, next) {
+        searchRoot = rootItem
+        mirrorsShowing.clear()
+        next()
+      },
+      "tree-search:is-searchable": ({ item }, next) => counterOfAll(item).unreadSize() > 0 && next(),
+      "tree-search:results-batch"({ matches }, next) {
+        for (const [item] of matches) {
+          if (!item.identity.mirroringMetadata) continue
+          const { id } = item.toDestination()
+          mirrorsShowing.set(id, [...(mirrorsShowing.get(id) ?? []), item])
+        }
+        next()
+      },
+    }),
+  )
+  reactor.plug({
+    active: isUpdatesView,
+    reactor: {
+      Updates: { changed: ({ items, ...cause }) => updateInSearchView(items, cause) },
+      ItemOperation: {
+        subtreeMoved: ({ from }) => clearEmptiedAncestors([from.toViewable()]),
+        subtreeDeleted({ item }) {
+          item.forEachItemInSubtree(each => {
+            if (!each.search_result) return true
+            clearKeepingFlag(each)
+          })
+          clearEmptiedAncestors([item.parent])
+        },
+      },
+    },
+  })
+}
+
+function updateInSearchView(items: Item[], { isReadMark, executedBy }: Cause) {
+  const query = search.getActiveSearchQuery()!
+  const parents: (Item | null)[] = []
+  for (const changed of items) {
+    for (const item of [changed.toViewable(), ...(mirrorsShowing.get(changed.id) ?? [])]) {
+      if (!searchRoot?.isAncestor(item)) continue
+      if (query.matches(item).matches) {
+        item.markSearchMatch(query)
+      } else if (isReadMark || !(item.isCreatedForSearch || executedByMe(changed, executedBy))) {
+        removeMatch(item)
+        parents.push(item.parent)
+      }
+      item.markChanged()
+    }
+  }
+  clearEmptiedAncestors(parents)
+}
+
+/** With something unread below it, the item stays as the way there. */
+function removeMatch(item: Item) {
+  const result = activeCounter(item).unreadSize() ? search.createSearchResult(item) : undefined
+  item.clearSearchResult()
+  if (result) item.searchResult = result
+}
+
+/** Takes these items, and those above them, out of the results unless they still lead to something. */
+function clearEmptiedAncestors(items: (Item | null)[]) {
+  const waiting = new Set(items)
+  for (const item of waiting) {
+    // A child that is cleared later sends its parent here again.
+    waiting.delete(item)
+    if (!item?.search_result || item.searchResult.matches || activeCounter(item).unreadSize()) continue
+    if (item.children.some(({ searchResult }) => searchResult.matches || searchResult.hasDescendantMatches(true))) continue
+    clearKeepingFlag(item)
+    waiting.add(item.parent)
+  }
+}
+
+function clearKeepingFlag(item: Item) {
+  const { isCreatedForSearch } = item
+  item.clearSearchResult()
+  if (isCreatedForSearch) item.isCreatedForSearch = true
+  else item.markChanged()
+}
+
+function registerHiding() {
+  const negated = (data: Record<string, boolean>) =>
+    Object.fromEntries(Object.entries(data).map(([id, hides]) => [id, !hides]))
+
+  registerOperationType({
+    type: "local:hide_item_created_for_search",
+    do(data) {
+      for (const [id, hides] of Object.entries(data)) {
+        const item = findItemByProjectIdGlobally(id)
+        if (item && search.isSearchActive()) (hides ? hide : showAgain)(item)
+      }
+      return negated(data)
+    },
+    undo: (data, undoData, clientTimestamp, executedBy) => [
+      makeOperationWithUndo("local:hide_item_created_for_search", undoData, data, clientTimestamp, executedBy),
+    ],
+  })
+}
+
+function hide(item: Item) {
+  item.clearSearchResult()
+  item.markChanged()
+  clearEmptiedAncestors([item.parent])
+}
+
+function showAgain(item: Item) {
+  item.isCreatedForSearch = true
+  // Its ancestors may have left the results with it.
+  for (const above of item.getAncestors()) {
+    above.searchResult = above.searchResult.withExpansionCounted(false, () => true)
+  }
+}
+
+function markReadByKey(event: KeyboardEvent) {
+  if (!isUpdatesView()) return
+  event.preventDefault()
+  trackInView("Mark as read button click")
+  const selected = getSelectedItemsInOrder()
+  const edited = getCurrentlyFocusedContent()?.editor?.item
+  const items = selected.length || !edited ? selected : [edited]
+  if (!items.length) return
+  runInOperationBatchSynchronously(() => markRead(items))
+  clearItemSelection()
+  const next = nextResultAfter(items.at(-1)!)
+  if (next) focusItemNameEnd(rowToEdit(next))
+}
+
+function nextResultAfter(item: Item): Item | undefined {
+  const child = isItemVisible(item) && item.isVisuallyExpanded && item.children.find(each => isItemVisible(each))
+  if (child) return child
+  for (let above: Item | null = item; above && !above.isCurrentItem; above = above.parent) {
+    const sibling = above.getNextPotentiallyVisibleSibling()
+    if (sibling) return sibling
+  }
+  return undefined
+}

@@ -1,0 +1,165 @@
+import { type RefObject, useLayoutEffect, useRef, useState } from "react"
+import { ioc } from "../../../metal/registries"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
+import { useWindowResize } from "../../../org/kit/hooks/use-window-resize"
+import { Icon } from "../../../org/kit/icons/icon"
+import { BOARD_COLUMN_SLOT_WIDTH, BOARD_SEARCH_COLUMN_WIDTH } from "../../../org/kit/style/units"
+import { shell } from "../../../org/ports/shell"
+import type { Item } from "../../classes/item"
+import { getVisibleChildItems, hasVisibleChildren } from "../../classes/item-visibility"
+import { addChild } from "../../commands/items"
+import { HORIZONTAL_BOX_CLASS } from "../../screen/rows"
+import { ChildrenList } from "../children/children-list"
+import { onExpandButtonClick } from "../item/expand-button"
+import { ItemRow } from "../item/item-row"
+import type { LayoutProps } from "../item/layout-props"
+import { ListEndSpacer } from "../item/list-end-spacer"
+import { PLACED_CONTROLS } from "../item/row-styles"
+import {
+  countedRows,
+  fixedRenderBudget,
+  type ScrollData,
+  ScrollDirection,
+  useContainerEdgeScroll,
+  useHorizontalRenderCount,
+  useScrollMemory,
+} from "../window"
+import { withBoardStyles } from "./board-styles"
+
+const boardContext = { itemType: "board", depth: 0 } as const
+
+/** An item whose children stand side by side as columns, with theirs as cards. */
+export function Board(given: LayoutProps) {
+  const { item, isRoot = false, appState } = given
+  const styles = withBoardStyles(given.styles, appState.searchQuery !== "")
+  const props = { ...given, styles, itemTypeContext: boardContext }
+
+  useLayoutEffect(() => {
+    // It was counted as a plain list where it stood before it was moved, inside another board.
+    if (isRoot || (countedRows()(item) ?? 1) <= 1) return
+    item.markChanged()
+    void shell.rerenderApp()
+  }, [item, isRoot])
+
+  // An empty board has nothing to fold away, and shows where its first column is made.
+  const isOpen = isRoot || item.isVisuallyExpanded || !hasVisibleChildren(item)
+  return (
+    <ItemRow {...props} typeClassName="board">
+      {isOpen && <BoardColumnsStrip {...props} />}
+    </ItemRow>
+  )
+}
+
+function BoardColumnsStrip(props: LayoutProps) {
+  const { item, isRoot = false, appState } = props
+  const strip = useRef<HTMLDivElement>(null)
+  useWindowResize(useRedraw())
+  useWindowWidth(strip, !isRoot)
+
+  const columns = getVisibleChildItems(item)
+  const slotWidth = appState.searchQuery ? BOARD_SEARCH_COLUMN_WIDTH : BOARD_COLUMN_SLOT_WIDTH
+  const fitting = useHorizontalRenderCount(strip, item, columns, Math.ceil(window.innerWidth / slotWidth), slotWidth)
+  const [saved] = useState(() => (item.scrollData as ScrollData | undefined)?.initialMaxToRender ?? 0)
+  const count = Math.max(fitting, saved)
+  const remember = useScrollMemory(strip, item, fitting)
+  const edges = useContainerEdgeScroll(strip, ScrollDirection.Horizontal, 15, 5, 125)
+
+  const backlinks = columns.find(column => column.isBacklinkRoot)
+  const leftOut = Math.max(0, columns.length - (backlinks ? 1 : 0) - count)
+  return (
+    <ChildrenList
+      {...props}
+      expanded
+      isMainContainer
+      maxToRenderByParent={{ ...fixedRenderBudget(item, count), ...(backlinks && fixedRenderBudget(backlinks, 0)) }}
+      childrenRef={strip}
+      className={HORIZONTAL_BOX_CLASS}
+      onPointerMove={edges.onPointerMoveWhenDragging}
+      onPointerLeave={edges.onPointerLeave}
+      onScroll={() => {
+        remember()
+        ioc.maybe("moving")?.placeDropLineIfNeeded()
+      }}
+    >
+      <ListEndSpacer horizontal spaceAfter={leftOut * slotWidth} print={appState.print} />
+      {drawAddButton(item, "addColumnButton", "Add a column")}
+    </ChildrenList>
+  )
+}
+
+/** A board inside a page is wider than the sheet: its strip reaches from the left bar to the window's edge. */
+function useWindowWidth(strip: RefObject<HTMLElement | null>, isNested: boolean) {
+  useLayoutEffect(() => {
+    const element = strip.current
+    const page = element?.closest(".page")
+    const container = page?.parentElement
+    if (!isNested || !element || !page || !container) return
+    const place = () => {
+      const { left, width } = container.getBoundingClientRect()
+      // Not by rectangles: rows are transformed while they slide or fly.
+      let indent = page.getBoundingClientRect().left - left
+      for (let box = element.parentElement; box && box !== page; box = box.offsetParent as HTMLElement | null) {
+        indent += box.offsetLeft + box.clientLeft
+      }
+      element.style.setProperty("--strip-indent", `${indent}px`)
+      element.style.setProperty("--strip-width", `${width}px`)
+    }
+    place()
+    // In the next frame: an observer must not resize what it observes.
+    let frame = 0
+    const observer = new ResizeObserver(() => {
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(place)
+    })
+    observer.observe(container)
+    observer.observe(page)
+    return () => {
+      observer.disconnect()
+      cancelAnimationFrame(frame)
+    }
+  }, [strip, isNested])
+}
+
+/** A child of a board: its name, and its cards in a list that scrolls by itself. */
+export function drawBoardColumn(props: LayoutProps) {
+  const { item } = props
+  const isOpen = item.isVisuallyExpanded
+  const hidesCards = !isOpen && hasVisibleChildren(item)
+  return (
+    <ItemRow {...props} typeClassName={COLUMN_CLASSES}>
+      <ChildrenList {...props} expanded={isOpen}>
+        {!hidesCards && drawAddButton(item, "addCardButton", "Add a card")}
+      </ChildrenList>
+      {hidesCards && (
+        <button type="button" className="expandColumnButton" onClick={onExpandButtonClick}>
+          <Icon icon="eye-slash" /> Expand column
+        </button>
+      )}
+    </ItemRow>
+  )
+}
+
+export function drawBoardCard(props: LayoutProps) {
+  return (
+    <ItemRow {...props} typeClassName={CARD_CLASSES}>
+      {props.item.isVisuallyExpanded && <ChildrenList {...props} expanded />}
+    </ItemRow>
+  )
+}
+
+const COLUMN_CLASSES = `boardColumn ${PLACED_CONTROLS}`
+const CARD_CLASSES = `boardCard ${PLACED_CONTROLS}`
+
+/** The caret goes to the new item, which scrolls it into view. */
+function drawAddButton(item: Item, className: string, label: string) {
+  if (item.childrenAreInReadOnlyTree) return null
+  const add = () => {
+    if (!item.areChildrenVisible) item.isExpanded = true
+    addChild(item.projectReference, item.children.length)
+  }
+  return (
+    <button type="button" className={className} aria-label={label} onClick={add}>
+      <Icon icon="plus" />
+    </button>
+  )
+}

@@ -1,0 +1,183 @@
+import type { Device } from "./device"
+import type { ListedItem } from "./device-program"
+import type { SeededRandom } from "./random"
+
+/**
+ * Something that a user does in the random test of sync. To add one, give the page a command in `device-program.ts` and
+ * write a line into `actions`.
+ *
+ * Whatever it throws fails the test, but for a `Refusal`: the page throws that for what its screen wouldn't offer.
+ */
+export interface Action {
+  weight: number
+  /** Whether the run has it now. Always, if missing. */
+  when?(turn: Turn): boolean
+  run(turn: Turn): unknown
+}
+
+/** One action's view of the run. */
+export interface Turn {
+  device: Device
+  page: Device["page"]
+  random: SeededRandom
+  run: Run
+  /** All items of the device, also those inside mirrors. */
+  items: ListedItem[]
+  /** No other turn has it. */
+  name: string
+  /** Where to put an item among its siblings. */
+  place: number
+  /** The id of an item. */
+  any(): string
+  /** The same, or the id of the root. */
+  anyParent(): string
+}
+
+/** What a run remembers from turn to turn. */
+export interface Run {
+  /** Nothing is deleted or undone, and each item's text is left to one device: so the last word is known. */
+  keepsAll: boolean
+  /** What must be there in the end of such a run, by the item's id. */
+  expected: Map<string, { name: string; note?: string; device: Device }>
+  /** The id of the list that ann shares with bob, in runs that have one, and its latest link. */
+  sharedList: string
+  token: string
+  /** The last items moved together, and where the first one was. */
+  moved: { ids: string; from: string }
+}
+
+/** Copies of copies would soon fill the memory. */
+const hasRoom = ({ items }: Turn) => items.length < 300
+const mayLose = ({ run }: Turn) => !run.keepsAll
+const isShared = ({ run }: Turn) => run.sharedList !== ""
+const isOwner = (turn: Turn) => isShared(turn) && turn.device.name.startsWith("ann")
+const isGuest = (turn: Turn) => isShared(turn) && !isOwner(turn)
+
+export const actions: Record<string, Action> = {
+  create: { weight: 6, run: create },
+  rename: { weight: 5, run: turn => write(turn, "name", turn.name) },
+  note: { weight: 2, run: turn => write(turn, "note", turn.name) },
+  link: {
+    weight: 1.5,
+    run: turn => write(turn, "name", `<a href="http://localhost/#/${turn.any().slice(-12)}">${turn.name}</a>`),
+  },
+  mark: {
+    weight: 2,
+    run: ({ page, any, random, name }) =>
+      page.mark(any(), random.pick(["x", "y"]), JSON.stringify(random.pick([name, null, { deep: name }]))),
+  },
+  complete: { weight: 2, run: ({ page, any }) => page.complete(any()) },
+  uncomplete: { weight: 1, run: ({ page, any }) => page.uncomplete(any()) },
+  move: { weight: 5, run: turn => move(turn, turn.any(), turn.anyParent()) },
+  "move several": {
+    weight: 3,
+    run: turn => moveSeveral(turn, [...new Set([turn.any(), turn.any(), turn.any()])].join(), turn.anyParent()),
+  },
+  "move them on": {
+    weight: 3,
+    run: turn => moveSeveral(turn, turn.run.moved.ids, turn.random.pick([turn.run.moved.from, turn.anyParent()])),
+  },
+
+  "paste lines": {
+    weight: 2,
+    when: hasRoom,
+    run: ({ page, anyParent, place, name }) =>
+      page.paste(anyParent(), place, JSON.stringify([{ nm: name, ch: [{ nm: `${name}a` }] }, { nm: `${name}b` }])),
+  },
+  mirror: {
+    weight: 2.5,
+    when: hasRoom,
+    run: ({ page, any, anyParent, place }) => page.mirror(any(), anyParent(), place),
+  },
+  duplicate: {
+    weight: 1,
+    when: hasRoom,
+    run: ({ page, any, anyParent, place }) => page.duplicate(any(), anyParent(), place),
+  },
+  copy: { weight: 0.5, run: ({ page, any }) => page.copy(any()) },
+  paste: { weight: 1.5, when: hasRoom, run: ({ page, anyParent, place }) => page.pasteCopied(anyParent(), place) },
+  "fresh copy": { weight: 0.3, run: ({ page }) => page.askForFreshCopy() },
+
+  cut: { weight: 1, when: mayLose, run: ({ page, any }) => page.cut(any()) },
+  "cut and paste": {
+    weight: 1.5,
+    when: turn => mayLose(turn) && hasRoom(turn),
+    run({ page, any, anyParent, place }) {
+      page.cut(any())
+      page.pasteCopied(anyParent(), place)
+    },
+  },
+  remove: { weight: 2, when: mayLose, run: ({ page, any }) => page.remove(any()) },
+  undo: { weight: 3, when: mayLose, run: ({ page }) => page.undo() },
+  redo: { weight: 1, when: mayLose, run: ({ page }) => page.redo() },
+
+  "share by link": {
+    weight: 1,
+    when: isOwner,
+    run: ({ page, run, random }) => (run.token = page.shareByLink(run.sharedList, 1 + random.below(3))),
+  },
+  "stop link": { weight: 0.5, when: isOwner, run: ({ page, run }) => page.stopLink(run.sharedList) },
+  invite: {
+    weight: 1,
+    when: isOwner,
+    run: ({ page, run, random }) => page.shareWith(run.sharedList, "bob@example.org", 1 + random.below(3)),
+  },
+  uninvite: {
+    weight: 0.4,
+    when: isOwner,
+    run: ({ page, run }) => page.stopSharingWith(run.sharedList, "bob@example.org"),
+  },
+  unshare: { weight: 0.3, when: isOwner, run: ({ page, run }) => page.unshare(run.sharedList) },
+  "follow the link": { weight: 1, when: isGuest, run: ({ device, run }) => followLink(device, run.token) },
+  "fresh copy of the list": { weight: 1.5, when: isGuest, run: ({ page }) => page.askForFreshLists() },
+}
+
+/** Adds the list to the user's outline, as its own page does. False when the link has ended. */
+export async function followLink({ network }: Device, access_token: string): Promise<boolean> {
+  const { share_id } = await network.request("/get-share-id/", { access_token })
+  if (share_id) await network.request("/add_shared_subtree", { share_id })
+  return Boolean(share_id)
+}
+
+function create({ page, anyParent, place, name, run, device }: Turn): string {
+  const parent = anyParent()
+  const id = page.create(parent, place, name)
+  if (page.text(id, "name") !== name) throw new Error(`${name} wasn't made below ${parent}`)
+  // What was made inside a mirror lies below the original.
+  if (run.keepsAll) run.expected.set(page.shownId(id), { name, device })
+  return id
+}
+
+function write({ page, run, items, any, random, device }: Turn, field: "name" | "note", text: string): string {
+  const isOwn = ([id]: ListedItem) => run.expected.get(page.shownId(id))?.device === device
+  const id = run.keepsAll ? (random.pick(items.filter(isOwn))?.[0] ?? "missing") : any()
+  const shownId = page.shownId(id)
+  if (field === "name") page.rename(id, text)
+  else page.note(id, text)
+  if (page.text(shownId, field) !== text) throw new Error(`${id} hasn't taken the ${field} ${text}`)
+  const expected = run.expected.get(shownId)
+  if (expected) expected[field] = text
+  return id
+}
+
+function moveSeveral(turn: Turn, ids: string, to: string): string {
+  turn.run.moved = { ids, from: turn.items.find(([id]) => ids.startsWith(id))?.[1] ?? "None" }
+  return move(turn, ids, to)
+}
+
+/** Among plain items of one's own, a move must be refused just when it would put an item inside itself. */
+function move({ page, place, items }: Turn, ids: string, to: string): string {
+  const moving = ids.split(",")
+  const isPlain = [...moving, to].every(id => page.isPlain(id))
+  const parents = new Map(items.map(([id, parent]) => [id, parent]))
+  let isCircle = false
+  for (let id: string | undefined = to; id; id = parents.get(id)) isCircle ||= moving.includes(id)
+
+  const isMoved = page.move(ids, to, place)
+  const outcome = `${ids} below ${to} was ${isMoved ? "allowed" : "refused"}`
+  if (!isPlain) return outcome
+  if (isMoved === isCircle) throw new Error(`Moving ${outcome}`)
+  const left = (JSON.parse(page.items()) as ListedItem[]).filter(([id, parent]) => moving.includes(id) && parent !== to)
+  if (isMoved && left.length) throw new Error(`Not moved below ${to}: ${left}`)
+  return outcome
+}

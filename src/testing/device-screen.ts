@@ -1,0 +1,80 @@
+import type { Item } from "../doc/classes/item"
+import { findItemByProjectIdGlobally, getSharedProjectTreeByShareId } from "../doc/trees/lookups"
+import { getMainProjectTree } from "../doc/trees/registry"
+
+/** What a row showed when it was last drawn. */
+interface Row {
+  item: Item
+  version: number
+  name: string
+  /** A mirror whose original is gone has no row on a real page. */
+  isShown: boolean
+  /** Missing where the row is closed. */
+  rows: Row[] | undefined
+}
+
+/** Mirrors may lie in each other without end. */
+const OPEN_LEVELS_IN_MIRRORS = 2
+
+let top: Row | undefined
+let mounted = new Set<Item>()
+
+/**
+ * Stands in for the rows of a device that has no screen. Like them it draws an item again only when its version has
+ * changed, and tells items that they are on the page, which is when mirrors listen to their originals.
+ */
+export function drawScreen(): void {
+  const root = getMainProjectTree().rootProject
+  // A mirror that comes onto the page makes its children, and these need rows too.
+  for (let pass = 0; pass < 20 && (top?.item !== root || top.version !== root.version); pass++) {
+    top = draw(root, top, 0)
+    const former = mounted
+    mounted = new Set(allRows(top).map(row => row.item))
+    for (const item of former) if (!mounted.has(item)) item.inDom = false
+    for (const item of mounted) if (!former.has(item)) item.inDom = true
+  }
+}
+
+/** The rows that show something else than the trees hold. */
+export function findStaleRows(): string[] {
+  return (top ? allRows(top) : []).flatMap(({ item, name, isShown, rows }) => {
+    const stored = storedItemShownBy(item)
+    if (isShown && !item.isDisplayable()) return [`the row of ${name} (${item.id}) has outlived its item`]
+    if (!stored || !isShown) return []
+    if (!stored.isBacklinkRoot && name !== (stored.nm ?? ""))
+      return [`the row of ${stored.nm} (${item.id}) shows ${name}`]
+    const shown = rows?.map(row => sourceIdOf(row.item)).join()
+    const isStale = rows && shown !== stored.ch.map(child => child.id).join()
+    return isStale ? [`the row of ${name} (${item.id}) shows other children: ${rows.map(row => row.name)}`] : []
+  })
+}
+
+function draw(item: Item, former: Row | undefined, levelsInMirrors: number): Row {
+  const { version, name } = item
+  if (former?.item === item && former.version === version) return former
+  const levels = levelsInMirrors + (item.identity.mirroringMetadata ? 1 : 0)
+  const isShown = item.isDisplayable()
+  const known = new Map(former?.rows?.map(row => [row.item, row]))
+  const rows =
+    levels > OPEN_LEVELS_IN_MIRRORS || !isShown
+      ? undefined
+      : item.children.map(child => draw(child, known.get(child), levels))
+  return { item, version, name, isShown, rows }
+}
+
+const allRows = (row: Row): Row[] => [row, ...(row.rows ?? []).flatMap(allRows)]
+
+const sourceIdOf = (item: Item) =>
+  item.id.startsWith("virtual_") ? item.identity.mirroringMetadata?.originalId : item.id
+
+/** By ids alone: whatever objects a mirror remembers may be the fault. */
+function storedItemShownBy(item: Item): Item | undefined {
+  let found = findItemByProjectIdGlobally(sourceIdOf(item) ?? "")
+  for (let step = 0; found && step < 10; step++) {
+    if (found.as) return found.pt ? undefined : getSharedProjectTreeByShareId(found.as)?.rootProject
+    const originalId = found.identity.mirroringMetadata?.originalId
+    if (!originalId) return found
+    found = findItemByProjectIdGlobally(originalId)
+  }
+  return undefined
+}

@@ -1,0 +1,134 @@
+import type { Route } from "playwright"
+import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import type { PushPollResponse } from "../src/doc/trees/exchange/types"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+import { readOutline } from "../src/testing/app/outline-text"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+  await outline.context.grantPermissions(["clipboard-read", "clipboard-write"])
+})
+afterAll(() => outline?.close())
+
+const names = () => outline.page.locator(".project .project > .name > .content").allTextContents()
+
+async function paste(text: string) {
+  await outline.page.evaluate(text => navigator.clipboard.writeText(text), text)
+  await outline.press("Control+v")
+}
+
+describe("typing goes on", () => {
+  /** Does "move b a" or "delete b" on another device, and waits until the page has drawn it. */
+  async function elsewhere(command: string) {
+    await outline.served()
+    const [type, item, parent] = command.split(" ") as [string, string, string?]
+    const place = parent && { parentid: await outline.id(parent), priority: 9 }
+    await outline.client.push([
+      [type, { projectid: await outline.id(item), ...place }],
+      ["edit", { projectid: await outline.id("z"), name: "heard" }],
+    ])
+    await expect.poll(() => outline.client.show()).toContain("heard")
+    await expect.poll(() => outline.show()).toContain("heard")
+  }
+
+  test.each([
+    ["under an item without children", "a / b|c / z", "move bc a", "a{b!|c} / heard"],
+    ["under several closed items", "+ a{+ d{e}} / b // n|o / z", "move b d", "a{d{e / b // n!|o}} / heard"],
+    ["when the parent is moved", "+ a{d} / e{b|} / z", "move e a", "a{d / e{b!|}} / heard"],
+    ["above a deleted row", "a / b| / z", "delete b", "a!| / heard"],
+    ["below a deleted first row", "a{b|} / c / z", "delete a", "!|c / heard"],
+    ["beside a row that has left the page", "a / @ p{c / b|} / z", "move b a", "+ a{b} / @ p{c!|} / heard"],
+    ["at home when the page is deleted", "a / @ p{b|} / z", "delete p", "!|a / heard"],
+  ])("%s", async (_name, before, command, after) => {
+    await outline.set(before)
+    await elsewhere(command)
+    await outline.press("'!'")
+    expect(await outline.show()).toBe(after)
+    expect(await outline.mistakes()).toEqual([])
+  })
+
+  test("inside a mirror", async () => {
+    await outline.set("| / + list{a / b} / z")
+    await paste(`/mirror/${await outline.id("list")}`)
+    await outline.press("Control+ArrowDown")
+    await expect.poll(names).toEqual(["list", "a", "b", "list", "z"])
+    await outline.page.getByText("b", { exact: true }).click()
+    await outline.press("End")
+    await elsewhere("move b a")
+    await outline.press("'!'")
+    expect(await names()).toEqual(["list", "a", "b!", "list", "heard"])
+  })
+})
+
+describe("another user's list", () => {
+  let owner: OutlinePage
+  beforeAll(async () => {
+    owner = await openOutline("a")
+  })
+  afterAll(() => owner?.close())
+
+  async function share(list: string) {
+    await owner.set(list)
+    await owner.served()
+    const projectid = await owner.id("list")
+    const access_token = `token-${projectid.slice(0, 8)}`
+    await owner.client.push([
+      ["share", { projectid }],
+      ["add_shared_url", { projectid, permission_level: 2, access_token }],
+    ])
+    return `${owner.client.address}/s/list/${access_token}`
+  }
+
+  test("shows a fresh copy in its rows and in mirrors of its items", async () => {
+    const address = await share("list{x1}")
+    const x = await owner.id("x1")
+    await outline.set("| / own")
+    await paste(address)
+    await expect.poll(names).toContain("list")
+    await outline.place(readOutline("list{x1} / own|"))
+    await outline.press("Enter")
+    await paste(`/mirror/${x}`)
+    await outline.served()
+
+    // The service answers so when a page is too far behind.
+    await outline.page.route("**/push_and_poll", async route => {
+      const json: PushPollResponse = await (await route.fetch()).json()
+      const list = json.results?.find(result =>
+        result.concurrent_remote_operation_transactions?.join().includes('"x2"'),
+      )
+      if (list) Object.assign(list, { need_refreshed_project_tree: true, concurrent_remote_operation_transactions: [] })
+      await route.fulfill({ json })
+    })
+    const copy = outline.page.waitForResponse("**/get_initialization_data*")
+    await owner.client.push([["edit", { projectid: x, name: "x2" }]])
+    await copy
+    await outline.page.unrouteAll({ behavior: "wait" })
+    await expect.poll(names).toEqual(["list", "x2", "own", "x2"])
+    await owner.client.push([["edit", { projectid: x, name: "x3" }]])
+    await expect.poll(names).toEqual(["list", "x3", "own", "x3"])
+    await outline.press("End '!'")
+    await expect.poll(() => owner.client.show()).toBe("list{x3!}")
+  })
+
+  test.each([
+    ["get-share-id", "' and more'", " and more"],
+    ["get-auxiliary-tree-info", "' and more'", " and more"],
+    ["get-auxiliary-tree-info", "Shift+Enter 'a note'", " // a note"],
+  ])("doesn't replace its address when, during %s, %s is typed", async (request, keys, typed) => {
+    const address = await share("list{x}")
+    await outline.set("|")
+    const held = new Promise<Route>(resolve => outline.page.route(`**/${request}/`, resolve, { times: 1 }))
+    const answered = outline.page.waitForEvent("requestfinished", each => each.url().includes(request))
+    await paste(address)
+    const route = await held
+    await outline.press(keys)
+    await route.continue()
+    await answered
+    // An exchange takes longer than the page needs to act on the answer.
+    await outline.press("'.'")
+    await outline.served()
+    expect((await outline.served()).replace(/<[^>]*>/g, "")).toBe(`${address}${typed}.`)
+    expect(await names()).toEqual([expect.stringContaining(address)])
+  })
+})

@@ -1,0 +1,41 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+import { readOutline } from "../src/testing/app/outline-text"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline?.close())
+
+test("a line typed at the end of a note ends it, though Firefox keeps the line feed that held it open", async () => {
+  await outline.set("a // one|")
+  await outline.press("Enter")
+  await outline.page.evaluate(() => {
+    const { focusNode, focusOffset } = getSelection()!
+    ;(focusNode as Text).insertData(focusOffset, "t")
+    getSelection()!.collapse(focusNode, focusOffset + 1)
+    document.activeElement!.dispatchEvent(
+      new InputEvent("input", { inputType: "insertText", data: "t", bubbles: true }),
+    )
+  })
+  await outline.press("'wo'")
+  expect(await outline.show()).toBe("a // one\ntwo|")
+})
+
+test("a long outline shows without idle callbacks, which Safari lacks", async () => {
+  const children = Array.from({ length: 100 }, (_, place) => `child ${place}`).join(" / ")
+  const lists = Array.from({ length: 200 }, (_, place) => `list ${place}{${children}}`)
+  const long = await openOutline()
+  await long.client.pushOutline(lists.flatMap(readOutline))
+  await long.page.waitForSelector("text=list 0")
+  const errors: string[] = []
+  long.page.on("pageerror", error => errors.push(error.message))
+  await long.page.addInitScript("delete window.requestIdleCallback; delete window.cancelIdleCallback")
+  await long.reload()
+  await long.page.getByText("child 1", { exact: true }).first().click()
+  await long.press("Control+End")
+  await long.page.waitForSelector("text=child 99")
+  expect(errors).toEqual([])
+  await long.close()
+})
