@@ -74,6 +74,7 @@ describe("an item's menu", () => {
     await nameOf("a").hover()
     const owners = outline.page.locator(".project.highlighted > .name:has(> .itemMenu)")
     expect([await outline.page.locator(".itemMenu").count(), await owners.innerText()]).toEqual([1, "b"])
+    await outline.served()
     await outline.client.push([["delete", { projectid: await outline.id("b") }]])
     await outline.press("Control+s")
     await eventually(items).toBe("a / c")

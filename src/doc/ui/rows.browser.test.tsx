@@ -15,7 +15,6 @@ import { nameContent, rowOf, rowToEdit } from "../screen/rows"
 import { cnf } from "../start/config-defaults"
 import { use } from "../start/provider-list"
 import { getMainProjectTree } from "../trees/registry"
-import type { MovingService } from "./drag/drag-state"
 import { PLACED_CONTROLS } from "./item/row-styles"
 import { countRows } from "./window"
 
@@ -219,8 +218,7 @@ test("all of a long selection is dragged, and its menu has a row to stand at", (
   itemSelectAll()
   expect(itemSelection.uiState.lastSelectedProject?.isConnected).toBe(true)
 
-  const startDesktopDragging = vi.fn()
-  ioc.override("moving", () => ({ startDesktopDragging }) as unknown as MovingService)
+  const startDesktopDragging = vi.spyOn(ioc("moving"), "startDesktopDragging").mockImplementation(() => {})
   part(first, ".bullet").dispatchEvent(new MouseEvent("mousedown", { bubbles: true }))
   dispatchEvent(new MouseEvent("mousemove", { clientX: 10 }))
   expect(startDesktopDragging.mock.calls[0]![0].items).toHaveLength(1000)

@@ -33,7 +33,6 @@ import { MoreMenu } from "./more-menu"
 declare module "../../../metal/keys" {
   interface SlotProps {
     "header:left-bar-toggle": Record<never, never>
-    "left-bar:toggle": Record<never, never>
     "header:search": { currentItem: Item }
     "header:controls": { currentItem: Item; pieces: (() => ReactNode)[] }
     "header:star": Record<never, never>

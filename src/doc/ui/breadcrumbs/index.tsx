@@ -217,17 +217,18 @@ const CrumbLink = memo(function Link(props: CrumbLinkProps) {
     },
     "&:focus-visible": { outline: `2px solid ${theme.accent}`, outlineOffset: -4, borderRadius: 6 },
   })
+  const classes = `${className} data-hj-suppress${isHome ? " homeButton" : ""}`
   const content = isHome ? <Icon icon="home-alt" size="lg" title="Home" /> : text
   const style = truncatedWidth === undefined ? undefined : { maxWidth: truncatedWidth }
   return (
     <>
       {isInert ? (
-        <span className={`${className} data-hj-suppress`} style={style} aria-current={isCurrent ? "page" : undefined}>
+        <span className={classes} style={style} aria-current={isCurrent ? "page" : undefined}>
           {content}
         </span>
       ) : (
         <a
-          className={`${className} data-hj-suppress`}
+          className={classes}
           style={style}
           href={item.url}
           aria-current={isCurrent ? "page" : undefined}

@@ -13,32 +13,29 @@ class DragUIState {
 /** What lists and boards show of a drag. */
 export const dndUIState = new DragUIState()
 
-/** The service "moving": drags of items and files. Without it nothing can be dragged. */
-export interface MovingService {
-  readonly happening: boolean
-  readonly point: { x: number; y: number } | null
-  startDesktopDragging(drag: {
-    row: HTMLElement
-    /** All that is dragged, in the page's order. Of a long selection only some have rows. */
-    items: Item[]
-    bullet: HTMLElement
-    event: MouseEvent
-    isSelection: boolean
-    shouldDuplicate: boolean
-    shouldMirror: boolean
-  }): void
-  cancelDragging(): void
-  fileDragging(event: DragEvent): void
-  finishFileDragging(files: File[]): void
-  placeDropLineIfNeeded(): void
-  notifyDomProjectTreeMayHaveChanged(): void
-  /** Lights up a row that has just moved. */
-  flashProject(row: HTMLElement): void
+export const MOVING_CLASS = "moving"
+
+/** The ids of the items being dragged, and of those that have just been moved. */
+const marks = new Set<ReadonlySet<string>>()
+
+/** Asked by every row that is drawn. */
+export function isMarkedAsMoving(id: string): boolean {
+  if (marks.size) for (const ids of marks) if (ids.has(id)) return true
+  return false
 }
 
-declare module "../../../metal/keys" {
-  interface Services {
-    moving: MovingService
-    "dnd:ui:state": typeof dndUIState
+/** Lights up the items' rows, also those that are drawn only later. Answers what ends that. */
+export function markAsMoving(ids: ReadonlySet<string>): () => void {
+  marks.add(ids)
+  updateRows(".page .project")
+  return () => {
+    marks.delete(ids)
+    updateRows(`.project.${MOVING_CLASS}`)
+  }
+}
+
+function updateRows(selector: string) {
+  for (const row of document.querySelectorAll(selector)) {
+    row.classList.toggle(MOVING_CLASS, isMarkedAsMoving(row.getAttribute("projectid")!))
   }
 }

@@ -97,7 +97,6 @@ const bulletClass = perLook((theme, font) =>
       backgroundColor: theme.bulletHaloShared,
     },
     ".project.addedToSelection &": { cursor: "grab" },
-    "&.bullet.noHalo": { backgroundColor: "transparent" },
     "&.unseen": { opacity: 0 },
   }),
 )

@@ -2,6 +2,7 @@ import { hooks, ioc } from "../../../metal/registries"
 import { isSelected } from "../../commands/selection"
 import { readItemType } from "../../layouts"
 import { getProject } from "../../screen/rows"
+import { isMarkedAsMoving } from "../drag/drag-state"
 import type { ItemRowProps } from "./layout-props"
 
 interface RowState {
@@ -29,6 +30,7 @@ export function rowClasses(props: ItemRowProps, state: RowState, styleClass: str
   if (isRoot) classes += " root"
   if (isMainTreeRoot(props)) classes += " mainTreeRoot"
   if (isSelected(item)) classes += " addedToSelection"
+  if (isMarkedAsMoving(item.id)) classes += " moving"
   if (typeClassName) classes += ` ${typeClassName}`
   if (item.gid && item.gid !== "guideContent") classes += ` gid-${item.gid}`
   if (appState.settings.features.check && readItemType(item) === "todo") classes += " checkmark"

@@ -4,6 +4,7 @@ import type { ScrollPlace } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
 import { animationsAreInProgress } from "../../screen/motion"
 import { childrenList, getNextProject, getProject, isGap, isScrollingBox, type Row } from "../../screen/rows"
+import { dndUIState } from "../drag/drag-state"
 import type { RowRange } from "./render-budgets"
 import { itemOf, itemWithCaret, offerRows } from "./reveal-row"
 import { itemAtRow, rowNumberOf } from "./row-numbers"
@@ -32,7 +33,7 @@ const leftAt = new WeakMap<Item, ScrollPlace>()
  * Which rows of the page, or of a scrolling box, are drawn. As long as it is scrolled by hand these are all from its top
  * to a little below what shows. After a jump, or a very long way, they begin a little above what shows, and gaps stand
  * in for the rest, with one line of height for each row. The row with the caret is always drawn, or typing would go
- * nowhere.
+ * nowhere; and so is the row being dragged, or its touch would get no more events.
  *
  * Each render goes by the item at the top: it is looked up before, the rows are chosen around it, and afterwards it is
  * scrolled to where it was. So nothing in sight moves when gaps are filled, or when items above come and go.
@@ -137,7 +138,7 @@ export class RowWindow {
     // The list may have become shorter.
     this.first = Math.max(0, Math.min(this.first, Math.floor(rows - screenful)))
     const ranges = [{ from: this.first, to: Math.ceil(budget) }]
-    for (const item of [this.revealed, itemWithCaret()]) {
+    for (const item of [this.revealed, itemWithCaret(), dndUIState.movingItem ?? undefined]) {
       const number = item && rowNumberOf(this.root, item)
       if (number === undefined) continue
       ranges.push({ from: number - NEIGHBOURS, to: number + NEIGHBOURS + 1 })

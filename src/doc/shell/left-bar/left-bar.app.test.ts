@@ -1,0 +1,170 @@
+import type { Page } from "playwright"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { grab, nameOf } from "../../../testing/app/mouse"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+
+let outline: OutlinePage
+let page: Page
+beforeAll(async () => {
+  outline = await openOutline("a")
+  page = outline.page
+})
+afterAll(() => outline?.close())
+
+const button = (name: string) => page.getByRole("button", { name, exact: true })
+const section = (name: string) => page.locator(".leftBar section").filter({ has: button(name) })
+const row = (name: string, within = "Home") =>
+  section(within)
+    .getByRole("treeitem")
+    .filter({ has: page.getByText(name, { exact: true }) })
+const rows = (within = "Home") =>
+  section(within)
+    .getByRole("treeitem")
+    .evaluateAll(all => all.map(row => "-".repeat(Number(row.ariaLevel) - 1) + row.textContent!.trim()).join(" "))
+const expand = (name: string, within?: string) => row(name, within).locator(".leftBarArrow").click()
+const barEdge = () => page.locator(".leftBar").evaluate(bar => bar.getBoundingClientRect().right)
+const pageEdge = () => page.locator(".pageContainer").evaluate(container => container.getBoundingClientRect().left)
+const edges = async () => [await barEdge(), await pageEdge()]
+
+test("the bar is a drawer under the pointer; pinned it pushes the page, and keeps a usable width over a restart", async () => {
+  await button("Open the left bar").hover()
+  await expect.poll(edges).toEqual([296, 0])
+  await page.mouse.move(30, 200, { steps: 30 })
+  await row("a").hover()
+  await page.mouse.move(600, 400)
+  await expect.poll(edges).toEqual([0, 0])
+
+  await button("Open the left bar").press("Enter")
+  await expect.poll(edges).toEqual([296, 296])
+  const pull = async (to: number) => {
+    await page.mouse.move(await barEdge(), 400)
+    await page.mouse.down()
+    await page.mouse.move(to, 400)
+    await page.mouse.up()
+  }
+  await pull(0)
+  await expect.poll(edges).toEqual([160, 160])
+  await pull(200)
+  await button("Home").click()
+  await outline.reload()
+  await expect.poll(edges).toEqual([200, 200])
+  expect(await rows()).toBe("")
+  await button("Home").click()
+  expect(await rows()).toBe("a")
+})
+
+test("each tree has its own expansions; rows lead to their pages, also by keys", async () => {
+  await outline.set("@ + a{b{c} / ✓ done} / d")
+  await button("Star").click()
+  await expand("a")
+  await expand("b")
+  await expand("a", "Starred")
+  expect([await rows("Starred"), await rows()]).toEqual(["a -b -done", "a -b --c -done d"])
+  await button("Show completed").click()
+  await expect.poll(rows).toBe("a -b --c d")
+  await button("Show completed").click()
+
+  await row("a").press("ArrowDown")
+  await outline.press("ArrowLeft Enter")
+  expect(await rows()).toBe("a -b -done d")
+  expect(await outline.show()).toMatch(/^\+ a\{@ b\{\|?c\}/)
+  expect(await page.getByRole("treeitem", { selected: true }).allTextContents()).toEqual(["b", "b"])
+  await row("a", "Starred").hover()
+  await button("Remove star").click()
+  await section("Starred").waitFor({ state: "detached" })
+})
+
+test("new pages are made under an empty one and at the end, and take the caret", async () => {
+  await outline.set("a / b")
+  await expand("a")
+  await section("Home").getByRole("treeitem", { name: "New node" }).click()
+  await page.waitForSelector(".root > .name > .content:focus")
+  await outline.press("'x'")
+  await button("New node").click()
+  await page.waitForSelector(".root > .name > .content:empty:focus")
+  await outline.press("'y'")
+  expect(await outline.show()).toBe("+ a{x} / b / @ y|")
+  expect(await rows()).toBe("a -x b y")
+})
+
+// biome-ignore format: a table
+test.each([
+  { name: "before a row",              over: "a", x: 30, y: 8,  after: "m / a{x} / b / @ p" },
+  { name: "after it",                  over: "a", x: 10, y: 24, after: "a{x} / m / b / @ p" },
+  { name: "into it",                   over: "a", x: 30, y: 24, after: "a{m / x} / b / @ p" },
+  { name: "into the one above",        over: "b", x: 30, y: 8,  after: "a{m / x} / b / @ p" },
+  { name: "nowhere once it is left",   over: "b", x: 10, y: 8,  after: "a{x} / b / @ p{m}", leaves: true },
+])("an item of the page is dropped in the bar $name", async ({ over, x, y, after, leaves }) => {
+  await outline.set("a{x} / b / @ p{m}")
+  await grab(page, "m")
+  const name = (await row(over).locator(".leftBarName").boundingBox())!
+  await page.mouse.move(name.x + x, name.y + y, { steps: 3 })
+  if (leaves) await page.mouse.move(600, 700)
+  await page.mouse.up()
+  expect(await outline.show()).toBe(after)
+})
+
+test("a row of the bar is dragged within it and onto the page, but not into itself", async () => {
+  await outline.set("a{x} / b / @ p{m / n}")
+  const carry = async (name: string, to: () => Promise<unknown>) => {
+    await row(name).hover({ position: { x: 100, y: 16 } })
+    await page.mouse.down()
+    await row(name).hover({ position: { x: 40, y: 16 } })
+    await to()
+    await page.mouse.up()
+  }
+  await expand("a")
+  await carry("a", async () => {
+    await row("b").hover({ position: { x: 40, y: 24 } })
+    await row("x").hover({ position: { x: 100, y: 24 } })
+  })
+  expect(await outline.show()).toBe("a{x} / b / @ p{m / n}")
+  await carry("b", () => row("x").hover({ position: { x: 50, y: 8 } }))
+  await carry("x", async () => {
+    const { x, y } = (await nameOf(page, "n").locator(".bullet").boundingBox())!
+    await page.mouse.move(x + 9, y + 9, { steps: 3 })
+  })
+  expect(await outline.show()).toBe("a{b} / @ p{m / x / n}")
+})
+
+test("of thousands of pages only a screenful and some more are rendered, and hidden ones don't count", async () => {
+  await outline.set(Array.from({ length: 3000 }, (_, index) => `${index < 500 ? "✓ " : ""}n${index}`).join(" / "))
+  await button("Show completed").click()
+  await row("n500").waitFor()
+  const count = () => section("Home").getByRole("treeitem").count()
+  const first = await count()
+  expect(first).toBeGreaterThan(100)
+  expect(first).toBeLessThan(170)
+  await row("n500").hover()
+  await page.mouse.wheel(0, 3000)
+  await expect.poll(count).toBeGreaterThan(first + 40)
+})
+
+test("on a touch screen the bar covers the page until a row, a tap beside it or a swipe closes it", async () => {
+  const phone = await openOutline("a{b}", { userAgent: "Mozilla/5.0 (iPhone) Safari/605" })
+  page = phone.page
+  const devtools = await phone.devtools()
+  await devtools.send("Emulation.setTouchEmulationEnabled", { enabled: true })
+  const swipe = async (...places: number[]) => {
+    for (const [index, x] of places.entries()) {
+      await devtools.send("Input.dispatchTouchEvent", {
+        type: index ? "touchMove" : "touchStart",
+        touchPoints: [{ x, y: 500 }],
+      })
+    }
+    await devtools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] })
+  }
+  for (const close of [() => row("a").click(), () => page.mouse.click(600, 400), () => swipe(280, 240, 100)]) {
+    await button("Open the left bar").click()
+    await expect.poll(edges).toEqual([296, 0])
+    // It turns back, so the bar does too.
+    await swipe(280, 100, 140)
+    await expect.poll(edges).toEqual([296, 0])
+    await close()
+    await expect.poll(edges).toEqual([0, 0])
+  }
+  await button("Open the left bar").click()
+  await button("Jump to …").click()
+  await page.waitForSelector("[role=dialog] input:focus")
+  await phone.close()
+})

@@ -1,0 +1,69 @@
+import type { CSSProperties, MouseEvent, ReactNode } from "react"
+import { IconButton } from "../../../org/kit/controls/icon-button"
+import { Icon, type IconProps } from "../../../org/kit/icons/icon"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
+import { shell } from "../../../org/ports/shell"
+import { LeftBarMode } from "../../../org/state/app-state"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { enterToggle, leaveToggle, togglePinned } from "./modes"
+
+export interface ToggleProps {
+  size?: IconProps["size"]
+  style?: CSSProperties
+  /** Drawn over the button. */
+  children?: ReactNode
+}
+
+const { mobileLayout } = platformFlags
+
+/** Pins the bar when pressed, and shows it as a drawer under a resting pointer. */
+export function Toggle({ size = "lg", style, children }: ToggleProps) {
+  const theme = useTheme()
+  const isPinned = useAppStateSelector(state => state?.leftBarMode === LeftBarMode.AlwaysOpen)
+  if (isPinned) return <div style={{ flex: "none", width: 16 }} />
+  return (
+    <IconButton
+      label="Open the left bar"
+      className="leftBarToggle"
+      style={{ position: "relative", color: theme.headerButtonColor, cursor: "pointer", ...style }}
+      onMouseDown={keepCaret}
+      onMouseEnter={mobileLayout ? undefined : enterToggle}
+      onMouseLeave={mobileLayout ? undefined : leaveToggle}
+      onClick={toggleAndFocus(".leftBarPin")}
+    >
+      <Icon icon="bars" size={size} />
+      {children}
+    </IconButton>
+  )
+}
+
+/** The arrow in the bar's corner. */
+export function PinButton({ isPinned }: { isPinned: boolean }) {
+  const theme = useTheme()
+  return (
+    <IconButton
+      size={32}
+      label={isPinned ? "Close the left bar" : "Keep the left bar open"}
+      className="leftBarPin"
+      style={{ position: "absolute", top: 8, right: 8, color: theme.headerButtonColor, cursor: "pointer" }}
+      onMouseDown={keepCaret}
+      onClick={toggleAndFocus(".leftBarToggle")}
+    >
+      <Icon icon="arrow-left" rotation={isPinned || mobileLayout ? 0 : 135} style={{ transition: "transform .25s" }} />
+    </IconButton>
+  )
+}
+
+function keepCaret(event: MouseEvent) {
+  // On a touch screen the keyboard would stay over the bar.
+  if (!mobileLayout) event.preventDefault()
+}
+
+/** Each of the two buttons goes away when it is pressed. Who pressed it by key goes on at the other. */
+const toggleAndFocus = (other: string) => (event: MouseEvent) => {
+  const hadFocus = event.currentTarget === document.activeElement
+  togglePinned()
+  if (!hadFocus) return
+  void shell.rerenderApp().then(() => document.querySelector<HTMLElement>(other)?.focus({ preventScroll: true }))
+}

@@ -1,0 +1,280 @@
+import type { Page } from "playwright"
+import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest"
+import { carryBelow, grab, nameOf } from "../../../testing/app/mouse"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+
+let outline: OutlinePage
+let page: Page
+beforeAll(async () => {
+  outline = await openOutline("a")
+  page = outline.page
+})
+afterAll(() => outline?.close())
+
+const leftBehind = (page: Page) =>
+  page.evaluate(() => ({
+    elements: document.querySelectorAll(".dropLine, .dragging, .draggableNameClone, .moving, .page [style*=hidden]")
+      .length,
+    cursor: getComputedStyle(document.body).cursor,
+    happening: (globalThis as any).ioc("moving").happening,
+  }))
+const NOTHING = { elements: 0, cursor: "auto", happening: false }
+afterEach(() => expect.poll(() => leftBehind(page)).toEqual(NOTHING))
+
+const list = (from: number, to: number) =>
+  Array.from({ length: to - from }, (_, index) => `n${from + index}`).join(" / ")
+const select = async (...names: string[]) => {
+  for (const name of names)
+    await nameOf(page, name)
+      .locator(".content")
+      .click({ modifiers: ["Alt"] })
+}
+const withItem = async (name: string, code: string) =>
+  page.evaluate(
+    `(item => { ${code} })(document.querySelector(".page .content").editor.item.projectTree.getItemById("${await outline.id(name)}"))`,
+  )
+
+// biome-ignore format: a table
+test.each([
+  { name: "after an item",                        before: "a / b / c",       grab: "a", below: "b", dx: 20,  after: "b / a / c" },
+  { name: "into it, which opens",                 before: "a / b / c",       grab: "a", below: "b", dx: 30,  after: "b{a} / c" },
+  { name: "into a closed one, which stays so",    before: "a / + b{x}",      grab: "a", below: "b", dx: 30,  after: "+ b{a / x}" },
+  { name: "into an open one, from anywhere",      before: "a / b{x}",        grab: "a", below: "b", dx: -40, after: "b{a / x}" },
+  { name: "one level out",                        before: "a / b{c{d}} / e", grab: "a", below: "d", dx: -26, after: "b{c{d} / a} / e" },
+  { name: "no further out than the next item",    before: "a / b{c{d} / e}", grab: "a", below: "d", dx: -99, after: "b{c{d} / a / e}" },
+  { name: "below a note",                         before: "a / b // n / c",  grab: "a", below: "b", dx: 10,  after: "b // n / a / c" },
+  { name: "to the top of a zoomed page",          before: "@ p{a / b}",      grab: "b", below: "p", dx: 10,  after: "@ p{b / a}" },
+  { name: "never into itself",                    before: "a{b{c}} / d",     grab: "a", below: "c", dx: 40,  after: "a{b{c}} / d" },
+  { name: "under the item above, over its own",   before: "a / b{c} / d",    grab: "b", below: "c", dx: 10,  after: "a{b{c}} / d" },
+])("an item is dragged $name", async ({ before, below, dx, after, ...row }) => {
+  await outline.set(before)
+  await grab(page, row.grab)
+  await carryBelow(page, below, dx)
+  await page.mouse.up()
+  expect(await outline.show()).toBe(after)
+})
+
+test("a scattered selection moves in its order, as one step", async () => {
+  await outline.set("a / b{c} / d / e")
+  await select("d", "a", "c")
+  await grab(page, "c")
+  expect(await page.locator(".moving").count()).toBe(3)
+  await carryBelow(page, "e")
+  await page.mouse.up()
+  expect(await outline.show()).toBe("b / e / * a / * c / * d")
+  await outline.press("Control+z")
+  expect(await outline.served()).toBe("a / b{c} / d / e")
+})
+
+test("Alt copies and Shift mirrors, and the caret goes to what was made", async () => {
+  await outline.set("a / b / c")
+  for (const [key, from, below] of [
+    ["Alt", "a", "c"],
+    ["Shift", "b", "c"],
+  ] as const) {
+    await page.keyboard.down(key)
+    await grab(page, from)
+    await page.keyboard.up(key)
+    await carryBelow(page, below)
+    await page.mouse.up()
+  }
+  await outline.press("'x'")
+  expect(await outline.show()).toBe("a / xb / c / x|b / a #copy")
+})
+
+test("Escape cancels, and so does deleting the item elsewhere; other changes only move the line", async () => {
+  const carry = async () => {
+    await grab(page, "a")
+    await carryBelow(page, "c")
+  }
+  const deleteElsewhere = async (name: string) => {
+    await outline.client.push([["delete", { projectid: await outline.id(name) }]])
+    await nameOf(page, name).waitFor({ state: "detached" })
+  }
+  await outline.set("a / b / c / d / e")
+  await outline.served()
+  await carry()
+  await outline.press("Escape")
+  await page.mouse.up()
+  expect(await outline.show()).toBe("a / b / c / d / e")
+
+  await carry()
+  await deleteElsewhere("b")
+  await page.mouse.up()
+  expect(await outline.served()).toBe("c / d / a / e")
+
+  await carry()
+  await deleteElsewhere("a")
+  expect(await leftBehind(page)).toEqual(NOTHING)
+  await page.mouse.up()
+  expect(await outline.show()).toBe("c / d / e")
+})
+
+test("a drop on a read-only list, or one that fails halfway, changes nothing", async () => {
+  await outline.set("a / b / c / d")
+  await withItem("c", `Object.defineProperty(item.identity, "treeForChildren", { value: null })`)
+  await grab(page, "a")
+  await carryBelow(page, "b")
+  await carryBelow(page, "c", 40)
+  await page.mouse.up()
+  expect(await outline.show()).toBe("a / b / c / d")
+
+  await withItem(
+    "d",
+    `Object.defineProperty(item.identity, "isExpanded", { get() {}, set() { throw new Error("on purpose") } })`,
+  )
+  await grab(page, "a")
+  await carryBelow(page, "d", 40)
+  await page.mouse.up()
+  expect(await outline.served()).toBe("a / b / c / d")
+})
+
+test("1,000 selected items travel down and up a long page by its edges, while the grabbed row stays drawn", async () => {
+  await outline.set(`@ p{${list(0, 1200)}}`)
+  const topOf = async (name: string) =>
+    (await nameOf(page, name).count()) ? (await nameOf(page, name).boundingBox())!.y : undefined
+  const jumpTo = async (index: number) => {
+    await page.evaluate(top => scrollTo(0, top), index * 27)
+    await page.waitForFunction(() => document.elementFromPoint(500, 400)?.closest(".name"))
+  }
+  const carryUntil = async (y: number, hasArrived: () => Promise<unknown>) => {
+    await page.mouse.move(220, y, { steps: 3 })
+    await expect.poll(hasArrived, { timeout: 30_000 }).toBeTruthy()
+    await page.mouse.move(220, 400)
+  }
+  const order = async () => (await outline.served()).replace(/^\+? ?p/, "")
+
+  await select("n0")
+  await jumpTo(990)
+  await nameOf(page, "n999")
+    .locator(".content")
+    .click({ modifiers: ["Shift"] })
+  await grab(page, "n999")
+  await carryUntil(799, async () => (await topOf("n1199"))! < 750)
+  expect(await page.locator(".moving").filter({ hasText: "n999" }).count()).toBe(1)
+  await carryBelow(page, "n1195")
+  await page.mouse.up()
+  expect(await order()).toBe(`{${list(1000, 1196)} / ${list(0, 1000)} / ${list(1196, 1200)}}`)
+
+  await jumpTo(190)
+  await grab(page, "n0")
+  await carryUntil(1, () => page.evaluate(() => scrollY === 0))
+  expect(await topOf("n0")).toBeGreaterThan(5000)
+  await carryBelow(page, "n1003")
+  await page.mouse.up()
+  expect(await order()).toBe(`{${list(1000, 1004)} / ${list(0, 1000)} / ${list(1004, 1200)}}`)
+  await outline.press("Escape")
+}, 120_000)
+
+test("files from outside get a line at the pointer's depth, until they leave the window", async () => {
+  await outline.set("a{b} / c")
+  const devtools = await outline.devtools()
+  const row = (await nameOf(page, "b").locator("..").boundingBox())!
+  const data = { items: [], files: [import.meta.filename], dragOperationsMask: 1 }
+  for (const type of ["dragEnter", "dragOver"] as const) {
+    await devtools.send("Input.dispatchDragEvent", { type, x: row.x + 9, y: row.y + 9, data })
+  }
+  expect(await page.locator(".dropLine").boundingBox()).toMatchObject({ x: row.x, y: row.y + row.height })
+  await page.evaluate(() => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(new File([], "plan.txt"))
+    document.dispatchEvent(new DragEvent("dragleave", { dataTransfer }))
+  })
+  expect(await leftBehind(page)).toEqual(NOTHING)
+  await devtools.send("Input.dispatchDragEvent", { type: "dragCancel", x: 0, y: 0, data })
+})
+
+describe("on a board", () => {
+  const makeBoard = async (columns: string, type = "board") => {
+    await outline.set(`@ plan{${columns}}`)
+    await withItem("plan", `ioc("undo").batch.sync(() => item.setMetadata(draft => { draft.layoutMode = "${type}" }))`)
+    await page.waitForSelector(".boardColumn, .dashboard-card")
+  }
+  // biome-ignore format: a table
+  test.each([
+    { name: "a card goes after another",       grab: "a",   below: "c",     dx: 60,  after: "one{b} / two{c / a / d} / three" },
+    { name: "into it, by its right third",     grab: "a",   below: "c",     dx: 220, after: "one{b} / two{c{a} / d} / three" },
+    { name: "to the top of a column",          grab: "b",   below: "two",   dx: 100, after: "one{a} / two{b / c / d} / three" },
+    { name: "into an empty column",            grab: "a",   below: "three", dx: 100, after: "one{b} / two{c / d} / three{a}" },
+    { name: "to the end, in the room below",   grab: "a",   below: "two",   dx: 100, down: 400, after: "one{b} / two{c / d / a} / three" },
+    { name: "a column goes between two",       grab: "one", below: "three", dx: 0,   after: "two{c / d} / one{a / b} / three" },
+    { name: "but not into a card",             grab: "three", below: "c",   dx: 220, after: "one{a / b} / two{c / d} / three" },
+  ])("$name", async ({ below, dx, after, down, ...row }) => {
+    await makeBoard("one{a / b} / two{c / d} / three")
+    await grab(page, row.grab)
+    await carryBelow(page, below, dx)
+    if (down) await page.mouse.move(500, down)
+    await page.mouse.up()
+    expect(await outline.show()).toBe(`@ plan{${after}}`)
+  })
+
+  test("items go to the end of a dashboard's card, and into an empty one", async () => {
+    await makeBoard("one{a} / two{b / c}", "dashboard")
+    for (const name of ["b", "c"]) {
+      await grab(page, name)
+      await carryBelow(page, name === "b" ? "a" : "b")
+      await page.mouse.up()
+    }
+    await grab(page, "a")
+    await carryBelow(page, "two", 100)
+    await page.mouse.up()
+    expect(await outline.show()).toBe("@ plan{one{b / c} / two{a}}")
+  })
+
+  test("a card reaches the end of a long column beyond the window's edge", async () => {
+    await makeBoard(`one{a} / two / three / four / far{${list(0, 60)}}`)
+    await grab(page, "a")
+    await page.mouse.move(990, 400, { steps: 3 })
+    const strip = page.locator(".board > .children")
+    await expect.poll(() => strip.evaluate(box => box.scrollWidth - box.clientWidth - box.scrollLeft)).toBeLessThan(1)
+    await page.mouse.move(700, 770, { steps: 3 })
+    const isInSight = async () =>
+      (await nameOf(page, "n59").count()) && (await nameOf(page, "n59").boundingBox())!.y < 720
+    await expect.poll(isInSight, { timeout: 30_000 }).toBe(true)
+    await carryBelow(page, "n55", 60)
+    await page.mouse.up()
+    expect(await outline.show()).toContain(`one / two / three / four / far{${list(0, 56)} / a / n56`)
+  })
+})
+
+test("a long press picks an item up; a finger that moves first, or rests on a note, doesn't", async () => {
+  const phone = await openOutline("a{x} / b // note / c", { userAgent: "Mozilla/5.0 (iPhone) Safari/605" })
+  const { page } = phone
+  const devtools = await phone.devtools()
+  await devtools.send("Emulation.setTouchEmulationEnabled", { enabled: true })
+  await page.clock.install()
+  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...touchPoints: { x: number; y: number }[]) =>
+    devtools.send("Input.dispatchTouchEvent", { type, touchPoints })
+  const press = async (text: string) => {
+    const { x, y } = (await page.getByText(text, { exact: true }).boundingBox())!
+    await touch("touchStart", { x: x + 5, y: y + 10 })
+    return { x: x + 5, y: y + 10 }
+  }
+  const liftsAfterWaiting = async () => {
+    await page.clock.runFor(500)
+    return (await page.locator(".draggableNameClone").count()) === 1
+  }
+
+  const { x, y } = await press("a")
+  expect(await liftsAfterWaiting()).toBe(true)
+  await touch("touchMove", { x, y: y + 40 })
+  await touch("touchEnd")
+  expect(await phone.show()).toBe("b // note / a{x} / c")
+  await expect.poll(() => leftBehind(page)).toEqual(NOTHING)
+
+  const from = await press("c")
+  await touch("touchMove", { x: from.x, y: from.y + 40 })
+  expect(await liftsAfterWaiting()).toBe(false)
+  await touch("touchEnd")
+
+  await press("c")
+  expect(await liftsAfterWaiting()).toBe(true)
+  await page.clock.runFor(7000)
+  expect(await leftBehind(page)).toEqual(NOTHING)
+  await touch("touchEnd")
+
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await press("note")
+  expect(await liftsAfterWaiting()).toBe(false)
+  await phone.close()
+})
