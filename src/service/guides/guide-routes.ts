@@ -1,10 +1,15 @@
+import { html } from "hono/html"
 import type { GuideListing } from "../../doc/model/guide"
+import { BUILD_VERSION } from "../../org/util/build-version"
+import { page } from "../web/account-pages"
 import { Refusal, type Routes } from "../web/routes"
 import type { PublishedGuide } from "./published-guide"
 import { templates } from "./templates"
 
 /** By their owner's nickname, in the order in which the page shows them. */
 const published = new Map<string, PublishedGuide[]>([["pl", [...templates]]])
+
+const installedVersion = `Plorin ${BUILD_VERSION.formatted} is installed here. It runs in the desktop app and in any browser, also on a phone.`
 
 /** Templates and examples. They come with the service, and everybody may read them. */
 export function addGuideRoutes(routes: Routes): void {
@@ -24,4 +29,9 @@ export function addGuideRoutes(routes: Routes): void {
     if (!guide) throw new Refusal(404)
     return { data: guide.steps }
   })
+
+  // The guides link here. Nothing is offered for download: whoever runs the service hands out the app.
+  for (const path of ["/download", "/downloads"]) {
+    routes.open("get", path, ({ c }) => page(c, "Apps", html`<p>${installedVersion}</p>`))
+  }
 }

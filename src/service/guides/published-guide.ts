@@ -18,7 +18,12 @@ export function guideThatAdds(top: GuideNode): Guide {
         {
           triggerType: "stepInitialized",
           reactions: [
-            { actionType: "injectContent", target: "CURRENT", transition: "instant", contentToInject: [{ ...top, gid }] },
+            {
+              actionType: "injectContent",
+              target: "CURRENT",
+              transition: "instant",
+              contentToInject: [{ ...top, gid }],
+            },
             { actionType: "zoom", target: gid, instant: true },
             { actionType: "stop" },
           ],

@@ -9,7 +9,7 @@ const as = (layoutMode: string, child: Child): GuideNode => ({ ...node(child), m
 const noted = (no: string, child: Child): GuideNode => ({ ...node(child), no })
 const todos = (...children: Child[]) => children.map(child => as("todo", child))
 const section = (name: string, ...children: Child[]) => as("h2", item(name, ...children))
-/** Shows as the button "+ New <name>". */
+/** Shows as the button "+ New <name>". A note on it would come along into every copy. */
 const button = (name: string, ...children: Child[]) => ({ ...item(`${name} #template`, ...children), collapsed: true })
 
 const template = (slug: string, description: string, top: GuideNode): PublishedGuide => ({
@@ -28,7 +28,7 @@ export const templates: PublishedGuide[] = [
       "board",
       item(
         "Project board",
-        item("Ideas", noted("Drag a card to the right when its turn comes.", "Collect everything that might need doing")),
+        item("Ideas", noted("Drag it on when its turn comes.", "Collect everything that might need doing")),
         item(
           "Next",
           item("Agree on the goal", ...todos("Say in one sentence what done means", "Set a date", "Name who decides")),
@@ -42,10 +42,10 @@ export const templates: PublishedGuide[] = [
   template(
     "weekly-planner",
     "Three priorities, a list for each day, and a look back.",
-    item(
-      "Weekly planner",
-      noted(
-        "Click the button at the start of each week. Expand it to change what a week contains.",
+    noted(
+      "Click the button at the start of each week. Expand it to change what a week contains.",
+      item(
+        "Weekly planner",
         button(
           "Week",
           section("The three things that matter most", ...todos("", "", "")),
@@ -60,8 +60,8 @@ export const templates: PublishedGuide[] = [
             item("What moves to next week?", ""),
           ),
         ),
+        noted("What has no week yet.", section("Later", ...todos(""))),
       ),
-      noted("What has no week yet.", section("Later", ...todos(""))),
     ),
   ),
   template(
@@ -116,10 +116,10 @@ export const templates: PublishedGuide[] = [
   template(
     "journal",
     "A few minutes of writing each morning and evening.",
-    item(
-      "Journal",
-      noted(
-        "Click the button each morning, and name the entry after the day.",
+    noted(
+      "Click the button each morning, and name the entry after the day.",
+      item(
+        "Journal",
         button(
           "Entry",
           section("Morning", item("I am grateful for", ""), item("Today will be a good day if", "")),

@@ -1,0 +1,37 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("✓ old{|} / shelf{box{needle}} / desk{}")
+  const box = await outline.id("box")
+  await outline.page.evaluate(id => {
+    const root = document.querySelector<any>(".page .content").editor.item.projectTree.rootProject
+    const original = root.projectTree.getItemById(id)
+    ;(globalThis as any).ioc("undo").batch.sync(() => {
+      for (const place of [0, 2, 2]) root.children[place].mirrorUnder([original], 0)
+    })
+  }, box)
+})
+afterAll(() => outline?.close())
+
+const patiently = { timeout: 10_000 }
+const origins = () => outline.page.locator(".mirrorOrigin nav").allInnerTexts()
+
+test("a mirror names the place of its original, also after that was renamed", async () => {
+  await expect.poll(origins, patiently).toEqual(["shelf", "shelf", "shelf"])
+  await outline.page.locator(".content", { hasText: "shelf" }).click()
+  await outline.press("End '!'")
+  await expect.poll(origins, patiently).toEqual(["shelf!", "shelf!", "shelf!"])
+})
+
+test("a search finds a mirrored item once within completed items and once outside, each time anew", async () => {
+  const found = async (query: string, name: string, times: number) => {
+    await outline.page.evaluate(query => (globalThis as any).ioc("search").search(query), query)
+    const rows = outline.page.locator(".page.searching .project.matches > .name > .content", { hasText: name })
+    await expect.poll(() => rows.count(), patiently).toBe(times)
+  }
+  await found("needle", "needle", 2)
+  await found("is:mirror", "box", 3)
+  await found("needl", "needle", 2)
+})

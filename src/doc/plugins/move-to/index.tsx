@@ -1,0 +1,144 @@
+import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
+import { saveEditingContent } from "../../../editor/content"
+import { Editor } from "../../../editor/core"
+import type { Provider } from "../../../metal/app"
+import { ioc, uiDecorators } from "../../../metal/registries"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { focusRing } from "../../../org/kit/style/focus-ring"
+import { platformFlags } from "../../../org/platform/flags"
+import type { PopupTarget, Rect } from "../../../org/poppy/popup-box"
+import type { Item } from "../../classes/item"
+import { moveItems, neighbourOutside } from "../../commands/items"
+import { clearItemSelection, getSelectedItemsInOrder } from "../../commands/selection"
+import { addGlobalKeyboardShortcut, joinShortcutKeys, KEY_ALT, KEY_COMMAND, KEY_CTRL } from "../../commands/shortcuts"
+import { zoomTo } from "../../commands/zoom"
+import { nameContent, rowToEdit } from "../../screen/rows"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { getNewestUndoStep, undo } from "../../undo/undo"
+
+declare module "../../../metal/keys" {
+  interface Services {
+    "move-to": MoveToService
+  }
+}
+
+/** Moves items under one that the user picks by name. */
+const moveToProvider: Provider = {
+  name: "doc/plugins/move-to",
+
+  register(app) {
+    const moveTo = new MoveToService()
+    const entry = { icon: "long-arrow-right", label: "Move To..." } as const
+    app.resolver("move-to", () => moveTo)
+    app.resolver("slash.commands:move-to", () => ({
+      ...entry,
+      group: "Actions",
+      available: () => true,
+      execute({ node, items }) {
+        const at = fixedAt(node.getBoundingClientRect())
+        setTimeout(() => moveTo.propose({ for: items, at }))
+      },
+    }))
+    uiDecorators.decorate("item:menu:elements", (props, next) => {
+      if (props.isReadOnly) return next()
+      const action = () => proposeAtName([props.item])
+      return next({ ...props, elements: [...props.elements, { ...entry, shortcut: moveTo.shortcutHint, action }] })
+    })
+    addGlobalKeyboardShortcut(proposeByKey, [moveTo.shortcut])
+  },
+}
+
+export default moveToProvider
+
+export class MoveToService {
+  readonly shortcut = platformFlags.macOS ? "ctrl+meta+m" : "alt+ctrl+m"
+  readonly shortcutHint = joinShortcutKeys([platformFlags.macOS ? KEY_COMMAND : KEY_ALT, KEY_CTRL, "M"])
+
+  /** Opens the picker below the anchor. */
+  propose({ for: items, at }: { for: Item[]; at: PopupTarget }): void {
+    const [first] = items
+    if (!first) return
+    ioc("inline-search").execute(at, first, {
+      onSelect: destination => moveUnder(destination, items),
+      onClose: () => focusItemNameEnd(rowToEdit(first)),
+    })
+  }
+}
+
+const MESSAGE_TIME = 5000
+
+const fixedAt = (rect: Rect): PopupTarget => ({ getBoundingClientRect: () => rect })
+
+function proposeAtName(items: Item[]) {
+  const name = items[0] && nameContent(rowToEdit(items[0]))
+  if (name) ioc("move-to").propose({ for: items, at: fixedAt(name.getBoundingClientRect()) })
+}
+
+function proposeByKey(event: KeyboardEvent) {
+  const selected = getSelectedItemsInOrder()
+  const editor = Editor.focusedInstance
+  if (selected.length) {
+    event.preventDefault()
+    clearItemSelection()
+    proposeAtName(selected)
+  } else if (editor?.item) {
+    event.preventDefault()
+    // A caret in an empty text has no rectangle.
+    const caret = window.getSelection()?.getRangeAt(0).getClientRects()[0] ?? editor.root.getBoundingClientRect()
+    ioc("move-to").propose({ for: [editor.item], at: fixedAt(caret) })
+  }
+}
+
+function moveUnder(destination: Item, items: Item[]) {
+  const name = destination.isMainDocumentRoot && !destination.name ? "Home" : destination.nameInPlainText
+  const [neighbour] = neighbourOutside(items) ?? []
+  const moved = runInOperationBatchSynchronously(() => {
+    if (!items.every(item => destination.canMoveUnder(item))) return []
+    return moveItems(items, { newParent: destination, newPriority: 0 })
+  })
+  if (!moved.length) {
+    focusItemNameStart(rowToEdit(items[0]!))
+    ioc("messages").failure(`Can't move selected item(s) to '${name}'`, MESSAGE_TIME)
+    return
+  }
+  focusItemNameStart(rowToEdit(neighbour ?? moved[0]!))
+
+  const { projectReference } = destination
+  // The move becomes a step of undo when the picker finishes its batch.
+  queueMicrotask(() => {
+    const step = getNewestUndoStep()
+    const undoMove = () => {
+      // Whatever was done since is not what the link promises to take back.
+      saveEditingContent()
+      if (getNewestUndoStep() === step) undo()
+    }
+    ioc("messages").success(
+      <>
+        {`Item(s) moved to '${name}' `}
+        {drawLink("View", () => zoomTo(projectReference))}
+        {drawLink("Undo", undoMove)}
+      </>,
+      MESSAGE_TIME,
+    )
+  })
+}
+
+const linkLook = {
+  all: "unset",
+  padding: "0 3px",
+  textDecoration: "underline",
+  cursor: "pointer",
+  ...focusRing,
+} as const
+
+function drawLink(label: string, action: () => unknown) {
+  const follow = () => {
+    ioc("messages").hide()
+    action()
+  }
+  return (
+    <button type="button" className={cssClass(linkLook)} onMouseDown={event => event.preventDefault()} onClick={follow}>
+      {label}
+    </button>
+  )
+}

@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline?.close())
+
+const patiently = { timeout: 10_000 }
+const shows = (text: string) => expect.poll(() => outline.show(), patiently).toBe(text)
+const link = (name: string) => outline.page.getByRole("button", { name, exact: true }).last()
+
+async function pick(name: string) {
+  await outline.page.locator(".popper-container input:focus").fill(name)
+  await outline.page.locator(".popper-container").getByText(name, { exact: true }).first().click()
+}
+
+test.each([
+  ["the slash menu", "a / b | / cellar{x}", "'/move' Enter", "|a / cellar{b  / x}"],
+  ["the keys", "a / b| / cellar{x}", "Alt+Control+m", "|a / cellar{b / x}"],
+  ["a selection", "a| / b / cellar{x}", "Shift+ArrowDown Shift+ArrowDown Alt+Control+m", "|cellar{a / b / x}"],
+])("moves from %s, and the link takes it back", async (_name, before, keys, after) => {
+  await outline.set(before)
+  await outline.press(keys)
+  await pick("cellar")
+  await shows(after)
+  await link("Undo").click()
+  await expect.poll(async () => (await outline.show()).replace("|", ""), patiently).toBe(before.replace("|", ""))
+})
+
+test("the link undoes nothing once more was typed", async () => {
+  await outline.set("a / b| / attic{x}")
+  await outline.press("Alt+Control+m")
+  await pick("attic")
+  await outline.press("'z'")
+  await link("Undo").click()
+  await shows("z|a / attic{b / x}")
+})
+
+test("refuses to move an item into itself, and Escape gives the caret back", async () => {
+  await outline.set("|a{inside}")
+  await outline.press("Alt+Control+m")
+  await outline.page.locator(".popper-container input:focus").press("Escape")
+  await shows("a|{inside}")
+
+  await outline.set("a| / box{inside}")
+  await outline.press("Shift+ArrowDown Shift+ArrowDown Alt+Control+m")
+  await pick("inside")
+  await outline.page.getByText("Can't move selected item(s) to 'inside'").waitFor()
+  await shows("|a / box{inside}")
+})

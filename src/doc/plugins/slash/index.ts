@@ -1,0 +1,163 @@
+import { Caret, Editor } from "../../../editor/core"
+import type { SuggestGroup, SuggestOption } from "../../../editor/extras/suggest"
+import type { TextSymbol } from "../../../editor/nodes"
+import type { Provider } from "../../../metal/app"
+import { appConfig, hooks, ioc } from "../../../metal/registries"
+import { trackAppEvent } from "../../../org/bookkeeper"
+import { reportLog } from "../../../org/errors/report"
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
+import { putGlobalStyle } from "../../../org/kit/style/global-style"
+import type { Theme } from "../../../org/kit/style/theme"
+import { shell } from "../../../org/ports/shell"
+import { watchRender } from "../../../org/state/render-watchers"
+import { clearItemUnsaved } from "../../classes/item-data"
+import { isFeatureOn } from "../../features/feature"
+import { getCurrentBatch } from "../../operations/current-batch"
+import { getMainProjectTree } from "../../trees/lookups"
+import { finishOperationBatch, isInOperationBatch, runWithoutUndo, startOperationBatch } from "../../undo/batches"
+import { SlashCommandRegistry, type SlashKey } from "./command-registry"
+
+declare module "../../../metal/keys" {
+  interface Services {
+    slash: SlashMenuService
+  }
+}
+
+/** A "/" that stands alone opens a menu of the commands that other features register. */
+const slashProvider: Provider = {
+  name: "doc/plugins/slash",
+
+  register(app) {
+    app.resolver("slash", () => new SlashMenuService())
+    hooks.group(
+      () => isFeatureOn("slash-command"),
+      group =>
+        group.plug({
+          // Taking the "/" out of a composition would end it, and the input method would insert a second one.
+          "editor:input": (input, next) => (!input.composition && openMenuAt(input.symbol(), input.editor)) || next(),
+          "editor:compositionend"({ editor, event }, next) {
+            next()
+            if (event.data === "/" && !ioc("suggest").ui) openMenuAt(Caret.current?.symbol?.prev, editor)
+          },
+        }),
+    )
+    hooks.middleware("app:init", (value, next) => {
+      ioc("slash").load().catch(reportLog)
+      return next(value)
+    })
+    watchRender(putInputStyle, (_state, theme, font) => [theme, font])
+  },
+}
+
+export default slashProvider
+
+export class SlashMenuService {
+  readonly commands = new SlashCommandRegistry()
+  private isDiscovered = true
+
+  /** The user has opened the menu before, on whatever device. True until the stored flag is read. */
+  get discovered(): boolean {
+    return this.isDiscovered
+  }
+
+  async load(): Promise<void> {
+    if ((await readStored()).discovered !== true) this.isDiscovered = false
+  }
+
+  async discover(): Promise<void> {
+    this.isDiscovered = true
+    const stored = await readStored()
+    // On the page of a shared list the root is somebody else's item.
+    if (stored.discovered === true || getMainProjectTree().isShared()) return
+    let written: Promise<void> | undefined
+    runWithoutUndo(() => {
+      written = ioc("user").storage.sync.set({ slash: { ...stored, discovered: true } })
+    })
+    await written
+  }
+}
+
+async function readStored(): Promise<{ discovered?: unknown }> {
+  const { slash } = await ioc("user").storage.sync.get(["slash"])
+  return typeof slash === "object" && slash !== null ? slash : {}
+}
+
+/** False when the typed character opens no menu. */
+function openMenuAt(typed: TextSymbol | undefined, editor: Editor): boolean {
+  const slash = typed?.is("/")?.standaloneOrOnTheBegin
+  if (!slash || editor.readonly) return false
+  const { root } = editor
+  // Text may be saved while the menu is open. In one batch with its removal, undo never brings a typed "/board" back.
+  const isOwnBatch = !isInOperationBatch()
+  if (isOwnBatch) startOperationBatch(true)
+  const batch = getCurrentBatch()
+  trackAppEvent("Slash: Show pop-up menu")
+  ioc("slash").discover().catch(reportLog)
+
+  ioc("suggest").for(slash, {
+    prefix: "/",
+    strict: true,
+    input: { className: "slash-input" },
+    options: { search: ({ term }) => findCommands(term.slice(1)) },
+    disarm() {
+      try {
+        if (root.editor) settle(root.editor)
+      } finally {
+        // A command that opens a batch of its own has finished this one.
+        if (isOwnBatch && getCurrentBatch() === batch) finishOperationBatch()
+      }
+    },
+  })
+  return true
+}
+
+function settle(editor: Editor) {
+  if (editor.focused) editor.refresh()
+  // Marked as unsaved, even a text that is as it was would be written, and leave a step of undo that changes nothing.
+  const { item } = editor
+  if (item) clearItemUnsaved(item)
+  editor.save()
+  // No edit tells the row of a name that is empty again that its placeholder may be another now.
+  if (item?.name !== "") return
+  item.markChanged()
+  void shell.rerenderApp()
+}
+
+function findCommands(term: string): SuggestGroup[] {
+  const { commands } = ioc("slash")
+  const item = Editor.focusedInstance?.item
+  const toOption = (key: SlashKey): SuggestOption | [] => {
+    const command = ioc.maybe(key)
+    if (!command || command.available?.(item) === false || (term && !commands.test(command, term))) return []
+    const { label, icon, clarifyingText } = command
+    return { name: label, icon, clarifyingText, select: ({ node }) => choose(key, label, node) }
+  }
+  const menu = appConfig("slash")?.menu ?? []
+  return menu.map(({ name, cmds }) => ({ name, options: (cmds as SlashKey[]).flatMap(toOption) }))
+}
+
+function choose(key: SlashKey, label: string, node: HTMLElement) {
+  const item = Editor.fromNode(node)?.item
+  try {
+    if (item) ioc("slash").commands.execute(key, { node, items: [item] })
+    trackAppEvent(`Slash: "${label}" button clicked`)
+  } finally {
+    node.remove()
+    // At once: what commands have put off to the next task must find the name saved and the batch finished.
+    const input = ioc("suggest").ui
+    if (input?.node === node) input.disarm("Slash: A command was chosen, disarming...")
+  }
+}
+
+function putInputStyle(theme: Theme, font: FontMetrics) {
+  putGlobalStyle(".slash-input", {
+    padding: "1px 3px",
+    borderRadius: 4,
+    backgroundColor: theme.gray6,
+    lineHeight: `${font.slashInputLineHeight}px`,
+  })
+  putGlobalStyle(".root > .name > .content .slash-input", {
+    lineHeight: `${font.rootSlashInputLineHeight}px`,
+    height: font.rootSlashInputLineHeight - 2,
+  })
+}

@@ -1,0 +1,196 @@
+import { useEffect, useLayoutEffect, useRef } from "react"
+import { focusItemNameStart, selectItemName } from "../../../editor/caret"
+import type { Provider } from "../../../metal/app"
+import { hooks, ioc, uiDecorators } from "../../../metal/registries"
+import { Button } from "../../../org/kit/controls/button"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { shell } from "../../../org/ports/shell"
+import { copyTextToClipboard } from "../../../org/util/clipboard"
+import type { Item } from "../../classes/item"
+import { hasTemplateTagOutsideLinks, isTemplate } from "../../classes/templates"
+import { createNewProjectReference } from "../../commands/items"
+import { contentKeyBindings } from "../../commands/keys"
+import { notifyContentFocused } from "../../commands/selection"
+import { dispatchKeyBindings, shortcutFromEvent } from "../../commands/shortcuts"
+import { truncateProjectId } from "../../model/project-ids"
+import { type ContentElement, getProject, nameContent, rowToEdit } from "../../screen/rows"
+import { escapeMarkupText } from "../../text/markup/escape-text"
+import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
+import { runInOperationBatchSynchronously, runWithoutUndo } from "../../undo/batches"
+import { templateButtonLabel } from "./template-label"
+
+/** A collapsed item that is tagged "#template" is a button which makes a copy of it. */
+const templatesProvider: Provider = {
+  name: "doc/plugins/templates",
+
+  register() {
+    hooks.middleware("item:name-component", (item, next) =>
+      isTagged(item) && !isOpen(item) && !isTypedIn(item) ? TemplateButtonName : next(),
+    )
+    // A piece beside the ordinary name: another component would drop the caret as the tag is typed or deleted.
+    uiDecorators.decorate("item:name:after", ({ item, pieces }, next) => {
+      if (isTagged(item) && isOpen(item)) pieces.push(() => <TemplateTools item={item} />)
+      return next()
+    })
+    hooks.plug({
+      "editor:edited"({ element }, next) {
+        typedIn = element
+        return next()
+      },
+      "editor:blur"({ editor }, next) {
+        next()
+        if (typedIn !== editor.root) return
+        typedIn = undefined
+        const { item } = editor
+        if (!item || !isTagged(item)) return
+        item.markChanged()
+        void shell.rerenderApp()
+      },
+    })
+  },
+}
+
+export default templatesProvider
+
+/** The text that is being typed stays a text until the caret leaves it, whatever it says halfway. */
+let typedIn: ContentElement | undefined
+
+const isTypedIn = (item: Item) => typedIn?.editor?.item?.id === item.id
+const isTagged = (item: Item) => item.name.includes("template") && isTemplate(item) && hasTemplateTagOutsideLinks(item)
+const isOpen = (item: Item) => item.isCurrentItem || item.isVisuallyExpanded
+
+function TemplateButtonName({ item, className = "", onFocus, onBlur }: ItemContentEditableProps) {
+  const theme = useTheme()
+  const content = useRef<HTMLDivElement>(null)
+  useFirstChild(item)
+  useCaretHandOver(content)
+  const look = cssClass({
+    outline: "none",
+    "&:focus button": { outline: `2px solid ${theme.accent}`, outlineOffset: 1 },
+    button: { maxWidth: "100%", margin: "1px 0", textAlign: "start", overflowWrap: "anywhere", cursor: "pointer" },
+  })
+  return (
+    <div
+      ref={content}
+      className={`content readOnly ${look}`}
+      tabIndex={-1}
+      onFocus={event => {
+        onFocus?.(event)
+        notifyContentFocused(event.currentTarget)
+      }}
+      onBlur={onBlur}
+      onKeyDown={event => pressKey(event, item)}
+    >
+      <div className={`template ${className}`} contentEditable={false}>
+        <Button
+          type="button"
+          tabIndex={-1}
+          disabled={item.parent?.childrenAreInReadOnlyTree}
+          onMouseDown={event => event.preventDefault()}
+          onClick={() => insertCopy(item)}
+        >
+          + New {templateButtonLabel(item).title}
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+/** Keys of a name that act on the whole item: folding, zooming, indenting, moving, completing and deleting. */
+const ITEM_KEYS =
+  /^((ctrl|meta|alt)\+(shift\+)?(up|down|left|right|space|[.,])|(shift\+)?tab|(ctrl|meta)\+(return|shift\+backspace))$/
+
+function pressKey(event: React.KeyboardEvent, item: Item) {
+  const key = shortcutFromEvent(event.nativeEvent) ?? ""
+  const goTo = (other: Item | null | undefined) => {
+    event.preventDefault()
+    if (other && !other.isMainDocumentRoot) focusItemNameStart(rowToEdit(other))
+  }
+  if (key === "up" || key === "left") goTo(item.previousVisibleItem)
+  else if (key === "down" || key === "right") goTo(item.nextVisibleItem)
+  else if (key === "return" || key === "space") {
+    event.preventDefault()
+    insertCopy(item)
+  } else if (ITEM_KEYS.test(key)) dispatchKeyBindings(event, contentKeyBindings)
+}
+
+/** Folding by key swaps the text for the button, and back. The focus goes along, or the next key would go nowhere. */
+function useCaretHandOver(content: React.RefObject<HTMLElement | null>) {
+  useLayoutEffect(() => {
+    const element = content.current!
+    const row = getProject(element)
+    // Not by `setCaretInContent`, which refuses while the children slide.
+    const focusName = () => {
+      const name = nameContent(row)
+      if (!name?.isConnected || document.activeElement !== document.body) return
+      name.focus({ preventScroll: true })
+      window.getSelection()?.collapse(name, 0)
+    }
+    // The row marks its name while that has the focus, and no blur tells it of an element that is taken away.
+    if (element.parentElement?.classList.contains("name--focused")) focusName()
+    return () => {
+      if (document.activeElement === element) queueMicrotask(focusName)
+    }
+  }, [content])
+}
+
+function TemplateTools({ item }: { item: Item }) {
+  useFirstChild(item)
+  const { source } = templateButtonLabel(item)
+  return (
+    <div className={`belowName ${toolsClass}`}>
+      {source ? (
+        <Button href={`#/${truncateProjectId(source.id)}`}>View template</Button>
+      ) : (
+        <Button type="button" onClick={() => copyButton(item.toDestination())}>
+          Copy Template Button
+        </Button>
+      )}
+    </div>
+  )
+}
+
+const toolsClass = cssClass({
+  flexBasis: "100%",
+  margin: "2px 0",
+  lineHeight: "24px",
+  "@media print": { display: "none" },
+})
+
+/** Only an item with children can be expanded, which is the way from the button back to the text. */
+function useFirstChild(item: Item) {
+  const isEmpty = item.toDestination().children.length === 0
+  useEffect(() => {
+    const template = item.toDestination()
+    if (!isEmpty || template.children.length || template.childrenAreInReadOnlyTree) return
+    // As a step of undo it would be made again the moment it is undone.
+    runWithoutUndo(() => createNewProjectReference(template.projectReference, 0))
+    item.isExpanded = false
+  }, [item, isEmpty])
+}
+
+function copyButton(template: Item) {
+  const name = template.nameInPlainText.replace(/\s?#template\s?/g, " ").trim()
+  if (copyTextToClipboard(`${name} #use-template:${truncateProjectId(template.id)}`)) {
+    ioc("messages").success("Button copied. Paste it where you want it!", 5000)
+  } else {
+    ioc("messages").failure("That couldn't be copied to the clipboard.")
+  }
+}
+
+/** Puts a copy of the template after its button, with the name selected for typing over it. */
+function insertCopy(button: Item) {
+  const { parent } = button
+  if (!parent || parent.childrenAreInReadOnlyTree) return
+  const template = (templateButtonLabel(button).source ?? button).toDestination()
+  runInOperationBatchSynchronously(() => {
+    const [copy] = parent.duplicateUnder([template], button.priority + 1, false)
+    if (!copy) return
+    copy.applyLocalEdit(escapeMarkupText(templateButtonLabel(copy).title), null)
+    copy.isExpanded = false
+    // Not `copy`: inside a mirror another item shows it.
+    const shown = button.nextSibling
+    if (shown) selectItemName(rowToEdit(shown))
+  })
+}

@@ -1,0 +1,87 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+  await outline.context.grantPermissions(["clipboard-read", "clipboard-write"])
+})
+afterAll(() => outline?.close())
+
+const patiently = { timeout: 10_000 }
+const shows = (text: string) => expect.poll(() => outline.show(), patiently).toBe(text)
+const buttons = () => outline.page.locator(".template button")
+
+test("a click makes a copy in one step, whose name is plain text ready to be typed over", async () => {
+  const template = "+ <b>a</b> &lt;i&gt; #template // note{b{c}}"
+  await outline.set(`${template} / z`)
+  await outline.page.getByRole("button", { name: "+ New a <i>" }).click()
+  await shows(`${template} / + [a &lt;i&gt; | // note{b{c}} / z`)
+  await outline.press("Control+z")
+  await expect.poll(async () => (await outline.show()).replace(/[|[]/g, ""), patiently).toBe(`${template} / z`)
+})
+
+test("a name stays a text while it is typed, then gets a child that undo passes over", async () => {
+  await outline.set("day| / z")
+  await outline.press("' #template'")
+  await shows("day #template| / z")
+  await outline.press("' x' ArrowDown")
+  await shows("+ day #template x{} / |z")
+  expect(await buttons().allInnerTexts()).toEqual(["+ New day x"])
+  await outline.press("Control+z")
+  await shows("+ day #template{} / z")
+})
+
+test("keys walk over the button, use it and fold it, and never join its label to a name", async () => {
+  await outline.set("a| / + t #template{b} / z")
+  await outline.press("Delete ArrowDown ArrowDown Backspace")
+  await shows("a / + t #template{b} / |z")
+  await outline.press("ArrowUp Control+ArrowDown")
+  await shows("a / |t #template{b} / z")
+  await outline.page.waitForFunction(() => !document.getAnimations().length)
+  await outline.press("Control+ArrowUp")
+  await outline.page.locator(".readOnly:focus").press("Enter")
+  await outline.press("'u'")
+  await shows("a / + t #template{b} / + u|{b} / z")
+})
+
+test("a copied button uses its template from elsewhere", async () => {
+  await outline.set("Day #template{b} / far{|}")
+  await outline.page.getByRole("button", { name: "Copy Template Button" }).click()
+  const text = await outline.page.evaluate(() => navigator.clipboard.readText())
+  expect(text).toBe(`Day #use-template:${(await outline.id("Day #template")).slice(-12)}`)
+  await outline.page.locator(".page .content").last().click()
+  await outline.press("Control+v ArrowUp")
+  await outline.page.getByRole("button", { name: "+ New Day", exact: true }).click()
+  await shows(`Day #template{b} / far{+ ${text}{} / + [Day |{b}}`)
+})
+
+test.each(['<a href="https://example.org">see #template here</a>', "#templates", "a#template"])(
+  "%s is no template",
+  async name => {
+    await outline.set(`${name} / + t #template{b}`)
+    await expect.poll(() => buttons().allInnerTexts(), patiently).toEqual(["+ New t"])
+  },
+)
+
+test("in a list that may only be read, a template gets no child and makes no copy", async () => {
+  // The owner's page would give it the child.
+  const owner = await openOutline("list{soon}")
+  const [list, soon] = [await owner.id("list"), await owner.id("soon")]
+  await owner.page.close()
+  const access_token = "abcdefghijklmnop"
+  await owner.client.push([
+    ["edit", { projectid: soon, name: "t #template" }],
+    ["share", { projectid: list }],
+    ["add_shared_url", { projectid: list, permission_level: 1, access_token }],
+  ])
+  await outline.set("a")
+  await outline.served()
+  await outline.client.post("/add_shared_subtree", await outline.client.post("/get-share-id", { access_token }))
+  await outline.page.getByText("list", { exact: true }).click()
+  await outline.press("Control+ArrowDown")
+  await expect.poll(() => buttons().isDisabled(), patiently).toBe(true)
+  await outline.page.locator(".readOnly:has(.template)").press("Enter")
+  await shows("list{t #template} / a")
+  await owner.close()
+})

@@ -1,0 +1,85 @@
+import type { Provider } from "../../../metal/app"
+import { hooks, ioc, uiDecorators } from "../../../metal/registries"
+import { trackAppEvent } from "../../../org/bookkeeper"
+import { Icon } from "../../../org/kit/icons/icon"
+import { watchRender } from "../../../org/state/render-watchers"
+import type { Item } from "../../classes/item"
+import { toggleComplete } from "../../commands/completion"
+import { toggleTypeForSelection } from "../../commands/items"
+import { SHORTCUT_TO_DO } from "../../commands/shortcuts"
+import { isFeatureOn } from "../../features/feature"
+import { readItemType, setItemTypeAfterSlash } from "../../layouts"
+import { putTodoStyles } from "./styles"
+
+/** Items with a check box that completes them. */
+const todoProvider: Provider = {
+  name: "doc/plugins/todo",
+
+  register(app) {
+    const entry = { label: "To-do", icon: "list-check" } as const
+    const track = () => trackAppEvent("To-do: Check item created")
+    app.resolver("todo:toggle-selection", () => toggleTodoForSelection)
+    app.resolver("slash.commands:todo", () => ({
+      ...entry,
+      group: "Type",
+      aliases: ["check", "task", "todo"],
+      available: isOn,
+      execute: ({ items: [item] }) => setItemTypeAfterSlash(item, isTodo(item) ? "bullets" : "todo"),
+    }))
+    app.resolver("item-type-picker:todo", () => ({
+      ...entry,
+      layoutModeKey: "todo",
+      hidden: item => !isOn() || item.isRoot === true,
+      onSelect: track,
+    }))
+    app.resolver("item-selection-menu:todo", () => ({
+      label: entry.label,
+      shortcut: SHORTCUT_TO_DO,
+      hidden: () => !isOn() || ioc("item-selection:ui:state").isReadOnly,
+      onSelect() {
+        toggleTodoForSelection()
+        track()
+      },
+    }))
+
+    uiDecorators.decorate("item:prefix", ({ item }, next) =>
+      isTodo(item) && isOn() && !item.isRoot ? <TodoCheckbox item={item} /> : next(),
+    )
+    hooks.middleware("item:classes", ({ item, classes }, next) => {
+      if (isTodo(item) && isOn() && isFeatureOn("keep_checkmarks_for_complex_item")) classes.push("keeps-bullet")
+      return next()
+    })
+    watchRender(putTodoStyles, (_state, theme, font) => [theme, font])
+  },
+}
+
+export default todoProvider
+
+const isOn = () => isFeatureOn("check")
+const isTodo = (item: Item) => readItemType(item) === "todo"
+
+function toggleTodoForSelection() {
+  if (isOn()) toggleTypeForSelection("todo")
+}
+
+/** With the focus on the box, typing and undo would go nowhere. From the text, Ctrl+Enter does what a click does. */
+const keepFocus = (event: React.MouseEvent) => event.preventDefault()
+
+function TodoCheckbox({ item }: { item: Item }) {
+  const { isCompleted } = item
+  return (
+    <label className={isCompleted ? "item-checkbox checked" : "item-checkbox"}>
+      <span className="item-checkbox-ground" />
+      <Icon icon={isCompleted ? "check-square" : "square"} />
+      <input
+        type="checkbox"
+        aria-label="Completed"
+        tabIndex={-1}
+        checked={isCompleted}
+        disabled={item.isReadOnly()}
+        onMouseDown={keepFocus}
+        onChange={() => void toggleComplete([item])}
+      />
+    </label>
+  )
+}

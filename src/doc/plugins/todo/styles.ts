@@ -1,0 +1,55 @@
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
+import { putGlobalStyle } from "../../../org/kit/style/global-style"
+import type { StyleRecord } from "../../../org/kit/style/style-record"
+import type { Theme } from "../../../org/kit/style/theme"
+import { platformFlags } from "../../../org/platform/flags"
+import { OVERHANG } from "../../ui/item/row-styles"
+
+export function putTodoStyles(theme: Theme, font: FontMetrics): void {
+  const { mobileLayout } = platformFlags
+  const colors = (ground: string, color: string): StyleRecord => ({
+    color,
+    "> .item-checkbox-ground": { backgroundColor: ground },
+  })
+
+  // The parts lie on each other in one grid cell: positioned, each would be a layer that makes typing dearer.
+  putGlobalStyle(".item-checkbox", {
+    display: "grid",
+    placeItems: "center",
+    gridTemplate: "100% / 100%",
+    width: "1em",
+    height: "100%",
+    fontSize: mobileLayout ? font.defaultFontSize : 14,
+    marginRight: mobileLayout ? `calc(${font.defaultFontSize} / 2)` : 7,
+    "> *": { gridArea: "1 / 1" },
+    "> .item-checkbox-ground": { width: "1em", height: "1em", borderRadius: 2 },
+    // The icon's square takes three quarters of it, and has to end where the ground does.
+    "> .icon": { fontSize: "calc(4em / 3)" },
+    "> .item-checkbox-ground, > .icon": { pointerEvents: "none" },
+    "> input": { appearance: "none", width: "100%", height: "100%", margin: 0, cursor: "pointer" },
+    "> input:disabled": { cursor: "default" },
+  })
+  putGlobalStyle(".item-checkbox", colors(theme.checkBoxBg, theme.checkBoxColor))
+  if (!mobileLayout) putGlobalStyle(".item-checkbox:hover", colors(theme.checkBoxBgHover, theme.checkBoxColorHover))
+  putGlobalStyle(".item-checkbox.checked", colors(theme.checkBoxBgCompete, theme.checkBoxColorCompete))
+
+  putGlobalStyle(".project.checkmark", {
+    // One line high, so that the box stands at the first line's middle in every font, also beside a picture.
+    "> .name > .prefix": { flex: "none", alignSelf: "flex-start", height: "1lh" },
+    "> .name > .belowName": { boxSizing: "border-box", paddingLeft: mobileLayout ? 32 : 21 },
+    "&.root, &.boardColumn": {
+      "> .name > .prefix > .item-checkbox": { fontSize: 22 },
+      "> .name > .belowName": { paddingLeft: 29 },
+    },
+  })
+  putGlobalStyle(".project.keeps-bullet:not(.boardColumn, .boardCard) > .name > .expand:not(:hover)", {
+    color: theme.arrowColor,
+    "> svg": { display: "block" },
+  })
+  if (mobileLayout) return
+  // The box takes the bullet's place, and the bullet shows to its left while the pointer is in the line.
+  putGlobalStyle(".project.checkmark:not(.keeps-bullet, .root, .boardColumn, .boardCard, .dashboard-card) > .name", {
+    marginLeft: `calc(-21px - ${OVERHANG})`,
+    "&:not(:hover) > .bullet:not(.diamond)": { opacity: 0 },
+  })
+}
