@@ -12,6 +12,7 @@ export interface PushedOperation {
 export class Client {
   private cookie = ""
   private id = ""
+  private user = ""
   private newest = ""
 
   private constructor(private readonly address: string) {}
@@ -21,13 +22,27 @@ export class Client {
     await client.request("/api/auth", { ...account, code: "" })
     const response = await client.request("/get_initialization_data?no_root_children=1")
     client.id = response.headers.get("plclientid")!
-    const { projectTreeData } = (await response.json()) as any
+    const { projectTreeData, user } = (await response.json()) as any
+    client.user = String(user.id)
     client.newest = projectTreeData.mainProjectTreeInfo.initialMostRecentOperationTransactionId
     return client
   }
 
   async get(path: string): Promise<string> {
     return (await this.request(path)).text()
+  }
+
+  /** Sends a file to the server at `through`, and answers its folder. */
+  async upload(through: string, file: Blob): Promise<string> {
+    const about = { owner_id: this.user, file_size: String(file.size), file_type: file.type, file_name: "bench" }
+    const { url, fields, object_folder } = (await (
+      await this.request("/files/get-presigned-post-url/", about)
+    ).json()) as any
+    const body = new FormData()
+    for (const [name, value] of Object.entries({ ...fields, file })) body.append(name, value as string | Blob)
+    const response = await fetch(through + url, { method: "POST", body })
+    if (!response.ok) throw new Error(`The upload was refused with ${response.status}`)
+    return object_folder
   }
 
   /** Fails when the service didn't take the operations as they are. */

@@ -1,16 +1,24 @@
 import { parseArgs } from "node:util"
 import { benchBoard } from "./board"
+import { benchDrag } from "./drag"
+import { benchFiles } from "./files"
+import { benchExport } from "./export"
 import { benchLinks } from "./links"
 import { benchModel } from "./model"
 import { benchPage } from "./page"
 import { benchSearch } from "./search"
 import { benchService } from "./service"
+import { benchUpdates } from "./updates"
 
 const benches = {
   page: benchPage,
   board: benchBoard,
   search: benchSearch,
   links: benchLinks,
+  export: benchExport,
+  updates: benchUpdates,
+  drag: benchDrag,
+  files: benchFiles,
   model: benchModel,
   service: benchService,
 }

@@ -79,14 +79,17 @@ const configuration = ({ output, feed, electronVersion }) => ({
  * The folders of these packages, as Node finds them from a folder, and of all that they need.
  * @param {string[]} names @param {string} from @param {Set<string>} found
  */
-function placesOf(names, from, found = new Set()) {
+function placesOf(names, from, found = new Set(), areOptional = false) {
   for (const name of names) {
     let base = from
     while (base !== root && !existsSync(join(base, "node_modules", name))) base = dirname(base)
     const place = join(base, "node_modules", name)
-    if (found.has(place)) continue
+    if (found.has(place) || (areOptional && !existsSync(place))) continue
     found.add(place)
-    placesOf(Object.keys(manifestOf(place).dependencies ?? {}), place, found)
+    const { dependencies = {}, optionalDependencies = {} } = manifestOf(place)
+    placesOf(Object.keys(dependencies), place, found)
+    // Such as sharp's program: there is a package for each platform, and only this machine's is installed.
+    placesOf(Object.keys(optionalDependencies), place, found, true)
   }
   return found
 }

@@ -47,6 +47,8 @@ test.each<[string, before: string, Foreign, after: string]>([
   ["indented lines", "|", text("a\n  b\nc"), "a{b} / c|"],
   ["a list", "w|", list, "wx{y} / <b>z</b>|"],
   ["OPML", "w|", opml, "wx // n{✓ y|}"],
+  ["an article", "|", html("<main><div><p>a <b>b</b></p><p>c<br>d</p></div></main>"), "a <b>b</b> / c / d|"],
+  ["OPML with a comment and titles", "|", text('<!-- c --><opml><body><outline title="x"/></body></opml>'), "x|"],
   ["the text of a page of frames", "a|", { html: "<frameset><frame></frameset>", text: "b" }, "ab|"],
   ["into an address", '<a href="http://ex.com">ex|.com</a>', text("it"), '<a href="http://exit.com">exit|.com</a>'],
   ["nothing over a selection", "one[ two|", html("<p></p>"), "one|"],

@@ -83,7 +83,10 @@ async function openPage() {
   return { browser, page }
 }
 
+/** Into an outline without the first guide. */
 async function signUp(page: Page) {
+  await page.evaluate(() => localStorage.setItem("PREVENT_ONBOARDING", "true"))
+  await page.reload()
   await page.click("text=Sign up")
   await page.fill("input[name=email]", "ann@example.org")
   await page.keyboard.press("Enter")

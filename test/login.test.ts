@@ -50,6 +50,7 @@ class Visitor {
       rmSync(visitor.data, { recursive: true, force: true, maxRetries: 20 })
     })
     visitor.page = await visitor.context.newPage()
+    await visitor.page.addInitScript(() => localStorage.setItem("PREVENT_ONBOARDING", "true"))
     await visitor.page.clock.install()
     await visitor.page.goto(service.address)
     return visitor

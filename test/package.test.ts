@@ -42,6 +42,8 @@ test("the window's files and packages are staged, the page's packages and the to
 
   const loaded = spawnSync(process.execPath, ["--eval", 'require("electron-updater")'], { cwd: folder, env: {} })
   expect(String(loaded.stderr)).toBe("")
+  const pictures = spawnSync(process.execPath, ["--eval", 'import("sharp")'], { cwd: folder, env: {} })
+  expect(String(pictures.stderr)).toBe("")
   const packages = readdirSync(join(folder, "node_modules"))
   expect(packages.filter(name => ["react", "mobx", "electron", "vite"].includes(name))).toEqual([])
 })

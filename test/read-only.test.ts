@@ -44,3 +44,32 @@ test("the caret walks through it all the same", async () => {
   await outline.press("ArrowRight ArrowDown End ArrowDown 'y'")
   expect(await outline.show()).toBe("list{ab{x} / cd // n} / y|mine")
 })
+
+test.each([
+  "PL.setItemName(item, 'x')",
+  "PL.setItemNote(item, 'x')",
+  "PL.createItem(item)",
+  "PL.deleteItem(item)",
+  "PL.duplicateItem(item)",
+  "PL.completeItem(item)",
+  "PL.moveItems([item], mine, 0)",
+  "PL.moveItems([mine], item, 0)",
+  "(PL.editItemName(item), PL.insertText('x'))",
+])("a script's %s is refused", async script => {
+  const before = await outline.served()
+  const items = "const [list, mine] = PL.rootItem().getChildren(); const [item] = list.getChildren()"
+  await expect(outline.page.evaluate(`{ ${items}; ${script} }`)).rejects.toThrow("can't")
+  expect(await outline.show()).toContain("x} / cd // n} / ")
+  expect(await outline.served()).toBe(before)
+})
+
+test("it gets neither today's note nor a day from the calendar", async () => {
+  await outline.page.evaluate(`{
+    const [item] = PL.rootItem().getChildren()[0].getChildren()
+    ioc("calendar").add([item.data], [new Date()])
+    PL.editGroup(() => PL.rootItem().data.setMetadata(draft => void (draft.dailyNotes = { id: item.getId() })))
+    PL.zoomTo(item)
+  }`)
+  await outline.served()
+  expect(await outline.show()).not.toContain("<time")
+})

@@ -6,6 +6,7 @@ import { type AddressInfo, createServer as createTwin, type Server as NetServer,
 import { extname, join, normalize } from "node:path"
 import type { Duplex } from "node:stream"
 import { contentPolicy } from "../org/util/content-policy"
+import { LONGEST_REQUEST_MS } from "../org/util/file-limits"
 import { globalSettingsScript, type PageSettings } from "../org/util/global-settings"
 
 export const PAGE_PORTS = [60000, 61000, 62000]
@@ -54,6 +55,7 @@ export function createPageServer(options: PageServerOptions): http.Server {
     }
     forward(options, request, response)
   })
+  server.requestTimeout = LONGEST_REQUEST_MS
   server.on("upgrade", (request: http.IncomingMessage, socket: Duplex, head: Buffer) => {
     if (isOwnPage(request)) forwardSocket(options, request, socket, head)
     else socket.destroy()

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { createAdaptorServer } from "@hono/node-server"
 import { Hono } from "hono"
 import { ZodError } from "zod"
+import { LONGEST_REQUEST_MS } from "../org/util/file-limits"
 import type { PageSettings } from "../org/util/global-settings"
 import { addAccountRoutes } from "./account/account-routes"
 import { addLogInRoutes } from "./account/log-in-routes"
@@ -17,6 +18,9 @@ import { Users } from "./account/users"
 import { addBackupRoutes } from "./backups/backup-routes"
 import { Backups } from "./backups/backups"
 import { DailyJobs } from "./daily-jobs"
+import { addFileRoutes } from "./files/file-routes"
+import { FileStore } from "./files/file-store"
+import { addGuideRoutes } from "./guides/guide-routes"
 import { Mailer } from "./mail/mailer"
 import type { SmtpSettings } from "./mail/smtp"
 import { Documents } from "./outline/documents"
@@ -24,6 +28,7 @@ import { addTrashRoutes } from "./outline/trash-routes"
 import type { ServiceContext } from "./service-context"
 import { mailInvitations } from "./sharing/invitation-mail"
 import { addLinkPage } from "./sharing/link-page"
+import { addNotifyRoutes } from "./sharing/notify-routes"
 import { addSharingRoutes } from "./sharing/sharing-routes"
 import type { SignalConnection } from "./signals/signal-hub"
 import { SignalHub } from "./signals/signal-hub"
@@ -83,6 +88,7 @@ export async function createService(options: ServiceOptions): Promise<Service> {
 export async function startService(options: ServiceOptions & { port: number }): Promise<Service & { port: number }> {
   const { app, context, service } = await build(options)
   const server = createAdaptorServer({ fetch: app.fetch }) as Server
+  server.requestTimeout = LONGEST_REQUEST_MS
   const stopSignals = serveSignals(context, server)
   try {
     await new Promise<void>((resolve, reject) => {
@@ -137,6 +143,7 @@ async function build(options: ServiceOptions) {
     mailer: new Mailer({ dataFolder, smtp, now, log }),
     daily: new DailyJobs(folder.db, now, (name, error) => log(`The daily ${name} failed: ${describe(error)}`)),
     backups: new Backups(options.backupFolder ?? join(dataFolder, "backups"), documents),
+    files: new FileStore(folder, now),
     keepEvents: options.keepEvents ?? false,
     log,
   }
@@ -191,9 +198,12 @@ function buildApp(context: ServiceContext, { pageFolder, pageSettings }: Service
   addAccountRoutes(routes)
   addAccountPages(routes)
   addSharingRoutes(routes)
+  addNotifyRoutes(routes)
   addTrashRoutes(routes)
   addBackupRoutes(routes)
+  addFileRoutes(routes)
   addSmallRoutes(routes)
+  addGuideRoutes(routes)
   if (pageFolder) addLinkPage(routes, pageFolder, pageSettings)
   if (pageFolder) addPageFiles(routes, pageFolder, pageSettings)
   return app

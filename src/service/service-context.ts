@@ -5,6 +5,7 @@ import type { Sessions } from "./account/sessions"
 import type { Users } from "./account/users"
 import type { Backups } from "./backups/backups"
 import type { DailyJobs } from "./daily-jobs"
+import type { FileStore } from "./files/file-store"
 import type { Mailer } from "./mail/mailer"
 import type { Documents } from "./outline/documents"
 import type { SignalHub } from "./signals/signal-hub"
@@ -27,6 +28,7 @@ export interface ServiceContext {
   mailer: Mailer
   daily: DailyJobs
   backups: Backups
+  files: FileStore
   keepEvents: boolean
   /** Takes notes for the operator, without passwords, codes, tokens or texts of items. */
   log: (message: string) => void

@@ -42,6 +42,8 @@ export interface Run {
   /** The id of the list that ann shares with bob, in runs that have one, and its latest link. */
   sharedList: string
   token: string
+  /** The token of bob's latest invitation. */
+  invitation?: string
   /** The last items moved together, and where the first one was. */
   moved: { ids: string; from: string }
 }
@@ -120,7 +122,10 @@ export const actions: Record<string, Action> = {
   invite: {
     weight: 1,
     when: isOwner,
-    run: ({ page, run, random }) => page.shareWith(run.sharedList, "bob@example.org", 1 + random.below(3)),
+    run({ page, run, random }) {
+      page.shareWith(run.sharedList, "bob@example.org", 1 + random.below(3))
+      run.invitation = page.invitationToken(run.sharedList, "bob@example.org")
+    },
   },
   uninvite: {
     weight: 0.4,
@@ -129,6 +134,20 @@ export const actions: Record<string, Action> = {
   },
   unshare: { weight: 0.3, when: isOwner, run: ({ page, run }) => page.unshare(run.sharedList) },
   "follow the link": { weight: 1, when: isGuest, run: ({ device, run }) => followLink(device, run.token) },
+  "mark read": { weight: 3, when: isShared, run: ({ page, any }) => page.markRead(any(), false) },
+  "mark all read": { weight: 2, when: isShared, run: ({ page, anyParent }) => page.markRead(anyParent(), true) },
+  mention: {
+    weight: 3,
+    when: turn => isShared(turn) && mayLose(turn),
+    run: ({ page, any, name, random }) => page.rename(any(), name + page.mention(1 + random.below(2))),
+  },
+  comment: { weight: 3, when: turn => isShared(turn) && hasRoom(turn), run: comment },
+  "accept the invitation": {
+    weight: 3,
+    when: turn => isGuest(turn) && turn.run.invitation !== undefined,
+    run: ({ device, run }) => followLink(device, run.invitation!),
+  },
+  "team space": { weight: 2, when: isShared, run: switchTeamSpace },
   "fresh copy of the list": { weight: 1.5, when: isGuest, run: ({ page }) => page.askForFreshLists() },
 }
 
@@ -139,12 +158,34 @@ export async function followLink({ network }: Device, access_token: string): Pro
   return Boolean(share_id)
 }
 
+/** The service refuses it to those who may not share, and for a list that isn't shared just now. */
+async function switchTeamSpace({ device, run, random }: Turn): Promise<string> {
+  const change = random.pick(["enable", "enable", "disable"])
+  // The list is ann's, whose account is the first.
+  const form = { project_id: run.sharedList, owner_id: "1" }
+  try {
+    await device.network.request(`/api/team-spaces/${change}/`, form)
+    return change
+  } catch (error) {
+    if (!(error as Error).message.startsWith("403")) throw error
+    return `${change} was refused`
+  }
+}
+
 function create({ page, anyParent, place, name, run, device }: Turn): string {
   const parent = anyParent()
   const id = page.create(parent, place, name)
   if (page.text(id, "name") !== name) throw new Error(`${name} wasn't made below ${parent}`)
   // What was made inside a mirror lies below the original.
   if (run.keepsAll) run.expected.set(page.shownId(id), { name, device })
+  return id
+}
+
+function comment({ page, any, name, run, device }: Turn): string {
+  const id = page.comment(any(), name)
+  const text = page.text(id, "name")!
+  if (!text.endsWith(name) || page.isReadOnly(id)) throw new Error(`The comment ${id} isn't its author's ${name}`)
+  if (run.keepsAll) run.expected.set(id, { name: text, device })
   return id
 }
 

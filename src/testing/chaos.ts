@@ -1,4 +1,5 @@
-import type { ItemRecord } from "../doc/model/item-record"
+import { isDeepStrictEqual } from "node:util"
+import type { ItemRecord, ProjectTreeInfo } from "../doc/model/item-record"
 import { actions, followLink, type Run, type Turn } from "./chaos-actions"
 import type { Device } from "./device"
 import type { ListedItem } from "./device-program"
@@ -194,6 +195,9 @@ class Chaos {
     // Also the disks get what they couldn't take.
     await this.world.clock.advance(12_000)
     await this.world.calm()
+    // Else the next start would enter a follower again whom somebody has taken off the participants.
+    for (const device of devices) device.page.catchUp()
+    await this.world.calm()
     await this.compare("after the last exchange")
     for (const device of devices) {
       if (!device.hasOutlineOnDisk) continue
@@ -215,13 +219,30 @@ class Chaos {
       const truth = outlineOfService(data)
       const own = outlineText(JSON.parse(device.page.outline()))
       if (own !== truth) throw new Error(`${device.name} differs ${when}\nservice:\n${truth}\n\ndevice:\n${own}`)
-      const stored = recordsById(data.projectTreeData.mainProjectTreeInfo.rootProjectChildren)
+      const marks = JSON.stringify(Object.entries(data.settings.read_states).sort())
+      const ownMarks = device.page.readStates()
+      if (ownMarks !== marks) throw new Error(`${device.name} has read ${ownMarks} ${when}, not ${marks}`)
+      const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = data.projectTreeData
+      const spaces = teamSpacesOf([mainProjectTreeInfo, ...auxiliaryProjectTreeInfos])
+      if (!isDeepStrictEqual(JSON.parse(device.page.teamSpaces()), spaces)) {
+        throw new Error(
+          `${device.name} has the team spaces ${device.page.teamSpaces()} ${when}, not ${JSON.stringify(spaces)}`,
+        )
+      }
+      const stored = recordsById(mainProjectTreeInfo.rootProjectChildren)
       for (const [id, { name, note }] of this.run.expected) {
         const { nm, no } = stored.get(id) ?? {}
         if (nm !== name || (note && no !== note)) throw new Error(`Lost ${when}: ${name}, ${note} (${id})\n${truth}`)
       }
     }
   }
+}
+
+function teamSpacesOf(trees: ProjectTreeInfo[]): Record<string, boolean> {
+  const entries = trees.flatMap(({ sharedData = {} }) => Object.entries(sharedData))
+  return Object.fromEntries(
+    entries.flatMap(([id, { team_space }]) => (team_space?.is_team_space ? [[id, team_space.is_member]] : [])),
+  )
 }
 
 function recordsById(records: ItemRecord[], found = new Map<string, ItemRecord>()): Map<string, ItemRecord> {

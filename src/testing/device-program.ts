@@ -2,8 +2,13 @@ import type { Item } from "../doc/classes/item"
 import type { Reference } from "../doc/classes/reference"
 import itemTypesProvider from "../doc/classes/types/provider"
 import sentinelsProvider from "../doc/classes/types/sentinels-provider"
+import { mentionMarkup, readStates, updatesOf } from "../doc/collaboration"
 import type { PermissionLevel } from "../doc/model/item-record"
 import { isVirtualProjectId } from "../doc/model/virtual-ids"
+import { addComment, commentRulesProvider } from "../doc/plugins/comments/rules"
+import { idOf, isMember, isTeamSpace, teamSpaceRegistryProvider } from "../doc/plugins/team-spaces/registry"
+import updatesModelProvider from "../doc/plugins/updates/model"
+import { joinAddedLists } from "../doc/plugins/updates/participants"
 import userStorageSyncProvider from "../doc/settings/user-storage-sync"
 import { initUserstorage } from "../doc/storage/userstorage"
 import { initPushAndPoll, isPushPollInProgress, schedulePushAndPoll } from "../doc/sync/driver"
@@ -24,7 +29,7 @@ import { runInOperationBatchSynchronously } from "../doc/undo/batches"
 import undoProvider from "../doc/undo/provider"
 import { redo, undo } from "../doc/undo/undo"
 import { App, type Provider } from "../metal/app"
-import { hooks, ioc } from "../metal/registries"
+import { hooks, ioc, reactor } from "../metal/registries"
 import { setCrosscheckUserId } from "../org/envoy"
 import { pageGlobals } from "../org/platform/page-globals"
 import { clipboard } from "../org/ports/clipboard"
@@ -36,6 +41,7 @@ import { localStore } from "../org/storage/local-store"
 import { initPersistentStores } from "../org/storage/persistent-stores"
 import { ServerUrl } from "../org/util/server-url"
 import { drawScreen, findStaleRows } from "./device-screen"
+import { findWrongCounts } from "./device-updates"
 
 /** What the test hands to this realm. */
 declare const disk: {
@@ -86,8 +92,13 @@ class DiskStore implements KeyValueStore {
   }
 }
 
+let isInitialized = false
+
 const storageProvider: Provider = {
-  register: app => app.resolver("storage", () => localStore),
+  register(app) {
+    app.resolver("storage", () => localStore)
+    app.resolver("app:is-initialized", () => () => isInitialized)
+  },
 }
 
 /** The start of the page without its screen. */
@@ -108,6 +119,9 @@ async function start(): Promise<void> {
       undoProvider,
       userStorageSyncProvider,
       storageProvider,
+      updatesModelProvider,
+      commentRulesProvider,
+      teamSpaceRegistryProvider,
       signalsProvider,
     ],
     cnf: async () => ({}),
@@ -125,12 +139,15 @@ async function start(): Promise<void> {
   const data = FULL_OFFLINE_ENABLED ? await applySnapshotRule(received, snapshot?.writtenAt) : received
   const { mainProjectTreeInfo, auxiliaryProjectTreeInfos, clientId } = data.projectTreeData
   const { user } = initializeAppState(data)
+  reactor.fire("State", "init", { state: getAppState() })
   setCrosscheckUserId(user.id)
   initUserstorage()
   const root = initializeProjectTrees(user.id, mainProjectTreeInfo, auxiliaryProjectTreeInfos, data)
   updateState({ currentItem: root })
   await initPushAndPoll(clientId)
+  isInitialized = true
   hooks("app:init", { data }, undefined)
+  reactor.fire("App", "init", { data })
 }
 
 /** What the screen wouldn't offer, or an item that is gone. Any other error of a command is a fault. */
@@ -232,7 +249,7 @@ const page = {
   /** What is wrong with the rows, or with the trees in memory: every live item must stand once below its parent and once in the map. */
   faults(): string {
     drawScreen()
-    const faults = findStaleRows()
+    const faults = [...findStaleRows(), ...findWrongCounts()]
     for (const tree of getProjectTrees()) {
       const seen = new Set<Item>()
       for (const item of tree.subtreeOf(tree.rootProject)) {
@@ -321,6 +338,20 @@ const page = {
   expand(id: string, expanded: boolean): void {
     find(id).projectReference.setExpanded(expanded)
   },
+  markRead(id: string, withSubtree: boolean): void {
+    const updates = updatesOf(findCopyable(id))
+    act(() => (withSubtree ? updates?.markSubtreeRead() : updates?.markRead()))
+  },
+  /** The markup of a mention by this user. */
+  mention: (userId: number) => mentionMarkup({ id: String(userId), by: getAppState().user.id, ts: 1 }),
+  /** Comments on an item, or replies to a comment. Answers the id of the stored comment. */
+  comment(id: string, text: string): string {
+    const comment = addComment(findParent(findCopyable(id).id), text)
+    if (!comment) throw new Error(`No comment was made on ${id}`)
+    return comment.toDestination().id
+  },
+  catchUp: joinAddedLists,
+  readStates: () => JSON.stringify([...readStates].sort()),
   undo: () => undo(),
   redo: () => redo(),
 
@@ -353,6 +384,13 @@ const page = {
     if (!findShared(id).sharedInfo!.getInfoForEmail(email)) throw new Refusal(`${email} isn't invited`)
     act(() => find(id).applyLocalRemoveSharedEmail(email))
   },
+
+  /** The team spaces in the outline as JSON: by the item's id, whether the user is a member. */
+  teamSpaces(): string {
+    const items = getProjectTrees().flatMap(tree => (tree.isInGlobalTree() ? tree.subtreeOf(tree.rootProject) : []))
+    return JSON.stringify(Object.fromEntries(items.filter(isTeamSpace).map(item => [idOf(item), isMember(item)])))
+  },
+  invitationToken: (id: string, email: string) => findShared(id).sharedInfo!.getInfoForEmail(email)!.access_token,
 
   /** Values of the user that travel with the outline. */
   async store(key: string, value: string): Promise<void> {

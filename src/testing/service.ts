@@ -3,6 +3,7 @@ import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { ItemRecord, ProjectTreeInfo } from "../doc/model/item-record"
 import type { OperationTransaction } from "../doc/operations/types"
+import { LINK_TOKEN_HEADER, protocolOfToken } from "../org/util/link-token"
 import { createService, type Service, type ServiceOptions } from "../service"
 
 export const password = "correct horse"
@@ -79,6 +80,8 @@ export class Person {
   cookie = ""
   client = ""
   id = -1
+  /** On the page of a link: the token in its address. */
+  linkToken = ""
   readonly bases = new Map<string, string>()
   #pushes = 0
 
@@ -105,6 +108,11 @@ export class Person {
 
   async post(path: string, form: Record<string, string> = {}, headers: Record<string, string> = {}): Promise<Response> {
     return this.#request(path, { method: "POST", body: new URLSearchParams(form), headers })
+  }
+
+  async postJson(path: string, value: unknown): Promise<Response> {
+    const headers = { "content-type": "application/json" }
+    return this.#request(path, { method: "POST", body: JSON.stringify(value), headers })
   }
 
   /** Starts the page anew and returns its trees. */
@@ -175,8 +183,9 @@ export class Person {
   /** Listens for signals of these channels. */
   listen(channels: object[]): any[] {
     const heard: any[] = []
+    const protocol = this.linkToken && !this.cookie ? protocolOfToken(this.linkToken) : undefined
     const line = this.test.service.openSignals(
-      { url: `/ws/signal/${this.client}/`, cookie: this.cookie },
+      { url: `/ws/signal/${this.client}/`, cookie: this.cookie, protocol },
       { send: text => heard.push(JSON.parse(text)), close: () => heard.push("closed") },
     )
     if (typeof line === "number") throw new Error(`Refused with ${line}`)
@@ -187,6 +196,7 @@ export class Person {
   async #request(path: string, init: RequestInit): Promise<Response> {
     this.test.now++
     const headers = new Headers({ "x-requested-with": "XMLHttpRequest", cookie: this.cookie })
+    if (this.linkToken) headers.set(LINK_TOKEN_HEADER, this.linkToken)
     for (const [name, value] of Object.entries(init.headers ?? {})) headers.set(name, value as string)
     const response = await this.test.service.request(new Request(`http://localhost${path}`, { ...init, headers }))
     const cookie = response.headers.get("set-cookie")?.split(";")[0]

@@ -1,4 +1,5 @@
 import { reportLog } from "../../org/errors/report"
+import { pageGlobals } from "../../org/platform/page-globals"
 import { view } from "../../org/ports/view"
 import { ServerUrl } from "../../org/util/server-url"
 import { slugify } from "../../org/util/slugify"
@@ -13,7 +14,7 @@ import { isItemVisible } from "./item-visibility"
 import type { Reference } from "./reference"
 import { DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "./sentinels"
 
-const NOT_KNOWN_YET = "(not known yet)"
+export const NOT_KNOWN_YET = "(not known yet)"
 const LONGEST_SLUG = 20
 
 /** The reference of every item that isn't a mirror. */
@@ -108,7 +109,9 @@ export class ProjectReference implements Reference {
   getSharedUrl(): string | null {
     return this.read("getSharedUrl", null, item => {
       const tree = this.getProjectTree()
-      if (item.isRoot) {
+      if (item.isRoot && !item.sharedInfo?.isSharedViaUrl()) {
+        // The share's id opens nothing for a visitor.
+        if (tree?.isShared() && pageGlobals.LINK_TOKEN) return shareAddress(location.pathname.slice("/s/".length))
         if (tree?.isShared()) return shareAddress(tree.getShareId()!)
         reportLog("Called getSharedUrl() on a root ProjectReference")
         return NOT_KNOWN_YET
@@ -358,5 +361,6 @@ function referencesOf(items: Item[]): Reference[] {
 }
 
 function shareAddress(path: string): string {
-  return ServerUrl.expand(`/s/${path}`)
+  // The desktop window's own origin means nothing to anybody else.
+  return pageGlobals.PUBLIC_URL ? `${pageGlobals.PUBLIC_URL}/s/${path}` : ServerUrl.expand(`/s/${path}`)
 }

@@ -45,7 +45,11 @@ export const hasMentions = (markup: string | null | undefined): boolean => !!mar
 
 /** Lists who is mentioned in items. */
 export class MentionParser {
-  parse(name?: string | null, note?: string | null, tree: TreeApi | undefined = getMainProjectTreeIfReady()): MentionMap {
+  parse(
+    name?: string | null,
+    note?: string | null,
+    tree: TreeApi | undefined = getMainProjectTreeIfReady(),
+  ): MentionMap {
     // Every key holds an underscore between two texts, so none can be a member of `Object.prototype`.
     const map: MentionMap = {}
     for (const [tag] of `${name ?? ""}${note ?? ""}`.matchAll(/<mention\s[^<>]*>/gi)) {
@@ -89,6 +93,5 @@ function toMentionTime(value: unknown, tree: TreeApi | undefined): FeatureTs {
   const ts = typeof value === "string" || typeof value === "number" ? Number(value) : 0
   if (!Number.isSafeInteger(ts)) return 0
   if (!tree || ts <= featureTime.toFeatureTimestamp()) return ts
-  const converted = featureTime.toFeatureTimestamp(tree.clientTimestampToDate(ts))
-  return converted < ts ? converted : ts
+  return Math.min(ts, featureTime.toFeatureTimestamp(tree.clientTimestampToDate(ts)) || ts)
 }

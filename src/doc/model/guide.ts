@@ -42,6 +42,41 @@ export interface GuideActions {
   collapse: GuideTarget
   rootMetadata: { metadata: Record<string, unknown> }
   starLocation: { target?: string; search?: string }
+
+  "feature-toggle": { feature: { codename: string; on?: boolean } }
+  "help-dialog": NoFields
+  log: NoFields
+  "video-show": { videoURL: string; size?: string; playing?: boolean; triggers?: VideoMark[] }
+  "video-pause": NoFields
+  "video-play": NoFields
+  /** "small" is a corner of the window, any other size all of it. */
+  "video-size-change": { size?: string }
+  "video-instructions-show": { instructions: VideoInstructions }
+  "video-instructions-hide": NoFields
+  "presentation-start": { content: GuideNode[]; order?: string }
+  "landing-show": { headline?: string; expectation?: string; image?: string; buttons?: GuideButton[] }
+  "landing-hide": NoFields
+  dailyNotes: { target?: string }
+  /** Nothing answers it. */
+  startupLoc: { target?: string }
+}
+
+export interface GuideButton {
+  text: string
+  /** Grey instead of the accent colour. */
+  standard?: boolean
+  actions?: GuideAction[]
+}
+
+/** What happens when the video plays over that second. */
+export interface VideoMark {
+  seconds: number
+  actions: GuideAction[]
+}
+
+export interface VideoInstructions {
+  message?: string
+  buttons?: GuideButton[]
 }
 
 type NoFields = Record<never, never>

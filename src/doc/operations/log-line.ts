@@ -1,3 +1,5 @@
+import { withoutTokens } from "../../org/util/link-token"
+
 /** A log line whose JSON is made only when somebody reads it: every change writes one. */
 export class LogLine {
   constructor(
@@ -6,6 +8,6 @@ export class LogLine {
   ) {}
 
   toString(): string {
-    return this.text + JSON.stringify(this.value)
+    return withoutTokens(this.text + JSON.stringify(this.value))
   }
 }

@@ -89,7 +89,7 @@ test.each([
   ["red pear OR treasure", "[treasure]"],
   ["or ", "[or]"],
   ["red OR", "[red] apple"],
-  ["inner", "[inner] / [inner]"],
+  ["inner", "[inner]"],
   ["is:complete", "done / finished"],
   ["below OR done OR food -is:complete", "[food] / [done] / [below]"],
   ["below -is:complete OR done -is:complete OR food -is:complete", "[food]"],

@@ -5,6 +5,8 @@ import { getMainProjectTree } from "../trees/registry"
 /** The user's named values in the metadata of the main root: they travel with the outline to every device. */
 export class UserStorageSync {
   async set(values: Record<string, unknown>): Promise<void> {
+    // On the page of a link the root is somebody else's item.
+    if (getMainProjectTree().isShared()) return
     const root = getMainProjectTree().getRootProject()
     for (const [key, value] of Object.entries(values)) {
       root.setMetadata((metadata: Metadata) => {
@@ -15,6 +17,7 @@ export class UserStorageSync {
 
   /** Copies of the values that are set; the other keys are absent. */
   async get(keys: string[]): Promise<Record<string, any>> {
+    if (getMainProjectTree().isShared()) return {}
     const metadata = getMainProjectTree().getRootProject().metadata.toJSON()
     const found = keys.filter(key => metadata[key] !== undefined)
     return Object.fromEntries(found.map(key => [key, JSON.parse(JSON.stringify(metadata[key]))]))

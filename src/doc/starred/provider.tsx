@@ -1,4 +1,4 @@
-import type { ComponentType, MouseEvent, ReactNode } from "react"
+import type { MouseEvent } from "react"
 import type { Provider } from "../../metal/app"
 import { uiDecorators } from "../../metal/registries"
 import { Icon } from "../../org/kit/icons/icon"
@@ -12,6 +12,7 @@ import { useAppStateSelector } from "../../org/state/react-bindings"
 import { addItemToTopOfSelected } from "../commands/items"
 import type { Location } from "../commands/location"
 import { SettingsOptions } from "../settings/settings-options"
+import type { LeftBarSectionProps } from "../shell/left-bar/section"
 import {
   getStarredLocationsDelta,
   getValidSavedLocations,
@@ -20,24 +21,6 @@ import {
   toggleCurrentLocationStarred,
   toggleStarLocation,
 } from "./starred-locations"
-
-/** The frame and the page tree that the left bar hands to each of its sections. */
-export interface LeftBarSectionProps {
-  Section: ComponentType<{ name: string; context: string[]; children: ReactNode }>
-  FilesList: ComponentType<{
-    locations: Location[]
-    context: string[]
-    RightHoverContent?: ComponentType<{ location: Location; depth: number }>
-    disableRootMoves?: boolean
-    endOfSection?: ReactNode
-  }>
-}
-
-declare module "../../metal/keys" {
-  interface SlotProps {
-    "starred:left-bar-section": LeftBarSectionProps
-  }
-}
 
 /** Starred pages: their key, and their section in the left bar. */
 const starredProvider: Provider = {

@@ -7,7 +7,8 @@ import { getAppState, initializeAppState, updateState } from "../../org/state/st
 import { outline } from "../../testing/outline"
 import { render } from "../../testing/render"
 import { Location } from "../commands/location"
-import starredProvider, { type LeftBarSectionProps } from "./provider"
+import type { LeftBarSectionProps } from "../shell/left-bar/section"
+import starredProvider from "./provider"
 import {
   getStarredLocations,
   getStarredLocationsDelta,
@@ -66,9 +67,9 @@ test("a page that shows somebody's share has no stars and leaves the user's own 
 test("the section lists searches before pages, and goes with its last star", () => {
   let rowClicks = 0
   const frame: LeftBarSectionProps = {
-    Section: ({ name, children }) => <section aria-label={name}>{children}</section>,
+    Section: ({ name, children }) => <section aria-label={String(name)}>{children}</section>,
     FilesList: ({ locations, RightHoverContent }) =>
-      locations.map(location => (
+      [...locations].map(location => (
         <p key={location.uniqueId} onClick={() => rowClicks++}>
           {names([location])}
           {RightHoverContent && <RightHoverContent location={location} depth={0} />}

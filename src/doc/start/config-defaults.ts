@@ -1,5 +1,6 @@
 import type { Configuration } from "../../metal/keys"
 import { platformFlags } from "../../org/platform/flags"
+import { withoutTokens } from "../../org/util/link-token"
 
 declare module "../../metal/keys" {
   interface Configuration {
@@ -45,7 +46,7 @@ export async function cnf(): Promise<Record<string, unknown>> {
         noname: platformFlags.mobileLayout ? "Plorin" : "Plorin - Organize your brain.",
       },
     },
-    bookkeeper: { shared: { app: "desktop", url: globalThis.location?.href ?? "" } },
+    bookkeeper: { shared: { app: "desktop", url: withoutTokens(globalThis.location?.href ?? "") } },
     dashboard: { cols: 24, tileSize: { width: 8, height: 10 }, rowHeight: 20, defaultLayout: [] },
     "global-search": {
       ranking: {
@@ -107,7 +108,7 @@ export async function cnf(): Promise<Record<string, unknown>> {
     "layout.mouse.more-menu.groups": [
       ["more-menu.desktop-new-version"],
       ["more-menu.desktop-pin-as-top-window"],
-      ["more-menu.share"],
+      ["more-menu.share", "more-menu.use-template"],
       under("more-menu.editing.", "undo", "redo", "save"),
       under("more-menu.view.", "expand-all", "collapse-all", "print", "export-all"),
       under("more-menu.settings.", "show-settings-dialog", "show-help-dialog", "report-problem", "show-trash-dialog"),

@@ -2,6 +2,7 @@ import { createRoot } from "react-dom/client"
 import { reportLog, reportWarn, setErrorReportingExtra } from "../../org/errors/report"
 import { platformFlags } from "../../org/platform/flags"
 import { hideLoadingScreen } from "../../org/platform/loading-screen"
+import { isLinkPage } from "../../org/platform/page-globals"
 import { clearUserStorage } from "../commands/page/log-out"
 import { reloadPageFromServer } from "../commands/page/reload"
 import { invalidateInitializationData } from "../sync/offline-snapshot"
@@ -33,7 +34,7 @@ export async function handleInitException(error: unknown): Promise<void> {
     return
   }
   // What failed may be the outline as it was stored: the next start fetches it again, and adds what is unsent.
-  await invalidateInitializationData().catch(reportLog)
+  if (!isLinkPage()) await invalidateInitializationData().catch(reportLog)
   if (document.getElementById(SCREEN_ID)) return
   const container = document.createElement("div")
   container.id = SCREEN_ID

@@ -2,7 +2,7 @@ import { HTTPError, setSessionToken } from "../../org/envoy"
 import { reportLog } from "../../org/errors/report"
 import { platformFlags } from "../../org/platform/flags"
 import { hideLoadingScreen } from "../../org/platform/loading-screen"
-import { pageGlobals } from "../../org/platform/page-globals"
+import { isLinkPage, pageGlobals } from "../../org/platform/page-globals"
 import { account } from "../../org/ports/account"
 import { pageStart } from "../../org/ports/page"
 import { shell } from "../../org/ports/shell"
@@ -89,7 +89,9 @@ async function logInFirst() {
   try {
     hideLoadingScreen()
     await shell.showSignupLoginScreen()
-    await receiveInitializationData(await fetchInitializationData())
+    // The service tells by the address whether this account may see the list.
+    if (isLinkPage()) location.reload()
+    else await receiveInitializationData(await fetchInitializationData())
   } catch (error) {
     await handleInitException(error)
   }

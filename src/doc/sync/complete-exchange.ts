@@ -4,6 +4,7 @@ import { tagging } from "../../org/ports/tagging"
 import { view } from "../../org/ports/view"
 import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
+import { withoutTokens } from "../../org/util/link-token"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { addAuxiliaryProjectTree } from "../trees/build-trees"
 import { askForFreshCopy, completePushAndPoll, needsFreshCopy, resetPushAndPoll } from "../trees/exchange/tree-exchange"
@@ -121,7 +122,8 @@ function completeTree(result: PushPollResult, isRedo: boolean): CompletedExchang
     reportWarn('Push/poll returned "invalidResult"')
   }
   if (completed.droppedOperations?.length) {
-    reportWarn(new Error(`Operations refused by the service: ${JSON.stringify(completed.droppedOperations)}`))
+    const dropped = withoutTokens(JSON.stringify(completed.droppedOperations))
+    reportWarn(new Error(`Operations refused by the service: ${dropped}`))
   }
   if (completed.makeDefunct) {
     tree.makeDefunct()

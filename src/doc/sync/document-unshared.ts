@@ -11,9 +11,18 @@ export function handleDocumentUnshared(shareId: string): void {
   const main = getMainProjectTree()
   const tree = main.getShareId() === shareId ? main : getSharedProjectTreeByShareId(shareId)
   if (!tree) return
-  if (contentsAreVisible(tree)) showUnsharedAndRedirect()
+  if (tree !== main && contentsAreVisible(tree)) showUnsharedAndRedirect()
   // The service's answer closes the list, and its place then tells that the owner has removed it.
   schedulePushAndPoll(1, true, shareId)
+}
+
+/** The page of a link has lost its list. What it hasn't sent can't be saved, so leaving asks no question. */
+export function leaveUnsharedPage(): void {
+  const main = getMainProjectTree()
+  main.readOnly = true
+  main.pendingOperationQueue.clear()
+  main.inFlightOperationQueue.clear()
+  showUnsharedAndRedirect()
 }
 
 function showUnsharedAndRedirect() {

@@ -18,7 +18,7 @@ import {
   getPushPollDataForAllTrees,
   resetPushAndPollForAllTrees,
 } from "../trees/exchange/all-trees"
-import type { PushPollResponse } from "../trees/exchange/types"
+import type { PushPollResponse, PushPollResult } from "../trees/exchange/types"
 import { currentlySkippingPushPolls } from "../trees/exchange/visible-contents"
 import { anyProjectTreeHasUnsavedData } from "../trees/lookups"
 import { getMainProjectTree } from "../trees/registry"
@@ -41,6 +41,8 @@ declare module "../../metal/keys" {
   interface ReactorEvents {
     "PushPoll/scheduleImmediatePollOnNextTick": undefined
     "PushPoll/succeeded": undefined
+    /** The list that the page of a link shows is closed to its user. Nothing is exchanged any more. */
+    "PushPoll/pageUnshared": undefined
   }
 }
 
@@ -308,6 +310,14 @@ async function exchange(): Promise<number> {
     }
     if (!redoMode) abandonExchange()
     return retryDelayInMs
+  }
+  const mainShare = getMainProjectTree().getShareId()
+  const isClosed = ({ share_id, error }: PushPollResult) =>
+    share_id === mainShare && error === "shared_project_does_not_exist"
+  if (reply.results?.some(isClosed)) {
+    holdPushAndPoll()
+    reactor.fire("PushPoll", "pageUnshared", undefined)
+    return 0
   }
   await prepareReply(reply)
   handleReached()

@@ -101,7 +101,8 @@ export function needRefreshedProjectTree(reply: PushPollResponse): boolean {
 
 export function attachRefreshedProjectTrees(data: InitializationData, reply: PushPollResponse): void {
   const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = data.projectTreeData
-  const infoOf = (shareId: string) => auxiliaryProjectTreeInfos.find(info => info.shareId === shareId)
+  const infos = [mainProjectTreeInfo, ...auxiliaryProjectTreeInfos]
+  const infoOf = (shareId: string) => infos.find(info => info.shareId === shareId)
 
   const shareIds = reply.newly_added_shared_project_share_ids ?? []
   for (const shareId of shareIds) if (!infoOf(shareId)) closedLists.add(shareId)

@@ -18,6 +18,7 @@ export class ReconnectingSocket {
   constructor(
     private readonly address: string,
     private readonly handlers: SocketHandlers,
+    private readonly protocol?: string,
   ) {
     globalThis.addEventListener?.("online", this.onOnline)
     this.connect()
@@ -45,7 +46,7 @@ export class ReconnectingSocket {
   }
 
   private connect() {
-    const socket = new globalThis.WebSocket(this.address)
+    const socket = new globalThis.WebSocket(this.address, this.protocol)
     this.socket = socket
     const onCut = () => {
       // A socket that was given up may still tell of its end.

@@ -1,5 +1,8 @@
 import { getSessionToken } from "../../org/envoy/session"
 import { platformFlags } from "../../org/platform/flags"
+import { pageGlobals } from "../../org/platform/page-globals"
+import { isLoggedIn } from "../../org/user/user-readers"
+import { protocolOfToken } from "../../org/util/link-token"
 import { ServerUrl } from "../../org/util/server-url"
 import { ReconnectingSocket } from "./reconnecting-socket"
 
@@ -25,18 +28,23 @@ export class SignalClient {
   private readonly subscriptions: Channel[][] = []
 
   connect(clientId: string, handlers: SignalHandlers): void {
-    this.socket = new ReconnectingSocket(this.addressFor(clientId), {
-      open: () => {
-        for (const channels of this.subscriptions) this.doSubscribe(channels)
-        if (this.wasClosed) handlers.onReconnect()
-        else handlers.onConnect(this)
+    const visitorsToken = pageGlobals.LINK_TOKEN && !isLoggedIn() ? pageGlobals.LINK_TOKEN : undefined
+    this.socket = new ReconnectingSocket(
+      this.addressFor(clientId),
+      {
+        open: () => {
+          for (const channels of this.subscriptions) this.doSubscribe(channels)
+          if (this.wasClosed) handlers.onReconnect()
+          else handlers.onConnect(this)
+        },
+        close: () => {
+          this.wasClosed = true
+          handlers.onDisconnect()
+        },
+        message: text => dispatch(text, handlers),
       },
-      close: () => {
-        this.wasClosed = true
-        handlers.onDisconnect()
-      },
-      message: text => dispatch(text, handlers),
-    })
+      visitorsToken && protocolOfToken(visitorsToken),
+    )
   }
 
   /** Asks for signals of the channels, now and after every reconnection. */

@@ -4,7 +4,7 @@ import { reportLog } from "../../org/errors/report"
 import { collaboration } from "../../org/ports/collaboration"
 import { localStore } from "../../org/storage/local-store"
 import { getSharedProjectTreesIds } from "../trees/lookups"
-import { handleDocumentUnshared } from "./document-unshared"
+import { handleDocumentUnshared, leaveUnsharedPage } from "./document-unshared"
 import { bindScheduler, scheduleImmediatePollOnNextTick, schedulePushAndPoll } from "./driver"
 import { refreshUserData } from "./refresh-user-data"
 import { SignalClient } from "./signal-client"
@@ -28,10 +28,12 @@ const signalsProvider: Provider = {
     reactor.plug({
       reactor: {
         EmbeddedTree: { register: ({ id }) => client.subscribe([{ type: "EMBED_DOCUMENT_UPDATE", shared_id: id }]) },
-        PushPoll: { succeeded: () => client.reconnect() },
+        PushPoll: { succeeded: () => client.reconnect(), pageUnshared: leaveUnsharedPage },
       },
     })
     hooks.middleware("app:init", (value, next) => {
+      const { shareId } = value.data.projectTreeData.mainProjectTreeInfo
+      if (shareId) client.subscribe([{ type: "EMBED_DOCUMENT_UPDATE", shared_id: shareId }])
       connectSignals(client, value.data.projectTreeData.clientId)
       return next(value)
     })

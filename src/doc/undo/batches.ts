@@ -2,7 +2,7 @@ import { reportLog } from "../../org/errors/report"
 import { type ClientViewState, view } from "../../org/ports/view"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { getCurrentBatch, setCurrentBatch } from "../operations/current-batch"
-import { emptyRedoStack, recordStep } from "./undo"
+import { emptyRedoStack, recordStep, revertBatch } from "./undo"
 import { saveClientViewStateForUndoRedo } from "./view-state"
 
 export { addOperationToCurrentBatch } from "../operations/current-batch"
@@ -62,6 +62,22 @@ export function runInOperationBatchSynchronously<T>(action: () => T): T {
   } finally {
     if (isOwn) finishOperationBatch()
   }
+}
+
+/** Runs the action as one step of its own. When it fails, what it has changed so far is reverted. */
+export function runWholeOrNotAtAll<T>(action: () => T, keepSelection = false): T {
+  startOperationBatch()
+  const batch = getCurrentBatch()!
+  let result: T
+  try {
+    result = action()
+  } catch (error) {
+    setCurrentBatch(null)
+    revertBatch(batch)
+    throw error
+  }
+  finishOperationBatch(false, keepSelection)
+  return result
 }
 
 /** For changes that the user wouldn't think of as a step, such as remembering a choice. Undo never takes them back. */

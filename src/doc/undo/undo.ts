@@ -23,6 +23,14 @@ export function recordStep(batch: OperationBatch, isDelete: boolean): void {
   publish()
 }
 
+/** Reverts a batch that never became a step. */
+export function revertBatch(batch: OperationBatch): void {
+  applyStep(inverseOf(batch), true)
+}
+
+/** Lets a link that undoes one particular step tell whether that is still the next to be undone. */
+export const getNewestUndoStep = (): OperationBatch | undefined => undoStack.at(-1)
+
 export function emptyRedoStack(): void {
   if (!redoStack.length) return
   redoStack = []

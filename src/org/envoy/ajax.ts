@@ -1,5 +1,7 @@
 import { BUILD_DATE } from "../platform/build"
 import { platformFlags } from "../platform/flags"
+import { pageGlobals } from "../platform/page-globals"
+import { LINK_TOKEN_HEADER } from "../util/link-token"
 import { ServerUrl } from "../util/server-url"
 import { EnvoyRequest } from "./envoy-request"
 import { HTTPError, NetworkError } from "./errors"
@@ -8,7 +10,7 @@ import { getCrosscheckUserId, getSessionToken } from "./session"
 
 export interface AjaxOptions {
   method?: string
-  body?: URLSearchParams | FormData
+  body?: URLSearchParams | FormData | Blob
   signal?: AbortSignal
   /** Names the screen that asks. */
   beacon?: string
@@ -45,6 +47,7 @@ export async function ajax(url: string, options: AjaxOptions = {}, onHeaders?: O
     request.body = new URLSearchParams(request.body)
     request.body.append("crosscheck_user_id", String(userId))
   }
+  if (isServicePath && pageGlobals.LINK_TOKEN) request.headers[LINK_TOKEN_HEADER] = pageGlobals.LINK_TOKEN
   const address = isServicePath ? ServerUrl.expand(request.url) : request.url
   if (platformFlags.nativeIOS || platformFlags.nativeAndroid) request.headers.PLSessionToken = getSessionToken() ?? ""
 

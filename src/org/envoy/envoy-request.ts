@@ -22,6 +22,8 @@ export class EnvoyRequest {
     const response = await new EnvoyRequest(url, options).execute()
     onHead?.()
     if (!(await EnvoyRequest.doubted(response, untouched))) return response
+    // Only a form has room for the token.
+    if (options.body instanceof Blob) return response
     const body = copyOf(options.body)
     body.append("recaptcha_token", await requestPipeline.config.captcha.token())
     return new EnvoyRequest(url, { ...options, body }).execute()
@@ -49,7 +51,7 @@ export class EnvoyRequest {
   }
 }
 
-function copyOf(body: TransportOptions["body"]): URLSearchParams | FormData {
+function copyOf(body: URLSearchParams | FormData | undefined): URLSearchParams | FormData {
   if (!body || body instanceof URLSearchParams) return new URLSearchParams(body)
   const copy = new FormData()
   for (const [name, value] of body.entries()) copy.append(name, value)

@@ -3,7 +3,7 @@ import { platformFlags } from "../platform/flags"
 export interface TransportOptions {
   method: string
   headers: Record<string, string>
-  body?: URLSearchParams | FormData
+  body?: URLSearchParams | FormData | Blob
   signal?: AbortSignal
 }
 

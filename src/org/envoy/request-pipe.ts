@@ -1,7 +1,7 @@
 export interface EnvoyRecord {
   url: string
   method: string
-  body?: URLSearchParams | FormData
+  body?: URLSearchParams | FormData | Blob
   headers: Record<string, string>
   signal?: AbortSignal
 }

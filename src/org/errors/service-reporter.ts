@@ -1,4 +1,5 @@
 import { pageGlobals } from "../platform/page-globals"
+import { withoutTokens } from "../util/link-token"
 import { ConsoleReporter, type Reporter } from "./console-reporter"
 import { type ErrorReport, type ReportClient, silentClient } from "./report-client"
 import { ReportLimit } from "./report-limit"
@@ -41,7 +42,7 @@ export class ServiceReporter implements Reporter {
 
   private addBreadcrumb(message: string, category: "debug" | "network") {
     const level = category === "network" ? "info" : "debug"
-    this.client.addBreadcrumb({ message: message.slice(0, LONGEST_BREADCRUMB), level, category })
+    this.client.addBreadcrumb({ message: withoutTokens(message).slice(0, LONGEST_BREADCRUMB), level, category })
   }
 
   private send(report: ErrorReport) {

@@ -7,4 +7,3 @@ const build =
 /** Which build of the page this is. Requests and error reports name it. */
 export const BUILD_COMMIT = build.commit
 export const BUILD_DATE = build.date
-export const BUILD_VERSION = { formatted: "4.0.2303201533", beta: false }

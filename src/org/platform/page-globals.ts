@@ -17,6 +17,8 @@ export interface PageGlobals extends GlobalSettings {
 
   /** Set by pages that show only a part of the outline, or run a guide. */
   PROJECT_TREE_DATA_URL_PARAMS: Record<string, string> | undefined
+  /** On the page of a link or an invitation: the token in its address. */
+  LINK_TOKEN: string | undefined
   GUIDE_ID: string | undefined
   SOURCE_VERSION: string | undefined
   APPCACHE_ID: string | undefined
@@ -34,6 +36,7 @@ const defaults: PageGlobals = {
   PLORIN_ENV: "",
   MAIL_OUTBOX: "",
   PROJECT_TREE_DATA_URL_PARAMS: undefined,
+  LINK_TOKEN: undefined,
   GUIDE_ID: undefined,
   SOURCE_VERSION: undefined,
   APPCACHE_ID: undefined,
@@ -56,6 +59,9 @@ export const pageGlobals: PageGlobals = Object.defineProperties(
     ]),
   ),
 )
+
+/** Whether this is the page of a link: its main tree is one shared list, not the user's own outline. */
+export const isLinkPage = (): boolean => Boolean(pageGlobals.PROJECT_TREE_DATA_URL_PARAMS?.share_id)
 
 export function setPageGlobal(name: string, value: unknown): void {
   ;(globalThis as Record<string, unknown>)[name] = value

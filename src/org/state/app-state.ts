@@ -1,6 +1,7 @@
 import type { ReactNode } from "react"
 import type { Item } from "../../doc/classes/item"
 import type { Reference } from "../../doc/classes/reference"
+import type { DateOffer } from "../../editor/extras/dates/recognise-date"
 import type { MessageType } from "../ports/messages"
 import type { Sheet } from "../ports/shell"
 
@@ -82,8 +83,8 @@ export interface AppState {
   noticeMessageComponent: ((shown: boolean) => ReactNode) | null
   /** The open list of tags, or of search operators in the search box. */
   tagAutocomplete: TagAutocomplete | { value: string }[] | null
-  dateHelperPopover: { projectId: string } | null
-  dateAutocompleteValue: { result: any; offset: { left: number; top: number }; element: HTMLElement } | null
+  dateHelperPopover: { projectId: string; byKeyboard?: boolean } | null
+  dateAutocompleteValue: DateOffer | null
   /** Location → when it was last visited, in milliseconds. Orders the starred list. */
   lastViewedTimestamps: Record<string, number>
   isOffline: boolean

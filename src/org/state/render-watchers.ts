@@ -9,7 +9,7 @@ export const renderWatchers: RenderWatcher[] = []
 
 /** Runs the action on the first root render, then whenever one of the selected values has changed. */
 export function watchRender(
-  action: () => void,
+  action: (theme: Theme, font: FontMetrics) => void,
   selector: (...args: Parameters<RenderWatcher>) => unknown[] = () => [true],
 ): void {
   let kept: unknown[] | undefined
@@ -17,6 +17,6 @@ export function watchRender(
     const selected = selector(...args)
     if (kept && selected.every((value, index) => Object.is(value, kept![index]))) return
     kept = selected
-    action()
+    action(args[1], args[2])
   })
 }

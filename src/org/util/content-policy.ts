@@ -1,5 +1,5 @@
 /** The origins whose pages may stand in a frame of ours. Whoever draws such a frame gives it `sandbox`. */
-const embedOrigins: string[] = []
+export const embedOrigins = { video: "https://www.youtube-nocookie.com", post: "https://platform.twitter.com" }
 
 /**
  * The content security policy of the page, for every server that serves it. Should hostile markup ever get past the
@@ -20,7 +20,7 @@ export async function contentPolicy(html: string, outsideScripts: readonly strin
     "media-src": ["'self'", "blob:"],
     "font-src": ["'self'", "data:"],
     "connect-src": ["'self'", "blob:", "data:", ...outsideScripts],
-    "frame-src": ["'self'", ...embedOrigins],
+    "frame-src": ["'self'", ...Object.values(embedOrigins)],
     "form-action": ["'self'"],
     "object-src": [],
     "base-uri": [],

@@ -8,6 +8,8 @@ export const globalSettings = {
   PUBLIC_URL: "",
   /** Where users write to when nothing else helps. Empty when nobody offers that. */
   SUPPORT_EMAIL: "",
+  /** An outside service that watches how new users get along. Without a script there is none. */
+  BEHAVIOUR_ANALYTICS: { script: "", siteId: "" },
   FULL_OFFLINE_ENABLED: true,
   IS_GUIDE_MODE: false,
   DEMO_MODE: false,
@@ -20,6 +22,8 @@ export const globalSettings = {
 /** What whoever runs a server of the page may choose. */
 export interface PageSettings {
   supportEmail?: string | undefined
+  /** Its script loads only if `outsideScripts` allows it. */
+  behaviourAnalytics?: { script: string; siteId: string } | undefined
   /** Addresses that the content policy lets scripts come from. */
   outsideScripts?: string[] | undefined
 }
@@ -27,6 +31,7 @@ export interface PageSettings {
 export function readPageSettings(env: Record<string, string | undefined>): PageSettings {
   return {
     supportEmail: env.PLORIN_SUPPORT_EMAIL,
+    behaviourAnalytics: { script: env.PLORIN_ANALYTICS_SCRIPT ?? "", siteId: env.PLORIN_ANALYTICS_SITE ?? "" },
     outsideScripts: env.PLORIN_OUTSIDE_SCRIPTS?.match(/https?:\/\/[\w.:/%~-]+/g) ?? [],
   }
 }
@@ -40,6 +45,7 @@ export function globalSettingsScript(server: PageSettings & { publicUrl: string;
     ...globalSettings,
     PUBLIC_URL: publicUrl,
     SUPPORT_EMAIL: supportEmail,
+    ...(server.behaviourAnalytics && { BEHAVIOUR_ANALYTICS: server.behaviourAnalytics }),
     ...(mediaUrl && { MEDIA_URL: mediaUrl }),
   }
   return `Object.assign(globalThis, ${JSON.stringify(settings, null, 2)})\n`

@@ -8,7 +8,7 @@ const shownChildren = 5
 
 /** What was deleted from the user's own outline, by whomever: listed, restored, or removed for good. */
 export function addTrashRoutes(routes: Routes): void {
-  const { documents } = routes.context
+  const { documents, files } = routes.context
   const sql = statementsOf(documents.db)
 
   routes.user("get", "/trash/contents/:later/:earlier", ({ c, user }) => {
@@ -59,7 +59,7 @@ export function addTrashRoutes(routes: Routes): void {
     const outline = documents.outline(user.id)
     const deletedWith = outline.deletedWith(id)
     if (outline.isLive(id) || (deletedWith !== null && deletedWith !== id)) return { succeeded: false }
-    if (deletedWith) documents.change(undefined, () => outline.purge(id))
+    if (deletedWith) files.purging(user.id, id, () => documents.change(undefined, () => outline.purge(id)))
     return { succeeded: true }
   })
 }

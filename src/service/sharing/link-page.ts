@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs"
 import { join as joinPath } from "node:path"
 import type { Context } from "hono"
+import { html } from "hono/html"
 import type { UserId } from "../../doc/model/item-record"
 import { contentPolicy } from "../../org/util/content-policy"
 import type { PageSettings } from "../../org/util/global-settings"
@@ -47,10 +48,10 @@ export function addLinkPage({ app, context }: Routes, pageFolder: string, settin
     }
     const script = `<script>Object.assign(globalThis, ${JSON.stringify(globals).replaceAll("<", "\\u003c")})</script>`
     // The end of the head comes after global-settings.js and before the page's modules run.
-    const html = readFileSync(joinPath(pageFolder, "index.html"), "utf8").replace("</head>", () => `${script}</head>`)
-    keepAddressSecret(c)
-    return c.html(html, 200, {
-      "content-security-policy": await contentPolicy(html, settings.outsideScripts),
+    const text = readFileSync(joinPath(pageFolder, "index.html"), "utf8").replace("</head>", () => `${script}</head>`)
+    return c.html(text, 200, {
+      ...secretAddress,
+      "content-security-policy": await contentPolicy(text, settings.outsideScripts),
       "x-content-type-options": "nosniff",
       "x-frame-options": "DENY",
     })
@@ -80,16 +81,12 @@ export function joinByPage(documents: Documents, user: UserId, token: string | u
 }
 
 async function notShared(c: Context): Promise<Response> {
-  const body = `<p>The link may have been turned off, or the invitation belongs to another account.</p>
+  const content = html`<p>The link may have been turned off, or the invitation belongs to another account.</p>
 <p><a href="/">Go to Plorin</a></p>`
-  keepAddressSecret(c)
-  const { headers, body: html } = await page(c, "This list is no longer shared.", body)
-  return new Response(html, { status: 404, headers })
+  const answer = await page(c, "This list is no longer shared.", content, 404)
+  for (const [name, value] of Object.entries(secretAddress)) answer.headers.set(name, value)
+  return answer
 }
 
 /** The address holds the token. */
-function keepAddressSecret(c: Context) {
-  c.header("referrer-policy", "strict-origin")
-  c.header("cache-control", "no-store")
-  c.header("x-robots-tag", "noindex")
-}
+const secretAddress = { "referrer-policy": "strict-origin", "cache-control": "no-store", "x-robots-tag": "noindex" }

@@ -192,4 +192,9 @@ export const schemaSteps = [
   -- The last day, in the user's own time zone, that a summary mail has covered.
   CREATE TABLE summaries (user INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE, day TEXT NOT NULL) STRICT;
   `,
+  `
+  -- Which items name an uploaded file, and since when no item has.
+  CREATE INDEX named_files ON items (record ->> '$.metadata.s3File.objectFolder') WHERE instr(record, '"objectFolder"');
+  CREATE TABLE unnamed_files (folder TEXT PRIMARY KEY, since INTEGER NOT NULL) STRICT, WITHOUT ROWID;
+  `,
 ]

@@ -103,7 +103,7 @@ export function addAccountPages(routes: Routes): void {
     const user = userOf(c, "deletion")
     if (!user) return expired(c)
     sessions.endOthers(user.id)
-    documents.deleteUser(user.id)
+    context.files.purging(user.id, null, () => documents.deleteUser(user.id))
     users.forget(user.id)
     context.backups.removeAll(user)
     signals.endOtherSessions(user.id)

@@ -14,9 +14,8 @@ const report = z.object({
     comment: z.object({ body: z.string() }),
   }),
 })
-const notification = z.object({ send_to: z.array(line).max(1000), title: line.nullish(), body: z.string().nullish() })
 
-/** Announcements, usage events, the weekly numbers, problem reports and notifications. */
+/** Announcements, usage events, the weekly numbers and problem reports. */
 export function addSmallRoutes(routes: Routes): void {
   const { context } = routes
   const { folder, users, documents, mailer } = context
@@ -56,14 +55,6 @@ export function addSmallRoutes(routes: Routes): void {
     mailer.keep({ kind: "report", to: "the operator", subject: oneLine(subject ?? "A problem"), text })
     return {}
   })
-
-  routes.user("post", "/push/send", ({ json, user }) => {
-    const { send_to, title, body } = notification.parse(json)
-    if (!mailer.allows(user.id, "push", "")) throw new Refusal(429)
-    mailer.keep({ kind: "push", to: oneLine(send_to.join(", ")), subject: oneLine(title ?? ""), text: body ?? "" })
-    return {}
-  })
-  routes.user("post", "/push/devices", () => ({}))
 }
 
 const oneLine = (text: string) => text.replace(/\s+/g, " ")

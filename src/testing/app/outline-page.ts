@@ -80,7 +80,7 @@ let accounts = 0
  */
 export async function openOutline(
   outline = "",
-  options: { url?: string; userAgent?: string } = {},
+  options: { url?: string; userAgent?: string; fullName?: string; isNewUser?: boolean } = {},
 ): Promise<OutlinePage> {
   const current = await openStage()
   current.users += 1
@@ -89,7 +89,7 @@ export async function openOutline(
     userAgent: options.userAgent,
   })
   const client = new OutlineClient(context, current.service.address)
-  await client.signUp(`user${++accounts}@example.org`)
+  await client.signUp(`user${++accounts}@example.org`, { staysNew: options.isNewUser })
   const items = readOutline(outline)
   if (items.length) await client.pushOutline(items)
   const page = await openPage(context, current.service.address + (options.url ?? ""))
@@ -121,9 +121,11 @@ export class OutlineClient {
     readonly address: string,
   ) {}
 
-  async signUp(email: string): Promise<void> {
+  /** Unless it is to stay new, the account has been used once: else its first page would run the first guide. */
+  async signUp(email: string, { staysNew = false } = {}): Promise<void> {
     await this.post("/api/auth", { email, allowSignup: "true" })
     await this.post("/api/auth", { email, password: "correct horse" })
+    if (!staysNew) await this.push([])
   }
 
   /** Puts the items in the place of all that there is. */

@@ -66,7 +66,9 @@ export function installPageTools(): void {
       ;(document.activeElement as HTMLElement | null)?.blur()
       go("/")
       const top = root()
-      // Outside a batch, so that undo never comes back to the outline of an earlier case.
+      // Outside a batch, so that undo never comes back to the outline of an earlier case. The page warns of that.
+      const { warn } = console
+      console.warn = () => {}
       // One by one: an item may take its mirrors along.
       while (top.ch.length) top.ch.at(-1).applyLocalDelete()
       const toRecord = ({ name, note, completed, children }: WrittenItem): object => ({
@@ -76,6 +78,7 @@ export function installPageTools(): void {
         ch: children.map(toRecord),
       })
       top.projectTree.applyLocalBulkCreateChildren(top, 0, items.map(toRecord))
+      console.warn = warn
       eachPair(items, top.children, ({ collapsed, children }, item) => {
         if (children.length) item.isExpanded = !collapsed
       })

@@ -63,6 +63,7 @@ function embedSharedList(content: ContentElement, text: ContentText): void {
   if (
     !token ||
     !item ||
+    item.projectTree?.isShared() ||
     item.hasNote ||
     item.children.length ||
     !getAppState().settings.features.embedding_shared_nodes

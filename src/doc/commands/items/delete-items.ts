@@ -113,12 +113,18 @@ export function deleteItemSelectedProjects(threshold = 100): boolean {
 function leaveItems(items: Item[], focusNeighbour: boolean): (() => void) | undefined {
   const page = items.find(item => item.isCurrentItem)?.parent
   if (page) navigate(page.projectReference, null, false)
-  const [neighbour, isNext] = (focusNeighbour && neighbourOutside(items)) || []
-  return neighbour && (() => (isNext ? focusItemNameStart : focusItemNameEnd)(rowToEdit(neighbour)))
+  const nearest = focusNeighbour && neighbourOutside(items)
+  if (!nearest) return undefined
+  // A feature may delete the neighbour too, as a parent that has nothing left to hold.
+  const second = neighbourOutside([nearest[0]])
+  return () => {
+    const [neighbour, isNext] = nearest[0].isDisplayable() ? nearest : (second ?? nearest)
+    ;(isNext ? focusItemNameStart : focusItemNameEnd)(rowToEdit(neighbour))
+  }
 }
 
-/** The item above the deleted ones, or else the one below them. Between them items may stay. */
-function neighbourOutside(items: Item[]): [item: Item, isNext: boolean] | undefined {
+/** The item above those that leave, or else the one below them. Between them items may stay. */
+export function neighbourOutside(items: Item[]): [item: Item, isNext: boolean] | undefined {
   const ids = new Set(items.map(item => item.id))
   const stays = (candidate: Item | null | undefined) => {
     for (let each = candidate; each; each = each.parent) if (ids.has(each.id)) return false

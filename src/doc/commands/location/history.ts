@@ -1,6 +1,6 @@
 import { setCaretInContent } from "../../../editor/caret"
 import { getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
-import { hooks } from "../../../metal/registries"
+import { hooks, reactor } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { guides } from "../../../org/ports/guides"
 import { search } from "../../../org/ports/search"
@@ -115,6 +115,22 @@ export function hashToLocation(hash: string, silent = false): Location {
   return location
 }
 
+/**
+ * The page may have started from a stored outline that is older than the address, as it is right after following a
+ * shared list. The item then comes with the first exchange, and is shown unless the user has gone elsewhere meanwhile.
+ */
+function followAddressAfterSync(start: Location) {
+  const { hash } = window.location
+  let isWaiting = true
+  const succeeded = () => {
+    if (!isWaiting) return
+    isWaiting = false
+    const { location, known } = readHash(hash)
+    if (known && Location.current === start && !getCurrentlyFocusedContentOrInput()?.textContent) location.navigate()
+  }
+  reactor.plug({ reactor: { PushPoll: { succeeded } } })
+}
+
 /** Finds the place to start at. The answer goes into the first application state. */
 export function initLocation(): {
   currentItem: Item
@@ -133,6 +149,7 @@ export function initLocation(): {
   if (!shouldUseCustomLocationHistoryForNavigation()) {
     // The browser would go by a position, which means another row each time.
     window.history.scrollRestoration = "manual"
+    if (!readHash(window.location.hash).known) followAddressAfterSync(initial)
     window.addEventListener("popstate", () => {
       rememberViewState()
       hashToLocation(window.location.hash).navigate()

@@ -1,4 +1,5 @@
 import { ioc } from "../../../metal/registries"
+import { isLinkPage } from "../../../org/platform/page-globals"
 import { view } from "../../../org/ports/view"
 import { ServerUrl } from "../../../org/util/server-url"
 import type { Item } from "../../classes/item"
@@ -141,7 +142,8 @@ export class Location {
   /** "/" or "/#/" and the item's short id, with the search behind it. */
   getUrl(): string {
     const item = this.toItem()
-    const address = item?.url ?? "/"
+    // The page of a link keeps its path, or reloading it would open the user's own outline.
+    const address = (isLinkPage() ? globalThis.location.pathname : "/") + (item?.url.slice(1) ?? "")
     if (!this.hasSearch()) return address
     const query = `?q=${encodeURIComponent(this.searchQuery!)}`
     if (item?.isRoot && item.projectTree?.isShared()) return `${address}#${query}`

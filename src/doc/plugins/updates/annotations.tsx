@@ -38,7 +38,12 @@ const looks: Record<AnnotationAction, Look> = {
     badge: { default: "#38BDF8", dark: "#007AB8" },
     tint: greenTint,
   },
-  added: { icon: "plus", nameClass: "annotationAdded", badge: { default: "#31C48D", dark: "#057A55" }, tint: greenTint },
+  added: {
+    icon: "plus",
+    nameClass: "annotationAdded",
+    badge: { default: "#31C48D", dark: "#057A55" },
+    tint: greenTint,
+  },
   moved: {
     icon: "exchange-alt",
     nameClass: "annotationMoved",
@@ -67,9 +72,12 @@ export function annotationNameClasses(item: Item): string[] {
 
 export function installNameTints(themeName: string | undefined): void {
   for (const { nameClass, tint } of Object.values(looks)) {
-    putGlobalStyle(`.project.metaMatches > .name.with-updates.${nameClass} .innerContentContainer`, {
-      backgroundColor: themeName === "dark" || themeName === "hacker" ? tint[themeName] : tint.default,
-    })
+    putGlobalStyle(
+      `.project.metaMatches:not(.addedToSelection) > .name.with-updates.${nameClass} .innerContentContainer`,
+      {
+        backgroundColor: themeName === "dark" || themeName === "hacker" ? tint[themeName] : tint.default,
+      },
+    )
   }
 }
 
@@ -88,7 +96,11 @@ export function AnnotationRow({ item }: { item: Item }) {
   return (
     <div className={rowClass} style={{ color: theme.gray3 }}>
       {[...new Set(annotations.map(({ action }) => action))].map(action => (
-        <span key={action} className={badgeClass} style={{ background: looks[action].badge[isDark ? "dark" : "default"] }}>
+        <span
+          key={action}
+          className={badgeClass}
+          style={{ background: looks[action].badge[isDark ? "dark" : "default"] }}
+        >
           <Icon icon={looks[action].icon} pack={action === "mentioned" ? "fas" : "far"} />
         </span>
       ))}
@@ -125,7 +137,6 @@ function groupAnnotationTexts(annotations: readonly Annotation[]): ReactNode {
   }
   return withCommas(
     [...byAuthor.values(), ...mentions].map(group => (
-      // biome-ignore lint/correctness/useJsxKeyInIterable: `withCommas` gives the keys
       <>
         {resolveName(group[0]!.change.by())}
         {"\u00a0"}
@@ -186,7 +197,6 @@ function MovedLink({ from }: { from: Item }) {
         border: `1px solid ${theme.menuBorder}`,
       }}
     >
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: focusing it opens the popup */}
       <span tabIndex={0} style={{ textDecoration: "underline", cursor: "default" }}>
         moved
       </span>

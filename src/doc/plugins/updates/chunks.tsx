@@ -12,7 +12,7 @@ import { hasOperator, isUpdatesView, updatesOf, updatesServices } from "../../co
 import { isFeatureOn } from "../../features/feature"
 import type { SearchQuery } from "../../search/query/search-query"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
-import { activeCounter } from "./counters"
+import { activeCounter, hasUnreadInSubtree } from "./counters"
 import { hideCreatedForSearch } from "./search-view"
 
 /** In the updates view, an item with many unread items below it stays closed, behind a bar that counts them. */
@@ -26,7 +26,7 @@ const chunksProvider: Provider = {
       group =>
         group.plug({
           "tree-search:subtree-searched"({ item, searchQuery }, next) {
-            collapseIfLarge(item, searchQuery)
+            if (hasUnreadInSubtree(item)) collapseIfLarge(item, searchQuery)
             next()
           },
           "tree-search:results-batch"({ done }, next) {

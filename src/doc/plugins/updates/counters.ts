@@ -70,12 +70,14 @@ const none: readonly Annotation[] = []
 /** While this holds, operations are ignored: the next reader counts everything. */
 let isStale = true
 let countedTrees = 0
-/** False in an outline that no other person has touched: moves there need no walk. */
+/** False until an item turns up that another person may have touched. A private outline is never walked. */
 let hasMetOthers = false
 
 export const updatesCountToShow = (item: Item): number => nodeOf(item)?.sizes[Tally.UpdatesWithoutMentions] ?? 0
 
 export const mentionsCountToShow = (item: Item): number => nodeOf(item)?.sizes[Tally.MentionsOfMe] ?? 0
+
+export const hasUnreadInSubtree = (item: Item): boolean => nodeOf(item) !== undefined
 
 export const unreadAnnotationsOf = (item: Item): readonly Annotation[] => nodeOf(item)?.annotations ?? none
 
@@ -127,30 +129,35 @@ export function invalidateCounts(): void {
   isStale = true
 }
 
+/** To be told of every item as it is made, when a look at it costs a fraction of what a later walk would. */
+export function noteItem(item: Item): void {
+  hasMetOthers ||= mayHaveChanges(item)
+}
+
 /** After a change of the item itself, or of its own read mark. */
 export function refreshUnreadState(item: Item, cause: Cause): void {
-  if (!isCounted(item) || item.as) return
+  noteItem(item)
+  if (!hasMetOthers || item.as || !isCounted(item)) return
   const annotations = mayHaveChanges(item) ? collectUnreadAnnotations(item, getSubtreeThreshold(item)) : none
   if (setAnnotations(item, annotations)) announce([item], cause)
 }
 
 /** After the subtree has come, or a read mark above it has changed. */
 export function countSubtree(item: Item, cause: Cause = {}): void {
-  if (isCounted(item)) announce(count(item), cause)
+  if (hasMetOthers && isCounted(item)) announce(count(item), cause)
 }
 
 export function subtreeMoved(item: Item, staysInTree: boolean): void {
-  if (!hasMetOthers) return
   subtreeDeleted(item)
   if (staysInTree) countSubtree(item)
 }
 
 export function subtreeDeleted(item: Item): void {
-  const node = isCounted(item) ? findNode(item.toDestination()) : undefined
+  const node = isLeftOut(item) ? undefined : findNode(item.toDestination())
   if (!node) return
   const lost = node.sizes.map(size => -size)
   for (const { tree, id } of nodesFrom(node)) nodes.get(tree)!.delete(id)
-  node.parent?.children!.delete(node)
+  node.parent?.children?.delete(node)
   addToSizes(node.parent, lost)
 }
 
@@ -165,16 +172,16 @@ function countEverything() {
   if (!main) return
   nodes.clear()
   isStale = false
-  hasMetOthers = false
   countedTrees = PROJECT_TREES.size
   // The page of a link has no read marks.
-  if (!main.isShared()) count(main.rootProject)
+  if (hasMetOthers && !main.isShared()) count(main.rootProject)
 }
 
 function isCounted(item: Item): boolean {
   if (countedTrees !== PROJECT_TREES.size) isStale = true
   const tree = item.projectTree
-  if (isStale || !tree || getMainProjectTreeIfReady()?.isShared() || isLeftOut(item)) return false
+  if (isStale || !tree || getMainProjectTreeIfReady()?.isShared()) return false
+  for (let each: Item | undefined = item; each; each = each.pa) if (isLeftOut(each)) return false
   return tree.isInGlobalTree()
 }
 
@@ -203,12 +210,9 @@ function count(top: Item): Item[] {
   return changed
 }
 
-/** Nearly every item of a private outline ends here. */
 function mayHaveChanges({ identity }: Item): boolean {
-  const { userId, ownerId } = identity.projectTreeOrThrow
-  const may = (identity.cb ?? ownerId) !== userId || identity.ownMetadata.changes !== undefined
-  hasMetOthers ||= may
-  return may
+  const tree = identity.projectTree
+  return !!tree && ((identity.cb ?? tree.ownerId) !== tree.userId || identity.ownMetadata.changes !== undefined)
 }
 
 const actions: Record<string, AnnotationAction> = {
@@ -247,7 +251,11 @@ function setAnnotations(item: Item, annotations: readonly Annotation[]): boolean
   const mask = annotations.reduce((bits, annotation) => bits | bitOfAnnotation(annotation), 0)
   node.annotations = annotations
   node.mask = mask
-  if (mask !== before) addToSizes(node, tallies.map(counts => Number(counts(mask)) - Number(counts(before))))
+  if (mask !== before)
+    addToSizes(
+      node,
+      tallies.map(counts => Number(counts(mask)) - Number(counts(before))),
+    )
   return true
 }
 
@@ -285,7 +293,7 @@ function addToSizes(from: Node | undefined, differences: number[]) {
     for (let tally = 0; tally < differences.length; tally++) node.sizes[tally]! += differences[tally]!
     if (node.sizes[Tally.All]) continue
     nodes.get(node.tree)!.delete(node.id)
-    node.parent?.children!.delete(node)
+    node.parent?.children?.delete(node)
   }
 }
 

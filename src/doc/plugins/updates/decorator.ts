@@ -20,7 +20,14 @@ import { ItemMetadata } from "../../model/item-metadata"
 import type { ItemRecord } from "../../model/item-record"
 import type { MetadataPatch } from "../../model/metadata-patch"
 import { getMainProjectTreeIfReady } from "../../trees/registry"
-import { activeCounter, counterOfAll, mentionsCountToShow, unreadAnnotationsOf, updatesCountToShow } from "./counters"
+import {
+  activeCounter,
+  counterOfAll,
+  mentionsCountToShow,
+  noteItem,
+  unreadAnnotationsOf,
+  updatesCountToShow,
+} from "./counters"
 import { EntryPatches } from "./entry-patches"
 import { addCurrentUserToParticipantsList, join, leave } from "./participants"
 import { markRead, markSubtreesRead } from "./read-marks"
@@ -46,6 +53,12 @@ export class UpdatesDecorator implements ItemDecorator, UpdatesFeature {
   readonly featureId = "updates"
 
   constructor(public item: Item) {}
+
+  /** Takes every item; this is the one place where a feature sees each as it is made. */
+  static matches(item: Item): boolean {
+    noteItem(item)
+    return true
+  }
 
   static isIdle(item: Item, operation: string): boolean {
     switch (operation) {
@@ -79,7 +92,8 @@ export class UpdatesDecorator implements ItemDecorator, UpdatesFeature {
     const { item, destination } = this
     // The edit may replace the very change for which the item is shown.
     if (item.searchResult.matches && isUpdatesView()) item.isCreatedForSearch = true
-    if ((name === null && note === null) || !this.stamps) return item.applyLocalEdit(name, note, patches, inversePatches)
+    if ((name === null && note === null) || !this.stamps)
+      return item.applyLocalEdit(name, note, patches, inversePatches)
 
     const stamp = this.changesData()
     const newName = name && replaceAllInString(name, stamp)
@@ -104,7 +118,8 @@ export class UpdatesDecorator implements ItemDecorator, UpdatesFeature {
     const moved = this.item.moveUnder(items, priority)
     if (!moved.length) return moved
     const stamp = this.changesData()
-    for (const [source, from] of formerParents) new EntryPatches(source, "changes").set("mv", { ...stamp, from }).apply()
+    for (const [source, from] of formerParents)
+      new EntryPatches(source, "changes").set("mv", { ...stamp, from }).apply()
     addCurrentUserToParticipantsList(moved[0]!.toSource())
     return moved
   }

@@ -18,7 +18,7 @@ import { countSubtree, invalidateCounts, refreshUnreadState, subtreeDeleted, sub
 import { UpdatesDecorator, withoutMoveStamps } from "./decorator"
 import { registerParticipants } from "./participants"
 import {
-  applyReadStateChanges,
+  applySignalledReadStates,
   keepReadThroughMove,
   replaceReadStates,
   SetReadStateOperationType,
@@ -57,7 +57,7 @@ export default updatesModelProvider
 
 function registerReadMarks() {
   registerOperationType(SetReadStateOperationType)
-  collaboration.bind({ applyReadStateChanges, replaceReadStates })
+  collaboration.bind({ applyReadStateChanges: applySignalledReadStates, replaceReadStates })
   hooks.middleware("app:offline:resave-init-data", (data, next) =>
     next({ ...data, settings: { ...data.settings, read_states: Object.fromEntries(readStates) } }),
   )

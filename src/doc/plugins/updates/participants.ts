@@ -5,7 +5,7 @@ import { getUserDisplayName, getUserEmail, getUserIdText, isLoggedIn } from "../
 import type { Item } from "../../classes/item"
 import { hashedEmailKey, type Names, plainEmailKey, storedParent } from "../../collaboration"
 import { getProjectTrees } from "../../trees/registry"
-import { runInOperationBatchSynchronously, runWithoutUndo } from "../../undo/batches"
+import { isInOperationBatch, runWithoutUndo } from "../../undo/batches"
 import { EntryPatches } from "./entry-patches"
 
 /** Answers who takes part in what, and keeps the lists up to date with invitations and names. */
@@ -16,19 +16,19 @@ export function registerParticipants(): void {
   hooks.middleware("sharing:email:added", ({ item, email }, next) => {
     const list = listOf(item.toDestination())
     if (list.get(plainEmailKey(email)) === undefined) {
-      list.set(hashedEmailKey(email), `${email.split("@")[0]} (invited)`).apply()
+      applyWithInvitation(list.set(hashedEmailKey(email), `${email.split("@")[0]} (invited)`))
     }
     next()
   })
   hooks.middleware("sharing:email:removed", ({ item, email, userId }, next) => {
     const list = withoutInvitation(listOf(item.toDestination()), email)
     if (userId != null) list.set(String(userId), undefined)
-    list.apply()
+    applyWithInvitation(list)
     next()
   })
   hooks.middleware("user:name-changed", (_, next) => {
     areNamesStale = true
-    runInOperationBatchSynchronously(renameCurrentUser)
+    runWithoutUndo(renameCurrentUser)
     next()
   })
 
@@ -60,6 +60,12 @@ export function leave(holder: Item): void {
   if (isLoggedIn()) withoutInvitation(listOf(holder), getUserEmail()).set(getUserIdText(), undefined).apply()
 }
 
+/** As a part of the invitation's undo step, never as a step of its own. */
+function applyWithInvitation(list: EntryPatches) {
+  if (isInOperationBatch()) list.apply()
+  else runWithoutUndo(() => list.apply())
+}
+
 const listOf = (holder: Item) => new EntryPatches(holder, "participants")
 
 const withoutInvitation = (list: EntryPatches, email = "") =>
@@ -69,7 +75,10 @@ const withoutInvitation = (list: EntryPatches, email = "") =>
 const isHolder = (item: Item) => Boolean(item.shared_info || item.isSharedRoot)
 
 function allHolders(): Item[] {
-  return getProjectTrees().flatMap(tree => [...(tree.isShared() ? [tree.rootProject] : []), ...tree.getSharedProjects()])
+  return getProjectTrees().flatMap(tree => [
+    ...(tree.isShared() ? [tree.rootProject] : []),
+    ...tree.getSharedProjects(),
+  ])
 }
 
 function entriesOf({ metadata: { participants } }: Item): [string, string][] {
@@ -117,7 +126,7 @@ function treesChanged(_: unknown, next: () => void) {
 }
 
 /** Puts the user's name in the place of his invitation. */
-function joinAddedLists() {
+export function joinAddedLists(): void {
   const lists = getProjectTrees().filter(tree => tree.isAuxiliary() && tree.isInGlobalTree())
   if (!lists.length) return
   runWithoutUndo(() => {

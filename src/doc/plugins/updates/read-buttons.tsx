@@ -1,7 +1,7 @@
 import type { PropsWithChildren, ReactElement } from "react"
+import { trackAppEvent } from "../../../org/bookkeeper"
 import { Icon, type IconName } from "../../../org/kit/icons/icon"
 import { HoverTooltip } from "../../../org/kit/primitives/hover-tooltip"
-import { trackAppEvent } from "../../../org/bookkeeper"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"

@@ -29,7 +29,7 @@ import { type MatchResult, MetaMatchNode } from "../../search/query/nodes"
 import { addSearchQueryNode } from "../../search/query/registry"
 import { findItemByProjectIdGlobally, getMainProjectTree } from "../../trees/lookups"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
-import { activeCounter, type Cause, counterByChanges, counterOfAll } from "./counters"
+import { activeCounter, type Cause, counterByChanges, counterOfAll, hasUnreadInSubtree } from "./counters"
 import { markRead } from "./read-marks"
 
 declare module "../../../metal/keys" {
@@ -133,7 +133,9 @@ class MentionedNode extends MetaMatchNode {
   override matches(item: Item): MatchResult {
     const destination = item.toDestination()
     const mentions = destination.metadata.changes ? MentionChange.changesFromItem(destination) : []
-    return this._generateMetaMatchResult(mentions.some(({ additionalData }) => additionalData.id === this.mentionedUserId))
+    return this._generateMetaMatchResult(
+      mentions.some(({ additionalData }) => additionalData.id === this.mentionedUserId),
+    )
   }
 
   override includesAnnotations(): boolean {
@@ -156,7 +158,7 @@ function registerResults() {
         mirrorsShowing.clear()
         next()
       },
-      "tree-search:is-searchable": ({ item }, next) => counterOfAll(item).unreadSize() > 0 && next(),
+      "tree-search:is-searchable": ({ item }, next) => hasUnreadInSubtree(item) && next(),
       "tree-search:results-batch"({ matches }, next) {
         for (const [item] of matches) {
           if (!item.identity.mirroringMetadata) continue
@@ -217,7 +219,8 @@ function clearEmptiedAncestors(items: (Item | null)[]) {
     // A child that is cleared later sends its parent here again.
     waiting.delete(item)
     if (!item?.search_result || item.searchResult.matches || activeCounter(item).unreadSize()) continue
-    if (item.children.some(({ searchResult }) => searchResult.matches || searchResult.hasDescendantMatches(true))) continue
+    if (item.children.some(({ searchResult }) => searchResult.matches || searchResult.hasDescendantMatches(true)))
+      continue
     clearKeepingFlag(item)
     waiting.add(item.parent)
   }

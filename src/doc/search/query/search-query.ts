@@ -78,7 +78,8 @@ function parse(text: string): { nodes: SearchQueryNode[]; root: SearchQueryNode 
 
     const isPrefix = !isFinished && place === tokens.length - 1
     const Node = classes.find(each => each.matchesToken(token))
-    const plain = Node ? new Node(valueIn(token)) : wordNode(token, isPrefix)
+    // The colon in ordinary words, such as "5:30pm", follows no operator.
+    const plain = Node ? new Node(Node.alsoMatchesAsWords ? token : valueIn(token)) : wordNode(token, isPrefix)
     const node = isNegated ? new NotNode(plain) : plain
     nodes.push(node)
     groups.at(-1)!.push(Node?.alsoMatchesAsWords && !isNegated ? new OrNode([node, wordsNode(token, isPrefix)]) : node)

@@ -1,12 +1,9 @@
 import { blurFocusedContent } from "../../../editor/content/focused-content"
+import { openDatePopover } from "../../../editor/extras/dates/date-popover"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
-import { updateState } from "../../../org/state/store"
 import { isFeatureOn } from "../../features/feature"
 import { onClickOrTap } from "../../screen/pointer/tap"
-import { getProjectReferenceFromElement } from "../../screen/rows"
-
-const ACTIVE_ID = "date-helper-popover-active"
 
 /** A click on a date in an item's text opens the date helper. */
 export function installDateHandlers(): void {
@@ -16,9 +13,7 @@ export function installDateHandlers(): void {
   onClickOrTap(".content time", {
     event() {
       if (!isFeatureOn("date_helper_popup")) return
-      document.getElementById(ACTIVE_ID)?.removeAttribute("id")
-      this.id = ACTIVE_ID
-      updateState({ dateHelperPopover: { projectId: getProjectReferenceFromElement(this).projectid } })
+      openDatePopover(this)
       if (!platformFlags.mobileLayout) return
       blurFocusedContent()
       shell.openSheet(open => (open === "DateHelper" ? null : "DateHelper"))

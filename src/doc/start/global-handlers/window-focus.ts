@@ -1,5 +1,5 @@
 import { platformFlags } from "../../../org/platform/flags"
-import { pageGlobals } from "../../../org/platform/page-globals"
+import { isLinkPage, pageGlobals } from "../../../org/platform/page-globals"
 import { localStore } from "../../../org/storage/local-store"
 import { isWindowFocused, windowBlurHandler, windowFocusHandler } from "../../commands/page/window-focus"
 import {
@@ -22,7 +22,7 @@ export function installWindowFocusHandlers(): void {
   localStore.onOtherWindowChange(key => {
     if (isUserstorageKey(key)) handleUserstorageKeyChange(stripUserstoragePrefix(key))
   })
-  if (!pageGlobals.FULL_OFFLINE_ENABLED && !pageGlobals.DEMO_MODE) watchForEditsLeftBehind()
+  if (!pageGlobals.FULL_OFFLINE_ENABLED && !pageGlobals.DEMO_MODE && !isLinkPage()) watchForEditsLeftBehind()
   if (platformFlags.android) {
     // Browsers there send no focus events when the user changes to another app.
     document.addEventListener("visibilitychange", () => {

@@ -7,9 +7,63 @@ import dayjs from "dayjs"
 export type DateAttributes = { [Key in DateAttributeName]?: number }
 export type DateAttributeName = `${"start" | "end"}${"Year" | "Month" | "Day" | "Hour" | "Minute"}` | "snoozeTimestamp"
 
-const fields = ["Year", "Month", "Day", "Hour", "Minute"] as const
+/** In order of significance. */
+export const DATE_FIELDS = ["year", "month", "day", "hour", "minute"] as const
+export type DateField = (typeof DATE_FIELDS)[number]
+export type DateValues = { [Field in DateField]?: number }
+
+export interface DateRange {
+  start: DateComponents
+  end?: DateComponents
+}
+
+/** A local time as separate fields. Each is known (the text states it) or implied; months count from 1. */
+export class DateComponents {
+  constructor(
+    private readonly known: DateValues,
+    private readonly implied: DateValues = {},
+  ) {}
+
+  static ofDay(date: Date): DateComponents {
+    return new DateComponents({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() })
+  }
+
+  isCertain(field: DateField): boolean {
+    return this.known[field] !== undefined
+  }
+
+  /** What neither the text nor its reference time gave is noon on 1 January of this year. */
+  get(field: DateField): number {
+    return this.known[field] ?? this.implied[field] ?? (field === "year" ? new Date().getFullYear() : defaults[field])
+  }
+
+  /** Makes the field known. */
+  assign(field: DateField, value = this.get(field)): this {
+    this.known[field] = value
+    return this
+  }
+
+  clone(): DateComponents {
+    return new DateComponents({ ...this.known }, this.implied)
+  }
+
+  date(): Date {
+    return new Date(this.get("year"), this.get("month") - 1, this.get("day"), this.get("hour"), this.get("minute"))
+  }
+}
+
+const defaults = { month: 1, day: 1, hour: 12, minute: 0 }
+
+const attributeNames = {
+  year: { start: "startYear", end: "endYear" },
+  month: { start: "startMonth", end: "endMonth" },
+  day: { start: "startDay", end: "endDay" },
+  hour: { start: "startHour", end: "endHour" },
+  minute: { start: "startMinute", end: "endMinute" },
+} as const
+
 const dateAttributeNames: DateAttributeName[] = [
-  ...fields.flatMap((field): DateAttributeName[] => [`start${field}`, `end${field}`]),
+  ...DATE_FIELDS.flatMap(field => Object.values(attributeNames[field])),
   "snoozeTimestamp",
 ]
 
@@ -23,19 +77,45 @@ export function readDateAttributes(element: { getAttribute(name: string): string
   return attributes
 }
 
-/** The date or range, each end with its time if its hour is known. Nothing for attributes that name no date. */
-export function dateAttributesText(
-  attributes: DateAttributes,
-  formatFor: (withTime: boolean) => string,
-): string | undefined {
-  const ends = (["start", "end"] as const).flatMap(end => {
-    const [year, month, day, hour, minute] = fields.map(field => attributes[`${end}${field}`])
-    if (fields.every(field => attributes[`${end}${field}`] === undefined)) return []
-    const now = new Date()
-    const date = new Date(year ?? now.getFullYear(), (month ?? 1) - 1, day ?? 1, hour ?? 12, minute ?? 0)
-    return [formatDate(date, formatFor(hour !== undefined))]
-  })
-  return ends.length ? ends.join(" - ") : undefined
+/** A single date ends where it starts, or with `copyEnd` false has no end. */
+export function dateAttributesToResult(attributes: DateAttributes, copyEnd = true): DateRange {
+  const read = (side: "start" | "end") => {
+    const known: DateValues = {}
+    for (const field of DATE_FIELDS) known[field] = attributes[attributeNames[field][side]]
+    return new DateComponents(known)
+  }
+  const end = read("end")
+  return { start: read("start"), end: knowsAnyField(end) ? end : copyEnd ? read("start") : undefined }
+}
+
+/** Only known fields are written. */
+export function resultToDateAttributes(range: DateRange): DateAttributes {
+  const attributes: DateAttributes = {}
+  for (const field of DATE_FIELDS) {
+    for (const side of ["start", "end"] as const) {
+      if (range[side]?.isCertain(field)) attributes[attributeNames[field][side]] = range[side].get(field)
+    }
+  }
+  return attributes
+}
+
+export const knowsAnyField = (date: DateComponents): boolean => DATE_FIELDS.some(field => date.isCertain(field))
+
+export type FormatFor = (withTime: boolean) => string
+
+/** The format in which dates are stored. It names the year and can be read again. */
+export const defaultDateFormat: FormatFor = withTime => (withTime ? "ddd, MMM D, YYYY [at] h:mma" : "ddd, MMM D, YYYY")
+
+/** Each end shows its time if its hour is known. Without a separator only the start is written. */
+export function dateRangeText({ start, end }: DateRange, formatFor: FormatFor, separator = "-"): string {
+  const text = (date: DateComponents) => formatDate(date.date(), formatFor(date.isCertain("hour")))
+  return end && separator ? `${text(start)} ${separator} ${text(end)}` : text(start)
+}
+
+/** Nothing for attributes that name no date. */
+export function dateAttributesText(attributes: DateAttributes, formatFor: FormatFor): string | undefined {
+  const range = dateAttributesToResult(attributes, false)
+  return knowsAnyField(range.start) ? dateRangeText(range, formatFor) : undefined
 }
 
 /** Writes an instant by one of the document's formats. "D[th]" gets the ending that the day has in English. */

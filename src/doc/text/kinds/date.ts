@@ -2,7 +2,7 @@ import { hooks, ioc } from "../../../metal/registries"
 import { getAppState, isAppStateInitialized } from "../../../org/state/store"
 import { Attribute, type ReadableElement } from "../attribute-registry"
 import { escapeMarkupText } from "../markup/escape-text"
-import { type DateAttributes, dateAttributesText, readDateAttributes } from "./date-text"
+import { type DateAttributes, dateAttributesText, defaultDateFormat, readDateAttributes } from "./date-text"
 
 declare module "../../../metal/keys" {
   interface Services {
@@ -17,8 +17,6 @@ declare module "../../../metal/keys" {
     "monolith:render": HTMLElement
   }
 }
-
-const storedFormat = (withTime: boolean) => (withTime ? "ddd, MMM D, YYYY [at] h:mma" : "ddd, MMM D, YYYY")
 
 /** A date. With "dynamic_dates" on it shows in the user's format and is stored in the default one. */
 export class DateAttribute extends Attribute {
@@ -37,7 +35,7 @@ export class DateAttribute extends Attribute {
   override toElement(attributes: DateAttributes, children: Node[]) {
     const format = ioc.maybe("dates:format")
     const text = isOn("dynamic_dates")
-      ? dateAttributesText(attributes, withTime => format?.current(withTime) ?? storedFormat(withTime))
+      ? dateAttributesText(attributes, withTime => format?.current(withTime) ?? defaultDateFormat(withTime))
       : undefined
     const element = text === undefined ? timeElement(children) : dateChip(text)
     if (text !== undefined || isOn("dates")) element.style.textDecoration = "underline #dce0e2"
@@ -47,7 +45,7 @@ export class DateAttribute extends Attribute {
 
   override toMarkup(attributes: DateAttributes, children: string[]) {
     const pairs = Object.entries(attributes).map(([name, value]) => `${name}="${value}"`)
-    const text = isOn("dynamic_dates") ? dateAttributesText(attributes, storedFormat) : undefined
+    const text = isOn("dynamic_dates") ? dateAttributesText(attributes, defaultDateFormat) : undefined
     return `<time ${pairs.join(" ")}>${text === undefined ? children.join("") : escapeMarkupText(text)}</time>`
   }
 }

@@ -59,6 +59,7 @@ import chatCenteredTextSolid from "@phosphor-icons/core/fill/chat-centered-text-
 import chatCircleSolid from "@phosphor-icons/core/fill/chat-circle-fill.svg?raw"
 import chatSolid from "@phosphor-icons/core/fill/chat-fill.svg?raw"
 import chatTextSolid from "@phosphor-icons/core/fill/chat-text-fill.svg?raw"
+import checkCircleSolid from "@phosphor-icons/core/fill/check-circle-fill.svg?raw"
 import checkSquareSolid from "@phosphor-icons/core/fill/check-square-fill.svg?raw"
 import circleSolid from "@phosphor-icons/core/fill/circle-fill.svg?raw"
 import clockSolid from "@phosphor-icons/core/fill/clock-fill.svg?raw"
@@ -133,6 +134,7 @@ import chatCenteredText from "@phosphor-icons/core/regular/chat-centered-text.sv
 import chatCircle from "@phosphor-icons/core/regular/chat-circle.svg?raw"
 import chatText from "@phosphor-icons/core/regular/chat-text.svg?raw"
 import check from "@phosphor-icons/core/regular/check.svg?raw"
+import checkCircle from "@phosphor-icons/core/regular/check-circle.svg?raw"
 import checkSquare from "@phosphor-icons/core/regular/check-square.svg?raw"
 import checks from "@phosphor-icons/core/regular/checks.svg?raw"
 import circle from "@phosphor-icons/core/regular/circle.svg?raw"
@@ -224,6 +226,7 @@ export const iconShapes = {
   "calendar-check": [calendarCheck, calendarCheckSolid],
   camera: [camera, cameraSolid],
   check: [check, checkSolid],
+  "check-circle": [checkCircle, checkCircleSolid],
   "check-double": [checks, checksSolid],
   "check-square": [checkSquare, checkSquareSolid],
   "chevron-down": [caretDown, caretDownSolid],

@@ -22,6 +22,12 @@ export class Spring {
     this.end = value
   }
 
+  /** Goes on from where a finger let go, at its speed in pixels per second. */
+  jumpTo(value: number, speed: number): void {
+    this.value = value
+    this.speed = speed
+  }
+
   setEndValue(end: number): void {
     this.end = end
     if (this.frame !== undefined) return

@@ -93,12 +93,14 @@ function createBefore(item: Item, { before, after, mayRename }: Split): Item | u
   return create(parent, item.priority, mayRename ? before : undefined, () => rename(item, after, mayRename))
 }
 
-function create(parent: Item, priority: number, name: ContentText | undefined, prepare: () => void): Item | undefined {
+function create(parent: Item, priority: number, name: ContentText | undefined, finish: () => void): Item | undefined {
   const reference: Reference = parent.projectReference
   if (!reference.canCreateChild()) return undefined
-  prepare()
   const [created] = parent.createUnder([name && !name.isEmpty() ? { nm: name.getText() } : {}], priority)
-  if (created) trackItemCreated(created.projectReference)
+  // A feature may refuse the new item: the text that it was to take must then stay where it is.
+  if (!created) return undefined
+  finish()
+  trackItemCreated(created.projectReference)
   return created
 }
 

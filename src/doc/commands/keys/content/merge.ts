@@ -95,6 +95,8 @@ export function registerJoinByDelete(): void {
 
 /** The upper name goes in front of the lower one. The lower item lives on with its note, children and identity. */
 function merge(upper: Row, lower: Row) {
+  // What a template's button shows is not its name.
+  if ([upper, lower].some(row => nameContent(row)?.classList.contains("readOnly"))) return
   const upperText = contentTextFromElement([nameContent(upper)!])
   const lowerText = contentTextFromElement([nameContent(lower)!])
   const survivor = getProjectReferenceFromDomProject(lower).getItem()

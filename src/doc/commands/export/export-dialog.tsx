@@ -1,0 +1,195 @@
+import { type KeyboardEvent, type MouseEvent, type SyntheticEvent, useEffect, useMemo, useRef, useState } from "react"
+import { selectNodeContents } from "../../../editor/caret"
+import { ioc } from "../../../metal/registries"
+import { reportLog } from "../../../org/errors/report"
+import { DialogTitle } from "../../../org/kit/layers/dialog-text"
+import { Spinner } from "../../../org/kit/primitives/spinner"
+import { COLOR_GRAY_1, COLOR_GRAY_3, COLOR_GRAY_6 } from "../../../org/kit/style/colors"
+import { cssClass } from "../../../org/kit/style/css-class"
+import type { StyleRecord } from "../../../org/kit/style/style-record"
+import { pageGlobals } from "../../../org/platform/page-globals"
+import type { Reference } from "../../classes/reference"
+import { EXPORT_STYLES } from "../clipboard/export-styles"
+import { SHORTCUT_COPY } from "../shortcuts"
+import { downloadExport } from "./export-file"
+import { ExportFormat, exporters } from "./exporters"
+
+const formats = [
+  { format: ExportFormat.Html, label: "Formatted", contentType: "text/html", extension: "html" },
+  { format: ExportFormat.Text, label: "Plain text", contentType: "text/plain", extension: "txt" },
+  { format: ExportFormat.Opml, label: "OPML", contentType: "text/xml", extension: "opml" },
+  { format: ExportFormat.GuideJson, label: "Guide JSON", contentType: "application/json", extension: "json" },
+]
+
+interface Props {
+  projectReferences: Reference[]
+  ignoreSearch: boolean
+}
+
+/** Shows the items in one format, selected and ready to copy. */
+export function ExportDialog({ projectReferences, ignoreSearch }: Props) {
+  const [chosen, setChosen] = useState(formats[0]!)
+  const [written, setWritten] = useState<{ format: ExportFormat; data: string }>()
+  const { format } = chosen
+  const data = written?.format === format ? written.data : undefined
+
+  // Only once the dialog stands with its spinner: a whole outline takes its time.
+  useEffect(() => {
+    const write = () => {
+      try {
+        setWritten({ format, data: exporters[format](projectReferences, ignoreSearch) })
+      } catch (error) {
+        reportLog(error)
+        ioc("dialogs").hide()
+        ioc("messages").failure("The list could not be exported.")
+      }
+    }
+    const request = requestIdleCallback(write, { timeout: 500 })
+    return () => cancelIdleCallback(request)
+  }, [format, projectReferences, ignoreSearch])
+
+  const download = (event: MouseEvent) => {
+    event.preventDefault()
+    const title = projectReferences.length === 1 ? projectReferences[0]!.getNameInPlainText() : undefined
+    downloadExport(data ?? exporters[format](projectReferences, ignoreSearch), chosen, title ?? undefined)
+  }
+
+  return (
+    <>
+      <DialogTitle>Export</DialogTitle>
+      <div className={cssClass({ position: "relative", margin: "24px 0" })} aria-busy={data === undefined}>
+        <Preview key={format} isHtml={format === ExportFormat.Html} data={data} />
+        {data === undefined && (
+          <div className={cssClass({ position: "absolute", inset: 0, display: "grid", placeItems: "center" })}>
+            <Spinner size={36} />
+          </div>
+        )}
+      </div>
+      <div
+        role="radiogroup"
+        aria-label="Format"
+        className={cssClass({ display: "flex", justifyContent: "space-evenly" })}
+      >
+        {formats
+          .filter(each => each.format !== ExportFormat.GuideJson || pageGlobals.USER_IS_PLORIN_DEV)
+          .map(each => (
+            <label
+              key={each.format}
+              className={cssClass({ display: "flex", alignItems: "center", gap: 6, fontSize: 14 })}
+            >
+              <input
+                type="radio"
+                name="export-format"
+                style={{ margin: 0 }}
+                checked={each === chosen}
+                onChange={() => setChosen(each)}
+              />
+              {each.label}
+            </label>
+          ))}
+      </div>
+      <p
+        className={cssClass({
+          margin: "24px 0 0",
+          color: COLOR_GRAY_3,
+          fontSize: 12,
+          lineHeight: "18px",
+          textAlign: "center",
+        })}
+      >
+        Press <em>{SHORTCUT_COPY}</em> to copy your list. You can paste it anywhere.
+        <br />
+        (Or{" "}
+        <a
+          href="#download"
+          className={cssClass({ color: "inherit", textDecoration: "underline" }, "js--desktopLinkHandlerIgnore")}
+          onMouseDown={event => event.preventDefault()}
+          onClick={download}
+        >
+          click to download
+        </a>
+        .)
+      </p>
+    </>
+  )
+}
+
+function Preview({ isHtml, data }: { isHtml: boolean; data: string | undefined }) {
+  const element = useRef<HTMLDivElement & HTMLTextAreaElement>(null)
+  const selectAll = () => {
+    const preview = element.current!
+    if (isHtml) selectNodeContents(preview)
+    else preview.setSelectionRange(0, preview.value.length, "backward")
+    preview.scrollTop = 0
+  }
+  useEffect(() => {
+    if (data === undefined) return
+    element.current!.focus({ preventScroll: true })
+    selectAll()
+  }, [data])
+
+  const html = useMemo(() => ({ __html: data ?? "" }), [data])
+  const shared = {
+    ref: element,
+    "aria-label": "Exported list",
+    onFocus: selectAll,
+    onKeyDown: stopEditingKeys,
+    onMouseDown: (event: MouseEvent) => event.stopPropagation(),
+  }
+  if (!isHtml)
+    return <textarea {...shared} readOnly className={cssClass(textLook, "previewWindow")} value={data ?? ""} />
+  return (
+    <div
+      {...shared}
+      role="textbox"
+      aria-multiline
+      aria-readonly
+      tabIndex={0}
+      className={cssClass(htmlLook, "previewWindow")}
+      contentEditable={data !== undefined}
+      spellCheck={false}
+      onBeforeInput={prevent}
+      onCut={prevent}
+      onPaste={prevent}
+      onDrop={prevent}
+      dangerouslySetInnerHTML={html}
+    />
+  )
+}
+
+const prevent = (event: SyntheticEvent) => event.preventDefault()
+
+/** Tab leads on to the formats. */
+function stopEditingKeys(event: KeyboardEvent) {
+  const copies = (event.ctrlKey || event.metaKey) && event.keyCode === 67
+  if (copies || event.key === "Escape" || event.key === "Tab") return
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+const previewLook: StyleRecord = {
+  display: "block",
+  boxSizing: "border-box",
+  width: "100%",
+  height: "50vh",
+  maxHeight: 468,
+  overflow: "auto",
+  padding: 12,
+  border: `1px solid ${COLOR_GRAY_6}`,
+  outline: "none",
+  background: "white",
+  color: COLOR_GRAY_1,
+  colorScheme: "light",
+  lineHeight: "20px",
+}
+
+const textLook: StyleRecord = {
+  ...previewLook,
+  resize: "none",
+  whiteSpace: "pre",
+  fontFamily: 'Consolas, Monaco, "Lucida Console", "Andale Mono", monospace',
+  fontSize: 12,
+}
+
+const { "&": exportLook, ...innerLooks } = EXPORT_STYLES
+const htmlLook: StyleRecord = { ...exportLook, ...previewLook, fontSize: 14, ...innerLooks }

@@ -1,0 +1,125 @@
+import { readFileSync } from "node:fs"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { dateMarkup } from "../../../testing/app/dates"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+})
+afterAll(() => outline?.close())
+
+const exported = (format: "Text" | "OPML" | "HTML"): Promise<string> =>
+  outline.page.evaluate(format => {
+    const { PL } = globalThis as any
+    return PL[`export${format}`](PL.rootItem().getChildren())
+  }, format)
+
+test.each([
+  ["+ a &amp; <b>b</b> // n{✓ c // x\ny{d} / e}", 'a & b\n\n"n"\n\n- [COMPLETE] c\n  "x\n  y"\n  - d\n- e\n'],
+  ["a // n{b} / c", '- a\n  "n"\n  - b\n- c\n'],
+])("%j as plain text", async (items, text) => {
+  await outline.set(items)
+  expect(await exported("Text")).toBe(text)
+})
+
+test("OPML has one line for each item", async () => {
+  await outline.set('✓ a &amp; <b>"b"</b> // x\ny{c} / d')
+  expect((await exported("OPML")).split("\n").slice(7)).toEqual([
+    "  <body>",
+    '    <outline _complete="true" text="a &amp; &lt;b&gt;&quot;b&quot;&lt;/b&gt;" _note="x&#10;y">',
+    '      <outline text="c" />',
+    "    </outline>",
+    '    <outline text="d" />',
+    "  </body>",
+    "</opml>",
+  ])
+})
+
+async function paste(text: string) {
+  await outline.set("|")
+  await outline.page.evaluate(text => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData("text/plain", text)
+    document.activeElement!.dispatchEvent(
+      new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+    )
+  }, text)
+}
+
+test("OPML pastes back as the same outline, whatever the names hold", async () => {
+  const items = [
+    `<b>bold <i>both</i></b> ${dateMarkup(new Date(2025, 0, 6))} // line\n\ttabbed "quoted" 'too'{✓ done{deep}}`,
+    `<a href="https://example.org/?a=1&amp;b=2">link</a> <span class="colored c-red">red</span>`,
+    "&lt;/outline&gt; ]]&gt; R&amp;D; &amp;lt; &amp;amp; &amp;#10; amp;amp; 🙂 no\u00a0break",
+  ].join(" / ")
+  await outline.set(items)
+  await paste(await exported("OPML"))
+  await expect.poll(async () => (await outline.show()).replaceAll(/\||\+ /g, "")).toBe(items)
+})
+
+test("characters that XML forbids, and a chain deeper than the stack, leave it well-formed", async () => {
+  await outline.set("+ a{b}")
+  const result = await outline.page.evaluate(() => {
+    const { PL } = globalThis as any
+    const [top] = PL.rootItem().getChildren()
+    const [child] = top.getChildren()
+    PL.setItemName(child, "\u0001\ud800 & <b")
+    const isWellFormed = !new DOMParser().parseFromString(PL.exportOPML([top]), "text/xml").querySelector("parsererror")
+    PL.editGroup(() => {
+      let chain = { nm: "end" } as object
+      for (let round = 0, item = child.data; round < 120; round++) {
+        for (let level = 1; level < 100; level++) chain = { nm: "x", ch: [chain] }
+        for (item = item.createUnder([chain], 0)[0]; item.children[0]; ) item = item.children[0]
+        chain = { nm: "end" }
+      }
+    })
+    const count = (text: string, tag: string) => text.split(tag).length - 1
+    const [opml, html] = [PL.exportOPML([top]), PL.exportHTML([top])]
+    PL.undo()
+    return [isWellFormed, count(opml, "<outline"), count(opml, "</outline>"), count(html, "<li>"), count(html, "</li>")]
+  })
+  expect(result).toEqual([true, 12_002, 12_001, 12_001, 12_001])
+})
+
+test("the dialog shows what the search shows, selected; the keyboard changes the format and downloads", async () => {
+  await outline.set("To: do/list-of.the-longest kind there is{apple / pear}")
+  const { page } = outline
+  await page.evaluate(() => (globalThis as any).ioc("search").search("apple"))
+  await page.waitForSelector(".matches")
+  await page.evaluate(() => (globalThis as any).PL.showExportDialog((globalThis as any).PL.rootItem().getChildren()))
+  const selected = () =>
+    page.evaluate(() => {
+      const field = document.activeElement
+      if (!field?.matches(".previewWindow")) return ""
+      return field instanceof HTMLTextAreaElement
+        ? field.value.slice(field.selectionStart, field.selectionEnd)
+        : String(getSelection())
+    })
+  await expect.poll(selected).toMatch(/there is\s+apple\s*$/)
+  await outline.press("'x' Backspace")
+  expect(await selected()).toMatch(/there is\s+apple\s*$/)
+
+  await outline.press("Tab ArrowRight")
+  await expect.poll(selected).toMatch(/is\n\n- apple\n$/)
+  const [download] = await Promise.all([page.waitForEvent("download"), outline.press("Tab Tab Enter")])
+  expect(download.suggestedFilename()).toMatch(/^PL - To dolistofthelongest kin - \d{6}-\d{6}\.txt$/)
+  expect(readFileSync(await download.path(), "utf8")).toMatch(/is\n\n- apple\n$/)
+  await outline.press("Escape")
+  await page.getByRole("dialog").waitFor({ state: "detached" })
+})
+
+test("guide records hold every child", async () => {
+  await outline.set("a // n{+ b{✓ c}} / d")
+  await outline.page.evaluate(() => {
+    const { PL } = Object.assign(globalThis as any, { USER_IS_PLORIN_DEV: true })
+    return PL.showExportDialog(PL.rootItem().getChildren())
+  })
+  await outline.page.getByLabel("Guide JSON").check()
+  const closed = { metadata: {}, collapsed: true }
+  const records = [
+    { nm: "a", no: "n", metadata: {}, ch: [{ nm: "b", ...closed, ch: [{ nm: "c", ...closed }] }] },
+    { nm: "d", ...closed },
+  ]
+  await expect.poll(() => outline.page.inputValue("textarea.previewWindow")).toBe(JSON.stringify(records, null, 2))
+})

@@ -1,0 +1,135 @@
+import { getAppState } from "../../../org/state/store"
+import type { Item } from "../../classes/item"
+import { getVisibleChildItems } from "../../classes/item-visibility"
+import type { Reference } from "../../classes/reference"
+import { dropForbiddenCharacters, htmlEscapeAttribute } from "../../text/markup/escape-text"
+import { renderItemHtml, renderItemListHtml } from "../clipboard/item-html"
+
+export const ExportFormat = { GuideJson: 0, Html: 1, Text: 2, Opml: 3 } as const
+export type ExportFormat = (typeof ExportFormat)[keyof typeof ExportFormat]
+
+type Exporter = (references: Reference[], ignoreSearch?: boolean) => string
+type ChildrenOf = (item: Item) => Item[]
+
+/** Collapsed items are written with their children, and what has no row like what has one. */
+export const exporters: Record<ExportFormat, Exporter> = {
+  [ExportFormat.Html]: exporter((items, childrenOf) =>
+    items.length === 1 ? renderItemHtml(items[0]!, childrenOf, false) : renderItemListHtml(items, childrenOf, false),
+  ),
+  [ExportFormat.Text]: exporter((items, childrenOf) =>
+    items.map(item => renderItemText(item, childrenOf, items.length === 1 ? 0 : 1)).join(""),
+  ),
+  [ExportFormat.Opml]: exporter((items, childrenOf) =>
+    [
+      '<?xml version="1.0"?>',
+      '<opml version="2.0">',
+      "  <head>",
+      "    <ownerEmail>",
+      `      ${htmlEscapeAttribute(getAppState().settings.email ?? "")}`,
+      "    </ownerEmail>",
+      "  </head>",
+      "  <body>",
+      ...items.map(item => renderItemOpml(item, childrenOf)),
+      "  </body>",
+      "</opml>",
+    ].join("\n"),
+  ),
+  [ExportFormat.GuideJson]: exporter(renderGuideJson),
+}
+
+function exporter(write: (items: Item[], childrenOf: ChildrenOf) => string): Exporter {
+  return (references, ignoreSearch) =>
+    write(
+      references.flatMap(reference => reference.getItem() ?? []),
+      item => getVisibleChildItems(item, ignoreSearch),
+    )
+}
+
+/** At depth 0 the item is a title; all others are entries of a list. */
+export function renderItemText(top: Item, childrenOf: ChildrenOf, depth = 0, unit = "  ", prefix = ""): string {
+  let text = ""
+  walk(top, childrenOf, (item, below) => {
+    const level = depth + below
+    const name = `${item.isCompleted ? "[COMPLETE] " : ""}${item.nameInPlainText}\n`
+    const note = item.noteInPlainText
+    if (level === 0) {
+      text += note ? `${name}\n"${note}"\n\n` : `${name}\n`
+      return
+    }
+    const indent = prefix + unit.repeat(level - Math.max(depth, 1))
+    text += `${indent}- ${name}`
+    if (note) text += `${indent}  "${note.replaceAll("\n", `\n${indent}  `)}"\n`
+  })
+  return text
+}
+
+export function renderItemOpml(top: Item, childrenOf: ChildrenOf, unit = "  ", indent = "    "): string {
+  const lines: string[] = []
+  const indents: string[] = []
+  const indentAt = (depth: number) => (indents[depth] ??= indent + unit.repeat(Math.min(depth, DEEPEST_INDENT)))
+  walk(
+    top,
+    childrenOf,
+    (item, depth, hasChildren) => {
+      const complete = item.isCompleted ? '_complete="true" ' : ""
+      const { note } = item
+      const noted = note && item.noteInPlainText ? ` _note="${opmlValue(note)}"` : ""
+      lines.push(
+        `${indentAt(depth)}<outline ${complete}text="${opmlValue(item.name)}"${noted}${hasChildren ? ">" : " />"}`,
+      )
+    },
+    depth => lines.push(`${indentAt(depth)}</outline>`),
+  )
+  return lines.join("\n")
+}
+
+/** Blanks that mean nothing would else fill the memory for a chain of many thousand levels. */
+const DEEPEST_INDENT = 100
+
+function opmlValue(markup: string): string {
+  if (!/[^ !#-%'-;=?-~]/.test(markup)) return markup
+  // An ampersand is escaped once, unless it would then be read as the start of a reference.
+  const escaped = htmlEscapeAttribute(dropForbiddenCharacters(markup).replace(/&amp;(?![a-z]+;)/g, "&"))
+  // Readers would make blanks of these.
+  return escaped.replace(/[\t\r\u00a0]/g, character => `&#${character.charCodeAt(0)};`)
+}
+
+/** The records of a guide, with hidden children too. Written by hand, since `JSON.stringify` recurses. */
+function renderGuideJson(items: Item[]): string {
+  if (!items.length) return "[]"
+  let json = "["
+  const indentAt = (depth: number) => `\n${"    ".repeat(Math.min(depth, DEEPEST_INDENT))}  `
+  let isFirst = true
+  const open = (item: Item, depth: number, hasChildren: boolean) => {
+    const { name, note, metadata, isExpanded } = item
+    const record = { nm: name, no: note || undefined, metadata: metadata.toJSON(), collapsed: !isExpanded || undefined }
+    const fields = JSON.stringify(record, null, 2).slice(0, -"\n}".length)
+    const text = `\n${fields}${hasChildren ? ',\n  "ch": [' : "\n}"}`
+    json += (isFirst ? "" : ",") + text.replaceAll("\n", indentAt(depth))
+    isFirst = hasChildren
+  }
+  const close = (depth: number) => (json += "\n  ]\n}".replaceAll("\n", indentAt(depth)))
+  for (const item of items) walk(item, each => each.children, open, close)
+  return `${json}\n]`
+}
+
+/** In document order; `close` follows the children of an item that has some. A loop: outlines outgrow the stack. */
+function walk(
+  top: Item,
+  childrenOf: ChildrenOf,
+  open: (item: Item, depth: number, hasChildren: boolean) => void,
+  close?: (depth: number) => void,
+) {
+  const path = [{ items: [top], next: 0 }]
+  for (let list = path.at(-1); list; list = path.at(-1)) {
+    const item = list.items[list.next++]
+    if (item) {
+      const items = childrenOf(item)
+      open(item, path.length - 1, items.length > 0)
+      if (items.length) path.push({ items, next: 0 })
+    } else {
+      path.pop()
+      if (path.length) close?.(path.length - 1)
+    }
+  }
+}

@@ -1,0 +1,24 @@
+import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
+import { type LayoutMode, readItemType, setItemType } from "../../layouts"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { getSelectedItems } from "../selection"
+import { keepCaret } from "./keep-caret"
+
+/**
+ * Gives the type to the selected items, or else to the one with the caret; when all have it, they become bullets. The
+ * selection stays, so the same keys switch back. True when the items got the type.
+ */
+export function toggleTypeForSelection(type: LayoutMode): boolean {
+  const selected = getSelectedItems()
+  const focused = selected.length ? undefined : getCurrentlyFocusedContent()?.editor?.item
+  const items = (focused ? [focused] : selected).filter(item => !item.isReadOnly())
+  if (!items.length) return false
+  const isNew = items.some(item => readItemType(item) !== type)
+  // A board that gets another type is drawn anew.
+  const restoreCaret = keepCaret(focused)
+  runInOperationBatchSynchronously(() => {
+    for (const item of items) setItemType(item, isNew ? type : "bullets")
+  })
+  restoreCaret(focused)
+  return isNew
+}

@@ -1,0 +1,92 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest"
+import { initializeAppState, resetAppState } from "../../org/state/store"
+import { parseContentText } from "../text/content-text"
+import { type DateRange, dateAttributesToResult, resultToDateAttributes } from "../text/kinds/date-text"
+import { findDateAtCaret } from "./date-at-caret"
+import { datesInMarkup, isWithinDateRange } from "./date-range"
+import { DATE_PARSE_OPTIONS, loadDateParser, PLDate, parseDates, searchDateParser } from "./parse-dates"
+
+beforeAll(async () => {
+  await loadDateParser()
+  initializeAppState({ settings: { features: {} } })
+  // A Friday.
+  vi.useFakeTimers({ now: new Date(2025, 0, 10, 15, 20), toFake: ["Date"] })
+})
+afterAll(() => {
+  vi.useRealTimers()
+  resetAppState()
+})
+
+/** The known fields of each end. */
+function show({ start, end }: DateRange): string {
+  const ends = end ? [start, end] : [start]
+  return ends.map(start => Object.values(resultToDateAttributes({ start })).join("/")).join(" to ")
+}
+
+const monday = '<time startYear="2025" startMonth="1" startDay="6">06/01</time>'
+
+test.each([
+  ["call tomorrow|", "call [2025/1/11]"],
+  ["now|", "[2025/1/10/15/20]"],
+  ["Jan 5|", "[2026/1/5]"],
+  ["on Monday 3pm|", "[2025/1/13/15/0]"],
+  ["Jan 5 2025 at 12am|", "[2025/1/5/0/0]!"],
+  ["today or tomo|rrow then", "today or [2025/1/11] then"],
+  ["Jan 5 2025 to |", "[2025/1/5 to 2025/1/6]"],
+  ["Jan 5 2025-|", "[2025/1/5 to 2025/1/6]"],
+  ["Jan 5 2025 to Jan| 7 2025", "[2025/1/5 to 2025/1/7]!"],
+  [`go ${monday} - Jan 9 2025|`, "go [2025/1/6 to 2025/1/9]!"],
+  [`${monday} and today|`, "06/01 and [2025/1/10]"],
+  ["things to do tomorrow|", "things to do [2025/1/11]"],
+  ["à demain|", "à [2025/1/11]"],
+  ["5. März 2025|", "[2025/3/5]!"],
+  ["mañana|", "[2025/1/11]"],
+  ["2025年3月5日|", "[2025/3/5]!"],
+  [`${"long ".repeat(100)}today|`, `${"long ".repeat(100)}[2025/1/10]`],
+  ...["Mon|", "may|", "#today|", "today |", "buy a 10|", "do 5pm|", "today\n|", `${monday}|`].map(text => [text, null]),
+] as [string, string | null][])("the date at the caret in %j", (written, expected) => {
+  const content = parseContentText(written.replace("|", ""))
+  const caret = parseContentText(written).getPlainText().indexOf("|")
+  const found = findDateAtCaret(content, { start: caret, end: caret })
+  const text = content.getPlainText()
+  const date = found && `[${show(dateAttributesToResult(found.attributes, false))}]${found.isCertain ? "!" : ""}`
+  expect(found ? text.slice(0, found.range.start) + date + text.slice(found.range.end) : null).toBe(expected)
+})
+
+test.each([
+  ["next week", "2025/1/12 to 2025/1/18"],
+  ["this week", "2025/1/5 to 2025/1/11"],
+  ["last week", "2024/12/29 to 2025/1/4"],
+  ["in 2 weeks", "2025/1/24 to 2025/1/24"],
+  ["in 3 hours", "2025/1/10/18 to 2025/1/10/18"],
+  ["in 10 minutes", "2025/1/10/15/30 to 2025/1/10/15/30"],
+  ["mon", "2025/1/13 to 2025/1/13"],
+  ["march", "3"],
+  ["next month", "2025/2"],
+  ["mon, jan 6, 2025 - fri, jan 10, 2025", "2025/1/6 to 2025/1/10"],
+])("a search for %s compares %s", (words, expected) => {
+  expect(searchDateParser.parse(words, new Date(), DATE_PARSE_OPTIONS).map(show)).toEqual([expected])
+})
+
+test("this week is the same week until its last evening", () => {
+  const saturday = new Date(2025, 0, 11, 23)
+  expect(searchDateParser.parse("this week", saturday, DATE_PARSE_OPTIONS).map(show)).toEqual(["2025/1/5 to 2025/1/11"])
+})
+
+test.each([
+  ["Dec 5 2024", "Dec 20 2023 - Jan 1 2025", true],
+  ["Jan 2 2025", "Dec 29 2024 - Jan 4 2025", true],
+  ["Jan 5 2025", "Dec 29 2024 - Jan 4 2025", false],
+  ["Dec 28 2024", "Dec 29 2024 - Jan 4 2025", false],
+  ["Jan 4 2025 at 11pm", "Dec 29 2024 - Jan 4 2025", true],
+])("%s within %s: %s", (date, range, expected) => {
+  expect(isWithinDateRange(parseDates(date)[0]!.start, parseDates(range)[0]!)).toBe(expected)
+})
+
+test("writes the element of a day, and finds it in stored text", () => {
+  const { markup } = PLDate.fromString("Today")
+  expect(markup).toBe('<time startYear="2025" startMonth="1" startDay="10">Fri, Jan 10, 2025</time>')
+  expect(datesInMarkup(`&lt;time startDay="1"&gt; <b>${markup}</b>`)).toEqual([
+    { startYear: 2025, startMonth: 1, startDay: 10 },
+  ])
+})

@@ -1,0 +1,98 @@
+import { ajax } from "../../org/envoy/ajax"
+import { HTTPError } from "../../org/envoy/errors"
+import { Size } from "../../org/util/size"
+import type { Item } from "../classes/item"
+import { schedulePushAndPoll } from "../sync/driver"
+import { anyProjectTreeHasUnsavedData } from "../trees/lookups"
+import { S3FileMetadata } from "./file-metadata"
+
+const inFlightSignedUrlRequests = new Map<string, Promise<string>>()
+
+/** The temporary address of an item's file, or of its picture fitted into a box. */
+export class SignedUrl {
+  private readonly path: string
+  private readonly folder: string
+
+  constructor(item: Item, box?: Size) {
+    const place = `${item.ownerId}/${storedId(item)}`
+    this.path = `/file-proxy/${box ? `signed-preview/${place}/${box}` : `signed-original/${place}`}/?attempt=1`
+    this.folder = S3FileMetadata.for(item).objectFolder
+  }
+
+  fresh(): Promise<string> {
+    const key = this.path + this.folder
+    let request = inFlightSignedUrlRequests.get(key)
+    if (!request) {
+      request = this.request().finally(() => inFlightSignedUrlRequests.delete(key))
+      inFlightSignedUrlRequests.set(key, request)
+    }
+    return request
+  }
+
+  /** For pictures: an address that has just been loaded. The last one is tried first, since the browser has its bytes. */
+  async cached(): Promise<string> {
+    const last = recall(this.path)
+    if (last?.includes(this.folder) && (await Size.ofImageAt(last).catch(() => false))) return last
+    const address = await this.fresh()
+    remember(this.path, address)
+    await Size.ofImageAt(address)
+    return address
+  }
+
+  /** The service knows a file by its item, and may not have heard yet that the item has this one. */
+  private async request(): Promise<string> {
+    const ask = async () => (await ajax<{ url: string }>(this.path)).url
+    if (!anyProjectTreeHasUnsavedData()) return ask()
+    try {
+      const address = await ask()
+      if (address.includes(this.folder)) return address
+    } catch (error) {
+      if (!(error instanceof HTTPError && error.status === 404)) throw error
+    }
+    await sendEdits()
+    return ask()
+  }
+}
+
+/** On the page of a link the shared item is the root, "None". The service knows it by its own id. */
+export const storedId = (item: Item): string => item.rootProjectId ?? item.id
+
+const LONGEST_WAIT_MS = 15_000
+
+/** Waits until the service has all edits, and fails when that takes too long. */
+export async function sendEdits(): Promise<void> {
+  const deadline = Date.now() + LONGEST_WAIT_MS
+  if (anyProjectTreeHasUnsavedData()) schedulePushAndPoll(1)
+  while (anyProjectTreeHasUnsavedData()) {
+    if (Date.now() > deadline) throw new Error("The edits could not be sent")
+    await new Promise(resolve => setTimeout(resolve, 100))
+  }
+}
+
+// Addresses outlive the page. The storage may be blocked or full, and then they are only asked for more often.
+
+const PREFIX = "signed_url."
+const KEPT_ADDRESSES = 300
+let writes = 0
+
+function recall(path: string): string | null {
+  try {
+    return localStorage.getItem(PREFIX + path)
+  } catch {
+    return null
+  }
+}
+
+function remember(path: string, address: string) {
+  try {
+    if (writes++ % 50 === 0) forgetOldest()
+    localStorage.setItem(PREFIX + path, address)
+  } catch {}
+}
+
+function forgetOldest() {
+  const entries = Object.keys(localStorage)
+    .filter(key => key.startsWith(PREFIX))
+    .map(key => ({ key, until: Number(/until=(\d+)/.exec(localStorage.getItem(key) ?? "")?.[1] ?? 0) }))
+  for (const { key } of entries.sort((a, b) => b.until - a.until).slice(KEPT_ADDRESSES)) localStorage.removeItem(key)
+}

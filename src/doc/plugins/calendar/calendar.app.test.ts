@@ -1,0 +1,75 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { dateMarkup, daysFromNow } from "../../../testing/app/dates"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+import { formatDate } from "../../text/kinds/date-text"
+
+const today = daysFromNow(0)
+const [first, second] = [10, 11].map(day => new Date(today.getFullYear(), today.getMonth(), day)) as [Date, Date]
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+  await outline.page
+    .getByRole("button", { name: "left bar" })
+    .first()
+    .click()
+})
+afterAll(() => outline?.close())
+
+const day = (date: Date) => outline.page.locator(".calendar").getByLabel(formatDate(date, "dddd, MMMM D, YYYY"))
+const term = (date: Date) => `date:${formatDate(date, "MM/DD/YYYY")}`
+const query = () => outline.page.evaluate(() => (globalThis as any).PL.currentSearchQuery()?.trim() ?? "")
+const names = () => outline.page.locator(".page .project:not(.root) > .name > .content").allInnerTexts()
+
+test("a day shows its items from all over the outline, and what is added there gets the day", async () => {
+  await outline.set(`@ here{x} / + there{due // ${dateMarkup(first)}} / other`)
+  await day(first).click()
+  await expect.poll(names).toEqual(["there", "due"])
+  expect(await day(first).getAttribute("aria-pressed")).toBe("true")
+
+  await day(second).click()
+  expect(await query()).toBe(term(second))
+  await outline.page.getByText("We couldn't find any due items for this date").waitFor()
+  await outline.page.getByText("+ Add Item").click()
+  await outline.press("'new'")
+  expect(await outline.show()).toContain(`other / new| // ${dateMarkup(second)}`)
+
+  await day(second).click()
+  expect(await query()).toBe("")
+  expect(await outline.page.getByText("+ Add Item").count()).toBe(0)
+})
+
+test("a day leaves the rest of the query alone, and a negated day dates nothing", async () => {
+  await outline.set("a")
+  await outline.page.evaluate(text => (globalThis as any).ioc("search").search(text), `a -${term(first)}`)
+  await outline.page.evaluate(() => void (globalThis as any).ioc("item").add())
+  expect(await outline.show()).not.toContain("<time")
+  await day(second).click()
+  expect(await query()).toBe(`a -${term(first)} ${term(second)}`)
+  await outline.page.evaluate(() => (globalThis as any).PL.clearSearch())
+})
+
+test("an item that is dropped on a day gets it, in one step", async () => {
+  await outline.set("a // note / b")
+  const { mouse } = outline.page
+  await outline.page.locator(".page .project:not(.root) > .name > .bullet").first().hover()
+  await mouse.down()
+  const { x, y } = (await day(first).boundingBox())!
+  await mouse.move(x + 10, y + 10, { steps: 8 })
+  await expect.poll(() => day(first).evaluate(button => getComputedStyle(button).opacity)).toBe("0.5")
+  await mouse.up()
+  await expect.poll(() => outline.show()).toContain(`a // ${dateMarkup(first)} note / b`)
+  await outline.press("Control+z")
+  expect(await outline.show()).toContain("a // note / b")
+})
+
+test("the keyboard reaches any day", async () => {
+  const year = today.getFullYear()
+  await outline.page
+    .locator(".calendar")
+    .getByRole("button", { name: String(year), exact: true })
+    .focus()
+  // The second year of the decade, then its February.
+  await outline.press("Enter ArrowRight Enter Shift+Tab Shift+Tab Shift+Tab Enter ArrowRight Enter ArrowDown Enter")
+  expect(await query()).toBe(term(new Date(year - (year % 10) + 1, 1, 8)))
+})

@@ -1,0 +1,92 @@
+import { observer } from "mobx-react-lite"
+import type { Provider } from "../../../metal/app"
+import { appConfig, hooks, ioc, uiDecorators } from "../../../metal/registries"
+import { Button } from "../../../org/kit/controls/button"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { watchAppState } from "../../../org/state/store"
+import type { Item } from "../../classes/item"
+import { datesInMarkup, isSameDay } from "../../dates/date-range"
+import { isFeatureOn } from "../../features/feature"
+import { DateComponents, dateAttributesToResult } from "../../text/kinds/date-text"
+import { CalendarPicker } from "./calendar-picker"
+
+declare module "../../../metal/keys" {
+  interface Services {
+    calendar: CalendarService
+  }
+}
+
+export interface CalendarService {
+  /** Begins the items' notes with the first of the days, or else with the day that is searched for. One undo step. */
+  add(items: Item[], days?: Date[]): void
+}
+
+/** A month in the left bar. A day's search is that day's list: what is made in it gets the day. */
+const calendarProvider: Provider = {
+  name: "doc/plugins/calendar",
+
+  register(app) {
+    app.resolver("calendar", () => ({ add }))
+
+    uiDecorators.decorate("calendar:left-bar-section", ({ Section }) =>
+      isActive() ? (
+        <Section name="Calendar" context={context}>
+          <CalendarPicker />
+        </Section>
+      ) : null,
+    )
+    uiDecorators.decorate("page:extras:top", (props, next) =>
+      next(isActive() && searchedDays().length ? { ...props, extras: [...props.extras, AddItem] } : props),
+    )
+
+    hooks.middleware("app:init", (value, next) => {
+      const offerPicker = () => appConfig.set("date-popup.picker", isActive())
+      offerPicker()
+      watchAppState(isActive, offerPicker)
+      return next(value)
+    })
+    hooks.middleware("item:create-under", (request, next) => {
+      const created = next(request)
+      // The note of a new mirror is that of an item which exists already.
+      if (isActive() && searchedDays().length) add(created.filter(item => !item.metadata.mirror?.originalId))
+      return created
+    })
+  },
+}
+
+export default calendarProvider
+
+const context = ["leftbar", "calendar"]
+const isActive = () => isFeatureOn("calendar")
+const searchedDays = () => ioc("date").searched.strict
+
+function add(items: Item[], days: Date[] = []) {
+  const day = days[0] ?? searchedDays()[0]
+  if (!day) return
+  const isDated = ({ note }: Item) =>
+    datesInMarkup(note).some(date => isSameDay(dateAttributesToResult(date).start, DateComponents.ofDay(day)))
+  ioc("undo").batch.sync(() => {
+    for (const item of items) {
+      if (!item.isReadOnly() && !isDated(item))
+        ioc("item").edit(item, { note: ioc("date").insertion(day, { shy: true }) })
+    }
+  })
+}
+
+const AddItem = observer(function AddItem() {
+  const theme = useTheme()
+  const { isSearchInProgress } = ioc("search:ui:state")
+  const isEmpty = useAppStateSelector(() => ioc("search").results.empty) && !isSearchInProgress
+  return (
+    <div className={cssClass({ display: "grid", justifyItems: "start", gap: 12, marginBottom: 16 }, "calendarExtra")}>
+      {isEmpty && <div style={{ color: theme.gray3 }}>We couldn't find any due items for this date</div>}
+      {ioc("item").zoomed?.projectReference.canCreateChild() && (
+        <Button type="button" onClick={() => ioc("item").add()}>
+          + Add Item
+        </Button>
+      )}
+    </div>
+  )
+})

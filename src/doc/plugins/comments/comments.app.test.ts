@@ -1,0 +1,141 @@
+import type { Page } from "playwright"
+import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
+import { shareFirstItem } from "../../../testing/app/shared-list"
+
+const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 15_000 })
+const name = (page: Page, text: string) => page.locator(".page .name > .content", { hasText: text })
+
+/** The rows as they show: a comment after its author, "R" for a link that replies, "|" after the text with the caret. */
+const rows = (page: Page, top = ".page .project") =>
+  page.evaluate(top => {
+    const below = (row: Element): string =>
+      [...row.querySelectorAll(":scope > .children > .project")].map(write).join(" / ")
+    const write = (row: Element): string => {
+      const content = row.querySelector(":scope > .name > .content")!
+      const author = row.querySelector(":scope > .commentAttribution > .commentAttributionName")?.textContent
+      const text = content.matches(".commentsHeader") ? "Comments" : content.textContent.replaceAll("\ufeff", "")
+      const link = row.querySelector(":scope > * > .commentBottom")?.checkVisibility() ? " R" : ""
+      const children = below(row)
+      const caret = content === document.activeElement ? "|" : ""
+      return `${author ? `${author}: ` : ""}${text}${caret}${link}${children && `{${children}}`}`
+    }
+    return [...document.querySelectorAll(top)].slice(0, 1).map(below).join()
+  }, top)
+
+describe("in one's own outline", () => {
+  let me: OutlinePage
+  beforeAll(async () => {
+    me = await openOutline("a", { fullName: "me" })
+  })
+  afterAll(() => me.close())
+
+  async function comment() {
+    await me.press("' /add com' Enter")
+    await me.page.locator(".comment > .name > .content:focus:empty").waitFor()
+  }
+
+  // biome-ignore format: a table
+  test.each([
+    ["the container is the last child", "", "a {b / Comments{me: one|}} / c"],
+    ["Enter goes on with the text", "Enter 'x' Enter 'y'", "a {b / Comments{me: one{x / y| R}}} / c"],
+    ["Enter within the text takes its rest along", "ArrowLeft Enter", "a {b / Comments{me: on{e| R}}} / c"],
+    ["Enter before the text begins another comment", "Home Enter 'x'", "a {b / Comments{me: x| / me: one}} / c"],
+    ["the text doesn't move into the container", "Enter 'x' Shift+Tab", "a {b / Comments{me: one{x| R}}} / c"],
+    ["the last comment takes its container along", "Control+Shift+Backspace", "a {b|} / c"],
+    ["both come back in one step", "Control+Shift+Backspace Control+z", "a {b / Comments{me: one|}} / c"],
+    ["arrows pass the header", "ArrowUp ArrowUp", "a {b| / Comments{me: one}} / c"],
+    ["Enter on the header comments, above the older one", "ArrowUp Enter 'two'", "a {b / Comments{me: two| / me: one}} / c"],
+  ])("%s", async (_name, keys, after) => {
+    await me.set("a|{b} / c")
+    await comment()
+    await me.press(`'one' ${keys}`)
+    await poll(() => rows(me.page)).toBe(after)
+  })
+
+  test("a comment far down is scrolled to, with room below it", async () => {
+    await me.set(`a|{${Array.from({ length: 600 }, (_, place) => `n${place}`).join(" / ")}}`)
+    await name(me.page, "n0").first().hover()
+    expect(await me.page.locator(".commentButton").count()).toBe(0)
+    await comment()
+    const box = await me.page.locator(".content:focus").boundingBox()
+    expect(box!.y).toBeGreaterThan(50)
+    expect(box!.y).toBeLessThan(600)
+  })
+
+  test("the item menu comments, and the page's plus button below a comment makes a plain item", async () => {
+    await me.set("a|")
+    await name(me.page, "a").hover()
+    await me.page.getByRole("button", { name: "Item menu" }).click()
+    await me.page.getByRole("menuitem", { name: "Add comment" }).click()
+    await poll(() => rows(me.page)).toBe("a{Comments{me: |}}")
+    await me.press("'one'")
+    await me.page.locator(".addChildButton").click()
+    await me.press("'b'")
+    expect(await rows(me.page)).toBe("a{Comments{me: one}} / b|")
+    expect(await me.page.locator(".paragraph").count()).toBe(0)
+  })
+
+  test("with the switches off nothing is added to a comment, and Enter loses no text", async () => {
+    await me.set("a|")
+    await comment()
+    await me.press("'one'")
+    for (const feature of ["update_notifications", "team_spaces"])
+      await me.client.post(`/features/disable/${feature}`, {})
+    await poll(() => me.page.evaluate(() => (globalThis as any).ioc("slash.commands:comment").available({}))).toBe(
+      false,
+    )
+    await me.press("ArrowLeft Enter")
+    await me.page.getByRole("button", { name: "Reply" }).click()
+    await me.served()
+    expect(await rows(me.page)).toBe("a {Comments{me: one|}}")
+  })
+})
+
+test("two accounts and a visitor talk, and each changes only their own words", async () => {
+  const ann = await openOutline("list{milk}", { fullName: "Ann" })
+  const bob = await openOutline("own", { fullName: "<b>Bob" })
+  const { token } = await shareFirstItem(ann, bob)
+  const visitor = await openPage(await ann.context.browser()!.newContext(), `${ann.client.address}/s/list/${token}`)
+  const hoverButton = async (page: Page, text: string, label: string) => {
+    await name(page, text).hover()
+    await page.locator(`.commentButton[aria-label="${label}"]`).click()
+  }
+  const thread = async (page: Page) => (await rows(page, ".comment-container")).replace("|", "")
+
+  await name(ann.page, "milk").click()
+  await hoverButton(ann.page, "milk", "Comment")
+  await ann.press("'oat?' Enter 'or soy'")
+  await name(bob.page, "list").click()
+  await bob.press("Control+ArrowDown")
+  await name(bob.page, "milk").click()
+  await poll(() => bob.page.locator(".project.collapsed").count()).toBe(1)
+  await bob.press("Control+ArrowDown")
+  await poll(() => thread(bob.page)).toBe("Ann: oat?{or soy R}")
+
+  // Somebody else's text takes no edit and no move, and a letter begins a reply.
+  await name(bob.page, "or soy").click()
+  await bob.press("Backspace Shift+Tab Alt+Shift+ArrowUp")
+  await name(bob.page, "oat?").click()
+  await bob.press("'<i> yes'")
+  await poll(() => thread(ann.page)).toBe("Ann: oat?{or soy R / <b>Bob: Ann <i> yes}")
+
+  await ann.page.getByRole("button", { name: "Mentions", exact: true }).click()
+  await ann.page.getByText("type to comment").waitFor()
+  await ann.press("Enter 'good'")
+  await poll(() => thread(bob.page)).toBe("Ann: oat?{or soy R / <b>Bob: Ann <i> yes{Ann: <b>Bob good}}")
+  await ann.page.getByRole("button", { name: "Mark as read" }).click()
+  await ann.page.locator(".caughtUp button").click()
+
+  await name(visitor, "milk").click()
+  await poll(() => visitor.locator(".project.collapsed, .comment").count()).toBeGreaterThan(0)
+  await hoverButton(visitor, "milk", "Comment")
+  await visitor.keyboard.type("hi")
+  await poll(() => thread(bob.page)).toMatch(/^Anonymous: Ann hi \/ Ann: oat/)
+  await hoverButton(bob.page, "hi", "Reply")
+  await bob.press("'ho'")
+  await poll(() => thread(visitor)).toMatch(/^Anonymous: Ann hi\{<b>Bob: Ann ho\}/)
+
+  await visitor.context().close()
+  await Promise.all([ann.close(), bob.close()])
+}, 120_000)

@@ -1,0 +1,159 @@
+import { type KeyboardEvent, useEffect } from "react"
+import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
+import { hooks, uiDecorators } from "../../../metal/registries"
+import { trackAppEvent } from "../../../org/bookkeeper"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
+import { Icon } from "../../../org/kit/icons/icon"
+import { HoverTooltip } from "../../../org/kit/primitives/hover-tooltip"
+import { watchRender } from "../../../org/state/render-watchers"
+import type { Item } from "../../classes/item"
+import { formatRelativeTime, getUserNames } from "../../collaboration"
+import { redrawWhenNamesChange } from "../../collaboration/redraw-names"
+import { contentKeyBindings } from "../../commands/keys"
+import { notifyContentFocused } from "../../commands/selection"
+import { dispatchKeyBindings, shortcutFromEvent } from "../../commands/shortcuts"
+import { rowToEdit } from "../../screen/rows"
+import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
+import { PLACED_CONTROLS } from "../../ui/item/row-styles"
+import { addComment, isComment, isCommentContainer, isInComment } from "./rules"
+import { putCommentStyles } from "./styles"
+
+/** Authors, headers and "Reply" links. */
+export function registerCommentRows(): void {
+  hooks.middleware("item:classes", ({ item, classes }, next) => {
+    if (isComment(item)) {
+      classes.push("comment", PLACED_CONTROLS)
+      if (item.getAncestors().filter(isComment).length % 2) classes.push("comment-alternate")
+    } else if (isHeader(item)) classes.push("comment", "comment-container", PLACED_CONTROLS)
+    else if (isCommentText(item)) classes.push("comment-text")
+    return next()
+  })
+  hooks.middleware("item:name-component", (item, next) => (isHeader(item) ? ContainerHeader : next()))
+  uiDecorators.decorate("item:name:before", ({ item, pieces }, next) => {
+    if (isComment(item)) pieces.push(() => <Attribution item={item} />)
+    return next()
+  })
+  // Every item of the text gets a link, and the styles show the last: a row isn't drawn again for a new sibling.
+  uiDecorators.decorate("item:name:after", ({ item, pieces }, next) => {
+    if (isCommentText(item) && !item.isVisuallyExpanded) pieces.push(() => drawBottomLink(item))
+    return next()
+  })
+  uiDecorators.decorate("item:children:after", ({ item, pieces }, next) => {
+    if (isCommentText(item) && item.isVisuallyExpanded) pieces.push(() => drawBottomLink(item))
+    return next()
+  })
+  redrawWhenNamesChange(".commentAttribution")
+  watchRender(putCommentStyles, (_state, theme, font) => [theme, font])
+}
+
+export function CommentButton({ item }: { item: Item }) {
+  const label = isInComment(item) ? "Reply" : "Comment"
+  return (
+    <HoverTooltip content={label}>
+      <button
+        type="button"
+        className="commentHoverButton commentButton"
+        aria-label={label}
+        onMouseDown={event => event.preventDefault()}
+        onClick={() => comment(item, "Comment: Hover button clicked")}
+      >
+        <Icon icon="comment-alt" pack="fas" className="commentButtonGround" />
+        <Icon icon="comment-alt-lines" />
+      </button>
+    </HoverTooltip>
+  )
+}
+
+const isHeader = (item: Item) => isCommentContainer(item) && !isInComment(item.parent)
+
+function isCommentText(item: Item): boolean {
+  const { parent } = item
+  return parent !== null && isComment(parent) && !isComment(item) && !isCommentContainer(item) && !item.isBacklinkRoot
+}
+
+function comment(item: Item, event: string) {
+  addComment(item)
+  trackAppEvent(event)
+}
+
+function Attribution({ item }: { item: Item }) {
+  const redraw = useRedraw()
+  useEffect(() => {
+    const timer = setInterval(redraw, 15_000)
+    return () => clearInterval(timer)
+  }, [redraw])
+  const { cb, ct, projectTree } = item.toDestination()
+  const date = typeof ct === "number" ? projectTree?.clientTimestampToDate(ct) : undefined
+  return (
+    <div className="commentAttribution">
+      <span className="commentAttributionName">{getUserNames().get(String(cb)) || "Anonymous"}</span>
+      {"\u00a0 • \u00a0"}
+      {/* The author's clock may run ahead of this one. */}
+      {date && formatRelativeTime(date, Math.max(Date.now(), date.getTime()))}
+    </div>
+  )
+}
+
+const drawBottomLink = (item: Item) => (
+  <div className="commentBottom">
+    <ReplyLink item={item.parentOrThrow} event="Comment: Comment bottom reply button clicked" />
+  </div>
+)
+
+function ReplyLink({ item, event }: { item: Item; event: string }) {
+  if (item.childrenAreInReadOnlyTree) return null
+  return (
+    <button
+      type="button"
+      className="commentReply"
+      tabIndex={-1}
+      onMouseDown={press => press.preventDefault()}
+      onClick={() => comment(item, event)}
+    >
+      Reply
+    </button>
+  )
+}
+
+const HEADER_EVENT = "Comment: Comment container button clicked"
+
+/** It takes the focus like a name, or the arrow keys would stop above it. */
+function ContainerHeader({ item, onFocus, onBlur }: ItemContentEditableProps) {
+  return (
+    <div
+      className="content readOnly commentsHeader"
+      role="group"
+      aria-label="Comments"
+      tabIndex={-1}
+      onFocus={event => {
+        onFocus?.(event)
+        notifyContentFocused(event.currentTarget)
+      }}
+      onBlur={onBlur}
+      onKeyDown={event => pressKeyInHeader(event, item)}
+    >
+      <Icon icon="message-lines" />
+      <span>Comments</span>
+      <ReplyLink item={commentedItem(item)} event={HEADER_EVENT} />
+    </div>
+  )
+}
+
+/** A container that is the page itself takes the comment, since its parent has no row. */
+const commentedItem = (container: Item) => container.visibleParent ?? container
+
+/** Folding, zooming and deleting. */
+const HEADER_KEYS = /^((ctrl|meta|alt)\+(up|down|left|right|space|[.,])|(ctrl|meta)\+shift\+backspace)$/
+
+function pressKeyInHeader(event: KeyboardEvent, container: Item) {
+  const key = shortcutFromEvent(event.nativeEvent) ?? ""
+  const isUp = key === "up" || key === "left"
+  if (isUp || key === "down" || key === "right") {
+    event.preventDefault()
+    const other = isUp ? container.previousVisibleItem : container.nextVisibleItem
+    if (other && !other.isMainDocumentRoot) (isUp ? focusItemNameEnd : focusItemNameStart)(rowToEdit(other))
+  } else if (key === "return") {
+    event.preventDefault()
+    comment(commentedItem(container), HEADER_EVENT)
+  } else if (HEADER_KEYS.test(key)) dispatchKeyBindings(event, contentKeyBindings)
+}

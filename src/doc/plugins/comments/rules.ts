@@ -1,0 +1,211 @@
+import type { Provider } from "../../../metal/app"
+import type { HookStep } from "../../../metal/keys"
+import { hooks } from "../../../metal/registries"
+import { ServiceContainer } from "../../../metal/service-container"
+import { trackAppEvent } from "../../../org/bookkeeper"
+import { registerCoreDecorator } from "../../classes/core-decorators"
+import type { Item, ItemDecorator, NewItem } from "../../classes/item"
+import type { Reference } from "../../classes/reference"
+import { MentionCandidate } from "../../collaboration/mention-targets"
+import type { CreationPosition } from "../../commands/items/create-item"
+import { isFeatureOn } from "../../features/feature"
+import type { ItemRecord } from "../../model/item-record"
+import { escapeMarkupText } from "../../text/markup/escape-text"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+
+declare module "../../classes/item" {
+  interface Metadata {
+    /** An older mark of a comment: read, never written. */
+    cmnt?: boolean
+  }
+}
+
+declare module "../../../metal/keys" {
+  interface HookValues {
+    /** The user has begun this comment, and is about to write in it. */
+    "comment:begun": Item
+  }
+}
+
+/** All of comments that needs no screen: where they go, and who may change them. */
+export const commentRulesProvider: Provider = {
+  name: "doc/plugins/comments/rules",
+
+  register() {
+    commentServices.resolver("is-comment-container", () => isCommentContainer)
+    commentServices.resolver("location-for-comment", () => locationForComment)
+    commentServices.resolver("item:can-comment", () => canComment)
+    registerCoreDecorator(CommentDecorator)
+    hooks.middleware("item:create-under", markAsComments)
+  },
+}
+
+interface CommentServices {
+  "is-comment-container": typeof isCommentContainer
+  "location-for-comment": typeof locationForComment
+  "item:can-comment": typeof canComment
+}
+
+/** The feature's own services. `ioc` doesn't know these keys. */
+export const commentServices = new ServiceContainer() as unknown as {
+  resolve<K extends keyof CommentServices>(key: K): CommentServices[K]
+  resolver<K extends keyof CommentServices>(key: K, factory: () => CommentServices[K]): void
+}
+
+export function isComment(item: Item): boolean {
+  const { layoutMode, cmnt } = item.toDestination().metadata
+  return (layoutMode === "cmnt" || cmnt === true) && !item.isBacklinkRoot
+}
+
+/** A child of the commented item that holds its comments, the newest first. */
+export const isCommentContainer = (item: Item): boolean => item.layoutMode === "cmnt-c"
+
+/** The comment that the item is, or the nearest that it lies in. */
+export function commentRootOf(item: Item | null | undefined): Item | undefined {
+  for (let each = item?.toDestination(); each; each = each.pa) if (isComment(each)) return each
+  return undefined
+}
+
+export const isInComment = (item: Item | null | undefined): boolean => commentRootOf(item) !== undefined
+
+export const canComment = (item: Item): boolean =>
+  hooks("item:can-comment", { item }, isFeatureOn("update_notifications"))
+
+/** Comments on the item, or replies to it. `typed` is the first character of the text. */
+export function addComment(item: Item, typed = ""): Item | undefined {
+  if (!canComment(item) && !isFeatureOn("update_notifications")) {
+    hooks("dialog:on-comment", { item }, false)
+    return undefined
+  }
+  if (item.childrenAreInReadOnlyTree || item.isBacklinkRoot) return undefined
+  const comment = runInOperationBatchSynchronously(() => {
+    if (!item.isExpanded) item.isExpanded = true
+    const nm = commentMentionPrefix(item) + escapeMarkupText(typed)
+    const [parent, position] = locationForComment(item)
+    const [created] = parent.createUnder([{ nm, metadata: { layoutMode: "cmnt" } }], position)
+    // Inside the batch, so that redo brings the caret back into the comment.
+    if (created) hooks("comment:begun", created, undefined)
+    return created
+  })
+  if (comment) trackAppEvent("Comment: Created")
+  return comment
+}
+
+/** Mentions of the others in the thread, each followed by a blank. */
+export function commentMentionPrefix(item: Item): string {
+  const root = commentRootOf(item) ?? item
+  // Visitors have no account that a mention could reach.
+  const leftOut = [String(root.projectTreeOrThrow.userId), "-1"]
+  const people = [...MentionCandidate.fromContentOf(root), MentionCandidate.fromAuthorOf(root) ?? []].flat()
+  return MentionCandidate.dedupe(people.filter(({ id }) => !leftOut.includes(id)))
+    .map(person => `${person.toMarkup()} `)
+    .join("")
+}
+
+/** Makes the item's container if there is none yet. A reply stands after the comment's text, before older replies. */
+function locationForComment(item: Item): CreationPosition {
+  const children = item.initChildrenIfNeeded()
+  if (isInComment(item)) {
+    const firstReply = children.findIndex(isComment)
+    return [item, firstReply < 0 ? children.length : firstReply]
+  }
+  const container = isCommentContainer(item)
+    ? item
+    : (children.find(isCommentContainer) ??
+      item.createUnder([{ nm: "", metadata: { layoutMode: "cmnt-c" } }], children.length)[0])
+  if (!container) throw new Error(`No comments can be made below ${item.id}`)
+  container.isExpanded = true
+  return [container, 0]
+}
+
+const markAsComments: HookStep<"item:create-under"> = (request, next) => {
+  if (!isCommentContainer(request.item)) return next()
+  const newItems = request.newItems.map(source => {
+    const record: NewItem = "identity" in source ? source.toJSON() : source
+    return { ...record, metadata: { ...record.metadata, layoutMode: "cmnt" } }
+  })
+  return next({ ...request, newItems })
+}
+
+/**
+ * Each item of a comment is changed only by the user who made it.
+ *
+ * Items become part of a comment and leave it by moves, while an item's decorators are fixed when it is made. So every
+ * item has this one, and outside comments it passes everything on.
+ */
+export class CommentDecorator implements ItemDecorator {
+  static readonly lazy = true
+  readonly featureId = "comment"
+
+  constructor(public item: Item) {}
+
+  static isIdle(item: Item, operation: string): boolean {
+    return !(operation in CommentDecorator.prototype) || !isInComment(item)
+  }
+
+  get isCommentRoot(): boolean {
+    return isComment(this.item)
+  }
+
+  isReadOnly(): boolean {
+    return this.item.isReadOnly() || this.isByAnother
+  }
+
+  canMoveTo(target?: Item): boolean {
+    const isText = !this.isCommentRoot && isInComment(this.item)
+    if (isText && (this.isReadOnly() || (target && isCommentContainer(target)))) return false
+    return this.item.canMoveTo(target)
+  }
+
+  canMoveUnder(item: Item, isUndelete?: boolean): boolean {
+    return !this.isByAnother && this.item.canMoveUnder(item, isUndelete)
+  }
+
+  pasteUnder(references: Reference[], priority: number): boolean {
+    return !this.isByAnother && this.item.pasteUnder(references, priority)
+  }
+
+  createUnder(newItems: (ItemRecord | NewItem | Item)[], priority: number): Item[] {
+    return isInComment(this.item) && !canComment(this.held) ? [] : this.item.createUnder(newItems, priority)
+  }
+
+  applyLocalDelete(): void {
+    const parent = this.item.pa
+    this.item.applyLocalDelete()
+    if (parent && isCommentContainer(parent) && !parent.ch.length && !parent.isRoot) parent.applyLocalDelete()
+  }
+
+  shape(created: Item): void {
+    const { item, held } = this
+    const parent = created.toDestination().pa
+    if (!isInComment(item)) {
+      item.shape(created)
+      return
+    }
+    // The page's "+" asks whatever row stands above the new item, which may be the last comment on something else.
+    if (!parent || !(isInComment(parent) || isCommentContainer(parent))) return
+    // A paragraph beside a comment would be no part of its text.
+    const isBeside = this.isCommentRoot && parent === item.pa
+    if (!this.isByAnother && !isBeside) {
+      item.shape(created)
+      return
+    }
+    if (!isComment(created)) created.setMetadata(metadata => void (metadata.layoutMode = "cmnt"))
+    if (!this.isByAnother) return
+    held.isExpanded = true
+    const prefix = commentMentionPrefix(held)
+    if (!created.name.includes(prefix)) created.applyLocalEdit(prefix + created.name)
+    // The command that made the item goes on to put the caret before the mentions.
+    queueMicrotask(() => hooks("comment:begun", created, undefined))
+  }
+
+  private get held(): Item {
+    return this.item.identity.asHeld
+  }
+
+  /** The owner's own items name no creator. */
+  private get isByAnother(): boolean {
+    const { item } = this
+    return (item.cb ?? item.ownerId) !== item.projectTree?.userId && isInComment(item)
+  }
+}

@@ -1,0 +1,86 @@
+import { focusRing } from "../../../org/kit/style/focus-ring"
+import { type FontMetrics, SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
+import { putGlobalStyle } from "../../../org/kit/style/global-style"
+import type { Theme } from "../../../org/kit/style/theme"
+import { platformFlags } from "../../../org/platform/flags"
+
+/** Where a name's text begins, right of its row's edge. */
+const TEXT_INDENT = 24
+
+export function putCommentStyles(theme: Theme, font: FontMetrics): void {
+  const small = { color: theme.gray3, fontFamily: SYSTEM_FONT.fontFamily, fontSize: 12, lineHeight: "18px" }
+  const plainButton = { padding: 0, border: "none", background: "none", cursor: "pointer", ...focusRing }
+
+  putGlobalStyle(".project.comment", {
+    "&:not(.root)": { boxSizing: "border-box", maxWidth: platformFlags.mobileLayout ? "none" : "min(600px, 80vw)" },
+    "&:not(.root, .comment-container)": {
+      margin: "6px 0",
+      padding: "6px 12px 8px 2px",
+      border: `1px solid ${theme.gray6}`,
+      borderLeft: `3px solid ${theme.gray5}`,
+      borderRadius: 4,
+      background: theme.gray7,
+      "&.comment-alternate": { background: theme.gray8 },
+      // The selection is painted behind the rows.
+      ".addedToSelection &, &.addedToSelection": { background: "none" },
+      // The text goes on right below its first line, and replies begin there too.
+      "> .children": { marginLeft: 0, paddingLeft: 0, "> .comment": { marginLeft: TEXT_INDENT, marginRight: -8 } },
+    },
+    ".nameHoverButtons": { paddingLeft: 24 },
+    "> .name:not(:hover) > .bullet:not(.diamond)": { opacity: 0 },
+    ".children": { borderLeft: "none" },
+    ".addSiblingButton": { display: "none" },
+    "&.comment-container:not(.root) > .children": { marginLeft: TEXT_INDENT, paddingLeft: 0 },
+  })
+
+  putGlobalStyle(".commentAttribution", {
+    ...small,
+    display: "flex",
+    paddingLeft: TEXT_INDENT,
+    whiteSpace: "nowrap",
+    userSelect: "none",
+    ".root > &": { paddingLeft: 0 },
+    ".commentAttributionName": { overflow: "hidden", textOverflow: "ellipsis", color: theme.gray2, fontWeight: 600 },
+  })
+
+  putGlobalStyle(".project > .name > .commentsHeader", {
+    ...small,
+    display: "flex",
+    alignItems: "center",
+    gap: 6,
+    fontSize: 13,
+    lineHeight: `${font.defaultLineHeight}px`,
+    borderRadius: 2,
+    outline: "none",
+    userSelect: "none",
+    "> .commentReply": { marginLeft: "auto" },
+    ...focusRing,
+  })
+
+  putGlobalStyle(".commentReply", {
+    ...plainButton,
+    ...small,
+    textDecoration: "underline",
+    "&:hover": { color: theme.gray1 },
+    "@media print": { display: "none" },
+  })
+  putGlobalStyle(".commentBottom", { flexBasis: "100%", lineHeight: "18px" })
+  putGlobalStyle(".comment-text:has(+ .comment-text)", {
+    "> .name > .commentBottom, > .children > .commentBottom": { display: "none" },
+  })
+
+  putGlobalStyle(".commentButton", {
+    ...plainButton,
+    display: "grid",
+    placeItems: "center",
+    width: 22,
+    height: 22,
+    paddingBottom: 5,
+    color: theme.gray4,
+    fontSize: 17,
+    "> *": { gridArea: "1 / 1" },
+    "> .commentButtonGround": { color: theme.pageBackground },
+    "&:hover, .isInVewUpdatesMode &": { color: theme.headerButtonColorOn },
+    "@media print": { display: "none" },
+  })
+}

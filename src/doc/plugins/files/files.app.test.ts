@@ -1,0 +1,312 @@
+import { randomBytes } from "node:crypto"
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import type { Page, Route } from "playwright"
+import sharp from "sharp"
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from "vitest"
+import { createPageServer, runOnFirstAvailablePort } from "../../../host/page-server"
+import { LARGEST_FILE } from "../../../org/util/file-limits"
+import { generateGuid } from "../../../org/util/guid"
+import { built } from "../../../testing/app/build"
+import { type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
+
+let outline: OutlinePage
+let page: Page
+const folder = mkdtempSync(join(tmpdir(), "plorin-files-"))
+const pathOf = (name: string) => join(folder, name)
+const pdf = "a&b c.pdf"
+
+beforeAll(async () => {
+  const plain = (width: number, height: number) => sharp({ create: { width, height, channels: 3, background: "teal" } })
+  // Stored on its side: upright it is 1200 × 900.
+  await plain(900, 1200).withMetadata({ orientation: 6 }).toFile(pathOf("photo.jpg"))
+  await plain(300, 200).toFile(pathOf("small.png"))
+  await plain(11_000, 11_000).png({ compressionLevel: 1 }).toFile(pathOf("huge.png"))
+  writeFileSync(pathOf(pdf), randomBytes(300_000))
+  writeFileSync(pathOf("broken.png"), "no picture")
+  writeFileSync(pathOf("large.bin"), Buffer.alloc(LARGEST_FILE + 1))
+  outline = await openOutline("a")
+  page = outline.page
+})
+afterEach(() => page.unrouteAll({ behavior: "ignoreErrors" }))
+afterAll(async () => {
+  await outline.close()
+  rmSync(folder, { recursive: true })
+})
+
+async function pick(...names: string[]) {
+  await outline.press("'/upload'")
+  const chooser = page.waitForEvent("filechooser")
+  await page.getByRole("menuitem", { name: "Upload file" }).waitFor()
+  await outline.press("Enter")
+  await (await chooser).setFiles(names.map(pathOf))
+}
+
+/** The outline, with "+" after the name of every item whose file has arrived and "…" while it hasn't. */
+const shown = (): Promise<string> =>
+  page.evaluate(() => {
+    const mark = (file: any) => (!file || file.isDeleted ? "" : file.objectFolder ? "+" : "…")
+    const list = (items: any[]): string =>
+      items
+        .map(({ name, metadata, ch }) => name + mark(metadata.s3File) + (ch.length ? `{${list(ch)}}` : ""))
+        .join(" / ")
+    return list(document.querySelector<any>(".page .content").editor.item.projectTree.rootProject.ch)
+  })
+const becomes = (expected: string) => expect.poll(shown).toBe(expected)
+const pictureBox = (index = 0) => page.locator(".page .image-viewer").nth(index)
+const widthOf = async (index = 0) => (await pictureBox(index).boundingBox())?.width
+
+async function choose(label: string, on = page, index = 0) {
+  await on.locator(".image-viewer").nth(index).hover()
+  await on.getByRole("button", { name: "Image options" }).nth(index).click()
+  await on.getByRole("menuitem", { name: label }).click()
+}
+
+async function withPhoto() {
+  await outline.set("a / |")
+  await pick("photo.jpg")
+  await becomes("a / +")
+  await page.locator(".page img[src^='/store/']").waitFor()
+}
+
+/** Holds the next upload back until the test lets it go on or fail. */
+const holdUpload = () => new Promise<Route>(resolve => page.route("**/store/upload", resolve, { times: 1 }))
+
+async function asksBeforeLeaving() {
+  await outline.served()
+  return page.evaluate(() => !dispatchEvent(new Event("beforeunload", { cancelable: true })))
+}
+
+test.each([
+  { before: "a / |", files: [pdf], after: "a / a&amp;b c.pdf+", pictures: 0 },
+  { before: "a / |", files: ["small.png"], after: "a / +", pictures: 1 },
+  { before: "a / |", files: ["broken.png", "huge.png"], after: "a / {broken.png+ / huge.png+}", pictures: 0 },
+  { before: "|{b}", files: ["small.png", pdf, "photo.jpg"], after: "{+ / a&amp;b c.pdf+ / + / b}", pictures: 2 },
+])("choosing $files in $before", async ({ before, files, after, pictures }) => {
+  await outline.set(before)
+  await pick(...files)
+  await becomes(after)
+  await expect.poll(() => page.locator(".page img").count()).toBe(pictures)
+  expect(await page.getByRole("button", { name: /^Download/ }).count()).toBe(files.length - pictures)
+  expect(await outline.mistakes()).toEqual([])
+})
+
+test("a dropped file is undone in two steps, and what was typed meanwhile in its own", async () => {
+  await outline.set("a{b} / c")
+  const held = holdUpload()
+  const { x, y } = (await page.getByText("b", { exact: true }).boundingBox())!
+  const devtools = await outline.devtools()
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    await devtools.send("Input.dispatchDragEvent", {
+      type,
+      x: x - 15,
+      y: y + 9,
+      data: { items: [], files: [pathOf("small.png")], dragOperationsMask: 1 },
+    })
+  }
+  const upload = await held
+  expect(await asksBeforeLeaving()).toBe(true)
+  await page.getByText("c", { exact: true }).click()
+  await outline.press("End 'd'")
+  await upload.continue()
+  await becomes("a{b / +} / cd")
+  expect(await asksBeforeLeaving()).toBe(false)
+  for (const earlier of ["a{b / …} / cd", "a{b / …} / c", "a{b} / c"]) {
+    await outline.press("Control+z")
+    await becomes(earlier)
+  }
+  await outline.press("Control+y Control+y Control+y")
+  await page.locator(".page img").waitFor()
+})
+
+test.each([
+  { before: "|", text: "", after: "+ / next" },
+  { before: "|", text: "image.png", after: "+ / next" },
+  { before: "a|", text: "", after: "a{+ / next}" },
+  { before: "|", text: "words", after: "words / next" },
+])("pasting a picture with the text '$text' into $before", async ({ before, text, after }) => {
+  await outline.set(before)
+  await outline.context.grantPermissions(["clipboard-read", "clipboard-write"])
+  await page.evaluate(
+    async ({ bytes, text }) => {
+      const picture = new Blob([new Uint8Array(bytes)], { type: "image/png" })
+      await navigator.clipboard.write([
+        new ClipboardItem({ "image/png": picture, ...(text && { "text/plain": text }) }),
+      ])
+    },
+    { bytes: [...readFileSync(pathOf("small.png"))], text },
+  )
+  await outline.press("Control+v")
+  await becomes(after.replace(" / next", ""))
+  if (before !== "|") return
+  await outline.press("Enter 'next'")
+  await becomes(after)
+})
+
+// biome-ignore format: a table
+test.each([
+  { how: "is cut off",            before: "|",    end: (route: Route) => route.abort(),                  after: "",     says: "check your connection" },
+  { how: "is refused",            before: "|{b}", end: (route: Route) => route.fulfill({ status: 500 }), after: "{b}",  says: "was not uploaded" },
+  { how: "is cancelled",          before: "|{b}", end: () => page.getByLabel("Cancel upload").click(),   after: "{b}",  says: "was cancelled" },
+  { how: "fails in a used child", before: "|{b}", end: (route: Route) => outline.press("End '!'").then(() => route.abort()), after: "{a&amp;b c.pdf! / b}", says: "was not uploaded" },
+])("an upload that $how says so and takes back only its own", async ({ before, end, after, says }) => {
+  await outline.set(before)
+  await page.evaluate(`ioc("messages").hide()`)
+  const held = holdUpload()
+  await pick(pdf)
+  const route = await held
+  expect(await page.getByRole("button", { name: /^Download/ }).isDisabled()).toBe(true)
+  await end(route)
+  await page.getByText(says).waitFor()
+  await becomes(after)
+  expect(await outline.show()).toContain("|")
+})
+
+test("a file that is too large is refused before anything changes", async () => {
+  await outline.set("|")
+  await pick("large.bin")
+  await page.getByText("“large.bin” is too large. A file may have up to 100 MB.").waitFor()
+  expect(await shown()).toBe("")
+})
+
+test("a photo and a PDF come back byte for byte, from the service and through the host's page server", async () => {
+  await outline.set("|")
+  await pick("photo.jpg", pdf)
+  await becomes("{+ / a&amp;b c.pdf+}")
+  await outline.served()
+  const { address } = outline.client
+  const host = createPageServer({ folder: built("page"), service: address, publicAddress: address })
+  onTestFinished(() => void host.close())
+  for (const origin of [address, `http://localhost:${await runOnFirstAvailablePort(host, [0])}`]) {
+    const device = await outline.context.browser()!.newContext()
+    await device.addCookies(await outline.context.cookies())
+    const other = await openPage(device, origin)
+    await expect.poll(() => other.locator(".page img").evaluate((img: HTMLImageElement) => img.naturalHeight)).toBe(600)
+    const downloads = {
+      "photo.jpg": () => choose("Download", other),
+      [pdf]: () => other.getByRole("button", { name: `Download ${pdf}` }).click(),
+    }
+    for (const [name, click] of Object.entries(downloads)) {
+      const [download] = await Promise.all([other.waitForEvent("download"), click()])
+      expect(download.suggestedFilename()).toBe(name)
+      expect(readFileSync(await download.path()).equals(readFileSync(pathOf(name)))).toBe(true)
+    }
+    await device.close()
+  }
+})
+
+test("a picture is resized within its limits, and a click on the handle stores nothing", async () => {
+  await withPhoto()
+  const dragBy = async (distance: number) => {
+    await page.locator(".resizeHandle").hover()
+    const { x, y, height } = (await page.locator(".resizeHandle").boundingBox())!
+    await page.mouse.down()
+    if (distance) await page.mouse.move(x + 7.5 + distance, y + height / 2, { steps: 3 })
+    await page.mouse.up()
+    return Math.round((await widthOf())!)
+  }
+  expect(await pictureBox().boundingBox()).toMatchObject({ width: 600, height: 450 })
+  const room = (await page.locator(".file-preview").boundingBox())!.width
+  expect([await dragBy(-600), await dragBy(900), await dragBy(0)]).toEqual([128, room, room])
+  await outline.press("Control+z")
+  await expect.poll(widthOf).toBe(128)
+})
+
+test("the viewer opens at the second press, and leaves neither the item nor an entry in the history", async () => {
+  await withPhoto()
+  const viewer = page.locator(".overlay img")
+  const leaves = [() => outline.press("Escape"), () => page.goBack(), () => page.mouse.click(20, 20)]
+  for (const leave of leaves) {
+    await page.getByText("a", { exact: true }).click()
+    await pictureBox().click()
+    expect([await outline.show(), await viewer.count()]).toEqual(["a / |", 0])
+    await pictureBox().click()
+    await viewer.waitFor()
+    await leave()
+    await viewer.waitFor({ state: "detached" })
+    await expect.poll(() => page.evaluate("history.state")).toBe(null)
+    await expect.poll(() => outline.show()).toBe("a / |")
+  }
+})
+
+test("a copy gets the file even while it travels, and deleting it there leaves the original's", async () => {
+  await outline.set("|")
+  const held = holdUpload()
+  await pick("small.png")
+  const upload = await held
+  await outline.press("Alt+Shift+d")
+  await becomes("… /  #copy…")
+  await upload.continue()
+  await becomes("+ /  #copy+")
+  await choose("Delete", page, 1)
+  await page.getByRole("button", { name: "Delete Image" }).click()
+  await becomes("+ /  #copy")
+  const [download] = await Promise.all([page.waitForEvent("download"), choose("Download")])
+  expect(readFileSync(await download.path())).toEqual(readFileSync(pathOf("small.png")))
+
+  await page.route("**/delete-image/**", route => route.abort())
+  await choose("Delete")
+  await page.getByRole("button", { name: "Delete Image" }).click()
+  await page.getByText("The image could not be deleted.").waitFor()
+  expect(await shown()).toBe("+ /  #copy")
+})
+
+test("an item with a file is found, and isn't empty", async () => {
+  await outline.set("|")
+  await pick("small.png", pdf)
+  await becomes("{+ / a&amp;b c.pdf+}")
+  await outline.press("Home Backspace ArrowUp Backspace")
+  expect(await shown()).toBe("{+ / a&amp;b c.pdf+}")
+  for (const [query, names] of Object.entries({ "has:image": [""], "has:file": [pdf] })) {
+    await page.evaluate(`ioc("search").search("${query}")`)
+    await expect.poll(() => page.locator(".project.metaMatches > .name > .content").allTextContents()).toEqual(names)
+  }
+})
+
+/** Adds items from another device, one for each `s3File`. */
+async function receive(files: unknown[]) {
+  const records = files.map(s3File => ({ id: generateGuid(), nm: "theirs", metadata: { s3File } }))
+  const project_trees = JSON.stringify(records)
+  await outline.client.push([["bulk_create", { parentid: "None", starting_priority: 9, project_trees }]])
+  await page.getByText("theirs").first().waitFor()
+}
+
+test("odd values from a collaborator show as a plain item or an ordinary file", async () => {
+  await outline.set("a")
+  await outline.served()
+  const image = { isFile: true, objectFolder: "abc", fileType: "image/png" }
+  const plain = [
+    "text",
+    7,
+    null,
+    {},
+    { isFile: true },
+    { isFile: true, objectFolder: {} },
+    { ...image, isDeleted: true },
+  ]
+  const ordinary = [
+    { ...image, fileType: {}, fileName: {} },
+    { ...image, imageOriginalWidth: "9", imageOriginalHeight: -1 },
+    { ...image, imageOriginalWidth: 1, imageOriginalHeight: 1e7 },
+  ]
+  await receive([...plain, ...ordinary])
+  expect(await page.getByText("theirs").count()).toBe(plain.length + ordinary.length)
+  expect(await page.locator(".file-preview").allInnerTexts()).toEqual(ordinary.map(() => "Download"))
+})
+
+test("far pictures have their box but aren't fetched, until the page is printed", async () => {
+  await withPhoto()
+  await outline.served()
+  const { rootProjectChildren } = (await outline.client.data()).projectTreeData.mainProjectTreeInfo
+  await receive(Array(12).fill(rootProjectChildren[1].metadata.s3File))
+  await expect.poll(() => page.locator(".page img").count()).toBeGreaterThan(1)
+  expect(await pictureBox(12).boundingBox()).toMatchObject({ width: 600, height: 450 })
+  expect(await page.locator(".page img").count()).toBeLessThan(6)
+
+  await page.evaluate(
+    `void (print = () => (window.printed = [...document.images].filter(img => img.naturalWidth).length))`,
+  )
+  await outline.press("Control+p")
+  await expect.poll(() => page.evaluate("window.printed")).toBe(13)
+})

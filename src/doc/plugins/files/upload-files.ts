@@ -1,0 +1,102 @@
+import { focusItemNameEnd } from "../../../editor/caret"
+import { ioc } from "../../../metal/registries"
+import { isLoggedIn } from "../../../org/user/user-readers"
+import { LARGEST_FILE } from "../../../org/util/file-limits"
+import { isBoard, parentIsBoard } from "../../classes/boards"
+import type { Item } from "../../classes/item"
+import { itemHasFile } from "../../files/attachment"
+import { attachFile, tellTooLarge } from "../../files/file-upload"
+import { type ProcessedFile, processFile } from "../../files/processed-file"
+import { rowToEdit } from "../../screen/rows"
+import { getMainProjectTree } from "../../trees/lookups"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+
+declare module "../../../metal/keys" {
+  interface Services {
+    "plugin:files:prompter": FilePrompter
+  }
+}
+
+/** Puts a single file into an empty item, and else each file into a new child. Ends when all uploads have. */
+export async function uploadFiles(files: File[], item: Item | undefined, position = 0): Promise<void> {
+  if (!isLoggedIn()) return ioc("messages").failure("Please log in to upload files.")
+  const reference = (item ?? getMainProjectTree().getRootProject()).projectReference
+  for (const file of files) if (file.size > LARGEST_FILE) tellTooLarge(file.name)
+  const processed = await Promise.all(files.filter(file => file.size <= LARGEST_FILE).map(processFile))
+  if (!processed.length) return
+  // The batch first saves what is being typed, so only in it is it known whether the item is empty.
+  await Promise.all(runInOperationBatchSynchronously(() => place(processed, reference.getItem(), position)))
+}
+
+function place(files: ProcessedFile[], target: Item | null | undefined, position: number): Promise<void>[] {
+  if (target && files.length === 1 && takesFileItself(target)) return [attachFile(files[0]!, target)]
+  if (!target?.projectReference.canCreateChild()) {
+    ioc("messages").failure("Files can't be added here.")
+    return []
+  }
+  if (!target.isCurrentItem) target.isExpanded = true
+  return files.flatMap((file, index) => {
+    const child = target.addChild(position + index)
+    return child ? attachFile(file, child, removeIfUntouched) : []
+  })
+}
+
+function takesFileItself(item: Item): boolean {
+  const isEmpty = item.name === "" && !item.children.length && !itemHasFile(item)
+  return isEmpty && !isBoard(item) && !parentIsBoard(item) && !item.isMainDocumentRoot && !item.isReadOnly()
+}
+
+function removeIfUntouched(child: Item) {
+  if (child.note || child.children.length || child.isCurrentItem) return
+  const refuge = child.focused && (child.previousVisibleItem ?? child.nextVisibleItem)
+  child.applyLocalDelete()
+  if (refuge) focusItemNameEnd(rowToEdit(refuge))
+}
+
+interface FileKind {
+  accept: string
+  capture?: string
+}
+
+export const filePickers = {
+  anyFile: { accept: "*" },
+  /** From the camera that faces away from the user. */
+  photo: { accept: "image/*", capture: "environment" },
+} satisfies Record<string, FileKind>
+
+export async function pickFilesInto(item: Item | undefined, kind: FileKind): Promise<void> {
+  if (!item) return
+  const { projectReference } = item
+  const files = await ioc("plugin:files:prompter").prompt({ for: kind })
+  const target = projectReference.getItem()
+  if (target) await uploadFiles(files, target)
+}
+
+/** Shows the system's file chooser. */
+export class FilePrompter {
+  private input: HTMLInputElement | undefined
+
+  /** Never answers when the user cancels. */
+  prompt({ for: { accept, capture } }: { for: FileKind }): Promise<File[]> {
+    this.input?.remove()
+    const input = Object.assign(document.createElement("input"), { type: "file", multiple: true, hidden: true, accept })
+    if (capture) input.setAttribute("capture", capture)
+    this.input = document.body.appendChild(input)
+    return new Promise(resolve => {
+      input.onchange = () => input.files?.length && resolve([...input.files])
+      input.click()
+    })
+  }
+}
+
+const PASTED_TYPES = ["image/gif", "image/png", "image/jpg", "image/jpeg", "image/bmp"]
+
+/** None when the clipboard also holds real text: office programs add a picture of what was copied. */
+export function pastedImages(clipboard: DataTransfer): File[] {
+  const images = [...clipboard.files].filter(file => PASTED_TYPES.includes(file.type))
+  if (!images.length) return images
+  // File managers add the files' names.
+  const text = clipboard.getData("text")
+  const names = images.map(file => file.name.replace(/\.[^.]*$/, "")).join("\r")
+  return !text || text.replace(/\.(gif|png|jpe?g|bmp)/g, "") === names ? images : []
+}

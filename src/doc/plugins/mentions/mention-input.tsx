@@ -1,0 +1,191 @@
+import type { FunctionComponent } from "react"
+import { getCaretInContent, rangeForOffsets } from "../../../editor/caret"
+import { Editor, type EditorInputEvent } from "../../../editor/core"
+import type { SuggestGroup } from "../../../editor/extras/suggest"
+import { DomNode, Symbols, type TextSymbol } from "../../../editor/nodes"
+import type { HookStep } from "../../../metal/keys"
+import { hooks, ioc } from "../../../metal/registries"
+import { Icon } from "../../../org/kit/icons/icon"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { shell } from "../../../org/ports/shell"
+import { getUserDisplayName, isLoggedIn } from "../../../org/user/user-readers"
+import type { Item } from "../../classes/item"
+import { canHaveUpdates, getParticipants, isEmailKey } from "../../collaboration"
+import {
+  AtTagSuggestion,
+  type MentionOption,
+  SuggestedMention,
+  writtenNowIn,
+} from "../../collaboration/mention-targets"
+import { getTagAutocompleter } from "../../tagging/tag-autocompleter"
+
+export interface MentionSection {
+  text: string
+  options: MentionOption[]
+}
+
+declare module "../../../metal/keys" {
+  interface HookValues {
+    /** `term` is what was typed after the "@". */
+    "mention:suggest": { term: string }
+    "mobile-controls:tap": { controlKey: string }
+  }
+  interface HookAnswers {
+    "mention:suggest": MentionSection[]
+  }
+  interface Services {
+    "mobile-accessory:at-tag": FunctionComponent<{ onClick(): void }>
+  }
+}
+
+/** The text that had the caret last. */
+let lastFocused: Editor | undefined
+
+/** People first, then the tags that begin with "@". */
+export function registerSuggestions(): void {
+  hooks.middleware("mention:suggest", ({ term }, next) => {
+    const item = lastFocused?.root?.isConnected ? lastFocused.item : undefined
+    return item && canHaveUpdates(item) ? [{ text: "People", options: findPeople(item, term) }, ...next()] : next()
+  })
+  hooks.middleware("mention:suggest", ({ term }, next) => {
+    const tags = getTagAutocompleter().getAutocompleteTags(term === "*" ? "@" : `@${term}`)
+    return [...next(), { text: "Tags", options: tags.map(({ tag }) => new AtTagSuggestion(tag.slice(1))) }]
+  })
+}
+
+export function installMentionInput(): void {
+  hooks.middleware("editor:focus", ({ editor }, next) => {
+    lastFocused = editor
+    return next()
+  })
+  hooks.middleware("editor:input", (input, next) => (opensInput(input) ? undefined : next()))
+  hooks.middleware("mobile-controls:tap", tapAtControl)
+}
+
+/** The "@" of the touch keyboard's bar. */
+export function AtTagControl({ onClick }: { onClick(): void }) {
+  const look = { minWidth: 40, height: 44, padding: 0, border: "none", background: "none", color: "inherit" }
+  return (
+    <button
+      type="button"
+      aria-label="Mention"
+      className={cssClass({ ...look, flexShrink: 0, fontSize: 18 })}
+      // The caret and the soft keyboard stay.
+      onMouseDown={event => event.preventDefault()}
+      onClick={onClick}
+    >
+      <Icon icon="at" />
+    </button>
+  )
+}
+
+function findPeople(item: Item, term: string): SuggestedMention[] {
+  const fits = (name: string) => term === "*" || name.toLowerCase().startsWith(term.toLowerCase())
+  const suggest = (id: string, name: string) => new SuggestedMention(id, name, writtenNowIn(item))
+  const me = String(item.projectTreeOrThrow.userId)
+  const others = [...getParticipants(item)]
+    .filter(([id, name]) => id !== me && fits(name))
+    .map(([id, name]) => suggest(id, name))
+  // Who is only invited has no user id yet.
+  for (const person of others) person.disabled = isEmailKey(person.id)
+  const myself =
+    isLoggedIn() && (term === "me" || fits(getUserDisplayName())) ? [suggest(me, getUserDisplayName())] : []
+  return [...others.filter(({ disabled }) => !disabled), ...myself, ...others.filter(({ disabled }) => disabled)]
+}
+
+function opensInput(input: EditorInputEvent): boolean {
+  const { editor } = input
+  // Every letter comes by here, and finding the caret costs more than all else.
+  const source = input.deleting
+    ? input.closest(isAtTag)
+    : (input.event.nativeEvent as InputEvent).data === "@" && input.symbol()?.is("@")?.spaced
+  if (!source || !takesMentions(editor)) return false
+
+  const { end } = getCaretInContent(editor.root)
+  openInput(editor, source)
+  if (input.deleting) {
+    // The input takes the caret to its end, but the user may be deleting in the middle of the tag.
+    const { endContainer, endOffset } = rangeForOffsets(editor.root, end, end)
+    window.getSelection()?.collapse(endContainer, endOffset)
+  }
+  return true
+}
+
+const isAtTag = (element: Element) => element.matches(".contentTag[data-val^='@']") && element.textContent[0] === "@"
+
+const takesMentions = ({ item }: Editor) => item !== undefined && !item.isReadOnly() && canHaveUpdates(item)
+
+const tapAtControl: HookStep<"mobile-controls:tap"> = ({ controlKey }, next) => {
+  const editor = controlKey === "at-tag" ? Editor.focusedInstance : undefined
+  if (editor && takesMentions(editor)) {
+    const atSign = Symbols.around({ range: window.getSelection()?.getRangeAt(0) })?.maybe.prev.ensure("@")
+    if (atSign && !ioc("suggest").ui?.node.contains(atSign.node)) openInput(editor, atSign.focus.after())
+  } else if (editor) {
+    getTagAutocompleter().updateDisplay(editor.root)
+  }
+  return next()
+}
+
+function openInput(editor: Editor, source: DomNode | TextSymbol) {
+  const { root } = editor
+  // Once, not for each letter: the half-typed tag is saved meanwhile, and must not be offered.
+  getTagAutocompleter().prepareCaches()
+  // The editor hears nothing of this input, and nothing else would mark the text as unsaved.
+  editor.saveDebounced()
+  ioc("suggest").for(source, {
+    prefix: "@",
+    solid: true,
+    strict: true,
+    input: { className: "mention-input" },
+    options: { search: ({ term }) => findOptions(editor, term.slice(1)) },
+    disarm() {
+      if (root.editor?.focused) root.editor.refresh()
+    },
+  })
+}
+
+function findOptions(editor: Editor, term: string): SuggestGroup[] {
+  return hooks("mention:suggest", { term }, () => []).map(({ text, options }) => ({
+    name: text,
+    options: options.map(option => ({
+      name: option.text,
+      icon: option.avatar ? <Avatar name={option.text} /> : undefined,
+      disabled: option.disabled,
+      select: ({ node }) => choose(editor, node, option),
+    })),
+  }))
+}
+
+function choose(editor: Editor, input: HTMLElement, option: MentionOption) {
+  const chosen = DomNode.wrap(input).replace(option.toEditorHtml())!
+  chosen.symbol?.prev?.ensure(" ")
+  chosen.symbol?.maybe.next.ensure(" ").focus.after()
+  // Counted from the end, the place survives the redraws that add and drop guard characters before the chip.
+  const rest = editor.textAfterCaret.length
+  hooks("monolith:inject", { node: chosen }, undefined)
+  ioc("suggest").ui?.disarm("Mentions: An option was chosen, disarming...")
+  editor.save()
+  shell.drawNow()
+  if (editor.focused) editor.setCaret(editor.plainText.length - rest)
+}
+
+function Avatar({ name }: { name: string }) {
+  const theme = useTheme()
+  const look = cssClass({
+    display: "inline-block",
+    width: 18,
+    borderRadius: "50%",
+    background: theme.sharing,
+    color: theme.defaultFontColor,
+    fontSize: 10,
+    fontWeight: 600,
+    lineHeight: "18px",
+    verticalAlign: 1,
+  })
+  return (
+    <span aria-hidden className={look}>
+      {[...name][0]?.toUpperCase()}
+    </span>
+  )
+}

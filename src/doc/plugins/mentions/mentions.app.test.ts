@@ -1,0 +1,125 @@
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+import { shareFirstItem } from "../../../testing/app/shared-list"
+
+let ann: OutlinePage
+let bob: OutlinePage
+let bobsId: number
+/** It looks like markup, a tag, an address and a phone number, and must be none of them. */
+const BOB = "Bob <i>#x b@example.org 555-123-4567"
+
+const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 15_000 })
+const line = ({ page }: OutlinePage) => page.locator(".page .project .project .project > .name > .content").first()
+const chip = () => line(ann).locator("mention")
+
+beforeAll(async () => {
+  ann = await openOutline("list{line} / @home")
+  bob = await openOutline("own", { fullName: BOB })
+  bobsId = (await bob.client.data()).user.id
+  await shareFirstItem(ann, bob)
+  await ann.page.waitForFunction(
+    id => document.querySelector<any>(".page .project .project .content").editor.item.metadata.participants[id],
+    bobsId,
+  )
+}, 120_000)
+afterAll(() => Promise.all([ann.close(), bob.close()]))
+
+async function begin(markup = "") {
+  await ann.press("Escape")
+  await ann.page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await line(ann).evaluate((content: any, markup) => {
+    ;(globalThis as any).ioc("undo").batch.sync(() => content.editor.item.applyLocalEdit(markup))
+  }, markup)
+  await ann.served()
+  await line(ann).click({ position: { x: 550, y: 10 } })
+}
+
+/** The stored name, with "[bob]" or "[me]" for a mention. */
+async function stored() {
+  const markup: string = await line(ann).evaluate((content: any) => content.editor.item.name)
+  return markup.replace(/<mention class="mention" id="(\d+)" by="\d+" ts="\d+"> <\/mention>/g, (_, id) =>
+    Number(id) === bobsId ? "[bob]" : "[me]",
+  )
+}
+
+// biome-ignore format: a table
+test.each([
+  ["at the start, with a blank after it", "'@b' Enter 'hi'", "[bob] hi"],
+  ["after a letter at the end, set off by a blank", "'hi@' Enter 'x'", "hi [bob] x"],
+  ["in the middle, and typing goes on behind it", "'a z' ArrowLeft ArrowLeft ' @' Enter 'x'", "a [bob] xz"],
+  ["never between two letters", "'az' ArrowLeft '@b'", "a@bz"],
+  ["oneself by 'me'", "'@me' Enter", "[me] "],
+  ["a known tag as plain text", "'@ho' Enter 'x'", "@home x"],
+  ["a blank ends the input", "'@ b'", "@ b"],
+  ["a term that fits nothing stays as typed", "'@zebra x'", "@zebra x"],
+  ["deleting in a tag offers again, from where the caret is", "'@bxo ' ArrowLeft ArrowLeft Backspace 'o' Backspace Enter", "[bob] "],
+  ["Backspace takes the whole chip", "'a @' Enter Backspace Backspace 'x'", "a x"],
+  ["the text is read again at every letter, and the name stays out of it", "'@' Enter 'a b #c '", "[bob] a b #c "],
+])("a mention: %s", async (_name, keys, after) => {
+  await begin()
+  await ann.press(keys)
+  await poll(stored).toBe(after)
+})
+
+test("the caret keeps its place while saving stamps the mention anew", async () => {
+  await begin()
+  await ann.press("'a @' Enter 'xz' ArrowLeft")
+  const stamp = await chip().getAttribute("ts")
+  await poll(async () => {
+    await ann.press("'y' Backspace")
+    await ann.served()
+    return chip().getAttribute("ts")
+  }).not.toBe(stamp)
+  await ann.press("'y'")
+  await poll(stored).toBe("a [bob] xyz")
+  expect(await chip().innerText()).toContain(BOB)
+})
+
+test("a copied mention is pasted as one", async () => {
+  await begin()
+  await ann.press("'a @' Enter 'b' Shift+Home Control+c End Control+v")
+  await poll(stored).toBe("a [bob] ba [bob] b")
+})
+
+test("an unknown or malformed mention shows as such, and survives an edit as text", async () => {
+  const odd = '<mention class="mention" id="&quot;&gt;&lt;img src=x&gt;" by="" ts="soon"> </mention>'
+  await begin(`${odd} a`)
+  expect(await chip().innerText()).toContain("Unknown")
+  await ann.press("'b'")
+  await poll(stored).toBe(`${odd} ab`)
+})
+
+test("a click searches for the person, and a second one ends the search", async () => {
+  await begin()
+  await ann.press("'@' Enter")
+  await chip().click()
+  await ann.page.locator("mention.fullMatch").waitFor()
+  expect(await ann.page.locator(".searchBoxInput").inputValue()).toBe(`@:${bobsId} `)
+  await chip().click()
+  await poll(() => ann.page.locator(".searchBoxInput").inputValue()).toBe("")
+})
+
+test("'Notify people' sends the name as text, and stamps the item only when that worked", async () => {
+  await begin()
+  await ann.press("'ask @' Enter '& co'")
+  await ann.served()
+  await line(ann).hover()
+  const bell = (name: string) => ann.page.getByRole("button", { name })
+  await bell("Comment").waitFor()
+  expect(await bell("Notify all people mentioned").count()).toBe(0)
+  await ann.client.post("/features/enable/push-people", {})
+
+  await ann.page.route("**/push/send/", route => route.abort(), { times: 1 })
+  await bell("Notify all people mentioned").click()
+  await ann.page.getByText("The notification wasn't sent. Please try again.").waitFor()
+
+  const request = ann.page.waitForRequest("**/push/send/")
+  await bell("Notify all people mentioned").click()
+  await ann.page.getByText("Notification sent").waitFor()
+  await bell("All people have been notified").waitFor()
+  expect((await request).postDataJSON()).toEqual({
+    send_to: [String(bobsId)],
+    title: expect.stringMatching(/^@user\d+ mentioned you\.$/),
+    body: expect.stringMatching(new RegExp(`^ask @${BOB} & co ${ann.client.address}/#/\\w{12}$`)),
+  })
+})

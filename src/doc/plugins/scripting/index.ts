@@ -1,0 +1,147 @@
+import { getCaretInContent, setCaretInContent } from "../../../editor/caret"
+import {
+  blurFocusedContent,
+  focusFirstChildOfSelected,
+  focusLastProject,
+  getCurrentlyFocusedContent,
+} from "../../../editor/content"
+import type { Provider } from "../../../metal/app"
+import { ioc } from "../../../metal/registries"
+import { setPageGlobal } from "../../../org/platform/page-globals"
+import { localStore } from "../../../org/storage/local-store"
+import type { Item } from "../../classes/item"
+import { toggleCompletedVisibility } from "../../commands/completion"
+import { addChild, addItemToTopOfSelected } from "../../commands/items"
+import { Location, navigate } from "../../commands/location"
+import { zoomTo } from "../../commands/zoom"
+import { filterReadOnlyProjects, getProjectReferenceFromElement, type Row } from "../../screen/rows"
+import { getValidSavedLocations } from "../../starred/starred-locations"
+import { getGlobalTagCounts } from "../../tagging/tag-counts"
+import { contentTextFromElement } from "../../text/content-text"
+import { htmlEscapeText, htmlEscapeTextForContent } from "../../text/markup/escape-text"
+import {
+  applyLocalMoveForProjectReferences,
+  getMainProjectTree,
+  getProjectReferenceFromDomProject,
+} from "../../trees/lookups"
+import { finishOperationBatch, startOperationBatch } from "../../undo/batches"
+import { PL } from "./pl"
+import { deprecated } from "./script-item"
+
+/** The globals of user scripts: `PL`, and the older ones that it replaces. */
+const scriptingProvider: Provider = {
+  name: "doc/plugins/scripting",
+
+  register() {
+    for (const [name, value] of Object.entries({ PL, ...olderGlobals() })) setPageGlobal(name, value)
+  },
+}
+
+export default scriptingProvider
+
+type Elements = string | Element | Iterable<Element> | null | undefined
+
+/** Elements of the page, with the caret and text of the first. */
+class ElementSet extends Array<HTMLElement> {
+  getCaret() {
+    return this[0] && getCaretInContent(this[0])
+  }
+
+  setCaret(...place: Parameters<typeof setCaretInContent> extends [unknown, ...infer Rest] ? Rest : never): void {
+    setCaretInContent(this[0], ...place)
+  }
+
+  getContentText(): string {
+    return contentTextOf(this)
+  }
+}
+
+const contentTextOf = deprecated("ElementSet.getContentText", "PL.getItemName and PL.getItemNote", (set: ElementSet) =>
+  contentTextFromElement(set).getText(),
+)
+
+function select(what: Elements): ElementSet {
+  const found = typeof what === "string" ? document.querySelectorAll(what) : what instanceof Element ? [what] : what
+  return ElementSet.from(found ?? []) as ElementSet
+}
+
+function olderGlobals() {
+  /** Each function under its name, deprecated under that name behind the prefix. */
+  const deprecateAll = (prefix: string, entries: Record<string, [(...values: never[]) => unknown, string?]>) =>
+    Object.fromEntries(
+      Object.entries(entries).map(([name, [action, replacement = null]]) => [
+        name,
+        deprecated(prefix + name, replacement, action),
+      ]),
+    )
+  const { read, write, remove, bulkRemove, dumpAll } = localStore
+
+  return {
+    $: select,
+    selectOnActivePage: select,
+    focusLastProject,
+    filterReadOnlyProjects,
+    applyLocalMoveForProjectReferences,
+    blurFocusedContent,
+    getMainProjectTree,
+    getRootDescendantTagCounts: getGlobalTagCounts,
+    htmlEscapeText,
+    htmlEscapeTextForContent,
+    ...deprecateAll("", {
+      createNewProject: [addChild, "PL.createItem(parent: Item, priority: string)"],
+      focusFirstChildOfSelected: [focusFirstChildOfSelected, "PL.editItemName"],
+      toggleCompletedVisibility: [toggleCompletedVisibility, "PL.toggleCompleted"],
+      keyboardZoomOut: [PL.zoomOut, "PL.zoomOut"],
+      keyboardZoomIn: [keyboardZoomIn, "PL.zoomIn"],
+      selectProjectReferenceInstantly: [navigate, "PL.handleZoomAction"],
+      addItemToTopOfSelected: [addItemToTopOfSelected, "PL.createItem"],
+      getActivePage: [() => select(".page")],
+      getCurrentlyFocusedContent: [getCurrentlyFocusedContent, "PL.focusedItem"],
+      getValidSavedLocations: [getValidSavedLocations, "PL.starredItems"],
+    }),
+    ...deprecateAll("itemData.", {
+      childrenAreInReadOnlyTree: [(item: Item) => item.childrenAreInReadOnlyTree, "Item.isReadOnly"],
+    }),
+    ...deprecateAll("project_tree.", {
+      getProjectReferenceFromDomProject: [(row: Elements) => getProjectReferenceFromDomProject(select(row)[0])],
+    }),
+    showSharePopup: deprecated("showSharePopup()", "PL.showShareDialog(item: Item)", (row: Elements, offset?: number) =>
+      ioc("share:dialog").openAtCaret(select(row)[0] as Row, offset),
+    ),
+    location_history: deprecateAll("location_history.", {
+      getCurrentLocation: [getCurrentLocation, "PL.currentItem and PL.currentSearchQuery"],
+    }),
+    undo_redo: deprecateAll("undo_redo.", {
+      startOperationBatch: [startOperationBatch, "PL.editGroup"],
+      finishOperationBatch: [finishOperationBatch, "PL.editGroup"],
+    }),
+    localstorage_helper: {
+      ...deprecateAll("localstorage_helper.", {
+        read: [read],
+        write: [write],
+        remove: [remove],
+        bulkRemove: [bulkRemove],
+        dumpAll: [dumpAll],
+      }),
+      forEachKey(action: (key: string) => void) {
+        for (const key of localStore.keys()) action(key)
+      },
+    },
+  }
+}
+
+function keyboardZoomIn(this: Elements) {
+  const [element] = select(this)
+  return element && zoomTo(getProjectReferenceFromElement(element), "first_child")
+}
+
+function getCurrentLocation() {
+  const location = Location.current
+  return (
+    location && {
+      _zoomedProjectId: location.zoomedProjectId,
+      _searchQuery: location.searchQuery,
+      getNameText: () => location.getNameText(),
+    }
+  )
+}

@@ -1,0 +1,203 @@
+import type { Page } from "playwright"
+import { afterAll, beforeAll, expect, test } from "vitest"
+import { type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
+
+let ann: OutlinePage
+let bob: OutlinePage
+/** The addresses, referrers and usage events that left any page. */
+const told: string[] = []
+
+beforeAll(async () => {
+  ann = await openOutline("Trip|{tent / map} / private")
+  bob = await openOutline("mine")
+})
+afterAll(async () => {
+  await ann.close()
+  await bob.close()
+})
+
+const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 10_000 })
+const names = (page: Page) => page.locator(".page .name .content").allInnerTexts()
+const dialog = (page = ann.page) => page.getByRole("dialog")
+const linkSwitch = () => dialog().getByRole("switch", { name: "Share via secret link" })
+
+async function openDialog(page: Page, name: string) {
+  await page.locator(".page .name .content", { hasText: name }).first().hover()
+  await page.locator(".itemMenu").click()
+  await page.getByRole("menuitem", { name: /^(Share|Shared|Embedded)$/ }).click()
+}
+
+async function choose(chooser: string, level: string) {
+  await dialog().getByRole("button", { name: chooser }).click()
+  await ann.page.getByRole("menuitem", { name: new RegExp(`^${level}`) }).click()
+}
+
+async function type(page: Page, after: string, text: string) {
+  await page.locator(".page .name .content", { hasText: after }).click()
+  await page.keyboard.press("End")
+  await page.keyboard.type(text)
+}
+
+async function takesTyping(page: Page, name: string): Promise<boolean> {
+  const before = await names(page)
+  await type(page, name, "!")
+  return String(await names(page)) !== String(before)
+}
+
+async function visit(address: string): Promise<Page> {
+  const context = await ann.context.browser()!.newContext()
+  context.on("request", async request => {
+    if (request.isNavigationRequest()) return
+    const isEvent = request.url().includes("event-bus")
+    told.push(`${request.url()} ${request.headers().referer} ${isEvent ? request.postData() : ""}`)
+  })
+  return openPage(context, address)
+}
+
+test("a link lets a visitor and a follower work on the list, until it is turned off", { timeout: 90_000 }, async () => {
+  await openDialog(ann.page, "Trip")
+  await linkSwitch().click()
+  await choose("Access by the link", "Can edit")
+  const address = await dialog().getByLabel("Secret link", { exact: true }).inputValue()
+  expect(address).toMatch(/\/s\/trip\/\w{16}$/)
+  await ann.served()
+  const map = { projectid: await ann.id("map") }
+  await ann.client.push([["delete", map]])
+
+  const visitor = await visit(address)
+  expect(await names(visitor)).toEqual(["Trip", "tent"])
+  // The visitor's page never knew this item, so it needs a fresh copy of the list.
+  await ann.client.push([["undelete", { ...map, priority: 1 }]])
+  await poll(() => names(visitor)).toEqual(["Trip", "tent", "map"])
+  await type(visitor, "tent", " and pegs")
+  await poll(() => names(ann.page)).toContain("tent and pegs")
+  await visitor.keyboard.press("Enter")
+  await visitor.keyboard.type("stove")
+  await poll(() => ann.client.show()).toBe("Trip{tent and pegs / stove / map} / private")
+
+  await bob.page.goto(address)
+  await bob.page.getByRole("button", { name: "Follow this doc" }).click()
+  await bob.page.waitForURL(/:\d+\/#\/\w+$/)
+  await poll(() => names(bob.page)).toEqual(["Trip", "tent and pegs", "stove", "map"])
+  await type(bob.page, "map", "s")
+  await poll(() => names(visitor)).toContain("maps")
+
+  // Zooming keeps the link's address.
+  await visitor.locator(".project .project .bullet").last().click()
+  await visitor.waitForURL(/\/s\/trip\/\w+#\/\w+$/)
+  await visitor.reload()
+  await poll(() => names(visitor)).toEqual(["maps"])
+
+  await choose("Access by the link", "Can view")
+  for (const page of [visitor, bob.page]) {
+    await poll(() => takesTyping(page, "maps")).toBe(false)
+  }
+
+  await linkSwitch().click()
+  for (const page of [visitor, bob.page]) await page.getByText("The project was unshared").waitFor()
+  await visitor.waitForURL(`${ann.client.address}/`)
+  await bob.page.waitForURL(`${ann.client.address}/`)
+  expect(told.join("\n")).toContain("Share: Viewed")
+  expect(told.join("\n")).not.toContain(address.slice(-16))
+  await visitor.context().close()
+  await ann.press("Escape")
+})
+
+test("invitations are checked, sent as one step of undo, and end with the last person", async () => {
+  await ann.set("Plan|{step} / other")
+  await openDialog(ann.page, "Plan")
+  const field = dialog().getByPlaceholder("Enter emails")
+  const people = () => dialog().getByRole("listitem").allInnerTexts()
+  for (const [text, error] of [
+    ["", "Please include a valid email address"],
+    ["a@b.cd, nobody", "One of emails is invalid:\n nobody\nPlease include a valid email address"],
+    ["x;y", "Several emails are invalid: \nx\ny\nPlease include a valid email addresses"],
+  ] as const) {
+    await field.fill(text)
+    await field.press("Enter")
+    expect(await dialog().getByRole("alert").textContent()).toBe(error)
+  }
+  await field.fill("c@b.cd; a@b.cd,b@b.cd")
+  await field.press("Enter")
+  await poll(async () => (await people()).map(row => row.split("\n")[0])).toEqual(
+    ["c", "a", "b"].map(name => `${name}@b.cd invited`),
+  )
+  await dialog().getByText("This Plorin has no mail server").waitFor()
+  await dialog().getByText("can be reached only from this computer").waitFor()
+
+  // A change to another item's sharing, made elsewhere, must not turn the dialog to that item.
+  await ann.client.push([["share", { projectid: await ann.id("other") }]])
+  await poll(() => ann.page.locator(".project.shared").count()).toBe(2)
+  expect(await dialog().getByRole("heading", { level: 1 }).innerText()).toBe("Plan")
+
+  await ann.press("Escape")
+  await poll(() => ann.show()).toBe("|Plan{step} / other")
+  await ann.press("Control+z")
+  await poll(() => ann.page.locator(".project.shared").count()).toBe(1)
+  await ann.press("Control+Shift+z")
+
+  await openDialog(ann.page, "Plan")
+  for (const name of "abc")
+    await dialog()
+      .getByRole("button", { name: `Remove ${name}@b.cd` })
+      .click()
+  await poll(() => ann.page.locator(".project.shared").count()).toBe(1)
+  await ann.press("Escape")
+})
+
+test("a visitor signs up in the follow dialog and arrives in the own outline", async () => {
+  await ann.set("Books|{one}")
+  await openDialog(ann.page, "Books")
+  await linkSwitch().click()
+  const address = await dialog().getByLabel("Secret link", { exact: true }).inputValue()
+  await ann.press("Escape")
+  await ann.served()
+
+  const visitor = await visit(address)
+  await visitor.getByRole("button", { name: "Follow this doc" }).click()
+  await dialog(visitor).getByRole("button", { name: "Sign up" }).click()
+  await visitor.getByPlaceholder("Email").fill("newcomer@example.org")
+  await visitor.keyboard.press("Enter")
+  await visitor.getByPlaceholder("Password").fill("correct horse")
+  await visitor.keyboard.press("Enter")
+  await visitor.waitForURL(/:\d+\/#\/\w+$/)
+  await poll(() => names(visitor)).toEqual(["Books", "one"])
+  await visitor.context().close()
+
+  const own = await openPage(ann.context, address)
+  await own.getByRole("button", { name: "Follow this doc" }).click()
+  await own.getByText("This is your own list. It's already in your account!").waitFor()
+  await own.close()
+})
+
+test("a team space is for its members while updates are off, and deleting it asks", async () => {
+  await ann.set("Team|{task}")
+  await openDialog(ann.page, "Team")
+  const teamSwitch = dialog().getByRole("switch", { name: "Team space" })
+  await teamSwitch.click()
+  await poll(() => teamSwitch.getAttribute("aria-checked")).toBe("true")
+  await linkSwitch().click()
+  const address = await dialog().getByLabel("Secret link", { exact: true }).inputValue()
+  await dialog().getByPlaceholder("Enter emails").fill("bob@example.org")
+  await ann.press("Enter")
+  await ann.served()
+
+  await bob.client.post("/features/disable/update_notifications", {})
+  await bob.page.goto(address)
+  await bob.page.getByText('Join the "Team" team space to access this document').waitFor()
+  await dialog(bob.page).getByRole("button", { name: "OK" }).click()
+  expect(await takesTyping(bob.page, "task")).toBe(false)
+  await dialog(bob.page).getByRole("button", { name: "Cancel" }).click()
+
+  const [team] = (await ann.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
+  await bob.client.post("/get-share-id/", { access_token: team.shared.email_shared_info.emails[0].access_token })
+  await poll(() => takesTyping(bob.page, "task").finally(() => bob.press("Escape"))).toBe(true)
+  await poll(() => dialog().getByRole("listitem").innerText()).not.toContain("invited")
+
+  await ann.press("Escape")
+  await poll(() => ann.show()).toBe("|Team{task}")
+  await ann.press("Control+Shift+Backspace")
+  await dialog().getByText("you are deleting a team space containing 2 members").waitFor()
+  await dialog().getByRole("button", { name: "Delete" }).click()
+  await bob.page.getByText("The project was unshared").waitFor()
+})

@@ -1,0 +1,57 @@
+import { useRef, useState } from "react"
+import { trackAppEvent } from "../../../org/bookkeeper"
+import { ajax } from "../../../org/envoy"
+import { reportLog } from "../../../org/errors/report"
+import { InputError } from "../../../org/kit/controls/text-input"
+import { ToggleRow } from "../../../org/kit/controls/toggle-row"
+import { getUserId } from "../../../org/user/user-readers"
+import type { Item } from "../../classes/item"
+import { pushNow, scheduleImmediatePushAndPoll } from "../../sync/driver"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { idOf, isTeamSpace } from "./registry"
+
+/** The switch in the share dialog. It flips when the service's operation arrives, not at the click. */
+export function TeamSpaceToggle({ item }: { item: Item }) {
+  const isAsking = useRef(false)
+  const [hasFailed, setFailed] = useState(false)
+  const isOn = isTeamSpace(item)
+
+  const toggle = async () => {
+    if (isAsking.current) return
+    isAsking.current = true
+    setFailed(false)
+    try {
+      await askService(item, isOn ? "disable" : "enable")
+    } catch (error) {
+      reportLog(error)
+      setFailed(true)
+    }
+    isAsking.current = false
+  }
+
+  return (
+    <>
+      <ToggleRow
+        on={isOn}
+        secondaryText="Use advanced collaboration features such as deep conversations, mentions, team member activity history and updates."
+        onClick={toggle}
+      >
+        Team space
+      </ToggleRow>
+      {hasFailed && (
+        <InputError error="There was an error processing your request. Please refresh the page and try again." />
+      )}
+    </>
+  )
+}
+
+async function askService(item: Item, change: "enable" | "disable") {
+  // The service turns only an item that it knows as shared into a team space.
+  if (!item.sharedInfo) runInOperationBatchSynchronously(() => item.applyLocalShare())
+  await pushNow()
+  const owner = item.toDestination().projectTree?.getOwnerId() ?? getUserId()
+  const body = new URLSearchParams({ project_id: idOf(item), owner_id: String(owner) })
+  await ajax(`/api/team-spaces/${change}/`, { method: "POST", body })
+  trackAppEvent(`Team Space: ${change} team space`)
+  scheduleImmediatePushAndPoll()
+}

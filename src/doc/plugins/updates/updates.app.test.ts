@@ -1,0 +1,153 @@
+import { afterEach, expect, test } from "vitest"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+
+let ann: OutlinePage
+let bob: OutlinePage
+afterEach(() => Promise.all([ann.close(), bob.close()]))
+
+/** Ann shares her first item, and Bob adds it to his outline. */
+async function share(outline: string) {
+  ann = await openOutline(outline)
+  bob = await openOutline("own|")
+  const access_token = await ann.page.evaluate(() => {
+    const { item } = document.querySelector<any>(".page .project .project .content").editor
+    ;(globalThis as any).ioc("undo").batch.sync(() => {
+      item.applyLocalShare()
+      item.projectTree.applyLocalAddSharedUrl(item, 2)
+    })
+    return item.sharedInfo.getUrlAccessToken()
+  })
+  await ann.served()
+  const { share_id } = await bob.client.post("/get-share-id/", { access_token })
+  await bob.client.post("/add_shared_subtree", { share_id })
+  await bob.reload()
+  await name(bob, "list").waitFor()
+}
+
+const name = ({ page }: OutlinePage, text: string) => page.locator(".page .name > .content", { hasText: text })
+const button = ({ page }: OutlinePage, label: string) => page.getByRole("button", { name: label, exact: true })
+const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 15_000 })
+
+/** Unread updates and mentions in the whole outline. */
+const counts = ({ page }: OutlinePage) =>
+  page.evaluate(() => {
+    const updates = document.querySelector<any>(".page .content").editor.item.featured("updates")
+    return [updates.updatesCountToShow(), updates.mentionsCountToShow()]
+  })
+
+/** The names on the page, each after the line that stands above it. Names of users and times are left out. */
+const results = async ({ page }: OutlinePage) =>
+  (await page.locator(".page .annotations, .page .chunkBar > span, .page .children .name > .content").allInnerTexts())
+    .map(text => text.replace(/^user\d+\s(.*)\s•\s\d+s ago$/, "[$1]").trim())
+    .join(" ")
+
+/** A change in the second of a mark counts as read. */
+async function nextSecond() {
+  const second = Math.floor(Date.now() / 1000)
+  await poll(async () => Math.floor(Date.now() / 1000)).toBeGreaterThan(second)
+}
+
+async function readAll(reader: OutlinePage) {
+  await button(reader, "Updates").click()
+  await button(reader, "Mark as read").click()
+  await reader.page.locator(".caughtUp button").click()
+  await nextSecond()
+}
+
+test("a follower sees what was done, reads it piece by piece, and finds the rest after a restart", async () => {
+  await share("list{milk / eggs| / tea / rice / jam}")
+  await poll(() => counts(bob)).toEqual([6, 0])
+  await readAll(bob)
+  expect(await button(bob, "Updates").count()).toBe(0)
+
+  await ann.press("' x2' ArrowDown Control+Enter")
+  await name(ann, "jam").click()
+  await ann.press("Tab End Enter 'salt'")
+  await name(ann, "milk").click()
+  await ann.press("Alt+Shift+ArrowDown")
+  await poll(() => counts(bob)).toEqual([4, 0])
+  expect(await counts(ann)).toEqual([0, 0])
+
+  await button(bob, "Updates").click()
+  const all = "list [edited] eggs x2 [moved] milk [completed] tea rice [added] salt"
+  await poll(() => results(bob)).toBe(all)
+
+  await name(bob, "salt").hover()
+  await button(bob, "Mark read").click()
+  await poll(() => results(bob)).toBe("list [edited] eggs x2 [moved] milk [completed] tea")
+  await bob.press("Control+z")
+  await poll(() => results(bob)).toBe(all)
+
+  await name(bob, "eggs").click()
+  await bob.press("Control+Shift+Enter '!'")
+  await poll(() => results(bob)).toBe("list [moved] milk! [completed] tea rice [added] salt")
+  await poll(() => counts(ann)).toEqual([1, 0])
+
+  await bob.served()
+  await bob.reload()
+  await poll(() => results(bob)).toBe("list [moved] milk! [completed] tea rice [added] salt")
+  expect(await counts(bob)).toEqual([3, 0])
+})
+
+test("an item that is edited in the view stays until it is hidden", async () => {
+  await share("list{milk| / eggs}")
+  await readAll(bob)
+  await ann.press("'s'")
+  await button(bob, "Updates").click()
+  await name(bob, "milks").click()
+  await bob.press("End 'hake'")
+  await poll(() => counts(bob)).toEqual([0, 0])
+  expect(await results(bob)).toBe("list milkshake")
+
+  await name(bob, "milkshake").hover()
+  await button(bob, "Hide").click()
+  await bob.page.locator(".caughtUp").waitFor()
+  await bob.press("Control+z")
+  await poll(() => results(bob)).toBe("list milkshake")
+})
+
+test("many unread items stand behind a bar, and don't count again for the item above", async () => {
+  const many = Array.from({ length: 20 }, (_, place) => `n${place}`).join(" / ")
+  await share(`list{few{a} / many{${many}}}`)
+  await button(bob, "Updates").click()
+  await poll(() => results(bob)).toBe("[added] list few a 21 unread many")
+  await button(bob, "View").click()
+  await name(bob, "n19").waitFor()
+  await button(bob, "Hide").click()
+  await name(bob, "n19").waitFor({ state: "detached" })
+  await button(bob, "Ignore").click()
+  await poll(() => results(bob)).toBe("[added] list few a")
+  expect(await counts(bob)).toEqual([3, 0])
+})
+
+test("the navigator steps to mentions that have no row yet, and its keys move no item", async () => {
+  await share("list{a}")
+  await readAll(bob)
+  const bobsId = (await bob.client.data()).user.id
+  await ann.page.evaluate(id => {
+    const { item } = document.querySelector<any>(".page .project .project .content").editor
+    const mention = `<mention class="mention" id="${id}" by="${item.ownerId}" ts="1"> </mention>`
+    const made = Array.from({ length: 300 }, () => ({ nm: "" }))
+    ;(globalThis as any).ioc("undo").batch.sync(() => {
+      for (const [place, each] of item.createUnder(made, 0).entries()) each.applyLocalEdit(`m${place}. ${mention}`)
+    })
+  }, bobsId)
+  await poll(() => counts(bob)).toEqual([0, 300])
+  await button(bob, "Mentions").click()
+  const counter = bob.page.getByRole("toolbar").getByRole("status")
+  const shown = async () => (await counter.innerText()).replaceAll("\u00a0", " ")
+  await poll(shown).toBe("1 / 300")
+  expect(await results(bob)).toMatch(/^list \[mentioned you\] m0\./)
+  expect(await name(bob, "m250.").count()).toBe(0)
+
+  await name(bob, "m1.").click({ position: { x: 5, y: 10 } })
+  await poll(shown).toBe("2 / 300")
+  await bob.press(`${"Control+Shift+ArrowDown ".repeat(250)} Control+Shift+ArrowUp`)
+  await poll(shown).toBe("251 / 300")
+  await poll(async () => (await name(bob, "m250.").boundingBox())?.y).toBeLessThan(800)
+  expect(await bob.page.evaluate(() => getSelection()!.toString())).toBe("")
+
+  await bob.page.getByRole("toolbar").getByRole("button", { name: "Mark read", exact: true }).click()
+  await poll(shown).toBe("251 / 299")
+  expect(await name(bob, "m250.").count()).toBe(0)
+})

@@ -1,0 +1,42 @@
+import { askForHelp, bold, Click, click, ENTER, open, SHIFT_TAB, TAB } from "./writing"
+
+/** Lines that several guides say alike. */
+export const tryOut = {
+  zoom: `${Click} any bullet to zoom in. The path at the top leads back`,
+  expand: open(`${Click} the arrow beside a line to hide or show what is under it`, "Hide me with the arrow above"),
+  type: `${Click} into any text and type. Everything saves by itself`,
+  enter: `Press ${ENTER} for a new item`,
+  indent: open(`Press ${TAB} to put an item under the one above`, `${SHIFT_TAB} takes it out again`),
+  drag: "Drag a bullet to move its item, with everything under it",
+}
+
+export const theModel = [
+  "Plorin is one list, and it never runs out of room.",
+  "Any item can hold more items, as deep as you like.",
+  `So every item is also a page: you ${click} its bullet and see nothing else.`,
+]
+
+export const uses = [
+  "Plan a project, from the goal down to the next small step",
+  "Outline a book, then write it in the same place",
+  "Keep the notes of every meeting where you can find them again",
+  "Study for an exam: hide the answers under the questions",
+  "Keep a journal, one item a day",
+  "Plan a trip with the people who come along",
+  "Track a job search or a house hunt on a board",
+  "Collect recipes, and the shopping list that goes with them",
+  "Write the handbook that your team really reads",
+  "Think a hard decision through, for and against",
+  "Empty your head before you go to sleep",
+]
+
+export const comparedToDocuments = [
+  "A document has one size. As it grows you scroll more, then you start another file, and soon you look for files.",
+  "Here a line can grow into a chapter and fold back into a line. There are no files, and one search finds everything.",
+]
+
+export const nextSteps = [
+  "Use it for one real thing for a week. A to-do list is enough",
+  `Type ${bold("/")} in an item to see what else it can become`,
+  askForHelp,
+]

@@ -1,0 +1,60 @@
+import { SHORTCUT_COMPLETE } from "../../../commands/shortcuts"
+import { comparedToDocuments, nextSteps, theModel, tryOut, uses } from "./explanations"
+import {
+  addAtOnce,
+  bold,
+  Click,
+  closed,
+  key,
+  named,
+  open,
+  openItemMenu,
+  SHIFT_TAB,
+  setUp,
+  TAB,
+  typeIn,
+} from "./writing"
+
+const sections = open(
+  "Here is what that is good for",
+  open(
+    bold("Things to try"),
+    tryOut.zoom,
+    `${Click} the arrow beside “Things to try” to hide this list, and again to show it`,
+    tryOut.type,
+    tryOut.enter,
+    `Press ${TAB} to put an item under the one above`,
+    `Press ${SHIFT_TAB} to take it out again`,
+    tryOut.drag,
+    `${Click} this tag to see only the items that have it: #try`,
+    `Press ${key(SHORTCUT_COMPLETE)} to complete an item #try`,
+    openItemMenu,
+    closed(`Share one item by ${bold("Share")} in its menu`, "Whoever you invite sees that item and nothing else #try"),
+  ),
+  closed(bold("What you can do with it"), ...uses.slice(0, 9)),
+  closed(
+    bold("Why not a word processor?"),
+    ...comparedToDocuments,
+    "To reorder a chapter, you drag one line.",
+    "To get an overview, you fold the details away.",
+    "To share one part, you don’t have to copy it out.",
+  ),
+  closed(bold("What next?"), ...nextSteps),
+)
+
+/** Types an invitation, and puts the introduction inside it. */
+export default setUp(
+  typeIn([named("life", `${Click} the bullet left of this line`)]),
+  addAtOnce(
+    [
+      ...theModel,
+      closed(
+        `${Click} this bullet, too`,
+        "You are two levels down, and the rest of the list is out of your way.",
+        "The path at the top shows where you are, and leads back.",
+        sections,
+      ),
+    ],
+    "life",
+  ),
+)

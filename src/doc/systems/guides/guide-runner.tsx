@@ -1,0 +1,237 @@
+import { ioc, reactor } from "../../../metal/registries"
+import { trackAppEvent } from "../../../org/bookkeeper"
+import { Trackable } from "../../../org/bookkeeper/trackable"
+import { reportLog } from "../../../org/errors/report"
+import { platformFlags } from "../../../org/platform/flags"
+import type { Item } from "../../classes/item"
+import type { Guide, GuideAction, GuideStep, GuideTrigger } from "../../model/guide"
+import { GuideLoader } from "./guide-loader"
+import { dropBlankLine, injectContentIntoDocument, setGuideId } from "./inject-content"
+import {
+  resolveGuideTarget,
+  setRootMetadata,
+  sleep,
+  starGuideLocation,
+  toggleGuideTarget,
+  zoomToGuideTarget,
+} from "./outline-actions"
+import { showScreen } from "./screens"
+import { StepView } from "./step-view"
+import { showTooltip } from "./tooltip"
+import { type GuideEvent, resumeTracker, setGuideSink, suspendTracker } from "./tracker"
+
+declare module "../../../metal/keys" {
+  interface ReactorEvents {
+    /** An action that the runner doesn't know. Every handler hears all of them; one that throws ends the list. */
+    "Guide/act": { action: GuideAction; guide: GuideHandle }
+  }
+}
+
+/** What a plug-in may do with the guide whose action it got. */
+export interface GuideHandle {
+  find(target?: string, relativeTarget?: number[]): Item | undefined
+  /** Settles when the last action is done, or one has failed. */
+  run(actions: GuideAction[]): Promise<void>
+}
+
+export interface GuideOptions {
+  /** Lets the actions run whose `when` has this value. */
+  mode?: string
+  /** The user didn't ask for the guide, and isn't told when it can't be loaded. */
+  unasked?: boolean
+}
+
+let current: GuideRunnerView | undefined
+let started = 0
+
+/** Plays guides. Only the one that was started last hears what the user does. */
+export const guideRunner = {
+  config: { loader: new GuideLoader() as Pick<GuideLoader, "load"> },
+
+  init(name: string, options: GuideOptions = {}): void {
+    dropGuideFromAddress()
+    current = new GuideRunnerView(name, options)
+    setGuideSink(guideRunner.respondToEvent)
+    void current.load()
+  },
+
+  respondToEvent(event: GuideEvent): void {
+    current?.respondToEvent(event)
+  },
+}
+
+const triggerTypes = new Map([
+  ["collapse", "collapsed"],
+  ["expand", "expanded"],
+  ["operation--create", "itemCreated"],
+  // Also a single new item is made by this operation.
+  ["operation--bulk_create", "itemCreated"],
+])
+
+/** One guide, from its start until it stops. */
+class GuideRunnerView implements GuideHandle {
+  private readonly screen = `step ${++started}`
+  private guide: Guide = []
+  private stepNumber = 0
+  private state: "loading" | "showing" | "stopped" = "loading"
+  private itemsCreated = 0
+
+  constructor(
+    private readonly name: string,
+    private readonly options: GuideOptions,
+  ) {}
+
+  async load(): Promise<void> {
+    try {
+      this.guide = await guideRunner.config.loader.load(this.name)
+    } catch (error) {
+      reportLog(error)
+      if (!this.options.unasked) ioc.maybe("messages")?.failure("This guide could not be loaded. Please try again.")
+      return
+    }
+    this.showStep(0)
+  }
+
+  /** The lists of all triggers that fire run side by side. */
+  respondToEvent({ actionType, buttonName, matches }: GuideEvent): void {
+    if (this.state !== "showing") return
+    const type = triggerTypes.get(actionType) ?? actionType
+    const count = type === "itemCreated" ? ++this.itemsCreated : undefined
+    const fires = ({ triggerType, buttonName: awaited, itemsCreatedCount }: GuideTrigger) => {
+      if (triggerType === type || triggerType === actionType) return type !== "buttonClicked" || awaited === buttonName
+      return triggerType === "itemsCreated" && count !== undefined && itemsCreatedCount === count
+    }
+    const fired = this.guide[this.stepNumber]!.triggers?.filter(trigger => (matches ?? fires)(trigger)) ?? []
+    if (!fired.length && type === "buttonClicked") this.showStep(this.getNextStepNumber())
+    for (const { reactions } of fired) void this.run(reactions)
+  }
+
+  find(target?: string, relativeTarget?: number[]): Item | undefined {
+    return resolveGuideTarget(target, relativeTarget)?.getItem()
+  }
+
+  async run(actions: GuideAction[]): Promise<void> {
+    if (!actions.length) return
+    try {
+      for (const action of actions) {
+        if (action.when !== undefined && action.when !== this.options.mode) continue
+        suspendTracker()
+        await this.runAction(action)
+      }
+    } catch (error) {
+      reportLog(error)
+    } finally {
+      dropBlankLine()
+      resumeTracker()
+    }
+  }
+
+  private runAction(action: GuideAction): Promise<void> | void {
+    switch (action.actionType) {
+      case "injectContent":
+        return injectContentIntoDocument(action)
+      case "zoom":
+        return zoomToGuideTarget(action)
+      case "expand":
+      case "collapse":
+        return toggleGuideTarget(action.target, action.relativeTarget)
+      case "rootMetadata":
+        return setRootMetadata(action)
+      case "starLocation":
+        return starGuideLocation(action)
+      case "pause":
+        return sleep(action.duration)
+      case "tooltip":
+        return showTooltip(action)
+      case "moveToNextStep":
+        return this.showStep(this.getNextStepNumber())
+      case "moveToPreviousStep":
+        return this.showStep(this.stepNumber - 1)
+      case "moveToStepBySlug":
+        return this.showStep(this.guide.findIndex(({ slug }) => slug === action.slug))
+      case "stop":
+        return this.stop()
+      default:
+        return this.handToPlugins(action)
+    }
+  }
+
+  private handToPlugins(action: GuideAction) {
+    const item = "target" in action ? this.find(action.target) : undefined
+    const gid = item?.gid
+    reactor.fire("Guide", "act", { action, guide: this })
+    // A later step may point at the item that the plug-in has changed.
+    if (item && gid && !item.gid) setGuideId(item, gid)
+  }
+
+  private getNextStepNumber(): number {
+    const next = this.guide.findIndex((step, number) => number > this.stepNumber && fitsPlatform(step))
+    return next < 0 ? this.guide.length : next
+  }
+
+  private showStep(number: number): void {
+    if (number < 0 || this.state === "stopped") return
+    const step = this.guide[number]
+    if (!step) {
+      this.stop()
+      return
+    }
+    StepTaken.track(this.name, number, step.slug)
+    this.state = "showing"
+    this.stepNumber = number
+    this.itemsCreated = 0
+    const view = (
+      <StepView
+        step={step}
+        onButton={buttonName => this.respondToEvent({ actionType: "buttonClicked", buttonName })}
+        onClose={() => this.close()}
+      />
+    )
+    showScreen(this.screen, step.style === "landing" || step.headline || step.description ? view : null)
+    // A task later, or steps that lead to each other at once would freeze the page.
+    setTimeout(() => this.stepNumber === number && this.respondToEvent({ actionType: "stepInitialized" }))
+  }
+
+  private close() {
+    trackAppEvent("Guides: Clicked close button", { guide: this.name })
+    this.stop()
+  }
+
+  /** For good. Lists that are running go on to their end. */
+  private stop(): void {
+    this.state = "stopped"
+    showScreen(this.screen, null)
+  }
+}
+
+function fitsPlatform({ platform }: GuideStep): boolean {
+  return !platform || platform === (platformFlags.mobileLayout ? 1 : 2)
+}
+
+/** Else a reload would start the guide again. */
+function dropGuideFromAddress() {
+  const { pathname, search, hash } = window.location
+  const kept = search
+    .slice(1)
+    .split("&")
+    .filter(parameter => parameter && !/guide=|^install=/i.test(parameter))
+  window.history.pushState(null, "", pathname + (kept.length ? `?${kept.join("&")}` : "") + hash)
+}
+
+class StepTaken extends Trackable {
+  constructor(
+    private readonly guide: string,
+    private readonly step: number,
+    private readonly stepName: string | undefined,
+  ) {
+    super()
+  }
+
+  get factName() {
+    return "Guides: Step Taken"
+  }
+
+  get factData() {
+    return { guide: this.guide, step: this.step, stepName: this.stepName }
+  }
+}

@@ -1,0 +1,51 @@
+import { memo, type ReactNode, useSyncExternalStore } from "react"
+import { ErrorBoundary } from "../../../org/errors/error-boundary"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
+import type { Theme } from "../../../org/kit/style/theme"
+
+let screens: Readonly<Record<string, ReactNode>> = {}
+const listeners = new Set<() => void>()
+
+/** Shows something over the page, in the place of what had that name before. Null takes it away. */
+export function showScreen(name: string, content: ReactNode): void {
+  if (!content && !screens[name]) return
+  screens = { ...screens, [name]: content }
+  for (const listener of listeners) listener()
+}
+
+/** Steps, videos, landings and presentation controls. They outlive the guide that showed them. */
+export const GuideScreens = memo(() =>
+  Object.entries(useSyncExternalStore(subscribe, () => screens)).map(([name, content]) => (
+    <ErrorBoundary key={name} retryFor={content}>
+      {content}
+    </ErrorBoundary>
+  )),
+)
+
+/** From the lowest to the highest. Bars stay below dialogs, and the rest covers the page's menus. */
+export const LAYERS = { bar: 2, cornerVideo: 2, tooltip: 101, video: 1100, landing: 1101 }
+
+export const overlayLook = { position: "fixed", boxSizing: "border-box", fontFamily: SYSTEM_FONT.fontFamily } as const
+
+export const bottomBarLook = (theme: Theme) =>
+  ({
+    ...overlayLook,
+    inset: "auto 0 0",
+    zIndex: LAYERS.bar,
+    display: "flex",
+    alignItems: "center",
+    gap: 12,
+    padding: "16px 24px",
+    borderTop: theme.headerBorder,
+    background: theme.dialogBackground,
+    color: theme.dialogTextColor,
+    "@media print": { display: "none" },
+  }) as const
+
+export const buttonRowClass = () => cssClass({ display: "flex", flexWrap: "wrap", justifyContent: "center", gap: 12 })
+
+function subscribe(listener: () => void) {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}

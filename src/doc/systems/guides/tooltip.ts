@@ -1,0 +1,98 @@
+import { cssClass, cssKeyframes } from "../../../org/kit/style/css-class"
+import { platformFlags } from "../../../org/platform/flags"
+import { GUIDE_ITEM_REFERENCES } from "../../../org/ports/guides"
+import type { GuideActions } from "../../model/guide"
+import { BEAT, rowsOf, sleep } from "./outline-actions"
+import { LAYERS, overlayLook } from "./screens"
+import { isUserTyping } from "./user-typing"
+
+const GROUND = "#1d2b36"
+// In pixels.
+const ARROW = 7
+const BOB = 10
+const WINDOW_MARGIN = 8
+
+let shown: HTMLElement | undefined
+
+/** Points at a bullet, or at whatever a selector finds, until the user does anything. */
+export async function showTooltip(action: GuideActions["tooltip"]): Promise<void> {
+  const { text, placement = "bottom", fixed } = action
+  // The next key, or the saving of the last one, would take it away at once.
+  do await sleep(BEAT)
+  while (isUserTyping(2 * BEAT))
+
+  const anchor = findAnchor(action)
+  if (!anchor) return
+  if (!anchor.getClientRects().length) {
+    console.log("no tooltip offset")
+    return
+  }
+  const rect = anchor.getBoundingClientRect()
+  const x = rect.left + rect.width / 2
+  const y = placement === "top" ? rect.top : rect.bottom
+
+  removeTooltip()
+  const bubble = document.createElement("span")
+  bubble.textContent = text.replaceAll(":click", platformFlags.mobileLayout ? "Tap" : "Click")
+  shown = Object.assign(document.createElement("div"), { id: "guideTooltip", role: "status" })
+  shown.className = tooltipClass(placement === "top")
+  Object.assign(shown.style, {
+    position: fixed ? "fixed" : "absolute",
+    left: `${x + (fixed ? 0 : window.scrollX)}px`,
+    top: `${y + (fixed ? 0 : window.scrollY)}px`,
+  })
+  shown.append(bubble)
+  document.body.append(shown)
+
+  // The arrow stays at the point, and the bubble inside the window.
+  const width = bubble.offsetWidth
+  const rightmost = document.documentElement.clientWidth - WINDOW_MARGIN - width
+  bubble.style.left = `${Math.max(WINDOW_MARGIN, Math.min(x - width / 2, rightmost)) - x}px`
+}
+
+export function removeTooltip(): void {
+  shown?.remove()
+  shown = undefined
+}
+
+function findAnchor({ selector, target }: GuideActions["tooltip"]): Element | null | undefined {
+  if (selector) return document.querySelector(selector)
+  const reference = target ? GUIDE_ITEM_REFERENCES.get(target) : undefined
+  return reference && rowsOf(reference)[0]?.querySelector(".bullet")
+}
+
+function tooltipClass(isAbove: boolean): string {
+  const fade = cssKeyframes({ "0%": { opacity: 0 } })
+  const bob = cssKeyframes({ "50%": { transform: `translateY(${BOB}px)` } })
+  const side = isAbove ? "bottom" : "top"
+  return cssClass({
+    ...overlayLook,
+    zIndex: LAYERS.tooltip,
+    pointerEvents: "none",
+    marginTop: isAbove ? -BOB : 0,
+    animation: `${fade} 1s, ${bob} 1s ease-in-out infinite`,
+    "@media (prefers-reduced-motion: reduce)": { animation: "none" },
+    "@media print": { display: "none" },
+    "&::after": {
+      content: "''",
+      position: "absolute",
+      left: -ARROW,
+      [side]: -ARROW + 1,
+      border: `${ARROW}px solid transparent`,
+      [isAbove ? "borderTopColor" : "borderBottomColor"]: GROUND,
+    },
+    "> span": {
+      position: "absolute",
+      [side]: ARROW,
+      padding: "7px 12px",
+      borderRadius: 6,
+      background: GROUND,
+      // Sets it off from a dark page.
+      boxShadow: "0 0 0 1px rgba(255, 255, 255, 0.35), 0 2px 8px rgba(0, 0, 0, 0.25)",
+      color: "#fff",
+      fontSize: 14,
+      lineHeight: "18px",
+      whiteSpace: "nowrap",
+    },
+  })
+}

@@ -1,0 +1,177 @@
+import { type MouseEvent, useEffect, useMemo } from "react"
+import { findDateAtCaret } from "../../../doc/dates/date-at-caret"
+import { PickerGrid, pickerButtonClass, pickerHeaderClass, WeekDayNames } from "../../../doc/dates/picker-parts"
+import { isFeatureOn } from "../../../doc/features/feature"
+import { parseContentText } from "../../../doc/text/content-text"
+import { DateComponents, dateAttributesToResult, resultToDateAttributes } from "../../../doc/text/kinds/date-text"
+import { appConfig, ioc } from "../../../metal/registries"
+import { IconButton } from "../../../org/kit/controls/icon-button"
+import { Flyout, FlyoutAlign } from "../../../org/kit/layers/flyout"
+import { announce } from "../../../org/kit/menus/announce"
+import { FloatingBox } from "../../../org/kit/primitives/floating-box"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { getAppState } from "../../../org/state/store"
+import { getCurrentlyFocusedContent } from "../../content"
+import { Dismissers } from "../../signals"
+import { AutocompleteList } from "../autocomplete"
+import { acceptDateOffer, closeDateOffer, type DateOffer, insertDateAtCaret } from "./recognise-date"
+
+declare module "../../../metal/keys" {
+  interface Configuration {
+    /** `picker`: the offer of a date also shows its month. */
+    "date-popup": { picker?: boolean }
+  }
+}
+
+export function DateAutocomplete() {
+  const offer = useAppStateSelector(state => state?.dateAutocompleteValue)
+  if (!offer) return null
+  return platformFlags.mobileLayout ? <TouchOffer offer={offer} /> : <DesktopOffer offer={offer} />
+}
+
+const keepFocus = (event: MouseEvent) => event.preventDefault()
+
+function DesktopOffer({ offer }: { offer: DateOffer }) {
+  const theme = useTheme()
+  const { result, offset, element } = offer
+  const anchor = useMemo(
+    () => ({
+      contextElement: element,
+      getBoundingClientRect: () => new DOMRect(offset.left, offset.top - window.scrollY, 1, 20),
+    }),
+    [offset, element],
+  )
+  Dismissers.use({
+    dismiss() {
+      closeDateOffer()
+      return true
+    },
+  })
+  useEffect(() => announce(`${result.formattedText}, hit tab to set date`), [result.formattedText])
+
+  const keyLook = { padding: "1px 5px", borderRadius: 3, background: theme.gray5, font: "inherit", fontStyle: "normal" }
+  return (
+    <FloatingBox anchor={anchor} placement="bottom-start" offset={[0, 4]} style={{ zIndex: 4 }} onMouseDown={keepFocus}>
+      <Flyout
+        className="dateAutocomplete"
+        align={FlyoutAlign.Left}
+        maxWidth={400}
+        style={{ position: "static", marginTop: 0, gap: 4, padding: "8px 12px", color: theme.menuTextColor }}
+      >
+        <div className={cssClass({ display: "flex", alignItems: "center", justifyContent: "space-between", gap: 12 })}>
+          <b>{result.formattedText}</b>
+          {isFeatureOn("dynamic_dates") && (
+            <IconButton
+              icon="cog"
+              size={24}
+              label="Date and time format"
+              style={{ marginRight: -4 }}
+              onMouseDown={() => ioc.maybe("settings:dialog")?.("Appearance")}
+            />
+          )}
+        </div>
+        <i className={cssClass({ color: theme.gray3, fontSize: 12 })}>
+          hit <kbd className={cssClass({ ...keyLook, color: theme.menuTextColor })}>tab</kbd> to set date
+        </i>
+        {appConfig("date-popup")?.picker && <MonthPicker selected={dateAttributesToResult(result.attributes).start} />}
+      </Flyout>
+    </FloatingBox>
+  )
+}
+
+function MonthPicker({ selected }: { selected: DateComponents }) {
+  const theme = useTheme()
+  const date = selected.date()
+  const { data, propGetters, actions } = ioc("datepicker").use({ selectedDates: [date] })
+  useEffect(() => actions.setMonth(date), [date.getFullYear(), date.getMonth()])
+  const { year, month, days } = data.calendars[0]!
+
+  const insert = (_: MouseEvent, day: Date) =>
+    acceptDateOffer({
+      text: ioc("date").format(day),
+      attributes: resultToDateAttributes({ start: DateComponents.ofDay(day) }),
+    })
+  const arrow = pickerButtonClass(theme, { width: 28 })
+  const chosen = { background: theme.menuSelectedBackground, color: theme.menuSelectedTextColor }
+
+  return (
+    <div className={cssClass({ minWidth: 210, marginTop: 4, fontSize: 13 })}>
+      <div className={pickerHeaderClass()}>
+        <button type="button" tabIndex={-1} className={arrow} {...propGetters.previousMonthButton()}>
+          {"<"}
+        </button>
+        {month} {year}
+        <button type="button" tabIndex={-1} className={arrow} {...propGetters.nextMonthButton()}>
+          {">"}
+        </button>
+      </div>
+      <PickerGrid columns={7}>
+        <WeekDayNames names={data.weekDays} />
+        {days.map(day => {
+          const isSelected = day.$date.toDateString() === date.toDateString()
+          return (
+            <button
+              key={day.$date.getTime()}
+              type="button"
+              tabIndex={-1}
+              aria-pressed={isSelected}
+              className={pickerButtonClass(
+                theme,
+                isSelected ? chosen : day.inCurrentMonth ? {} : { color: theme.gray4 },
+              )}
+              {...propGetters.dayButton(day, { onClick: insert })}
+            >
+              {Number(day.day)}
+            </button>
+          )
+        })}
+      </PickerGrid>
+    </div>
+  )
+}
+
+function TouchOffer({ offer: { result } }: { offer: DateOffer }) {
+  const look = { width: "100%", padding: 4, border: "none", background: "none", color: "inherit", font: "inherit" }
+  return (
+    <button
+      type="button"
+      className={cssClass(look, "dateAutocomplete")}
+      onMouseDown={keepFocus}
+      onClick={() => acceptDateOffer()}
+    >
+      <b>
+        “{result.originalText}”: {result.formattedText}
+      </b>
+      <div>Tap to insert</div>
+    </button>
+  )
+}
+
+const DATE_WORDS = [
+  ...["now", "today", "tomorrow", "this week", "next week", "next month"],
+  ...["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"],
+].map(word => ({ value: word.replace(" ", "\u00a0") }))
+
+/** The dates above the soft keyboard. One tap inserts one. */
+export function DateWordSuggestions({ onClose, exit }: { onClose(): void; exit?(): void }) {
+  return (
+    <AutocompleteList
+      visible
+      items={DATE_WORDS}
+      onAutocomplete={word => insertDateWord(word.replace("\u00a0", " ")) && onClose()}
+      onClose={onClose}
+      exit={exit}
+    />
+  )
+}
+
+function insertDateWord(word: string): boolean {
+  const element = getCurrentlyFocusedContent()
+  const result = findDateAtCaret(parseContentText(word), { start: 0, end: 0 })
+  if (!getAppState().mobileKeyboardShowingFor || !element || !result) return false
+  insertDateAtCaret(element, result)
+  return true
+}

@@ -1,0 +1,235 @@
+import { type PropsWithChildren, useEffect, useMemo, useRef } from "react"
+import type { Item } from "../../../doc/classes/item"
+import { dateOnlyComponents, expandToWeek, isSameDay } from "../../../doc/dates/date-range"
+import { formatDateRangeDefault } from "../../../doc/dates/formats"
+import { isFeatureOn } from "../../../doc/features/feature"
+import { getProjectReferenceFromElement } from "../../../doc/screen/rows"
+import { replaceSearchTerm, toggleSearchTerm } from "../../../doc/search/actions"
+import { AttributeType } from "../../../doc/text/attribute-registry"
+import { parseContentText } from "../../../doc/text/content-text"
+import {
+  type DateAttributes,
+  type DateRange,
+  dateAttributesToResult,
+  formatDate,
+} from "../../../doc/text/kinds/date-text"
+import { runInOperationBatchSynchronously } from "../../../doc/undo/batches"
+import { reportWarn } from "../../../org/errors/report"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
+import { FlyoutAlign } from "../../../org/kit/layers/flyout"
+import { MenuItem } from "../../../org/kit/menus/menu-item"
+import { MenuList } from "../../../org/kit/menus/menu-list"
+import { type Anchor, FloatingBox } from "../../../org/kit/primitives/floating-box"
+import { ToggleSwitch } from "../../../org/kit/primitives/toggle-switch"
+import { BottomSheet } from "../../../org/kit/sheets/bottom-sheet"
+import { COLOR_RED_DARK } from "../../../org/kit/style/colors"
+import { cssClass } from "../../../org/kit/style/css-class"
+import { platformFlags } from "../../../org/platform/flags"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { updateState } from "../../../org/state/store"
+import { getCaretInContent } from "../../caret"
+import { editsName, saveEditingContent } from "../../content"
+import { dateSpans, textOf } from "./recognise-date"
+
+const ACTIVE_ID = "date-helper-popover-active"
+
+/** Opens the popover of a date in an item's text. */
+export function openDatePopover(time: Element, byKeyboard = false): void {
+  document.getElementById(ACTIVE_ID)?.removeAttribute("id")
+  // The popover reads the stored text.
+  saveEditingContent()
+  time.id = ACTIVE_ID
+  updateState({ dateHelperPopover: { projectId: getProjectReferenceFromElement(time).projectid, byKeyboard } })
+}
+
+/** The keyboard's way in: the last date that begins before the caret, or else the first. */
+export function openPopoverAtCaret(content: HTMLElement): boolean {
+  const caret = getCaretInContent(content).end
+  const place = dateSpans(textOf(content)).findLastIndex(span => span.start <= caret)
+  const time = content.querySelectorAll("time")[Math.max(place, 0)]
+  if (!time || !isFeatureOn("date_helper_popup")) return false
+  openDatePopover(time, true)
+  return true
+}
+
+interface Props {
+  projectId: string | null
+  close?(): void
+  visible?: boolean
+}
+
+export function DateHelperPopover({ projectId, close, visible = true }: Props) {
+  const opening = useAppStateSelector(state => state?.dateHelperPopover)
+  // Found once for each opening: the text is drawn anew when it changes, and its elements with it.
+  const date = useMemo(() => (projectId && opening ? findActiveDate() : undefined), [projectId, opening])
+  const isLost = Boolean(projectId && opening) && !(date && attributesOf(date))
+  const redraw = useRedraw()
+  const shut = () => {
+    updateState({ dateHelperPopover: null })
+    close?.()
+  }
+  useEffect(() => {
+    if (!isLost) return
+    reportWarn(date ? "no date attr was found" : "unhandled case: failed to get dom data from target")
+    const timer = setTimeout(shut)
+    return () => clearTimeout(timer)
+  }, [isLost])
+  const isOpen = date !== undefined
+  useEffect(() => (isOpen ? () => document.getElementById(ACTIVE_ID)?.removeAttribute("id") : undefined), [isOpen])
+  if (!date || isLost || !visible) return null
+
+  const rows = popoverRows(date, shut, redraw)
+  if (platformFlags.mobileLayout) return <BottomSheet exit={shut}>{rows}</BottomSheet>
+  return (
+    <AnchoredPopover date={date} onClose={shut}>
+      <MenuList
+        className="dateHelperPopover"
+        align={FlyoutAlign.Left}
+        maxWidth={400}
+        keyboardMode={opening?.byKeyboard}
+        initialSelect={opening?.byKeyboard ? 0 : -1}
+        cyclicNavigation
+        stopKeydownEventPropagation
+      >
+        {rows}
+      </MenuList>
+    </AnchoredPopover>
+  )
+}
+
+/** A date by its place among those of its name or note. Offsets differ between the shown and the stored text. */
+interface ActiveDate {
+  item: Item
+  content: HTMLElement
+  field: "name" | "note"
+  place: number
+}
+
+function findActiveDate(): ActiveDate | undefined {
+  const time = document.getElementById(ACTIVE_ID)
+  const content = time?.closest<HTMLElement>(".content")
+  const item = content && getProjectReferenceFromElement(content).getItem()
+  if (!time || !content || !item) return undefined
+  const place = [...content.querySelectorAll<HTMLElement>("time")].indexOf(time)
+  return { item, content, field: editsName(content) ? "name" : "note", place }
+}
+
+const attributesOf = ({ item, field, place }: ActiveDate) =>
+  dateSpans(field === "name" ? item.nameContentText : item.noteContentText)[place]?.value as DateAttributes | undefined
+
+function popoverRows(date: ActiveDate, close: () => void, redraw: () => void) {
+  const attributes = attributesOf(date)!
+  const range = dateAttributesToResult(attributes)
+  const isRange = range.end !== undefined && !isSameDay(range.start, range.end)
+  const start = range.start.date()
+  const isHidden = attributes.snoozeTimestamp === start.getTime()
+  const isEditable = !date.item.isReadOnly()
+  const strong = platformFlags.mobileLayout ? cssClass({ fontSize: 17, fontWeight: "bold" }) : undefined
+  const searchRow = (label: string, searched: DateRange) => (
+    <MenuItem
+      key={label}
+      icon="search"
+      label={<span className={strong}>{label}</span>}
+      onSelect={() => {
+        close()
+        searchFor(searched)
+      }}
+    />
+  )
+
+  return [
+    isEditable && start.getTime() > Date.now() && (
+      <MenuItem
+        key="hide"
+        icon="alarm-snooze"
+        label={<span className={strong}>Hide until {formatDate(start, "MMM D")}</span>}
+        extra={<ToggleSwitch on={isHidden} label="Hidden" />}
+        onSelect={() => {
+          setSnooze(date, isHidden ? undefined : start.getTime())
+          redraw()
+        }}
+      />
+    ),
+    isRange
+      ? searchRow("Search this date range", range)
+      : searchRow("Search this day", { start: dateOnlyComponents(range.start) }),
+    !isRange && searchRow("Search this week", expandToWeek(range)),
+    isEditable && (
+      <MenuItem
+        key="remove"
+        icon="trash-alt"
+        label={<span className={strong}>Remove Date {isRange && "range"}</span>}
+        className={cssClass({ "&.menuItem:not(.active, .canHover:hover)": { color: COLOR_RED_DARK } })}
+        onSelect={() => {
+          close()
+          removeDate(date)
+        }}
+      />
+    ),
+  ]
+}
+
+let lastTerm: string | undefined
+
+function searchFor(range: DateRange) {
+  // The search has to read it again, and the user's format may lack the year or put the day before the month.
+  const term = formatDateRangeDefault(range)
+  if (lastTerm) replaceSearchTerm(lastTerm, term)
+  else toggleSearchTerm(term)
+  lastTerm = term
+}
+
+/** At most one of an item's dates has the mark. */
+function setSnooze({ item, field, place }: ActiveDate, snoozeTimestamp: number | undefined) {
+  runInOperationBatchSynchronously(() => {
+    // Read anew: the data of an item's own texts is shared with all who read them.
+    const texts = { name: parseContentText(item.name), note: parseContentText(item.note) }
+    for (const { string } of Object.values(texts)) {
+      string.removeAttributeDataByKeys(AttributeType.Date, ["snoozeTimestamp"])
+    }
+    const span = dateSpans(texts[field])[place]
+    if (span && snoozeTimestamp) Object.assign(span.value, { snoozeTimestamp })
+    item.applyLocalEdit(texts.name.getText(), texts.note.getText())
+  })
+}
+
+function removeDate({ item, field, place }: ActiveDate) {
+  runInOperationBatchSynchronously(() => {
+    const text = parseContentText(item[field])
+    const span = dateSpans(text)[place]
+    if (!span) return
+    const markup = text.insertPlainAtCaret("", span).getText()
+    item.applyLocalEdit(field === "name" ? markup : null, field === "note" ? markup : null)
+  })
+}
+
+function AnchoredPopover({ date, onClose, children }: PropsWithChildren<{ date: ActiveDate; onClose(): void }>) {
+  const box = useRef<HTMLDivElement>(null)
+  const anchor = useMemo((): Anchor => {
+    const { content, place } = date
+    const getBoundingClientRect = () => (content.querySelectorAll("time")[place] ?? content).getBoundingClientRect()
+    return { contextElement: content, getBoundingClientRect }
+  }, [date])
+
+  // The menu has taken its own keys before these come.
+  useEffect(() => {
+    const closeFromOutside = (event: Event) => {
+      if (box.current?.contains(event.target as Node)) return
+      if (event instanceof KeyboardEvent && event.key === "Escape") event.stopPropagation()
+      onClose()
+    }
+    document.addEventListener("click", closeFromOutside, true)
+    document.addEventListener("keydown", closeFromOutside, true)
+    return () => {
+      document.removeEventListener("click", closeFromOutside, true)
+      document.removeEventListener("keydown", closeFromOutside, true)
+    }
+  })
+
+  const look = cssClass({ zIndex: 4, "& .flyout.menu": { position: "static", marginTop: 0 } })
+  return (
+    <FloatingBox ref={box} anchor={anchor} placement="bottom-start" offset={[0, 6]} className={look}>
+      {children}
+    </FloatingBox>
+  )
+}

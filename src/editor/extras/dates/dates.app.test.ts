@@ -1,0 +1,116 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { dateMarkup, daysFromNow } from "../../../testing/app/dates"
+import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+
+let outline: OutlinePage
+beforeAll(async () => {
+  outline = await openOutline("a")
+  await outline.page.waitForFunction(
+    () => (globalThis as any).ioc("date:date-search-query").getDateTokens("now").length,
+  )
+})
+afterAll(() => outline?.close())
+
+const [sixth, ninth] = [new Date(2099, 0, 6), new Date(2099, 0, 9)]
+const dates = { T: dateMarkup(daysFromNow(1)), D: dateMarkup(sixth), E: dateMarkup(ninth), R: dateMarkup(sixth, ninth) }
+const withDates = (text: string) => text.replace(/\b[TDER]\b/g, sign => dates[sign as keyof typeof dates])
+
+const offer = () => outline.page.locator(".dateAutocomplete")
+const offered = (text: string) => offer().getByText(text).first().waitFor()
+const show = async () => (await outline.show()).replaceAll("\u00a0", " ")
+const query = () => outline.page.evaluate(() => (globalThis as any).PL.currentSearchQuery()?.trim() ?? "")
+
+describe("The offer", () => {
+  test.each([
+    ["Tab takes it", "|", "'call tomorrow'", "set date", "Tab 'x'", "call T x|"],
+    ["in a note", "a // b|", "' tomorrow'", "set date", "Tab", "a // b T |"],
+    ["in the middle", "|a b", "ArrowRight ' tomorrow'", "set date", "Tab 'x'", "a T x|b "],
+    ["behind another date", "|D a", "End ' tomorrow'", "set date", "Tab 'x'", "D a T x|"],
+    ["a range from a date on", "|D", "End ' - Jan 9 2099'", "Fri, Jan 9, 2099", "Tab", "R |"],
+    [
+      "Backspace up to a date opens it again",
+      "|D x",
+      "End Backspace Backspace",
+      "Jan 6",
+      "Backspace '8' Tab",
+      `${dateMarkup(new Date(2098, 0, 6))} |`,
+    ],
+    ["Escape leaves Tab to the outline", "a / |", "'tomorrow'", "set date", "Escape Tab", "a{tomorrow|}"],
+    ["one undo brings the words back", "|", "'tomorrow'", "set date", "Control+s Tab Control+z", "tomorrow|"],
+  ])("%s", async (_name, before, typed, shown, keys, after) => {
+    await outline.set(withDates(before))
+    await outline.press(typed)
+    await offered(shown)
+    await outline.press(keys)
+    expect(await show()).toBe(withDates(after))
+    expect(await offer().count()).toBe(0)
+    expect(await outline.mistakes()).toEqual([])
+  })
+
+  test("typing in front of a date leaves it a date", async () => {
+    await outline.set(withDates("a |D"))
+    await outline.press("'tomorrow'")
+    await offered("set date")
+    expect(await show()).toBe(`a tomorrow|${dates.D}`)
+  })
+
+  test("a day of its month takes the place of the words", async () => {
+    await outline.set("|")
+    await outline.press("'go Dec 6 2098'")
+    await offered("December 2098")
+    await offer().getByLabel("Next month").click()
+    await offer().getByLabel("Friday, January 9, 2099").click()
+    expect(await show()).toBe(withDates("go E |"))
+  })
+})
+
+describe("The popover", () => {
+  const rows = () => outline.page.locator(".dateHelperPopover .menuItem").allInnerTexts()
+  const choose = async (place: number, row: string) => {
+    await outline.page.locator(".page time").nth(place).click()
+    await outline.page.getByRole("menuitem", { name: row }).click()
+  }
+
+  test("is used by the keyboard alone", async () => {
+    await outline.set(withDates("|a D b R c"))
+    await outline.press("End Alt+Enter")
+    await expect.poll(rows).toEqual(["Hide until Jan 6", "Search this date range", "Remove Date range"])
+    await outline.press("Escape")
+    await expect.poll(rows).toEqual([])
+    await outline.press("Alt+Enter")
+    await expect.poll(rows).not.toEqual([])
+    await outline.press("ArrowUp Enter")
+    expect((await show()).replace("|", "")).toBe(withDates("a D b  c"))
+  })
+
+  test("marks one of an item's dates, and stays open", async () => {
+    await outline.set(withDates("a D // E"))
+    const marked = async () => (await show()).match(/startDay="\d+" snooze/g)
+    await choose(0, "Hide until")
+    expect(await marked()).toEqual(['startDay="6" snooze'])
+    await outline.press("Escape")
+    await choose(1, "Hide until")
+    expect(await marked()).toEqual(['startDay="9" snooze'])
+    await outline.page.getByRole("switch", { checked: true }).click()
+    expect(await marked()).toBeNull()
+    await outline.press("Escape")
+  })
+
+  test("searches in a form that doesn't depend on the user's format", async () => {
+    await outline.set(withDates("a D / b E / c T"))
+    await outline.page.evaluate(() => (globalThis as any).ioc("settings:dialog")())
+    await outline.page.getByLabel(/^Date format:/).click()
+    await outline.page.getByRole("menuitem").last().click()
+    await outline.page.evaluate(() => (globalThis as any).PL.hideDialog())
+    const shown = async () => (await outline.page.locator(".page time").allInnerTexts()).join().replaceAll("\ufeff", "")
+    await expect.poll(shown).toMatch(/^06\/01\/2099,09\/01\/2099,/)
+
+    await choose(0, "Search this week")
+    await expect.poll(shown).toBe("06/01/2099,09/01/2099")
+    await choose(1, "Search this day")
+    await expect.poll(shown).toBe("09/01/2099")
+    expect(await query()).toBe("Fri, Jan 9, 2099")
+    await choose(0, "Search this day")
+    await expect.poll(query).toBe("")
+  })
+})

@@ -1,0 +1,134 @@
+import { type DateCaretMatch, findDateAtCaret } from "../../../doc/dates/date-at-caret"
+import { isFeatureOn } from "../../../doc/features/feature"
+import { AttributeType } from "../../../doc/text/attribute-registry"
+import type { Span } from "../../../doc/text/span-set"
+import { type ContentText, contentTextFromElement } from "../../../doc/text/content-text"
+import { type DateAttributes, dateAttributesText, defaultDateFormat } from "../../../doc/text/kinds/date-text"
+import { hooks, ioc } from "../../../metal/registries"
+import { reportLog } from "../../../org/errors/report"
+import { shell } from "../../../org/ports/shell"
+import { getAppState, updateState } from "../../../org/state/store"
+import { getCaretCoordinates, getCaretInContent, setCaretInContent, textBeforeContainer } from "../../caret"
+import { getCurrentlyFocusedContent, isComposing, saveContent, setContentText } from "../../content"
+import { GUARD } from "../../monolith/guards"
+
+/** The date that Tab would put in place of the typed words. */
+export interface DateOffer {
+  result: DateCaretMatch
+  /** Of the words' beginning: left in the window, top on the page. */
+  offset: { left: number; top: number }
+  element: HTMLElement
+  /** The whole text in which `result.range` counts. */
+  plainText: string
+}
+
+export function updateDateAutocomplete(element: HTMLElement): void {
+  if (!isFeatureOn("dates") || getAppState().popup || ioc.maybe("suggest")?.ui) return
+  if (getCurrentlyFocusedContent() !== element || isComposing()) return
+  const result = detectDateAtCaret(element)
+  if (!result) {
+    closeDateOffer()
+    return
+  }
+  const { left, top } = getCaretCoordinates(element, result.range.start)
+  const plainText = textOf(element).getPlainText()
+  updateState({ dateAutocompleteValue: { result, offset: { left, top }, element, plainText } })
+}
+
+export function closeDateOffer(): void {
+  if (getAppState().dateAutocompleteValue) updateState({ dateAutocompleteValue: null })
+}
+
+/** Inserts the offered date, or in its place a day that was picked. */
+export function acceptDateOffer(picked?: Pick<DateCaretMatch, "text" | "attributes">): void {
+  const offer = getAppState().dateAutocompleteValue
+  if (!offer) return
+  const { element } = offer
+  const text = textOf(element)
+  // The offer follows the typing with a delay, and its range would now cover other words.
+  const result =
+    text.getPlainText() === offer.plainText ? offer.result : findDateAtCaret(text, getCaretInContent(element))
+  closeDateOffer()
+  if (result) insertRecognisedDate(element, { ...result, ...picked })
+}
+
+type DateToInsert = Pick<DateCaretMatch, "range" | "text" | "attributes">
+
+/** Replaces the range by a date. A blank goes to the text's end, so that typing can go on there. */
+export function insertRecognisedDate(element: HTMLElement, date: DateToInsert): void {
+  writeDate(element, textOf(element), date, markup => `${markup.replace(/\n$/, "")} `)
+}
+
+/** Puts a date in place of the selection, set off by blanks. */
+export function insertDateAtCaret(element: HTMLElement, date: Omit<DateToInsert, "range">): void {
+  const caret = getCaretInContent(element)
+  const text = textOf(element)
+  const blank = /[^ \t\n\u00a0]/.test(text.getPlainText().charAt(caret.start - 1)) ? " " : ""
+  const start = caret.start + blank.length
+  writeDate(element, text.insertPlainAtCaret(`${blank} `, caret), { ...date, range: { start, end: start } })
+}
+
+function writeDate(element: HTMLElement, into: ContentText, date: DateToInsert, finish = (markup: string) => markup) {
+  const { range, text, attributes } = date
+  const place = dateSpans(into).filter(span => span.start < range.start).length
+  const changed = into.insert({ ...range, text, attr: { type: AttributeType.Date, data: attributes } })
+  setContentText(element, finish(changed.getText()))
+
+  const timeElement = () => element.querySelectorAll("time")[place]
+  const written = timeElement()
+  if (written) hooks("monolith:inject", { node: ioc("dom")(written) }, undefined)
+  else reportLog("time node wasn't found when autocompleting the date")
+
+  // By the element, since a chip shows the date in another format, and has guards.
+  const placeCaret = () => {
+    const time = timeElement()
+    if (time) setCaretInContent(element, textBeforeContainer(element, time, time.childNodes.length).text.length + 1)
+  }
+  placeCaret()
+  saveContent(element)
+  // The saved text is drawn with only the guards that it needs, which moves the offsets once more.
+  shell.drawNow()
+  placeCaret()
+}
+
+export function detectDateAtCaret(element: HTMLElement): DateCaretMatch | undefined {
+  dissolveDateAtCaret(element)
+  return findDateAtCaret(textOf(element), getCaretInContent(element))
+}
+
+/**
+ * An edit that ends at the end of a date, or inside it, makes it words again, which are read anew with what follows.
+ * Typing in front of a date leaves it alone.
+ */
+export function dissolveDateAtCaret(element: HTMLElement): void {
+  const caret = getCaretInContent(element)
+  const text = textOf(element)
+  const span = text.spanForAttributeAt(caret.start, AttributeType.Date)
+  if (!span || caret.start === span.start) return
+  const shown = text.getPlainText().slice(span.start, span.end)
+  if (shown.startsWith(GUARD)) {
+    dissolveChip(element, text, span)
+    return
+  }
+  const kept = shown.replace(/[ \t]+$/, "").length
+  text.string.removeAttribute(span.start + (kept < shown.length ? kept : 0), span.end, AttributeType.Date)
+  setContentText(element, text.getText())
+  setCaretInContent(element, caret.start, caret.end)
+}
+
+/** The words are those of the default format: the user's may lack the year, or put the day before the month. */
+function dissolveChip(element: HTMLElement, text: ContentText, chip: Span) {
+  const words = dateAttributesText(chip.value as DateAttributes, defaultDateFormat) ?? ""
+  setContentText(element, text.insertPlainAtCaret(words, chip).getText())
+  // Guards come and go with the chips, so the caret's place is counted without them.
+  let following = text.getPlainText().slice(chip.end).replaceAll(GUARD, "").length
+  const plain = textOf(element).getPlainText()
+  let offset = plain.length
+  while (offset > 0 && (following > 0 || plain[offset - 1] === GUARD)) if (plain[--offset] !== GUARD) following--
+  setCaretInContent(element, offset)
+}
+
+export const textOf = (element: HTMLElement): ContentText => contentTextFromElement([element])
+
+export const dateSpans = (text: ContentText) =>
+  text.string.getAttributeSpans().filter(span => span.attribute === AttributeType.Date)

@@ -1,0 +1,142 @@
+import { randomBytes } from "node:crypto"
+import { existsSync, readdirSync, rmSync } from "node:fs"
+import { mkdir, open, readFile, rename, rm, writeFile } from "node:fs/promises"
+import { join } from "node:path"
+import type { UserId } from "../../doc/model/item-record"
+import type { DataFolder } from "../storage/data-folder"
+
+/** What the uploader said about a file. */
+export interface About {
+  name: string
+  type: string
+}
+
+export const newFolderName = () => randomBytes(16).toString("hex")
+export const isFolderName = (name: unknown): name is string => typeof name === "string" && /^[0-9a-f]{32}$/.test(name)
+
+/** Long enough for a redo, for a device that stays offline, and for the oldest backup. */
+const unnamedLife = 35 * 86_400_000
+
+/**
+ * Uploaded files: one folder each, with a random name, that holds the bytes and their previews. Items name the folder in
+ * their metadata. Copies of an item name the same one, so it stays as long as any item does.
+ */
+export class FileStore {
+  readonly #root: string
+  /** Where files are written. They move out of it when they are whole. */
+  readonly #unfinished: string
+  readonly #sql: ReturnType<typeof prepare>
+
+  constructor(
+    { path, db }: DataFolder,
+    private readonly now: () => number,
+  ) {
+    this.#root = join(path, "files")
+    this.#unfinished = join(this.#root, "unfinished")
+    this.#sql = prepare(db)
+    rmSync(this.#unfinished, { recursive: true, force: true })
+  }
+
+  pathOf(folder: string, file = "original"): string {
+    return join(this.#root, folder, file)
+  }
+
+  has(folder: string): boolean {
+    return existsSync(this.pathOf(folder))
+  }
+
+  async about(folder: string): Promise<About> {
+    return JSON.parse(await readFile(this.pathOf(folder, "about.json"), "utf8"))
+  }
+
+  /** Stores the bytes as they come. When this returns they are safe on the disk; when it throws nothing is left. */
+  add(folder: string, about: About, bytes: AsyncIterable<Uint8Array>): Promise<void> {
+    return this.writing(async place => {
+      await mkdir(place, { mode: 0o700 })
+      await writeFile(join(place, "about.json"), JSON.stringify(about))
+      await writeFile(join(place, "original"), bytes)
+      for (const file of ["about.json", "original"]) await flush(join(place, file), "r+")
+      await flushFolder(place)
+      await rename(place, join(this.#root, folder))
+      await flushFolder(this.#root)
+    })
+  }
+
+  /** Lends an unused path, and removes whatever `write` leaves there. */
+  async writing<T>(write: (place: string) => Promise<T>): Promise<T> {
+    await mkdir(this.#unfinished, { recursive: true, mode: 0o700 })
+    const place = join(this.#unfinished, newFolderName())
+    try {
+      return await write(place)
+    } finally {
+      await rm(place, { recursive: true, force: true })
+    }
+  }
+
+  /** The folder that an item names, unless its file was deleted. */
+  folderOf(document: UserId, item: string): string | undefined {
+    const folder = this.#sql.ofItem.get(document, item)
+    return isFolderName(folder) ? folder : undefined
+  }
+
+  /** Removes an item's file, unless another item names it too. */
+  release(document: UserId, item: string): void {
+    const folder = this.folderOf(document, item)
+    if (folder && this.#sql.countNaming.get(folder) === 1) this.#remove(folder)
+  }
+
+  /** Runs a purge of one deletion, or of a whole document, and removes the files that only its items named. */
+  purging(document: UserId, deletedRoot: string | null, purge: () => void): void {
+    const folders = this.#sql.ofItems.all({ document, deletedRoot }).filter(isFolderName)
+    purge()
+    for (const folder of folders) if (!this.#sql.countNaming.get(folder)) this.#remove(folder)
+  }
+
+  /** Removes the files that no item has named for a long time: their upload was undone, or its page was closed. */
+  sweep(): void {
+    const folders = existsSync(this.#root) ? readdirSync(this.#root).filter(isFolderName) : []
+    for (const folder of folders) {
+      if (this.#sql.countNaming.get(folder)) this.#sql.forget.run(folder)
+      else {
+        this.#sql.noteUnnamed.run(folder, this.now())
+        if (this.now() - (this.#sql.unnamedSince.get(folder) as number) >= unnamedLife) this.#remove(folder)
+      }
+    }
+  }
+
+  #remove(folder: string) {
+    rmSync(join(this.#root, folder), { recursive: true, force: true, maxRetries: 3 })
+    this.#sql.forget.run(folder)
+  }
+}
+
+async function flush(path: string, mode: string) {
+  const file = await open(path, mode)
+  try {
+    await file.sync()
+  } finally {
+    await file.close()
+  }
+}
+
+/** Windows can't flush a folder. */
+const flushFolder = (path: string) => (process.platform === "win32" ? undefined : flush(path, "r"))
+
+// Both as the index `named_files` has them.
+const named = "record ->> '$.metadata.s3File.objectFolder'"
+const hasFile = `instr(record, '"objectFolder"') AND record ->> '$.metadata.s3File.isDeleted' IS NOT 1`
+
+const prepare = (db: DataFolder["db"]) => ({
+  ofItem: db.prepare(`SELECT ${named} FROM items WHERE document = ? AND id = ? AND ${hasFile}`).pluck(),
+  ofItems: db
+    .prepare(`
+      SELECT DISTINCT ${named} FROM items INDEXED BY named_files
+      WHERE document = @document AND (@deletedRoot IS NULL OR deleted_root = @deletedRoot) AND ${hasFile}`)
+    .pluck(),
+  countNaming: db
+    .prepare(`SELECT count(*) FROM items INDEXED BY named_files WHERE ${named} = ? AND ${hasFile}`)
+    .pluck(),
+  noteUnnamed: db.prepare("INSERT OR IGNORE INTO unnamed_files (folder, since) VALUES (?, ?)"),
+  unnamedSince: db.prepare("SELECT since FROM unnamed_files WHERE folder = ?").pluck(),
+  forget: db.prepare("DELETE FROM unnamed_files WHERE folder = ?"),
+})
