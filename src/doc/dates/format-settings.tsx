@@ -1,11 +1,11 @@
 import type { Provider } from "../../metal/app"
-import { reactor, uiDecorators } from "../../metal/registries"
+import { uiDecorators } from "../../metal/registries"
 import { Dropdown, DropdownOption } from "../../org/kit/controls/dropdown"
 import { useRedraw } from "../../org/kit/hooks/use-redraw"
 import { shell } from "../../org/ports/shell"
-import { watchAppState } from "../../org/state/store"
-import { getProjectReferenceFromElement } from "../screen/rows"
+import { renderWatchers } from "../../org/state/render-watchers"
 import { isFeatureOn } from "../features/feature"
+import { getProjectReferenceFromElement } from "../screen/rows"
 import { SettingsRow } from "../systems/settings/settings-section"
 import { defaultDateFormat, formatDate } from "../text/kinds/date-text"
 import { runInOperationBatchSynchronously } from "../undo/batches"
@@ -29,9 +29,15 @@ const dateFormatsProvider: Provider = {
     uiDecorators.decorate("settings:appearance", (props, next) =>
       next(isFeatureOn("dynamic_dates") ? { pieces: [...props.pieces, drawRow] } : props),
     )
-    // The choice is an edit of the root, which may also come from undo or from another device.
-    reactor.plug({ reactor: { ItemOperation: { edited: ({ item }) => item.isMainDocumentRoot && redrawDates() } } })
-    watchAppState(state => state.settings.features.dynamic_dates, redrawDates)
+    // The format may also change by undo or on another device. Rows can't be marked while they are drawn.
+    let shownFormat: string | undefined
+    renderWatchers.push(({ currentItem }) => {
+      // The root is also drawn before there is a document.
+      if (!currentItem) return
+      const format = isFeatureOn("dynamic_dates") ? currentDateFormat(true) : ""
+      if (format !== (shownFormat ?? format)) queueMicrotask(redrawDates)
+      shownFormat = format
+    })
   },
 }
 

@@ -32,7 +32,7 @@ export function WeekDayNames({ names }: { names: string[] }) {
   ))
 }
 
-export const pickerHeaderClass = () =>
+export const pickerHeaderClass = (): string =>
   cssClass({ display: "flex", alignItems: "center", justifyContent: "space-between", whiteSpace: "nowrap" })
 
 export function pickerButtonClass(theme: Theme, look: StyleRecord = {}): string {

@@ -32,7 +32,7 @@ export class DateWordsQueryNode extends MetaMatchNode {
   }
 
   static override parseToken(rest: string): string | undefined {
-    // A pasted page of text would ask the parser at each of its thousands of words.
+    // Only near the query's end: a pasted page of text would ask the parser at each of its thousands of words.
     if (rest.length > LONGEST_QUERY) return undefined
     const sign = rest.startsWith("-") ? "-" : ""
     const text = rest.slice(sign.length)
@@ -62,7 +62,7 @@ export class DateWordsQueryNode extends MetaMatchNode {
   }
 }
 
-const LONGEST_QUERY = 500
+const LONGEST_QUERY = 200
 const LONGEST_DATE = 100
 /** The tokens that `parseToken` has claimed. The parser asks about each of them right afterwards. */
 const dateTokens = new LruCache<true>(LONGEST_QUERY)

@@ -32,7 +32,10 @@ export function CalendarPicker() {
 
   const Shown = views[view]
   return (
-    <div ref={box} className={cssClass({ maxWidth: 225, fontSize: 13, userSelect: "none" }, "calendar")}>
+    <div
+      ref={box}
+      className={cssClass({ maxWidth: 225, margin: "0 16px", fontSize: 13, userSelect: "none" }, "calendar")}
+    >
       <Shown picker={picker} show={show} />
     </div>
   )

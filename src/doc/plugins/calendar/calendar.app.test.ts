@@ -9,10 +9,7 @@ const [first, second] = [10, 11].map(day => new Date(today.getFullYear(), today.
 let outline: OutlinePage
 beforeAll(async () => {
   outline = await openOutline("a")
-  await outline.page
-    .getByRole("button", { name: "left bar" })
-    .first()
-    .click()
+  await outline.page.getByRole("button", { name: "left bar" }).first().click()
 })
 afterAll(() => outline?.close())
 
@@ -33,6 +30,7 @@ test("a day shows its items from all over the outline, and what is added there g
   await outline.page.getByText("+ Add Item").click()
   await outline.press("'new'")
   expect(await outline.show()).toContain(`other / new| // ${dateMarkup(second)}`)
+  expect(await outline.page.getByText("We couldn't find").count()).toBe(0)
 
   await day(second).click()
   expect(await query()).toBe("")

@@ -1,12 +1,12 @@
-import { observer } from "mobx-react-lite"
 import type { Provider } from "../../../metal/app"
 import { appConfig, hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { Button } from "../../../org/kit/controls/button"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
-import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { search } from "../../../org/ports/search"
 import { watchAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
+import { getVisibleChildItems } from "../../classes/item-visibility"
 import { datesInMarkup, isSameDay } from "../../dates/date-range"
 import { isFeatureOn } from "../../features/feature"
 import { DateComponents, dateAttributesToResult } from "../../text/kinds/date-text"
@@ -75,18 +75,20 @@ function add(items: Item[], days: Date[] = []) {
   })
 }
 
-const AddItem = observer(function AddItem() {
+function AddItem() {
   const theme = useTheme()
-  const { isSearchInProgress } = ioc("search:ui:state")
-  const isEmpty = useAppStateSelector(() => ioc("search").results.empty) && !isSearchInProgress
+  const { zoomed } = ioc("item")
+  // What was added since the search ran isn't among its results.
+  const isEmpty =
+    !search.isTreeSearchInProgress() && ioc("search").results.empty && zoomed && !getVisibleChildItems(zoomed).length
   return (
-    <div className={cssClass({ display: "grid", justifyItems: "start", gap: 12, marginBottom: 16 }, "calendarExtra")}>
+    <div className={cssClass({ display: "grid", justifyItems: "start", gap: 12, marginBottom: 16 })}>
       {isEmpty && <div style={{ color: theme.gray3 }}>We couldn't find any due items for this date</div>}
-      {ioc("item").zoomed?.projectReference.canCreateChild() && (
+      {zoomed?.projectReference.canCreateChild() && (
         <Button type="button" onClick={() => ioc("item").add()}>
           + Add Item
         </Button>
       )}
     </div>
   )
-})
+}

@@ -36,10 +36,7 @@ const run = (member: string, name: string, on = outline) =>
 
 test("the chosen item gets today's entry, and undo gets past it until the item is opened again", async () => {
   outline = await openOutline(`@ log{${yesterday}}`)
-  await outline.page
-    .getByRole("button", { name: "Change layout" })
-    .first()
-    .click()
+  await outline.page.getByRole("button", { name: "Change layout" }).first().click()
   await outline.page.getByText("Daily Notes").click()
   await expect.poll(() => outline.show()).toBe(`@ log{${today}{| } / ${yesterday}}`)
 

@@ -19,7 +19,7 @@ const editorDatesProvider: Provider = {
     let timer: ReturnType<typeof setTimeout> | undefined
     hooks.middleware("editor:edited", (value, next) => {
       clearTimeout(timer)
-      timer = setTimeout(updateDateAutocomplete, PAUSE, value.element)
+      timer = setTimeout(updateDateAutocomplete, PAUSE, value.element, value.text)
       return next(value)
     })
 

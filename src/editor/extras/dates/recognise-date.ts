@@ -1,9 +1,9 @@
 import { type DateCaretMatch, findDateAtCaret } from "../../../doc/dates/date-at-caret"
 import { isFeatureOn } from "../../../doc/features/feature"
 import { AttributeType } from "../../../doc/text/attribute-registry"
-import type { Span } from "../../../doc/text/span-set"
 import { type ContentText, contentTextFromElement } from "../../../doc/text/content-text"
 import { type DateAttributes, dateAttributesText, defaultDateFormat } from "../../../doc/text/kinds/date-text"
+import type { Span } from "../../../doc/text/span-set"
 import { hooks, ioc } from "../../../metal/registries"
 import { reportLog } from "../../../org/errors/report"
 import { shell } from "../../../org/ports/shell"
@@ -22,10 +22,13 @@ export interface DateOffer {
   plainText: string
 }
 
-export function updateDateAutocomplete(element: HTMLElement): void {
+/** `edited` is the text as the last edit left it. */
+export function updateDateAutocomplete(element: HTMLElement, edited: ContentText): void {
   if (!isFeatureOn("dates") || getAppState().popup || ioc.maybe("suggest")?.ui) return
   if (getCurrentlyFocusedContent() !== element || isComposing()) return
-  const result = detectDateAtCaret(element)
+  // An undo since then may have put the caret at a date that nobody touched.
+  const isAsEdited = visibleText(textOf(element)) === visibleText(edited)
+  const result = isAsEdited ? detectDateAtCaret(element) : undefined
   if (!result) {
     closeDateOffer()
     return
@@ -127,6 +130,8 @@ function dissolveChip(element: HTMLElement, text: ContentText, chip: Span) {
   while (offset > 0 && (following > 0 || plain[offset - 1] === GUARD)) if (plain[--offset] !== GUARD) following--
   setCaretInContent(element, offset)
 }
+
+const visibleText = (text: ContentText) => text.getPlainText().replaceAll(GUARD, "")
 
 export const textOf = (element: HTMLElement): ContentText => contentTextFromElement([element])
 
