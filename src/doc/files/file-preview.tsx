@@ -66,7 +66,12 @@ function FileDownloadPiece({ attachment }: PreviewProps) {
   const { uploading, name } = attachment
   return (
     <div className={cssClass(downloadLine)}>
-      <Button disabled={Boolean(uploading)} aria-label={`Download ${name}`} onMouseDown={keepCaret} onClick={() => download(attachment)}>
+      <Button
+        disabled={Boolean(uploading)}
+        aria-label={`Download ${name}`}
+        onMouseDown={keepCaret}
+        onClick={() => download(attachment)}
+      >
         Download
       </Button>
       <UploadProgress upload={uploading} />

@@ -1,9 +1,13 @@
+import { MessageChannel, type MessagePort } from "node:worker_threads"
 import { type Form, Refusal } from "../web/routes"
 
 export interface UploadForm {
   /** The fields before the file. */
   fields: Form
-  /** The file's bytes as they arrive. It throws unless there are exactly so many, and the form ends with them. */
+  /**
+   * The file's bytes as they arrive; a chunk is valid until the next is asked for. It throws unless there are exactly so
+   * many, and the form ends with them.
+   */
   file(size: number): AsyncGenerator<Uint8Array>
 }
 
@@ -52,6 +56,7 @@ export async function readUploadForm(contentType: string, body: AsyncIterable<Ui
       for (; chunk.length < left; chunk = await nextChunk()) {
         left -= chunk.length
         yield chunk
+        free(chunk)
       }
       yield chunk.subarray(0, left)
 
@@ -61,4 +66,20 @@ export async function readUploadForm(contentType: string, body: AsyncIterable<Ui
       if (!end.equals(rest.subarray(0, end.length))) throw new Refusal(400)
     },
   }
+}
+
+let closedPort: MessagePort | undefined
+
+/**
+ * Gives a chunk's memory back at once, by transferring it to a closed port. The garbage collector would let most of a
+ * large file pile up first.
+ */
+function free({ buffer, byteLength }: Uint8Array) {
+  // A part of a larger buffer isn't ours alone.
+  if (byteLength !== buffer.byteLength) return
+  if (!closedPort) {
+    closedPort = new MessageChannel().port1
+    closedPort.close()
+  }
+  closedPort.postMessage(null, [buffer as ArrayBuffer])
 }
