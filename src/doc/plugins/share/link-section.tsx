@@ -8,6 +8,7 @@ import { Spinner } from "../../../org/kit/primitives/spinner"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
+import { phoneShell } from "../../../org/ports/touch"
 import { copyTextToClipboard } from "../../../org/util/clipboard"
 import type { Item } from "../../classes/item"
 import { NOT_KNOWN_YET } from "../../classes/project-reference"
@@ -68,7 +69,7 @@ function LinkAddress({ address }: { address: string }) {
         target="_blank"
         rel="noreferrer"
         className={cssClass({ display: "block", marginBottom: 12, color: "inherit", overflowWrap: "anywhere" })}
-        onClick={event => openShareSheet(address) && event.preventDefault()}
+        onClick={event => openShareSheet(address, event) && event.preventDefault()}
       >
         {address}
       </a>
@@ -112,7 +113,7 @@ function CopyField({ address }: { address: string }) {
 export function ShareSheetButton({ label, text }: { label: string; text(): string }) {
   const share = (event: MouseEvent) => {
     event.preventDefault()
-    if (openShareSheet(text())) return
+    if (openShareSheet(text(), event)) return
     if (copyTextToClipboard(text())) ioc("messages").success("Copied to the clipboard.")
     else ioc("messages").failure("It couldn't be copied.")
   }
@@ -126,7 +127,9 @@ export function ShareSheetButton({ label, text }: { label: string; text(): strin
 }
 
 /** False when the platform has none. */
-function openShareSheet(text: string): boolean {
+function openShareSheet(text: string, { currentTarget }: MouseEvent): boolean {
+  const { x, y, width, height } = currentTarget.getBoundingClientRect()
+  if (phoneShell.openMobileShareSheet(text, { x, y, width, height })) return true
   if (!navigator.share) return false
   // Closing the sheet counts as a failure too.
   navigator.share({ text }).catch(error => error.name === "AbortError" || reportLog(error))

@@ -182,6 +182,9 @@ test("a team space is for its members while updates are off, and deleting it ask
   await ann.press("Enter")
   await ann.served()
 
+  // A browser that has been here before would start with the switches that it has stored.
+  await bob.close()
+  bob = await openOutline("mine")
   await bob.client.post("/features/disable/update_notifications", {})
   await bob.page.goto(address)
   await bob.page.getByText('Join the "Team" team space to access this document').waitFor()
