@@ -5,7 +5,7 @@ import sentinelsProvider from "../doc/classes/types/sentinels-provider"
 import { mentionMarkup, readStates, updatesOf } from "../doc/collaboration"
 import type { PermissionLevel } from "../doc/model/item-record"
 import { isVirtualProjectId } from "../doc/model/virtual-ids"
-import { addComment, commentRulesProvider } from "../doc/plugins/comments/rules"
+import { addComment, commentRulesProvider, isInComment } from "../doc/plugins/comments/rules"
 import { idOf, isMember, isTeamSpace, teamSpaceRegistryProvider } from "../doc/plugins/team-spaces/registry"
 import updatesModelProvider from "../doc/plugins/updates/model"
 import { joinAddedLists } from "../doc/plugins/updates/participants"
@@ -312,6 +312,7 @@ const page = {
     return act(() => {
       const parent = find(parentId)
       const items = ids.split(",").map(find)
+      if (items.some(item => item.isRoot)) throw new Refusal("A shared list is moved by its placeholder")
       if (!items.every(item => parent.canMoveUnder(item) && item.canMoveTo(parent))) return false
       parent.moveUnder(items, priority)
       return true
@@ -407,7 +408,10 @@ const page = {
     const item = findItemByProjectIdGlobally(id)
     const tree = getMainProjectTree()
     if (!item || item.projectTree !== tree || tree.getSharedSubtreePlaceholders().length) return false
-    return [item, ...item.getAncestors()].every(each => !each.identity.mirroringMetadata && !each.isBacklinkRoot)
+    if (isInComment(item)) return false
+    return [item, ...item.getAncestors()].every(
+      each => !each.identity.mirroringMetadata && !each.isBacklinkRoot && each.layoutMode !== "cmnt",
+    )
   },
   isExpanded: (id: string) => find(id).isExpanded,
   isReadOnly: (id: string) => find(id).isReadOnly(),

@@ -1,7 +1,15 @@
 import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
-import { type APIResponse, type Browser, type BrowserContext, type CDPSession, chromium, type Page } from "playwright"
+import {
+  type APIResponse,
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  type CDPSession,
+  chromium,
+  type Page,
+} from "playwright"
 import { findChromium } from "../../../scripts/find-chromium.mjs"
 import type { ItemRecord } from "../../doc/model/item-record"
 import { generateGuid } from "../../org/util/guid"
@@ -68,6 +76,17 @@ async function leaveStage() {
 
 let accounts = 0
 
+interface OpenOptions {
+  url?: string
+  userAgent?: string
+  fullName?: string
+  isNewUser?: boolean
+  /** What the browser emulates in place of a desktop's window. */
+  device?: BrowserContextOptions
+  /** Runs in every page before it starts. */
+  prepare?(): void
+}
+
 /**
  * Makes an account with the outline, written as `readOutline` reads it, and opens it in a browser.
  *
@@ -78,23 +97,23 @@ let accounts = 0
  * await outline.close()
  * ```
  */
-export async function openOutline(
-  outline = "",
-  options: { url?: string; userAgent?: string; fullName?: string; isNewUser?: boolean } = {},
-): Promise<OutlinePage> {
+export async function openOutline(outline = "", options: OpenOptions = {}): Promise<OutlinePage> {
   const current = await openStage()
   current.users += 1
   const context = await current.browser.newContext({
     viewport: { width: 1000, height: 800 },
     userAgent: options.userAgent,
+    ...options.device,
   })
+  if (options.prepare) await context.addInitScript(options.prepare)
   const client = new OutlineClient(context, current.service.address)
   await client.signUp(`user${++accounts}@example.org`, { staysNew: options.isNewUser })
+  if (options.fullName) await client.post("/change_name", { name: options.fullName })
   const items = readOutline(outline)
   if (items.length) await client.pushOutline(items)
   const page = await openPage(context, current.service.address + (options.url ?? ""))
   const opened = new OutlinePage(context, page, client)
-  await opened.place(items)
+  if (!options.isNewUser) await opened.place(items)
   return opened
 }
 

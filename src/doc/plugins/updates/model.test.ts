@@ -115,6 +115,24 @@ test.each([
   expect(unread()).toBe(left)
 })
 
+test("the counts follow completing again, deleting and undoing that, though no stamp changes", async () => {
+  await follow("list(a(b))")
+  stamp("b", { cp: { by: OWNER } })
+  const steps = [
+    () => remote(item("b"), "complete"),
+    () => remote(item("b"), "uncomplete"),
+    () => remote(item("b"), "complete"),
+    () => act(() => item("a").applyLocalDelete()),
+    () => undo(),
+  ]
+  expect(unread()).toBe("")
+  const counts = steps.map(step => {
+    step()
+    return unread()
+  })
+  expect(counts).toEqual(["b", "", "b", "", "b"])
+})
+
 test("a mention of the user is counted apart, and alone with the switch", async () => {
   await follow("list(a b)")
   stamp("a", { et: by(OWNER), mn: { "1_2": NOW } })
