@@ -49,7 +49,9 @@ function isNeededAtStart(id: string, graph: Rolldown.ChunkingContext): boolean {
   for (const each of reached) {
     const module = graph.getModuleInfo(each)
     if (!module) continue
-    if (module.isEntry || module.dynamicImporters.some(importer => importer.endsWith("/provider-list.ts"))) return true
+    const isFeature = module.dynamicImporters.some(importer => importer.endsWith("/provider-list.ts"))
+    // The features of the touch layout are asked for on touch screens only.
+    if (module.isEntry || (isFeature && !/\/mobile(\/index)?\.tsx?$/.test(each))) return true
     for (const importer of module.importers) reached.add(importer)
   }
   return false

@@ -1,4 +1,5 @@
 import type { ItemRecord } from "../src/doc/model/item-record"
+import { dateMarkup } from "../src/testing/app/dates"
 import { SeededRandom } from "../src/testing/random"
 
 const words = (
@@ -49,6 +50,31 @@ function decorate(name: string, random: SeededRandom): string {
   if (random.chance(0.05)) return `${name} <a href="https://example.org/${random.below(999)}">source</a>`
   if (random.chance(0.1)) return `${name} #${random.pick(words)}`
   return name
+}
+
+/** Makes to-dos of some items, gives dates to others, and turns some childless ones into mirrors of small lists. */
+export function addFeatures(outline: ItemRecord[], seed = 1): ItemRecord[] {
+  const random = new SeededRandom(seed)
+  const all = (items: ItemRecord[]): ItemRecord[] => items.flatMap(item => [item, ...all(item.ch ?? [])])
+  const items = all(outline)
+  const isLeaf = (item: ItemRecord) => !item.ch?.length
+  const originals = items.filter(item => !isLeaf(item) && item.ch!.every(isLeaf) && random.chance(0.1))
+  const mirrored = new Set(all(originals))
+  for (const item of items) {
+    if (random.chance(0.1)) item.metadata = { layoutMode: "todo" }
+    if (random.chance(0.05)) item.nm += ` ${dateMarkup(new Date(2030, 0, 1 + random.below(365)))}`
+  }
+  for (const item of items) {
+    const original = isLeaf(item) && !mirrored.has(item) && random.chance(0.01) && originals.pop()
+    if (!original) continue
+    original.metadata = { ...original.metadata, mirror: { mirrorRootIds: { [item.id]: true } } }
+    Object.assign(item, {
+      nm: "",
+      no: undefined,
+      metadata: { mirror: { originalId: original.id, isMirrorRoot: true } },
+    })
+  }
+  return outline
 }
 
 /** Every item with children, by the keys under which their open state is kept. */

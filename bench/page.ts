@@ -1,7 +1,8 @@
 import type { BrowserContext, Page } from "playwright"
 import type { ItemRecord } from "../src/doc/model/item-record"
 import { startFloor } from "./floor"
-import { nextFrame, openMeasured, taskTime, WARM_UP } from "./measured-page"
+import { nextFrame, openMeasured, type Times, taskTime, WARM_UP } from "./measured-page"
+import { addFeatures, makeOutline } from "./outline"
 import { printTable, type Sample } from "./table"
 import { withBrowser } from "./with-browser"
 
@@ -23,10 +24,11 @@ const ROWS = ".page .project"
 
 /**
  * Measures the real page with an outline of any size, beside a bare page in the same browser that reads the same data
- * and draws the same rows. A time is what the main thread works: scripts, styles, layout and painting.
+ * and draws the same rows. A time is what the main thread works: scripts, styles, layout and painting. The switches are
+ * those of a new account, the left bar is open, and the pointer rests on a row.
  */
 export function benchPage(size: number, runs: number): Promise<void> {
-  return withBrowser(size, async ({ context, address, outline }) => {
+  return withBrowser(addFeatures(makeOutline(size)), async ({ context, address, outline }) => {
     await context.route("**/floor", route =>
       route.fulfill({ contentType: "text/html", body: "<!doctype html><title>Floor</title><body><p>Floor" }),
     )
@@ -55,6 +57,8 @@ class PageBench {
     const page = await this.context.newPage()
     await page.goto(this.address)
     await page.waitForSelector(`${ROWS} .content`, { timeout: 120_000 })
+    // The bar stays open at later starts.
+    await page.locator(".leftBarToggle").dispatchEvent("click")
     await page.waitForTimeout(4000)
     await page.close()
   }
@@ -92,30 +96,33 @@ class PageBench {
     const parent = await findRow(real.page, "open")
     const bare = await this.openFloor(drawn)
     const few = Math.max(5, this.runs / 4)
-    const add = (name: string, most: number, mine: number[], theirs: number[]) =>
-      this.samples.push({ name: `${name}, ${drawn} rows`, runs: mine, floor: theirs, most })
+    const add = (name: string, most: number, mine: Times, theirs: number[]) =>
+      this.samples.push({ name: `${name}, ${drawn} rows`, ...mine, floor: theirs, most })
     const press = (key: string) => () => real.page.keyboard.press(key)
 
     await focus(real.page, leaf)
-    const letter = await real.cost(this.runs, press("a"))
+    const letter = await real.measure(this.runs, press("a"))
     await real.page.waitForTimeout(800)
-    const enter = await real.cost(few, press("Enter"), press("Control+z"))
-    const tab = await real.cost(few, press("Tab"), press("Shift+Tab"))
+    const enter = await real.measure(few, press("Enter"), press("Control+z"))
+    const tab = await real.measure(few, press("Tab"), press("Shift+Tab"))
     await focus(real.page, parent)
     const inside = await real.page.locator(`[projectid="${parent}"] .project`).count()
-    const collapse: number[] = []
-    const expand: number[] = []
+    const collapse: Times[] = []
+    const expand: Times[] = []
     for (let run = 0; run < few + WARM_UP; run++) {
-      collapse.push(...(await real.cost(1, press("Control+ArrowUp"))))
-      expand.push(...(await real.cost(1, press("Control+ArrowDown"))))
+      collapse.push(await real.measure(1, press("Control+ArrowUp")))
+      expand.push(await real.measure(1, press("Control+ArrowDown")))
     }
-    // To a few rows, and to as many as fill the window.
+    // To a few rows, where breadcrumbs and history weigh most, and to as many as fill the window.
     const zooms = []
-    for (const id of [parent, await ancestorOf(real.page, parent, 2)]) {
+    for (const { id, most } of [
+      { id: parent, most: 3 },
+      { id: await ancestorOf(real.page, parent, 2), most: 2 },
+    ]) {
       let count = 0
       const edit = () => real.page.locator(nameOf(id)).evaluate(name => name.focus({ preventScroll: true }))
       await edit()
-      const times = await real.cost(few, press("Alt+ArrowRight"), async () => {
+      const times = await real.measure(few, press("Alt+ArrowRight"), async () => {
         count = await real.page.locator(ROWS).count()
         await real.page.goBack()
         await real.page.waitForSelector(".mainTreeRoot")
@@ -125,7 +132,7 @@ class PageBench {
         await edit()
         await real.page.waitForTimeout(100)
       })
-      zooms.push({ id, count, times })
+      zooms.push({ id, most, count, times })
     }
     await real.page.close()
 
@@ -145,16 +152,16 @@ class PageBench {
       await page.evaluate(([id, count]) => floor.onKey(() => floor.expand(id, count)), [parent, inside] as const)
       bareExpand.push(...(await bare.cost(1, strike("Control+ArrowDown"))))
     }
-    add("collapse", 2.5, collapse.slice(WARM_UP), bareCollapse.slice(WARM_UP))
-    add("expand", 2, expand.slice(WARM_UP), bareExpand.slice(WARM_UP))
-    for (const { id, count, times } of zooms) {
+    add("collapse", 2.5, joined(collapse.slice(WARM_UP)), bareCollapse.slice(WARM_UP))
+    add("expand", 2, joined(expand.slice(WARM_UP)), bareExpand.slice(WARM_UP))
+    for (const { id, most, count, times } of zooms) {
       await page.evaluate(([id, rows]) => floor.onKey(() => floor.zoom(id, rows)), [id, count] as const)
       const home = async () => {
         await page.evaluate(rows => floor.home(rows), drawn)
         await page.evaluate(id => floor.edit(id), id)
       }
       await home()
-      add(`zoom to ${count} rows`, 2, times, await bare.cost(few, strike("Alt+ArrowRight"), home))
+      add(`zoom to ${count} rows`, most, times, await bare.cost(few, strike("Alt+ArrowRight"), home))
     }
     await page.close()
   }
@@ -168,7 +175,7 @@ class PageBench {
 
     const far = await this.openOutline(1)
     const bare = await this.openFloor(1)
-    const steps: number[] = []
+    const steps: Times[] = []
     const bareSteps: number[] = []
     const ids = () =>
       far.page.evaluate(
@@ -177,19 +184,19 @@ class PageBench {
       )
     let known = new Set(await ids())
     for (let step = 0; step < 20; step++) {
-      const [time] = await far.cost(1, () => far.page.evaluate(() => window.scrollBy(0, 700)))
+      const time = await far.measure(1, () => far.page.evaluate(() => window.scrollBy(0, 700)))
       const all = await ids()
       const fresh = all.filter(id => !known.has(id))
       known = new Set(all)
       if (!fresh.length) continue
-      steps.push(time!)
+      steps.push(time)
       const scroll = (list: string[]) => {
         floor.append(list)
         window.scrollBy(0, 700)
       }
       bareSteps.push(...(await bare.cost(1, () => bare.page.evaluate(scroll, fresh))))
     }
-    this.samples.push({ name: "a scroll step", runs: steps, floor: bareSteps, most: 2 })
+    this.samples.push({ name: "a scroll step", ...joined(steps), floor: bareSteps, most: 2 })
     await bare.page.close()
 
     for (const seen = new Set<string>(); seen.size < rows; ) {
@@ -245,7 +252,9 @@ class PageBench {
     const opened = await this.open("/")
     await opened.page.waitForSelector(`${ROWS} .content`, { timeout: 120_000 })
     await opened.page.waitForTimeout(1500)
+    await opened.page.waitForSelector(".leftBarPin")
     await scrollUntilDrawn(opened.page, rows)
+    await opened.page.mouse.move(550, 450)
     return opened
   }
 
@@ -262,6 +271,11 @@ class PageBench {
     return openMeasured(this.context, this.address + path)
   }
 }
+
+const joined = (all: Times[]): Times => ({
+  runs: all.flatMap(times => times.runs),
+  script: all.flatMap(times => times.script),
+})
 
 async function scrollTo(page: Page, top: number) {
   await page.evaluate(top => window.scrollTo(0, top), top)

@@ -61,6 +61,22 @@ describe("typing goes on", () => {
   })
 })
 
+test.each([
+  ["while the page shows it", false],
+  ["before the page was opened", true],
+])("a mirror comes back with its original, which was deleted %s", async (_name, reloads) => {
+  await outline.set("p{q{| / r}} / o{x}")
+  const projectid = await outline.id("o")
+  await paste(`/mirror/${await outline.id("x")}`)
+  await expect.poll(names).toEqual(["p", "q", "x", "r", "o", "x"])
+  await outline.served()
+  await outline.client.push([["delete", { projectid }]])
+  await expect.poll(names).toEqual(["p", "q", "r"])
+  if (reloads) await outline.reload()
+  await outline.client.push([["undelete", { projectid, parentid: "None", priority: 1 }]])
+  await expect.poll(names, { timeout: 10_000 }).toEqual(["p", "q", "x", "r", "o", "x"])
+})
+
 describe("another user's list", () => {
   let owner: OutlinePage
   beforeAll(async () => {

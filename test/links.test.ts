@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { dateMarkup } from "../src/testing/app/dates"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
 let outline: OutlinePage
@@ -57,6 +58,42 @@ test("a link to an item that is gone says so, stays, and can be taken away", asy
   await click()
   await outline.page.click("text=Unlink")
   expect(await outline.show()).toContain("@ page{see there")
+})
+
+test("so does one to an item that was deleted a moment ago", async () => {
+  await outline.set("gone| / page{x}")
+  const name = link(`${outline.client.address}/#/${(await outline.id("gone")).slice(-12)}`)
+  const [page, x] = [await outline.id("page"), await outline.id("x")]
+  await outline.press("Control+Shift+Backspace")
+  await outline.page.evaluate(`PL.setItemName(PL.getItemById("${x}"), '${name}'), PL.zoomTo(PL.getItemById("${page}"))`)
+  await click()
+  await outline.page.click("text=Unlink")
+  expect(await outline.show()).toContain("@ page{")
+})
+
+test("a link into somebody's shared list isn't broken for naming an item of theirs", async () => {
+  await outline.set(link(`${outline.client.address}/s/list/token#/0123456789ab`))
+  const [page] = await Promise.all([outline.context.waitForEvent("page", { timeout: 5000 }), click()])
+  await page.close()
+})
+
+test("Alt+Enter opens the link at the caret, also where the name has a date", async () => {
+  await outline.set(`<a href="https://elsewhere.test/">th|ere</a> ${dateMarkup(new Date(2025, 0, 6))}`)
+  const opened = outline.context.waitForEvent("page", { timeout: 5000 })
+  await outline.press("Alt+Enter")
+  await (await opened).close()
+})
+
+test("links that lead away take the quiet colour as soon as the setting asks for it", async () => {
+  await outline.set(`${link("https://elsewhere.test/")} / ${link(outline.client.address)}`)
+  const colours = async () =>
+    new Set(await outline.page.locator(".contentLink").evaluateAll(all => all.map(one => getComputedStyle(one).color)))
+  expect((await colours()).size).toBe(2)
+  await outline.page.evaluate(`ioc("settings:dialog")()`)
+  await outline.page.getByRole("switch", { name: /link/i }).click()
+  await expect.poll(async () => (await colours()).size).toBe(1)
+  await outline.page.getByRole("button", { name: "Close" }).click()
+  await outline.page.locator(".dialog-box").waitFor({ state: "detached" })
 })
 
 test("any other address opens in a window of its own", async () => {

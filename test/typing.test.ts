@@ -30,7 +30,7 @@ describe("Typing", () => {
     ],
     ["… not before", "see |", "'example.com'", "see example.com|"],
     ["letters behind a link stay outside", '<a href="http://a.org">x|</a>', "' y'", '<a href="http://a.org">x</a> y|'],
-    ["… behind a date too", '<time startYear="2025">2025|</time>', "' on'", '<time startYear="2025">2025</time> on|'],
+    ["… behind a date too", "<time >some day|</time>", "' on'", "<time >some day</time> on|"],
     ["emptied text takes letters again", "ab|", "Backspace Backspace 'c'", "c|"],
     ["emptied bold text", "<b>ab|</b>", "Backspace Backspace 'c'", "c|"],
     ["an emoji", "a|b", "'🙂'", "a🙂|b"],

@@ -5,6 +5,7 @@ import * as https from "node:https"
 import { type AddressInfo, createServer as createTwin, type Server as NetServer, type Socket } from "node:net"
 import { extname, join, normalize } from "node:path"
 import type { Duplex } from "node:stream"
+import { type FilePart, filePart } from "../org/util/byte-range"
 import { contentPolicy } from "../org/util/content-policy"
 import { LONGEST_REQUEST_MS } from "../org/util/file-limits"
 import { globalSettingsScript, type PageSettings } from "../org/util/global-settings"
@@ -94,28 +95,30 @@ async function sendFile(
   if (request.method !== "GET" && request.method !== "HEAD") return refuse(response, 405)
   let file: string
   let policy: string
+  let part: FilePart
   try {
     // A path that climbs ends at "/" before it is joined, so it can't leave the folder.
     file = join(folder, normalize(decodeURIComponent(path)))
     const found = await stat(file)
     if (!found.isFile()) return refuse(response, 404)
     policy = await contentPolicy(await readFile(join(folder, "index.html"), "utf8"), outsideScripts)
-    response.setHeader("content-length", found.size)
+    part = filePart(request.headers.range, found.size)
   } catch {
     return refuse(response, 404)
   }
-  response.writeHead(200, {
+  response.writeHead(part.status, {
+    ...part.headers,
     "content-type": mediaTypes[extname(file).toLowerCase()] ?? "application/octet-stream",
     "x-content-type-options": "nosniff",
     "content-security-policy": policy,
     // Names under /assets/ change with their content.
     "cache-control": path.startsWith("/assets/") ? "public, max-age=31536000, immutable" : "no-cache",
   })
-  if (request.method === "HEAD") {
+  if (request.method === "HEAD" || part.start === part.end) {
     response.end()
     return
   }
-  createReadStream(file)
+  createReadStream(file, { start: part.start, end: part.end - 1 })
     .on("error", () => response.destroy())
     .pipe(response)
 }

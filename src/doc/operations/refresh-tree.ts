@@ -3,7 +3,7 @@ import { collaboration } from "../../org/ports/collaboration"
 import { getAppState, isAppStateInitialized, updateState } from "../../org/state/store"
 import { setAddedSubtree } from "../classes/item-data"
 import type { ItemRecord } from "../model/item-record"
-import { findItemByProjectIdGlobally } from "../trees/lookups"
+import { findItemByProjectIdGlobally, getSharedProjectTreeByShareId } from "../trees/lookups"
 import type { ProjectTree } from "../trees/project-tree"
 import { runHook } from "./runner/notify"
 
@@ -20,19 +20,13 @@ export interface RefreshedTree {
 export function loadRefreshedTree(tree: ProjectTree, refreshed: RefreshedTree): void {
   reportLog("loadRefreshedProjectTree called")
   reportLog("Installing refreshed project tree")
-  const shownTrees = tree.isMainProjectTree
-    ? tree
-        .getSharedSubtreePlaceholders()
-        .flatMap(({ id, added_subtree }) => (added_subtree ? [{ id, added_subtree }] : []))
-    : []
 
   tree.replaceContents(refreshed.refreshedRootProject, refreshed.refreshedRootProjectChildren)
 
-  for (const { id, added_subtree } of shownTrees) {
-    const placeholder = findItemByProjectIdGlobally(id)
-    if (!placeholder?.as) continue
-    setAddedSubtree(placeholder, added_subtree)
-    tree.registerAddedSharedSubtreePlaceholder(placeholder)
+  // By the open trees, not by the former placeholders: the copy may bring back one that this page had deleted.
+  for (const placeholder of tree.isMainProjectTree ? tree.getSharedSubtreePlaceholders() : []) {
+    const shown = getSharedProjectTreeByShareId(placeholder.as!)
+    if (shown) setAddedSubtree(placeholder, shown)
   }
   const currentItem = isAppStateInitialized() ? getAppState().currentItem : null
   if (currentItem) updateState({ currentItem: findItemByProjectIdGlobally(currentItem.id) ?? tree.rootProject })

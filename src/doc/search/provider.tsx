@@ -49,7 +49,7 @@ const searchProvider: Provider = {
     bindPorts()
 
     uiDecorators.decorate("header:search", ({ currentItem }) => <SearchBox currentItem={currentItem} />)
-    uiDecorators.decorate("page:search:counter", props => <SearchCounterView {...props} />)
+    uiDecorators.decorate("page:search:counter", (props, next) => next() ?? <SearchCounterView {...props} />)
 
     // Else a text that was typed on one page would filter the next, up to a second later.
     hooks.middleware("location:change:before", (_, next) => {

@@ -79,6 +79,10 @@ export function ItemTypePickerPopup() {
   const isSheet = platformFlags.mobileLayout
   ioc("location:change:before").use(() => request && closePicker())
 
+  // The back button and other sheets close this one by the state alone.
+  const isOpenSheet = useAppStateSelector(state => state?.sheet === "ItemTypePicker")
+  useEffect(() => (isOpenSheet ? () => void closePicker() : undefined), [isOpenSheet])
+
   useEffect(() => {
     if (!request) return
     if (isSheet) {

@@ -94,6 +94,7 @@ export async function cnf(): Promise<Record<string, unknown>> {
       "inline-mirror",
       "dismiss-keyboard",
     ],
+    "intro.images": under("/media/help/intro-", "focus.gif", "organise.gif", "find.gif"),
     "help.dialog.panes": under("help.dialog.panes:", "features", "examples", "commands", "support"),
     "mobile-more.menu.groups": [
       ["undo-redo"],

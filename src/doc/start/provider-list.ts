@@ -1,9 +1,12 @@
 import type { Loadable, ProviderEntry } from "../../metal/app"
+import { platformFlags } from "../../org/platform/flags"
 
 interface StartEntry {
   name: string
   /** A feature without it isn't built yet and only keeps its place. */
   load?: () => Promise<{ default: ProviderEntry }>
+  /** Loaded on touch screens only. The build keeps it in a file apart, which it knows by the name "mobile". */
+  forTouch?: boolean
 }
 
 /**
@@ -37,7 +40,7 @@ export const features: StartEntry[] = [
   { name: "org/dialogs", load: () => import("../../org/dialogs/provider") },
   { name: "org/tooltips", load: () => import("../../org/tooltips/provider") },
   { name: "doc/shell/more-menu", load: () => import("../shell/header/more-menu-entries") },
-  { name: "doc/systems/help" },
+  { name: "doc/systems/help", load: () => import("../systems/help") },
   { name: "doc/systems/settings", load: () => import("../systems/settings/provider") },
   { name: "doc/systems/clipper", load: () => import("../systems/clipper") },
   { name: "doc/systems/experiments", load: () => import("../systems/experiments") },
@@ -55,7 +58,7 @@ export const features: StartEntry[] = [
   { name: "doc/ui/drag", load: () => import("../ui/drag/provider") },
   { name: "doc/collaboration/items", load: () => import("../collaboration/collaborative-items") },
   { name: "doc/plugins/templates", load: () => import("../plugins/templates") },
-  { name: "doc/shell/mobile-more-menu" },
+  { name: "doc/mobile", load: () => import("../mobile"), forTouch: true },
   { name: "doc/shell/left-bar", load: () => import("../shell/left-bar/provider") },
   { name: "editor/extras", load: () => import("../../editor/extras/links") },
   { name: "doc/plugins/inline-search", load: () => import("../plugins/inline-search") },
@@ -86,17 +89,17 @@ export const features: StartEntry[] = [
   { name: "doc/plugins/mentions", load: () => import("../plugins/mentions") },
   { name: "doc/plugins/paragraphs", load: () => import("../plugins/paragraphs") },
   { name: "doc/plugins/comments", load: () => import("../plugins/comments") },
-  { name: "doc/plugins/weekly-report" },
+  { name: "doc/plugins/weekly-report", load: () => import("../plugins/weekly-report") },
   { name: "doc/plugins/custom-css", load: () => import("../plugins/custom-css") },
-  { name: "doc/plugins/intro" },
+  { name: "doc/plugins/intro", load: () => import("../plugins/intro") },
   { name: "doc/plugins/tpl-browser", load: () => import("../plugins/tpl-browser") },
-  { name: "doc/plugins/inline-template-browser-exp" },
+  { name: "doc/plugins/inline-template-browser-exp", load: () => import("../plugins/inline-template-browser-exp") },
   { name: "doc/plugins/slash", load: () => import("../plugins/slash") },
   { name: "doc/plugins/slash-hint", load: () => import("../plugins/slash-hint") },
   { name: "doc/plugins/dupe", load: () => import("../plugins/dupe") },
   { name: "doc/plugins/mirror-breadcrumbs", load: () => import("../plugins/mirror-breadcrumbs") },
   { name: "doc/plugins/keyboard-shortcuts", load: () => import("../plugins/keyboard-shortcuts") },
-  { name: "doc/plugins/rating" },
+  { name: "doc/plugins/rating", load: () => import("../plugins/rating") },
   { name: "doc/search/operators", load: () => import("../search/operators") },
   { name: "doc/classes/sentinels", load: () => import("../classes/types/sentinels-provider") },
   { name: "doc/plugins/fb-pixel", load: () => import("../plugins/fb-pixel") },
@@ -119,8 +122,8 @@ export function use(list: Loadable[]): Loadable[] {
   return [...list, ...features.map(load), ...userPlugins(), ...last.map(load)]
 }
 
-function load({ name, load }: StartEntry): Loadable {
-  return load ? load() : { name }
+function load({ name, load, forTouch }: StartEntry): Loadable {
+  return load && (!forTouch || platformFlags.mobileLayout) ? load() : { name }
 }
 
 /** What the user added to the page. One that can't be loaded is left out like one that can't be constructed. */

@@ -13,6 +13,7 @@ import { pageStart } from "../../org/ports/page"
 import { view } from "../../org/ports/view"
 import { getAppState, initializeAppState, updateState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
+import { isLoggedIn } from "../../org/user/user-readers"
 import { whenIdle } from "../../org/util/when-idle"
 import { hashToLocation, initLocation } from "../commands/location"
 import { installSelectionMouseHandlers } from "../commands/selection"
@@ -95,7 +96,7 @@ export async function receiveInitializationData(received: InitializationData, wr
   trackAppEvent("Load App")
   if (pageGlobals.FIRST_LOAD_FLAGS.isNewUser) reactor.fire("User", "welcome", {})
 
-  startServerMessagePolling()
+  if (isLoggedIn()) startServerMessagePolling()
   if (platformFlags.mobileLayout) document.body.classList.add("newMobileDesign")
   if (platformFlags.android && !platformFlags.chrome) ioc.maybe("messages")?.showMessage(UNSUPPORTED_BROWSER)
   setInterval(() => ioc.maybe("ga")?.push(["event", "Usage Statistic", "30 minute ping"]), HALF_AN_HOUR)

@@ -1,7 +1,5 @@
 import { ioc } from "../../metal/registries"
 import { reportLog } from "../errors/report"
-import { isAppStateInitialized } from "../state/store"
-import { isLoggedIn } from "../user/user-readers"
 import type { MessageService } from "./message-service"
 import { showMessage } from "./top-banner"
 
@@ -12,7 +10,6 @@ export function startServerMessagePolling(): void {
 }
 
 async function poll(): Promise<void> {
-  if (isAppStateInitialized() && !isLoggedIn()) return
   try {
     const { message } = await (ioc("messages") as MessageService).api.next()
     if (message) showMessage(message, false, null, -1)

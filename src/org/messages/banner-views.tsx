@@ -4,14 +4,14 @@ import { cssClass } from "../kit/style/css-class"
 import { SYSTEM_FONT } from "../kit/style/font-metrics"
 import type { Style, StyleRecord } from "../kit/style/style-record"
 import { useTheme } from "../kit/style/theme-context"
-import { units } from "../kit/style/units"
+import { TOUCH_BAR_HEIGHT, units } from "../kit/style/units"
 import { platformFlags } from "../platform/flags"
 import { BannerCloseIcon, BannerStrip, messageLinks, SLIDE } from "./banner-strip"
 import { hideMessage } from "./message-slots"
 import { safeMarkup } from "./safe-markup"
 
 /** Just below the header. */
-const strip = (): StyleRecord => ({ top: platformFlags.mobileLayout ? 45 : 48, zIndex: 1 })
+const strip = (): StyleRecord => ({ top: platformFlags.mobileLayout ? TOUCH_BAR_HEIGHT : 48, zIndex: 1 })
 
 const bar: StyleRecord = {
   display: "flex",

@@ -28,18 +28,20 @@ export const platformFlags: PlatformFlags = readPlatform()
 function readPlatform(): PlatformFlags {
   const agent = globalThis.document ? globalThis.navigator.userAgent : ""
   const desktopApp = "hostMessenger" in globalThis
-  const iOS = /iPhone|iPad|iPod/.test(agent)
+  // A tablet's Safari calls itself a Mac.
+  const iOS = /iPhone|iPad|iPod/.test(agent) || (!desktopApp && /Macintosh/.test(agent) && navigator.maxTouchPoints > 1)
   const android = /Android/.test(agent)
   const macOS = !iOS && /Macintosh/.test(agent)
   const windows = /Windows/.test(agent)
   const linux = !android && /Linux|CrOS/.test(agent)
   const chrome = /Chrome\//.test(agent)
+  const phoneApp = (iOS || android) && "phoneShell" in globalThis
   return {
     desktopApp,
-    packagedApp: desktopApp,
+    packagedApp: desktopApp || phoneApp,
     mobileLayout: !desktopApp && (iOS || android),
-    nativeIOS: false,
-    nativeAndroid: false,
+    nativeIOS: phoneApp && iOS,
+    nativeAndroid: phoneApp && android,
     iOS,
     android,
     macOS,

@@ -8,6 +8,8 @@ export const globalSettings = {
   PUBLIC_URL: "",
   /** Where users write to when nothing else helps. Empty when nobody offers that. */
   SUPPORT_EMAIL: "",
+  /** The operator's support portal. Without one, the help offers to report a problem. */
+  SUPPORT_URL: "",
   /** An outside service that watches how new users get along. Without a script there is none. */
   BEHAVIOUR_ANALYTICS: { script: "", siteId: "" },
   FULL_OFFLINE_ENABLED: true,
@@ -22,6 +24,7 @@ export const globalSettings = {
 /** What whoever runs a server of the page may choose. */
 export interface PageSettings {
   supportEmail?: string | undefined
+  supportUrl?: string | undefined
   /** Its script loads only if `outsideScripts` allows it. */
   behaviourAnalytics?: { script: string; siteId: string } | undefined
   /** Addresses that the content policy lets scripts come from. */
@@ -31,6 +34,7 @@ export interface PageSettings {
 export function readPageSettings(env: Record<string, string | undefined>): PageSettings {
   return {
     supportEmail: env.PLORIN_SUPPORT_EMAIL,
+    supportUrl: env.PLORIN_SUPPORT_URL,
     behaviourAnalytics: { script: env.PLORIN_ANALYTICS_SCRIPT ?? "", siteId: env.PLORIN_ANALYTICS_SITE ?? "" },
     outsideScripts: env.PLORIN_OUTSIDE_SCRIPTS?.match(/https?:\/\/[\w.:/%~-]+/g) ?? [],
   }
@@ -40,11 +44,12 @@ export function readPageSettings(env: Record<string, string | undefined>): PageS
  * The text of /global-settings.js, which every server of the page writes. The page loads it before anything else.
  */
 export function globalSettingsScript(server: PageSettings & { publicUrl: string; mediaUrl?: string }): string {
-  const { publicUrl, mediaUrl, supportEmail = "" } = server
+  const { publicUrl, mediaUrl, supportEmail = "", supportUrl = "" } = server
   const settings = {
     ...globalSettings,
     PUBLIC_URL: publicUrl,
     SUPPORT_EMAIL: supportEmail,
+    SUPPORT_URL: supportUrl,
     ...(server.behaviourAnalytics && { BEHAVIOUR_ANALYTICS: server.behaviourAnalytics }),
     ...(mediaUrl && { MEDIA_URL: mediaUrl }),
   }

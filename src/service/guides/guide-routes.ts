@@ -3,11 +3,12 @@ import type { GuideListing } from "../../doc/model/guide"
 import { BUILD_VERSION } from "../../org/util/build-version"
 import { page } from "../web/account-pages"
 import { Refusal, type Routes } from "../web/routes"
+import { examples } from "./examples"
 import type { PublishedGuide } from "./published-guide"
 import { templates } from "./templates"
 
 /** By their owner's nickname, in the order in which the page shows them. */
-const published = new Map<string, PublishedGuide[]>([["pl", [...templates]]])
+const published = new Map<string, PublishedGuide[]>([["pl", [...templates, ...examples]]])
 
 const installedVersion = `Plorin ${BUILD_VERSION.formatted} is installed here. It runs in the desktop app and in any browser, also on a phone.`
 

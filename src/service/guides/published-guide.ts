@@ -32,3 +32,13 @@ export function guideThatAdds(top: GuideNode): Guide {
     },
   ]
 }
+
+/** An item, or only its name. */
+export type Child = GuideNode | string
+
+const node = (child: Child): GuideNode => (typeof child === "string" ? { nm: child } : child)
+export const item = (nm: string, ...children: Child[]): GuideNode => ({ nm, ch: children.map(node) })
+export const as = (layoutMode: string, child: Child): GuideNode => ({ ...node(child), metadata: { layoutMode } })
+export const noted = (no: string, child: Child): GuideNode => ({ ...node(child), no })
+export const todos = (...children: Child[]) => children.map(child => as("todo", child))
+export const section = (name: string, ...children: Child[]) => as("h2", item(name, ...children))

@@ -1,14 +1,6 @@
 import type { GuideNode } from "../../doc/model/guide"
-import { guideThatAdds, type PublishedGuide } from "./published-guide"
+import { as, type Child, guideThatAdds, item, noted, type PublishedGuide, section, todos } from "./published-guide"
 
-type Child = GuideNode | string
-
-const node = (child: Child): GuideNode => (typeof child === "string" ? { nm: child } : child)
-const item = (nm: string, ...children: Child[]): GuideNode => ({ nm, ch: children.map(node) })
-const as = (layoutMode: string, child: Child): GuideNode => ({ ...node(child), metadata: { layoutMode } })
-const noted = (no: string, child: Child): GuideNode => ({ ...node(child), no })
-const todos = (...children: Child[]) => children.map(child => as("todo", child))
-const section = (name: string, ...children: Child[]) => as("h2", item(name, ...children))
 /** Shows as the button "+ New <name>". A note on it would come along into every copy. */
 const button = (name: string, ...children: Child[]) => ({ ...item(`${name} #template`, ...children), collapsed: true })
 

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, statSync } from "node:fs"
 import { extname, join, normalize, sep } from "node:path"
+import { filePart } from "../../org/util/byte-range"
 import { contentPolicy } from "../../org/util/content-policy"
 import { globalSettingsScript, type PageSettings } from "../../org/util/global-settings"
 import type { Routes } from "./routes"
@@ -50,7 +51,10 @@ export function addPageFiles(routes: Routes, pageFolder: string, settings: PageS
     }
     // The names of built files change with what is in them.
     const isLasting = /[\\/]assets[\\/]/.test(file)
-    return c.body(readFileSync(file), 200, {
+    const bytes = readFileSync(file)
+    const { status, start, end, headers } = filePart(c.req.header("range"), bytes.length)
+    return c.body(bytes.subarray(start, end), status, {
+      ...headers,
       "content-type": types[extname(file).toLowerCase()] ?? "application/octet-stream",
       "cache-control": isLasting ? `public, max-age=${year}, immutable` : "no-cache",
       "content-security-policy": await contentPolicy(

@@ -1,5 +1,6 @@
 import { focusItemNameStart } from "../../../editor/caret"
 import { hooks, ioc } from "../../../metal/registries"
+import { touchLayout } from "../../../org/ports/touch"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { hasVisibleChildren } from "../../classes/item-visibility"
@@ -60,6 +61,7 @@ export function addChild(parent: Reference, priority = 0): Reference | null {
   return runInOperationBatchSynchronously(() => {
     const created = createNewProjectReference(parent, priority)
     if (created) focusName(created)
+    touchLayout.scrollCursorIntoViewIfNeeded()
     return created
   })
 }

@@ -124,7 +124,7 @@ test("two accounts and a visitor talk, and each changes only their own words", a
   await ann.page.getByText("type to comment").waitFor()
   await ann.press("Enter 'good'")
   await poll(() => thread(bob.page)).toBe("Ann: oat?{or soy R / <b>Bob: Ann <i> yes{Ann: <b>Bob good}}")
-  await ann.page.getByRole("button", { name: "Mark as read" }).click()
+  await ann.page.getByRole("toolbar").getByRole("button", { name: "Mark read with all below" }).click()
   await ann.page.locator(".caughtUp button").click()
 
   await name(visitor, "milk").click()

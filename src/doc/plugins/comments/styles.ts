@@ -31,6 +31,7 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
     ".children": { borderLeft: "none" },
     ".addSiblingButton": { display: "none" },
     "&.comment-container:not(.root) > .children": { marginLeft: TEXT_INDENT, paddingLeft: 0 },
+    "&.comment-container.boardCard > .children": { marginLeft: 0, marginRight: 8 },
   })
 
   putGlobalStyle(".commentAttribution", {

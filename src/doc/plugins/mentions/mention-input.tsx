@@ -1,5 +1,6 @@
 import type { FunctionComponent } from "react"
 import { getCaretInContent, rangeForOffsets } from "../../../editor/caret"
+import { insertAccessoryText } from "../../../editor/content"
 import { Editor, type EditorInputEvent } from "../../../editor/core"
 import type { SuggestGroup } from "../../../editor/extras/suggest"
 import { DomNode, Symbols, type TextSymbol } from "../../../editor/nodes"
@@ -29,7 +30,6 @@ declare module "../../../metal/keys" {
   interface HookValues {
     /** `term` is what was typed after the "@". */
     "mention:suggest": { term: string }
-    "mobile-controls:tap": { controlKey: string }
   }
   interface HookAnswers {
     "mention:suggest": MentionSection[]
@@ -89,8 +89,9 @@ function findPeople(item: Item, term: string): SuggestedMention[] {
     .map(([id, name]) => suggest(id, name))
   // Who is only invited has no user id yet.
   for (const person of others) person.disabled = isEmailKey(person.id)
+  // Already at "m", where a search without results would end the input.
   const myself =
-    isLoggedIn() && (term === "me" || fits(getUserDisplayName())) ? [suggest(me, getUserDisplayName())] : []
+    isLoggedIn() && ("me".startsWith(term) || fits(getUserDisplayName())) ? [suggest(me, getUserDisplayName())] : []
   return [...others.filter(({ disabled }) => !disabled), ...myself, ...others.filter(({ disabled }) => disabled)]
 }
 
@@ -122,7 +123,7 @@ const tapAtControl: HookStep<"mobile-controls:tap"> = ({ controlKey }, next) => 
     const atSign = Symbols.around({ range: window.getSelection()?.getRangeAt(0) })?.maybe.prev.ensure("@")
     if (atSign && !ioc("suggest").ui?.node.contains(atSign.node)) openInput(editor, atSign.focus.after())
   } else if (editor) {
-    getTagAutocompleter().updateDisplay(editor.root)
+    insertAccessoryText("@")
   }
   return next()
 }

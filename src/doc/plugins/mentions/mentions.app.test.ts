@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from "node:fs"
+import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
 import { shareFirstItem } from "../../../testing/app/shared-list"
@@ -24,8 +26,15 @@ beforeAll(async () => {
 }, 120_000)
 afterAll(() => Promise.all([ann.close(), bob.close()]))
 
+/** Enter is meant for the menu, which is drawn a moment after the "@". */
+async function press(keys: string) {
+  for (const part of keys.split(/(?=Enter)/)) {
+    if (part.startsWith("Enter")) await ann.page.locator(".suggestMenu .menu").waitFor()
+    await ann.press(part)
+  }
+}
+
 async function begin(markup = "") {
-  await ann.press("Escape")
   await ann.page.evaluate(() => (document.activeElement as HTMLElement).blur())
   await line(ann).evaluate((content: any, markup) => {
     ;(globalThis as any).ioc("undo").batch.sync(() => content.editor.item.applyLocalEdit(markup))
@@ -52,32 +61,52 @@ test.each([
   ["a known tag as plain text", "'@ho' Enter 'x'", "@home x"],
   ["a blank ends the input", "'@ b'", "@ b"],
   ["a term that fits nothing stays as typed", "'@zebra x'", "@zebra x"],
-  ["deleting in a tag offers again, from where the caret is", "'@bxo ' ArrowLeft ArrowLeft Backspace 'o' Backspace Enter", "[bob] "],
+  ["deleting in a tag offers again, from where the caret is", "'@bxb ' ArrowLeft ArrowLeft Backspace 'o' Enter", "[bob] "],
   ["Backspace takes the whole chip", "'a @' Enter Backspace Backspace 'x'", "a x"],
   ["the text is read again at every letter, and the name stays out of it", "'@' Enter 'a b #c '", "[bob] a b #c "],
 ])("a mention: %s", async (_name, keys, after) => {
   await begin()
-  await ann.press(keys)
+  await press(keys)
   await poll(stored).toBe(after)
 })
 
 test("the caret keeps its place while saving stamps the mention anew", async () => {
   await begin()
-  await ann.press("'a @' Enter 'xz' ArrowLeft")
+  await press("'a @' Enter 'xz' ArrowLeft")
   const stamp = await chip().getAttribute("ts")
   await poll(async () => {
-    await ann.press("'y' Backspace")
+    await press("'y' Backspace")
     await ann.served()
     return chip().getAttribute("ts")
   }).not.toBe(stamp)
-  await ann.press("'y'")
+  await press("'y'")
   await poll(stored).toBe("a [bob] xyz")
   expect(await chip().innerText()).toContain(BOB)
 })
 
+test("the list has the others, then oneself, then who is only invited, then tags", async () => {
+  await line(ann).evaluate((content: any) => {
+    const item = content.editor.item.parent
+    ;(globalThis as any)
+      .ioc("undo")
+      .batch.sync(() => item.setMetadata((data: any) => void (data.participants.d_1 = "Cy (invited)")))
+  })
+  await begin()
+  await press("'@'")
+  const options = ann.page.locator(".suggestMenu").getByRole("menuitem")
+  await poll(() => options.allTextContents()).toEqual([
+    `B${BOB}`,
+    expect.stringMatching(/^Uuser/),
+    "CCy (invited)",
+    "@home",
+  ])
+  await press("ArrowDown ArrowDown Enter")
+  await poll(stored).toBe("@home ")
+})
+
 test("a copied mention is pasted as one", async () => {
   await begin()
-  await ann.press("'a @' Enter 'b' Shift+Home Control+c End Control+v")
+  await press("'a @' Enter 'b' Shift+Home Control+c End Control+v")
   await poll(stored).toBe("a [bob] ba [bob] b")
 })
 
@@ -85,13 +114,13 @@ test("an unknown or malformed mention shows as such, and survives an edit as tex
   const odd = '<mention class="mention" id="&quot;&gt;&lt;img src=x&gt;" by="" ts="soon"> </mention>'
   await begin(`${odd} a`)
   expect(await chip().innerText()).toContain("Unknown")
-  await ann.press("'b'")
+  await press("'b'")
   await poll(stored).toBe(`${odd} ab`)
 })
 
 test("a click searches for the person, and a second one ends the search", async () => {
   await begin()
-  await ann.press("'@' Enter")
+  await press("'@' Enter")
   await chip().click()
   await ann.page.locator("mention.fullMatch").waitFor()
   expect(await ann.page.locator(".searchBoxInput").inputValue()).toBe(`@:${bobsId} `)
@@ -101,7 +130,7 @@ test("a click searches for the person, and a second one ends the search", async 
 
 test("'Notify people' sends the name as text, and stamps the item only when that worked", async () => {
   await begin()
-  await ann.press("'ask @' Enter '& co'")
+  await press("'ask @' Enter '& co'")
   await ann.served()
   await line(ann).hover()
   const bell = (name: string) => ann.page.getByRole("button", { name })
@@ -113,13 +142,15 @@ test("'Notify people' sends the name as text, and stamps the item only when that
   await bell("Notify all people mentioned").click()
   await ann.page.getByText("The notification wasn't sent. Please try again.").waitFor()
 
-  const request = ann.page.waitForRequest("**/push/send/")
   await bell("Notify all people mentioned").click()
   await ann.page.getByText("Notification sent").waitFor()
   await bell("All people have been notified").waitFor()
-  expect((await request).postDataJSON()).toEqual({
-    send_to: [String(bobsId)],
-    title: expect.stringMatching(/^@user\d+ mentioned you\.$/),
-    body: expect.stringMatching(new RegExp(`^ask @${BOB} & co ${ann.client.address}/#/\\w{12}$`)),
-  })
+  const { globals, user } = await bob.client.data()
+  const outbox = Object.fromEntries(globals).MAIL_OUTBOX
+  const mails = readdirSync(outbox).filter(file => file.endsWith("push.txt"))
+  expect(mails.map(file => readFileSync(join(outbox, file), "utf8"))).toEqual([
+    expect.stringMatching(
+      `^To: ${user.email}\nSubject: @user\\d+ mentioned you.\n\nask @${BOB} & co http\\S+/#/\\w{12}\n$`,
+    ),
+  ])
 })

@@ -19,8 +19,8 @@ export function putTodoStyles(theme: Theme, font: FontMetrics): void {
     gridTemplate: "100% / 100%",
     width: "1em",
     height: "100%",
-    fontSize: mobileLayout ? font.defaultFontSize : 14,
-    marginRight: mobileLayout ? `calc(${font.defaultFontSize} / 2)` : 7,
+    fontSize: mobileLayout ? "1em" : 14,
+    marginRight: mobileLayout ? "0.5em" : 7,
     "> *": { gridArea: "1 / 1" },
     "> .item-checkbox-ground": { width: "1em", height: "1em", borderRadius: 2 },
     // The icon's square takes three quarters of it, and has to end where the ground does.

@@ -106,7 +106,7 @@ function commonItems({ item, hideItemMenu }: Props): ReactNode {
   const isEmbedded = item.isEmbedded()
   const isReadOnly = showsReadOnly(item)
   const isEditable = !isEmbedded && !isReadOnly
-  const isParentReadOnly = parent !== null && !parent.isMainDocumentRoot && showsReadOnly(parent)
+  const isParentReadOnly = hasReadOnlyParent(item)
   const canMirror = !isBacklinkRoot && item.isDisplayable()
   const share = ioc.maybe("share:dialog")
   const showExportDialog = ioc.maybe("export:dialog")
@@ -188,7 +188,7 @@ function commonItems({ item, hideItemMenu }: Props): ReactNode {
       )}
       <Separator />
       {foldingItems(item)}
-      {!isParentReadOnly && item.isDeletable() && (
+      {mayBeDeleted(item) && (
         <>
           <Separator />
           <MenuItem
@@ -224,6 +224,11 @@ function showsReadOnly(item: Item): boolean {
   const tree = item.isEmbedded() ? item.toDestination().projectTree : undefined
   return (tree ?? item).isReadOnly()
 }
+
+const hasReadOnlyParent = ({ parent }: Item) => parent !== null && !parent.isMainDocumentRoot && showsReadOnly(parent)
+
+export const mayBeDeleted = (item: Item): boolean =>
+  !item.isMainDocumentRoot && !hasReadOnlyParent(item) && item.isDeletable()
 
 const isShareAdmin = (item: Item) => item.toDestination().projectTree?.isAdminAccess() ?? false
 

@@ -1,6 +1,6 @@
 import type { Provider } from "../../../metal/app"
 import { uiDecorators } from "../../../metal/registries"
-import { Button } from "../../../org/kit/controls/button"
+import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { Icon } from "../../../org/kit/icons/icon"
 import { getMainProjectTreeIfReady } from "../../trees/registry"
 import { childLocations } from "./flatten-rows"
@@ -49,5 +49,12 @@ const buttonLook = { display: "block", width: "calc(100% - 48px)", margin: "12px
 const drawButton = ({ onNewRootPageClicked }: { onNewRootPageClicked(): void }) => (
   <Button type="button" style={buttonLook} onClick={onNewRootPageClicked}>
     <Icon icon="plus" style={{ opacity: 0.5 }} /> New node
+  </Button>
+)
+
+/** For the slot "left-bar:new-node-button", where onboarding wants the button to be noticed. */
+export const drawPrimaryNewButton: typeof drawButton = ({ onNewRootPageClicked }) => (
+  <Button type="button" buttonStyle={ButtonStyle.Primary} style={buttonLook} onClick={onNewRootPageClicked}>
+    <Icon icon="plus" /> New
   </Button>
 )

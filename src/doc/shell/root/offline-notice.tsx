@@ -4,6 +4,8 @@ import { ShowHideTransition } from "../../../org/kit/primitives/show-hide-transi
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { TOUCH_BAR_HEIGHT, TOUCH_SEARCH_HEIGHT } from "../../../org/kit/style/units"
+import { platformFlags } from "../../../org/platform/flags"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { getTimeSinceLastSave } from "../../trees/lookups"
 import { leftBarOffset } from "../left-bar-offset"
@@ -15,6 +17,9 @@ export function OfflineNotice() {
   const isShown = useAppStateSelector(
     state => Boolean(state?.isOffline) && !state?.mobileKeyboardShowingFor && !state?.searchFocused,
   )
+  const isSearching = useAppStateSelector(state => Boolean(state?.searchQuery))
+  const { mobileLayout } = platformFlags
+  const belowTopBar = { top: TOUCH_BAR_HEIGHT + (isSearching ? TOUCH_SEARCH_HEIGHT : 0), bottom: "auto", padding: 4 }
   return (
     <ShowHideTransition visible={isShown} exitDuration={200}>
       {(shown: boolean) => (
@@ -34,9 +39,10 @@ export function OfflineNotice() {
             borderTop: `1px solid ${theme.gray6}`,
             color: theme.gray2,
             transition: "transform 200ms",
+            ...(mobileLayout && belowTopBar),
             "@media print": { display: "none" },
           })}`}
-          style={{ transform: shown ? "none" : "translateY(100%)" }}
+          style={{ transform: shown ? "none" : `translateY(${mobileLayout ? -100 : 100}%)` }}
         >
           <b>Offline</b>. Last saved: <LastSaved />
         </div>

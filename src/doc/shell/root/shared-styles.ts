@@ -11,7 +11,7 @@ export function putSharedStyles(theme: Theme): void {
 
 const sharedStyles = (theme: Theme): Record<string, StyleRecord> => ({
   ".closeExpandedNote": { fontSize: 11, fontWeight: "bold", cursor: "pointer", color: theme.gray4 },
-  ".closeNoteChrevron": { width: 10, verticalAlign: "middle" },
+  ".closeNoteChrevron": { width: 10, fill: "currentColor", verticalAlign: "middle" },
   ".controls > a": { marginLeft: 10 },
   ".fancyButton, input[type=submit].submit.fancyButton": {
     display: "inline-block",

@@ -28,7 +28,7 @@ export function installTouchHandlers(): void {
 }
 
 function makeEditable(content: HTMLElement, event: Event) {
-  if (pageGlobals.READ_ONLY_MAIN_TREE || (event.target as Element).closest(".contentTag, a")) return
+  if (pageGlobals.READ_ONLY_MAIN_TREE || (event.target as Element).closest(".contentTag, a, .readOnly")) return
   const row = getProject(content)
   if (!row || row.classList.contains("mainTreeRoot") || getProjectReferenceFromElement(content).isReadOnly()) return
   if (getCurrentlyFocusedContent() === content) return

@@ -1,5 +1,5 @@
 import type { Page } from "playwright"
-import { describe, expect, onTestFinished, test } from "vitest"
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest"
 import { type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
 import type { Guide, GuideAction } from "../../model/guide"
 
@@ -121,7 +121,7 @@ describe("a guide", () => {
       ),
     )
     await expect.poll(() => outline.served(), PATIENCE).toContain("end")
-    expect(await written(outline)).toBe("SHAPE")
+    expect(await written(outline)).toBe("a <b>bold</b> // note{+ b{d} / c} / mine / end")
 
     await outline.set("mine")
     await play(page, setUp({ actionType: "injectContent", contentToInject: [{ nm: "x".repeat(300), ch: [{ nm: "y" }] }] }))
@@ -177,7 +177,7 @@ describe("a guide", () => {
     const refused = async (attempt: Promise<unknown>) => {
       await attempt
       await failure.waitFor()
-      await page.evaluate(() => (globalThis as any).ioc("messages").hideMessage())
+      await page.evaluate(() => (globalThis as any).ioc("messages").hide())
       await failure.waitFor({ state: "hidden" })
     }
     for (const name of ["../get_settings", "g/%2e%2e/x", "Welcome"]) await refused(start(page, name))
@@ -201,25 +201,31 @@ describe("a guide", () => {
 })
 
 describe("the built-in guide", () => {
+  let outline: OutlinePage
+  beforeAll(async () => {
+    outline = await openOutline()
+  })
+  afterAll(() => outline?.close())
+
   test.each([
-    ["chaos", 21, ""],
-    ["embed", 17, ""],
-    ["experiment_t816", 18, ""],
-    ["guide11", 42, ""],
-    ["guide6", 41, ""],
+    ["chaos", 21, "Home"],
+    ["embed", 17, "Home"],
+    ["experiment_t816", 18, "Home"],
+    ["guide11", 42, "Home"],
+    ["guide6", 41, "Home"],
     ["mirrors", 20, "Try out mirrors"],
-    ["mobile", 10, ""],
-    ["online_notepad", 1, ""],
-    ["shared", 7, ""],
-    ["specs_empty", 1, ""],
-    ["t1955", 20, ""],
+    ["mobile", 10, "Home"],
+    ["online_notepad", 1, "Home"],
+    ["shared", 7, "Home"],
+    ["specs_empty", 1, "Home"],
+    ["t1955", 20, "Home"],
     ["tarn2", 66, "Welcome to Plorin"],
-    ["welcome", 533, ""],
-    ["welcome2", 275, ""],
+    ["welcome", 533, "Home"],
+    ["welcome2", 275, "Home"],
     // With the day's item and its empty line.
     ["dailyNotes", 3, "Daily notes"],
   ])("%s adds its %i items", async (name, count, title) => {
-    const outline = await open("mine")
+    await outline.set("mine")
     await start(outline.page, name)
     const countServed = async () => {
       await outline.served()
@@ -228,7 +234,9 @@ describe("the built-in guide", () => {
     await expect.poll(countServed, PATIENCE).toBe(1 + count)
     await expect.poll(() => titleOf(outline.page), PATIENCE).toBe(title)
   })
+})
 
+describe("the tour", () => {
   test("tooltips_1 leads through eleven clicks", { timeout: 90_000 }, async () => {
     const { page } = await open()
     await start(page, "tooltips_1")
@@ -238,7 +246,7 @@ describe("the built-in guide", () => {
       await page.waitForSelector("#guideTooltip > span", PATIENCE)
       titles.push((await titleOf(page))?.split(" #")[0] + (page.url().includes("?q=") ? "?" : ""))
     }
-    expect(titles).toEqual(["", "To do", "To do?", "To do", "", "Projects", "Projects", "Learn Plorin", "", ""])
+    expect(titles).toEqual(["Home", "To do", "To do?", "To do", "Home", "Projects", "Projects", "Learn Plorin", "Home", "Home"])
     const tip = (await page.locator("#guideTooltip > span").boundingBox())!
     const help = (await page.locator(".help-button").boundingBox())!
     expect(Math.hypot(help.x - tip.x, help.y - tip.y)).toBeLessThan(70)

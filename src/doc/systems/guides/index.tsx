@@ -15,6 +15,7 @@ import { actOnLanding } from "./actions/landing"
 import { actOnPresentation } from "./actions/presentation"
 import { actOnVideo } from "./actions/video"
 import { guideModeCallToAction } from "./call-to-action"
+import { dashboardTemplatesExperiment, leftBarExperiment } from "./experiments"
 import { firstGuideChoice, installGuideParameter } from "./first-guide"
 import { builtInGuides } from "./guide-loader"
 import { guideRunner } from "./guide-runner"
@@ -42,6 +43,8 @@ const guidePlugin: Provider = {
     builtInGuides,
     domEventTrigger,
     firstGuideChoice,
+    leftBarExperiment,
+    dashboardTemplatesExperiment,
     guideModeCallToAction,
   ],
 

@@ -44,10 +44,11 @@ export async function showTooltip(action: GuideActions["tooltip"]): Promise<void
   shown.append(bubble)
   document.body.append(shown)
 
-  // The arrow stays at the point, and the bubble inside the window.
+  // The arrow stays at the point, and the bubble inside the window. At a row's start it keeps off the next row's text.
   const width = bubble.offsetWidth
+  const left = anchor.matches(".bullet, .expand") ? x - width + 2 * ARROW : x - width / 2
   const rightmost = document.documentElement.clientWidth - WINDOW_MARGIN - width
-  bubble.style.left = `${Math.max(WINDOW_MARGIN, Math.min(x - width / 2, rightmost)) - x}px`
+  bubble.style.left = `${Math.max(WINDOW_MARGIN, Math.min(left, rightmost)) - x}px`
 }
 
 export function removeTooltip(): void {

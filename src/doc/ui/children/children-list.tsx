@@ -84,7 +84,8 @@ function PlainList(props: ChildrenListProps) {
       rows.push(draw(entry))
     }
   }
-  const canAddSibling = !pageGlobals.READ_ONLY_MAIN_TREE && !item.parent?.childrenAreInReadOnlyTree
+  const canAddSibling =
+    !platformFlags.mobileLayout && !pageGlobals.READ_ONLY_MAIN_TREE && !item.parent?.childrenAreInReadOnlyTree
   const showsAddSibling = canAddSibling && !props.isMainContainer && rows.length > 0
   const listClass = layoutClasses(props, theme, font).children
   return (

@@ -184,6 +184,23 @@ test("files from outside get a line at the pointer's depth, until they leave the
   await devtools.send("Input.dispatchDragEvent", { type: "dragCancel", x: 0, y: 0, data })
 })
 
+test("files that are let go beside the sheet end the drag, and the browser doesn't open them", async () => {
+  await outline.set("a{b} / c")
+  const devtools = await outline.devtools()
+  const data = { items: [], files: [import.meta.filename], dragOperationsMask: 1 }
+  const send = (type: "dragEnter" | "dragOver" | "drop", { x, y }: { x: number; y: number }) =>
+    devtools.send("Input.dispatchDragEvent", { type, x, y, data })
+  const row = (await nameOf(page, "b").locator("..").boundingBox())!
+  await page.evaluate(() =>
+    addEventListener("drop", event => Object.assign(window, { isTaken: event.defaultPrevented }), { once: true }),
+  )
+  for (const type of ["dragEnter", "dragOver"] as const) await send(type, { x: row.x + 9, y: row.y + 9 })
+  for (const type of ["dragOver", "dragOver", "drop"] as const) await send(type, { x: 980, y: 400 })
+  await expect.poll(() => page.evaluate("window.isTaken")).toBe(true)
+  expect(await leftBehind(page)).toEqual(NOTHING)
+  expect(await outline.show()).toBe("a{b} / c")
+})
+
 describe("on a board", () => {
   const makeBoard = async (columns: string, type = "board") => {
     await outline.set(`@ plan{${columns}}`)

@@ -2,6 +2,7 @@ import { observable, runInAction } from "mobx"
 import { blurFocusedContentOrInput } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
+import { phoneShell } from "../../../org/ports/touch"
 import { batchStateUpdates } from "../../../org/state/store"
 import type { Reference } from "../../classes/reference"
 import { setDragMode } from "../../commands/selection"
@@ -190,6 +191,7 @@ export class Drag {
       window.addEventListener("mouseup", release, options)
     }
     setDragMode(true)
+    phoneShell.setNativeScrolling(false)
   }
 
   private cancelIfForgotten() {
@@ -205,6 +207,7 @@ export class Drag {
     this.image?.remove()
     clearPageCursor()
     setDragMode(false)
+    phoneShell.setNativeScrolling(true)
     runInAction(() => {
       dndUIState.movingItem = null
       dragPoint.set(null)

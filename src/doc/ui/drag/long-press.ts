@@ -11,26 +11,26 @@ const LONG_PRESS = 400
 /** On a page that draws more slowly than this, the end of a tap comes late, and the tap would pass for a long press. */
 const LONGEST_FRAME = 200
 
-let frameTime = 0
 let isArmed = false
 
 /** On a touch screen, a finger that rests on a name among the given contents picks its item up. */
 export function setupMobileDragging(selector: string): void {
   const { android, chrome } = platformFlags
   if (android && !chrome) return
-  if (android) measureFrames(performance.now())
   const press = (event: TouchEvent) => {
     const content = (event.target as Element).closest?.<HTMLElement>(selector)
-    if (content && !isArmed && frameTime < LONGEST_FRAME && event.touches.length === 1) arm(event, content)
+    if (content && !isArmed && event.touches.length === 1) arm(event, content)
   }
   // Only of a touch that began under a listener which isn't passive can the scrolling be prevented later.
   window.addEventListener("touchstart", press, { passive: false })
 }
 
-function measureFrames(last: number) {
+/** Only while a finger rests: frames asked for all the time would keep the phone from ever being idle. */
+function watchFrames(signal: AbortSignal, onSlowFrame: () => void, last = performance.now()) {
   requestAnimationFrame(now => {
-    frameTime = now - last
-    measureFrames(now)
+    if (signal.aborted) return
+    if (now - last >= LONGEST_FRAME) onSlowFrame()
+    else watchFrames(signal, onSlowFrame, now)
   })
 }
 
@@ -60,6 +60,7 @@ function arm(event: TouchEvent, content: HTMLElement) {
     Drag.start({ reference, references: [reference], pointer, origin: row, makeImage: () => nameCopy(row, item) })
   }
   isArmed = true
+  if (platformFlags.android) watchFrames(listeners.signal, disarm)
   // One more turn lets a move or an end arrive that was waiting behind the timer.
   let timer = setTimeout(() => (timer = setTimeout(pickUp)), LONG_PRESS)
   for (const type of ["touchmove", "touchend", "touchcancel"]) {

@@ -2,6 +2,7 @@ import { ioc } from "../../../metal/registries"
 import { cssClass } from "../../../org/kit/style/css-class"
 import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { addChild } from "../../commands/items"
@@ -15,6 +16,13 @@ const buttonClass = (theme: Theme) =>
     width: 20,
     height: 20,
     marginTop: 6.5,
+    ...(platformFlags.mobileLayout && {
+      width: 42,
+      height: 42,
+      marginTop: 0,
+      marginLeft: -11,
+      svg: { width: 42, height: 42 },
+    }),
     opacity: 0.5,
     color: theme.pageControlsColor,
     cursor: "pointer",

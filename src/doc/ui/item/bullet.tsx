@@ -46,7 +46,7 @@ export function drawBullet(item: Item, showHalo: boolean, isPlaced: boolean, the
   return (
     <a
       className={className}
-      href={platformFlags.packagedApp ? undefined : item.url}
+      href={platformFlags.packagedApp || platformFlags.mobileLayout ? undefined : item.url}
       tabIndex={-1}
       aria-label="Zoom in"
       onMouseDown={pressBullet}
@@ -68,21 +68,39 @@ export function drawBullet(item: Item, showHalo: boolean, isPlaced: boolean, the
 }
 
 /** A background, since a picture in each of thousands of rows costs as much as their texts. Its edge is one pixel wide. */
-const dot = (pixel: number) => ({
-  backgroundImage: `radial-gradient(circle, currentColor ${DOT_RADIUS - pixel / 2}px, transparent ${DOT_RADIUS + pixel / 2}px)`,
+const dot = (pixel: number, font: FontMetrics) => {
+  const radius = (DOT_RADIUS * sizeFor(font)) / BULLET_SIZE
+  return {
+    backgroundImage: `radial-gradient(circle, currentColor ${radius - pixel / 2}px, transparent ${radius + pixel / 2}px)`,
+  }
+}
+
+/** For a finger it grows with the text. */
+const sizeFor = (font: FontMetrics) =>
+  platformFlags.mobileLayout ? Math.round((25 * Number.parseInt(font.defaultFontSize, 10)) / 18) : BULLET_SIZE
+
+/** It grows around its middle, so the rules that place a bullet of the usual size hold for this one too. */
+const forFinger = (theme: Theme, font: FontMetrics) => ({
+  ...placedBesideName(font, { left: 2, size: BULLET_SIZE }),
+  width: sizeFor(font),
+  height: sizeFor(font),
+  margin: (BULLET_SIZE - sizeFor(font)) / 2,
+  color: `color-mix(in srgb, ${theme.bulletColor} 55%, transparent)`,
+  "> svg": { width: "100%", height: "100%" },
 })
 
 const bulletClass = perLook((theme, font) =>
   cssClass({
-    ...besideName(font, PLACE),
-    [WHEN_PLACED]: placedBesideName(font, PLACE),
-    borderRadius: "50%",
     color: theme.bulletColor,
+    ...(platformFlags.mobileLayout
+      ? forFinger(theme, font)
+      : { ...besideName(font, PLACE), [WHEN_PLACED]: placedBesideName(font, PLACE) }),
+    borderRadius: "50%",
     cursor: "pointer",
     WebkitUserDrag: "none",
     "&.dot": {
-      ...dot(1),
-      "@media (min-resolution: 1.5dppx)": dot(0.5),
+      ...dot(1, font),
+      "@media (min-resolution: 1.5dppx)": dot(0.5, font),
       // Printers and high contrast leave backgrounds out.
       printColorAdjust: "exact",
       "@media (forced-colors: active)": { forcedColorAdjust: "none", color: "CanvasText" },
@@ -92,7 +110,9 @@ const bulletClass = perLook((theme, font) =>
     "&.sharedHalo > .zoomChevronIcon": { color: theme.accent },
     "&.keep-bullet": { backgroundColor: theme.bulletHalo },
     "&.sharedHalo": { backgroundColor: theme.bulletHaloShared },
-    "&.bullet:hover, &.bullet.dragging, .project.highlighted > .name > &": { backgroundColor: theme.bulletHaloHovered },
+    [`${platformFlags.mobileLayout ? "" : "&.bullet:hover, "}&.bullet.dragging, .project.highlighted > .name > &`]: {
+      backgroundColor: theme.bulletHaloHovered,
+    },
     ".project.shared > .name > &:hover, .project.addedShared > .name > &:hover": {
       backgroundColor: theme.bulletHaloShared,
     },

@@ -1,6 +1,8 @@
 import { cssClass } from "../../../org/kit/style/css-class"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import type { Theme } from "../../../org/kit/style/theme"
+import { SMALL_SCREEN } from "../../../org/kit/style/units"
+import { platformFlags } from "../../../org/platform/flags"
 import { clickExpandButton } from "../../commands/expansion"
 import { getProject } from "../../screen/rows"
 import { perLook } from "./per-look"
@@ -32,18 +34,36 @@ export const expandArrowIcon = (
 )
 
 const arrowClass = perLook((theme, font) =>
-  cssClass({
-    ...besideName(font, PLACE),
-    color: "transparent",
-    "&:where(.alwaysShown)": { color: theme.expandButtonColorLight },
-    cursor: "default",
-    // Not merely transparent: the browser would go through every turned arrow of the page with each frame.
-    "> svg": { display: "none" },
-    ".name:hover > & > svg, &.alwaysShown > svg": { display: "block" },
-    [WHEN_PLACED]: { ...placedBesideName(font, PLACE), "> svg": { display: "block" } },
-    "@media print": { display: "none" },
-  }),
+  cssClass(platformFlags.mobileLayout ? forFinger(theme, font) : forPointer(theme, font)),
 )
+
+/** Always shown, and on a phone at the right edge, where the thumb is. */
+const forFinger = (theme: Theme, font: FontMetrics) => ({
+  ...placedBesideName(font, { left: -32, size: SIZE }),
+  display: "flex",
+  alignItems: "center",
+  justifyContent: "center",
+  width: 30,
+  height: SIZE,
+  color: theme.gray3,
+  touchAction: "manipulation",
+  "> svg": { flex: "none", width: 1.2 * SIZE, height: 1.2 * SIZE },
+  "&::before": { content: "''", position: "absolute", inset: "-8px 0" },
+  [SMALL_SCREEN]: { left: "auto", right: -24, "&::before": { left: -8 } },
+  "@media print": { display: "none" },
+})
+
+const forPointer = (theme: Theme, font: FontMetrics) => ({
+  ...besideName(font, PLACE),
+  color: "transparent",
+  "&:where(.alwaysShown)": { color: theme.expandButtonColorLight },
+  cursor: "default",
+  // Not merely transparent: the browser would go through every turned arrow of the page with each frame.
+  "> svg": { display: "none" },
+  ".name:hover > & > svg, &.alwaysShown > svg": { display: "block" },
+  [WHEN_PLACED]: { ...placedBesideName(font, PLACE), "> svg": { display: "block" } },
+  "@media print": { display: "none" },
+})
 
 /** The arrow of an item with children. It shows while the pointer is in the item's line. */
 export function drawExpandButton(alwaysShow: boolean, theme: Theme, font: FontMetrics) {

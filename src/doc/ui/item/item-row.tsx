@@ -6,6 +6,7 @@ import { ErrorBoundary } from "../../../org/errors/error-boundary"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { search } from "../../../org/ports/search"
 import { noteInState } from "../../../org/state/store"
@@ -48,7 +49,9 @@ export function ItemRow(props: ItemRowProps) {
     hooks("item:mount", item, undefined)
     return () => {
       item.inDom = false
-      hooks("item:unmount", item, undefined)
+      // On a touch screen the item's row may be about to come back in the page that slides in.
+      if (platformFlags.mobileLayout) setTimeout(() => item.inDom || hooks("item:unmount", item, undefined))
+      else hooks("item:unmount", item, undefined)
     }
   }, [item])
   hooks("item:render", item, undefined)

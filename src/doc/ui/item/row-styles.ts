@@ -7,8 +7,13 @@ import { platformFlags } from "../../../org/platform/flags"
 import { firstLineMiddle } from "./first-line-middle"
 import { perLook } from "./per-look"
 
+const { mobileLayout } = platformFlags
+
 /** Where a name's text begins, right of the row's edge: the bullet stands before it. */
 const NAME_INDENT = 24
+/** On touch screens the bullet grows with the text. */
+const nameIndent = (font: FontMetrics) =>
+  mobileLayout ? Math.round((Number.parseInt(font.defaultFontSize, 10) + 20) / 1.3) : NAME_INDENT
 /** How far a title's own box reaches left of its text. */
 const TITLE_OVERHANG = 100
 const BELOW_NOTE = 3
@@ -68,6 +73,8 @@ export const rowPartClasses = perLook(makeClasses)
 
 function makeClasses(theme: Theme, font: FontMetrics) {
   const line = `${font.defaultLineHeight}px`
+  const indent = nameIndent(font)
+  const titleIndent = TITLE_OVERHANG + (mobileLayout ? 6 : 0)
   // Pale text would be lost on the selection's colour.
   const onSelection = { color: theme.defaultFontColor, filter: "none", opacity: 0.6 } as const
   const shared = {
@@ -104,7 +111,11 @@ function makeClasses(theme: Theme, font: FontMetrics) {
     "& > .content": { unicodeBidi: "plaintext" },
     ".project.noted > &, &.heldOpen": { display: "block" },
     ".addedToSelection &": onSelection,
-    "> .content": { ...clamped, fontSize: font.descendantNoteFontSize, lineHeight: "17px", maxHeight: 30 },
+    "> .content": {
+      ...clamped,
+      fontSize: font.descendantNoteFontSize,
+      ...(mobileLayout ? { lineHeight: 1.3 } : { lineHeight: "17px", maxHeight: 30 }),
+    },
     "> .content.active, > .content.showAsEditing, > .content.copyOrPasteInProgress, &.expandedNote > .content": full,
     "&.heldOpen > .content": full,
     ".page.searching &.fullMatch > .content, body.read_only_main_tree & > .content": full,
@@ -114,16 +125,17 @@ function makeClasses(theme: Theme, font: FontMetrics) {
     name: cssClass({
       ...shared,
       marginLeft: `calc(-1 * ${OVERHANG})`,
-      paddingLeft: `calc(${OVERHANG} + ${NAME_INDENT}px)`,
+      paddingLeft: `calc(${OVERHANG} + ${indent}px)`,
       paddingTop: font.descendantPaddingTop,
+      ...(mobileLayout && { paddingBottom: 4, fontSize: font.defaultFontSize }),
       lineHeight: line,
       "> .content": { ...shared["> .content"], minHeight: font.minHeight },
     }),
     title: cssClass({
       ...shared,
       marginLeft: -TITLE_OVERHANG,
-      paddingLeft: TITLE_OVERHANG,
-      marginBottom: 10,
+      paddingLeft: titleIndent,
+      ...(mobileLayout ? { paddingTop: 10, paddingBottom: 6 } : { marginBottom: 10 }),
       fontSize: font.selectedNameFontSize,
       lineHeight: `${font.selectedNameLineHeight}px`,
       fontWeight: "bold",
@@ -133,23 +145,23 @@ function makeClasses(theme: Theme, font: FontMetrics) {
       ...shared,
       "> .content": {
         color: "transparent",
-        height: 30,
+        height: mobileLayout ? 6 : 30,
         cursor: "default",
         caretColor: "transparent",
         overflow: "hidden",
       },
       "&::selection": { background: "transparent" },
     }),
-    note: cssClass({ ...note, marginLeft: NAME_INDENT, paddingBottom: BELOW_NOTE }),
+    note: cssClass({ ...note, marginLeft: indent, paddingBottom: BELOW_NOTE }),
     titleNote: cssClass({
       ...note,
       marginLeft: -TITLE_OVERHANG,
-      paddingLeft: TITLE_OVERHANG,
+      paddingLeft: titleIndent,
       marginBottom: 12,
-      "> .content": { ...full, fontSize: 14, lineHeight: "20px" },
+      "> .content": mobileLayout ? { ...note["> .content"], ...full } : { ...full, fontSize: 14, lineHeight: "20px" },
     }),
     notLoaded: cssClass({
-      marginLeft: NAME_INDENT,
+      marginLeft: indent,
       padding: "4px 0",
       color: theme.noteColor,
       fontSize: font.descendantNoteFontSize,
@@ -160,14 +172,17 @@ function makeClasses(theme: Theme, font: FontMetrics) {
 
 /** Rules that depend on the pointer's place in a row. They are put once for each look, not for each row. */
 export function putRowStyles(theme: Theme): void {
-  putGlobalStyle(".project > .name:hover", {
-    "> .bullet, > .itemMenu": { opacity: 1 },
-    "> .expand": { opacity: 1, color: theme.arrowColor },
-    "> .expand:hover": { color: theme.expandButtonColor },
-  })
+  // What a finger has tapped counts as hovered until the next tap.
+  if (!mobileLayout) {
+    putGlobalStyle(".project > .name:hover", {
+      "> .bullet, > .itemMenu": { opacity: 1 },
+      "> .expand": { opacity: 1, color: theme.arrowColor },
+      "> .expand:hover": { color: theme.expandButtonColor },
+    })
+  }
   putGlobalStyle(".project.mainTreeRoot > .name", { "> .bullet, > .expand, > .itemMenu": { visibility: "hidden" } })
   putGlobalStyle(".show-controls-on-hover > .name", {
-    "> .bullet, > .expand, > .itemMenu": { transition: "opacity .2s", opacity: platformFlags.mobileLayout ? 1 : 0 },
+    "> .bullet, > .expand, > .itemMenu": { transition: "opacity .2s", opacity: mobileLayout ? 1 : 0 },
   })
   putGlobalStyle(".with-big-bullet > .name > .bullet", {
     zIndex: 1,
@@ -175,7 +190,7 @@ export function putRowStyles(theme: Theme): void {
     color: theme.gray4,
     "&::before": { content: "''", position: "absolute", inset: -9, zIndex: -1, borderRadius: 18 },
     "&:hover::before": { backgroundColor: theme.gray7 },
-    ...(platformFlags.mobileLayout
+    ...(mobileLayout
       ? TOUCH_CHEVRON
       : {
           "&::after": { content: "''", position: "absolute", inset: 0, borderRadius: 1000, border: BULLET_RING_BORDER },

@@ -117,6 +117,7 @@ function strip(context: StyleContext): StyleRecord {
       }
   return {
     marginLeft: undefined,
+    [SMALL_SCREEN]: {},
     borderLeft: "none",
     display: "flex",
     boxSizing: "border-box",
@@ -144,6 +145,7 @@ function column(context: StyleContext): StyleRecord {
     display: "flex",
     flexDirection: "column",
     flex: `0 0 ${BOARD_COLUMN_WIDTH}px`,
+    padding: 0,
     boxSizing: "border-box",
     overflow: "hidden",
     backgroundColor: theme.pageBackground,
@@ -231,6 +233,7 @@ function cards({ theme }: StyleContext): StyleRecord {
     minHeight: 0,
     marginLeft: 0,
     marginBottom: mobileLayout ? 48 : 0,
+    [SMALL_SCREEN]: {},
     paddingLeft: 0,
     borderLeft: "none",
     overflow: "hidden scroll",
@@ -283,7 +286,7 @@ function cardName({ theme, font }: StyleContext): StyleRecord {
     ...hoverArea,
     "&.name": { paddingLeft: `calc(${OVERHANG} + 8px)` },
     "&.name > .content": { paddingRight: BULLET_ROOM, boxSizing: "border-box" },
-    "&.name > .expand": { left: `calc(${OVERHANG} - ${mobileLayout ? 24 : 32}px)` },
+    "&.name > .expand": { left: `calc(${OVERHANG} - ${mobileLayout ? 38 : 32}px)` },
     "&.name > .nameHoverButtons": {
       left: `calc(${OVERHANG} - 52px)`,
       top: "50%",
@@ -295,12 +298,14 @@ function cardName({ theme, font }: StyleContext): StyleRecord {
 }
 
 function listInCard({ contextDepth }: StyleContext): StyleRecord {
-  return { marginLeft: contextDepth === 2 ? 0 : CHILDREN_INDENT_MARGIN, paddingLeft: 11, borderLeft: "none" }
+  const marginLeft = contextDepth === 2 ? 0 : CHILDREN_INDENT_MARGIN
+  return { marginLeft, paddingLeft: 11, borderLeft: "none", [SMALL_SCREEN]: {} }
 }
 
 function insideCard({ theme }: StyleContext): StyleRecord {
   return {
     minWidth: 80,
+    ...(mobileLayout && { "& > .name > .expand": { left: "auto", right: -4 }, "& > .name": { paddingRight: 20 } }),
     "> .name > .bullet": { color: theme.gray4 },
     "&.collapsed > .name > .bullet": { backgroundColor: "transparent", boxShadow: `inset 0 0 0 1px ${theme.gray5}` },
     "&.project > .name > .bullet:hover": { backgroundColor: theme.gray5 },

@@ -1,5 +1,5 @@
-import { type FunctionComponent, type ReactNode, useMemo } from "react"
-import { hooks, uiDecorators } from "../../../metal/registries"
+import { type FunctionComponent, type PropsWithChildren, type ReactNode, useMemo } from "react"
+import { hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { GridOverlay } from "../../../org/kit/primitives/grid-overlay"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
@@ -17,6 +17,10 @@ import { pageClass } from "./page-styles"
 import { useSidewaysReach } from "./use-sideways-reach"
 
 declare module "../../../metal/keys" {
+  interface Services {
+    /** On touch screens it stands around the page: it slides it in at a zoom, and lets its rows be swiped. */
+    "mobile:page": FunctionComponent<PropsWithChildren<{ item: Item }>>
+  }
   interface HookValues {
     "page:classes": { currentItem: Item; classes: string[] }
   }
@@ -45,7 +49,10 @@ const backgroundImageClass = cssClass({
 /** The sheet in the middle of the window: the zoomed item and everything below it. */
 export function OutlinePage(): ReactNode {
   const item = useAppStateSelector(state => state?.currentItem)
-  return item ? <ZoomedItemPage item={item} /> : null
+  if (!item) return null
+  const TwoSlotPage = ioc.maybe("mobile:page")
+  const page = <ZoomedItemPage item={item} />
+  return TwoSlotPage ? <TwoSlotPage item={item}>{page}</TwoSlotPage> : page
 }
 
 function ZoomedItemPage({ item }: { item: Item }) {
@@ -59,9 +66,10 @@ function ZoomedItemPage({ item }: { item: Item }) {
   const isFullWidth = Boolean(appState.settings.features.full_width_page)
   const isBoardPage = isBoard(item)
   const showsSearchBox = useAppStateSelector(state => Boolean(state?.searchQuery || state?.searchFocused))
+  const isOffline = useAppStateSelector(state => Boolean(state?.isOffline))
   const sheetClass = useMemo(
-    () => pageClass(theme, { isFullWidth, isSearching, isBoardPage, showsSearchBox }),
-    [theme, isFullWidth, isSearching, isBoardPage, showsSearchBox],
+    () => pageClass(theme, { isFullWidth, isSearching, isBoardPage, showsSearchBox, isOffline }),
+    [theme, isFullWidth, isSearching, isBoardPage, showsSearchBox, isOffline],
   )
   const classes = [
     "page active",

@@ -1,19 +1,40 @@
 import { cssClass } from "../../../org/kit/style/css-class"
+import type { StyleRecord } from "../../../org/kit/style/style-record"
 import type { Theme } from "../../../org/kit/style/theme"
-import { HEADER_HEIGHT } from "../../../org/kit/style/units"
+import { HEADER_HEIGHT, SMALL_SCREEN, TOUCH_BAR_HEIGHT, TOUCH_SEARCH_HEIGHT } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
 
-/** The page's side paddings. */
-export function pagePaddingsForWidth(width: number): { left: number; right: number } {
-  if (!platformFlags.mobileLayout) return { left: 56, right: 56 }
-  return width <= 576 ? { left: 16, right: 24 } : { left: 40, right: 40 }
+type Sheet = Record<"isFullWidth" | "isSearching" | "isBoardPage" | "showsSearchBox" | "isOffline", boolean>
+
+/** The page's side paddings. A board's strip reads them too. */
+const sidePaddings = (left: number, right: number) => ({
+  "--page-padding-left": `${left}px`,
+  "--page-padding-right": `${right}px`,
+})
+const left = "var(--page-padding-left)"
+const right = "var(--page-padding-right)"
+
+const OFFLINE_NOTICE_HEIGHT = 25
+
+/** As wide as the screen, between the bar at its top and the one at its bottom. */
+function touchSheet({ isBoardPage, showsSearchBox, isOffline }: Sheet): StyleRecord {
+  const covered =
+    TOUCH_BAR_HEIGHT + (showsSearchBox ? TOUCH_SEARCH_HEIGHT : 0) + (isOffline ? OFFLINE_NOTICE_HEIGHT : 0)
+  return {
+    ...sidePaddings(40, 40),
+    [SMALL_SCREEN]: sidePaddings(16, 24),
+    maxWidth: "none",
+    margin: 0,
+    boxSizing: "border-box",
+    ...(isBoardPage
+      ? { height: "100dvh", minHeight: 0, padding: `${covered + 8}px ${right} 63px ${left}` }
+      : { minHeight: "100dvh", padding: `${covered}px ${right} ${showsSearchBox ? 130 : 80}px ${left}` }),
+  }
 }
 
-type Sheet = Record<"isFullWidth" | "isSearching" | "isBoardPage" | "showsSearchBox", boolean>
-
 /** The sheet that holds the outline. */
-export function pageClass(theme: Theme, { isFullWidth, isSearching, isBoardPage, showsSearchBox }: Sheet) {
-  const { left, right } = pagePaddingsForWidth(window.innerWidth)
+export function pageClass(theme: Theme, sheet: Sheet) {
+  const { isFullWidth, isSearching, isBoardPage, showsSearchBox } = sheet
   return cssClass({
     position: "relative",
     display: "flex",
@@ -21,18 +42,18 @@ export function pageClass(theme: Theme, { isFullWidth, isSearching, isBoardPage,
     minHeight: "calc(100vh - 146px)",
     maxWidth: isFullWidth ? "none" : 700,
     margin: isFullWidth ? `${HEADER_HEIGHT + 24}px 24px 0` : `${HEADER_HEIGHT + 24}px auto 0`,
-    padding: `24px ${right}px ${isSearching ? 70 : 24}px ${left}px`,
+    ...sidePaddings(56, 56),
+    padding: `24px ${right} ${isSearching ? 70 : 24}px ${left}`,
     borderRadius: 6,
     ...(isBoardPage && {
       boxSizing: "border-box",
       height: `calc(100vh - ${HEADER_HEIGHT}px)`,
       maxWidth: "none",
-      margin: `${platformFlags.mobileLayout ? 0 : HEADER_HEIGHT}px 0 0`,
-      padding: `${showsSearchBox ? 77 : 72}px ${right}px ${platformFlags.mobileLayout ? 63 : 3}px ${left}px`,
+      margin: `${HEADER_HEIGHT}px 0 0`,
+      padding: `${showsSearchBox ? 77 : 72}px ${right} 3px ${left}`,
       borderRadius: 0,
-      "--page-padding-left": `${left}px`,
-      "--page-padding-right": `${right}px`,
     }),
+    ...(platformFlags.mobileLayout && touchSheet(sheet)),
     backgroundColor: theme.pageBackground,
     boxShadow: theme.pageBoxShadow,
     userSelect: "none",

@@ -10,6 +10,7 @@ afterAll(() => outline?.close())
 
 const span = (name: string, text: string) => `<span class="colored ${name}">${text}</span>`
 const SHORTCUT = "Control+Shift+H"
+const PICKER = "Control+Alt+h"
 
 const setRootMetadata = (values: object) =>
   outline.page.evaluate(values => {
@@ -79,6 +80,23 @@ test("a tag has its colour in every spelling, after a reload too; a stored tag b
   await outline.reload()
   const green = "rgb(188, 240, 218)"
   expect(await style(".contentTag", "background-color")).toEqual([green, green, "rgba(0, 0, 0, 0)"])
+})
+
+test("the pickers open by keyboard also after a first colour: for text, for selected items, and for the tag at the caret", async () => {
+  await setRootMetadata({ latestColor: { attribute: 9, value: 0 }, color: {} })
+  await outline.set("[a|b")
+  await outline.press(`${PICKER} ArrowRight Enter`)
+  expect(await outline.show()).toBe(`${span("c-orange", "a|")}b`)
+
+  await outline.set("#one #t|wo")
+  await outline.press(`${PICKER} Escape ${PICKER} ArrowRight Enter`)
+  expect(await outline.show()).toBe("#one #t|wo")
+  expect(await style(".contentTag", "background-color")).toEqual(["rgba(0, 0, 0, 0)", "rgb(252, 217, 189)"])
+
+  await outline.set("#a| / b")
+  await outline.press(`Shift+ArrowDown Shift+ArrowDown ${PICKER} Enter`)
+  expect(await outline.show()).toBe(`* ${span("c-red", "#a")} / * ${span("c-red", "b")}`)
+  await outline.press("ArrowDown")
 })
 
 test("operators find colours", async () => {

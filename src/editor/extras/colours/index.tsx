@@ -109,9 +109,8 @@ class ColorChevronControl implements FormattingControl {
 }
 
 function ColorAccessory() {
-  const caret = Editor.useFocusedCaret()
-  useEffect(() => caret && trackMenu(), [caret])
-  if (!caret) return null
+  // The caret is asked for at the tap: following it would draw the control, and count it as shown, for every letter.
+  useEffect(() => void trackMenu(), [])
   const look = { height: 44, padding: 0, border: "none", background: "none", color: "inherit", fontSize: 18 }
   return (
     // The caret and the soft keyboard stay.
@@ -120,7 +119,7 @@ function ColorAccessory() {
         type="button"
         aria-label="Color"
         className={cssClass({ ...look, minWidth: 40 })}
-        onClick={() => applyLatestColor(caret)}
+        onClick={() => Editor.focused(({ caret }) => applyLatestColor(caret))}
       >
         <Icon icon="font" className={latestColorClass()} />
       </button>
@@ -128,7 +127,7 @@ function ColorAccessory() {
         type="button"
         aria-label="More colors"
         className={cssClass({ ...look, minWidth: 30 }, "colors-chevron-down")}
-        onClick={() => openColors(caret)}
+        onClick={() => Editor.focused(({ caret }) => openColors(caret))}
       >
         <Icon icon="chevron-down" size="xs" />
       </button>

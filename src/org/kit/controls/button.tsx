@@ -41,6 +41,8 @@ export interface ButtonProps {
   additionalText?: ComponentType<{ style: CSSProperties }>
   /** What a screen reader says, where the label is only an icon. */
   "aria-label"?: string
+  /** The chosen one of several. */
+  "aria-current"?: boolean
   /** Takes the focus when its dialog opens. */
   "data-autofocus"?: boolean
   ref?: Ref<HTMLElement>
@@ -60,6 +62,7 @@ export function Button(props: PropsWithChildren<ButtonProps>) {
     tabIndex: isFace ? -1 : tabIndex,
     className: props.className ?? look(),
     "aria-label": props["aria-label"],
+    "aria-current": props["aria-current"] || undefined,
     "aria-busy": loading || undefined,
     "data-autofocus": props["data-autofocus"],
   }

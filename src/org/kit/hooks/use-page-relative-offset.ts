@@ -16,8 +16,10 @@ export function usePageRelativeOffset(element: HTMLElement | null | undefined, f
     if (!element || isMeasured) return
     const frame = requestAnimationFrame(() => {
       const { left, right } = element.getBoundingClientRect()
+      // A swipe may have begun to move it.
+      const shift = new DOMMatrix(getComputedStyle(element).transform).m41
       const page = element.closest(".page")?.getBoundingClientRect().left ?? 0
-      setOffset({ left: page - left, right: windowWidth - (right - page) })
+      setOffset({ left: page - left + shift, right: windowWidth - (right - shift - page) })
     })
     return () => cancelAnimationFrame(frame)
   }, [element, isMeasured, windowWidth])

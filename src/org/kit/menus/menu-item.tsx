@@ -145,7 +145,7 @@ function MenuRow(props: MenuItemProps) {
           {clarifyingText && <span className={cssClass({ color: light, marginLeft: 6 })}>{clarifyingText}</span>}
           {badge && <span className={cssClass(badgeLook)}>{badge}</span>}
         </div>
-        {shortcut && (
+        {shortcut && !platformFlags.mobileLayout && (
           <span className={cssClass({ color: light, marginLeft: 16, minWidth: 22, flexShrink: 0 })}>{shortcut}</span>
         )}
         {extra && <span className={cssClass({ marginLeft: 6, flexShrink: 0 })}>{extra}</span>}

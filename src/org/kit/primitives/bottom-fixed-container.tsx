@@ -18,19 +18,17 @@ export function BottomFixedContainer({ styles, children }: PropsWithChildren<{ s
 
 /** Safari lays the page out behind its keyboard: only the visual viewport tells where the visible part ends. */
 function useRestOnKeyboard(box: React.RefObject<HTMLDivElement | null>) {
-  const last = useRef({ height: 0, offsetTop: 0 })
   useEffect(() => {
     const viewport = window.visualViewport
     if (!platformFlags.safari || !viewport) return
-    const { height, offsetTop } = viewport
-    if (height === last.current.height && offsetTop === last.current.offsetTop) return
-    last.current = { height, offsetTop }
-    setTimeout(
-      () => {
-        if (!box.current) return
-        box.current.style.bottom = `${Math.max(0, window.innerHeight - viewport.height - viewport.offsetTop)}px`
-      },
-      offsetTop === 0 ? 1000 : 0,
-    )
-  })
+    const rest = () => {
+      const covered = Math.round(window.innerHeight - viewport.height - viewport.offsetTop)
+      box.current!.style.bottom = covered > 0 ? `${covered}px` : ""
+    }
+    const listeners = new AbortController()
+    for (const type of ["resize", "scroll"]) viewport.addEventListener(type, rest, { signal: listeners.signal })
+    window.addEventListener("scroll", rest, { passive: true, signal: listeners.signal })
+    rest()
+    return () => listeners.abort()
+  }, [box])
 }

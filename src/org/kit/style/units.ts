@@ -26,3 +26,7 @@ export const SMALL_SCREEN = "@media (max-width: 576px)"
 
 /** The bar that covers the top of the window. */
 export const HEADER_HEIGHT = 48
+
+/** On touch screens: the bars at the top and at the bottom, and the search box that comes above the upper one. */
+export const TOUCH_BAR_HEIGHT = platformFlags.android ? 56 : 49
+export const TOUCH_SEARCH_HEIGHT = 44

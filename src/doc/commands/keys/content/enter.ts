@@ -1,7 +1,9 @@
 import { caretIsAtEnd, focusItemNameStart, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
 import { saveContentDebounced, setContentText } from "../../../../editor/content"
-import { isTagAutocompleteOpen } from "../../../../editor/signals"
+import { closeTagAutocomplete, isTagAutocompleteOpen } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
+import { platformFlags } from "../../../../org/platform/flags"
+import { touchLayout } from "../../../../org/ports/touch"
 import type { Item } from "../../../classes/item"
 import type { Reference } from "../../../classes/reference"
 import { type ContentElement, rowToEdit } from "../../../screen/rows"
@@ -22,10 +24,16 @@ declare module "../../../../metal/keys" {
 
 /** Splits an item at the caret, or makes a new one beside it. In a note it breaks the line. */
 export const pressEnter = inContent(key => {
-  if (isTagAutocompleteOpen()) return
+  if (isTagAutocompleteOpen()) {
+    // The menu of tags takes the key. The strip above a soft keyboard takes none.
+    if (!platformFlags.mobileLayout) return
+    closeTagAutocomplete()
+  }
   key.event.preventDefault()
   if (key.isName) enterInName(key)
   else breakLine(key)
+  touchLayout.scrollCursorIntoViewIfNeeded()
+  touchLayout.maybeDismissKeyboard()
 })
 
 function breakLine({ content, reference }: ContentKey) {

@@ -1,6 +1,7 @@
 import { caretIsAt, focusItemNameEnd, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
 import { editsName, runAsEdit, saveContent, setContentText } from "../../../../editor/content"
 import { hooks } from "../../../../metal/registries"
+import { touchLayout } from "../../../../org/ports/touch"
 import {
   type ContentElement,
   getNextProject,
@@ -41,6 +42,8 @@ export function pressBackspace(content: ContentElement, event?: Pick<ContentKeyE
   if (!joins) return
   event?.preventDefault()
   merge(previous, row)
+  touchLayout.scrollCursorIntoViewIfNeeded()
+  touchLayout.maybeDismissKeyboard()
 }
 
 function backspaceInNote(content: ContentElement, row: Row, event?: Pick<ContentKeyEvent, "preventDefault">) {

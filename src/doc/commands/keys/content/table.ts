@@ -62,7 +62,8 @@ export const contentKeyBindings = buildKeyBindings([
   [pressLeft, ["left"]],
   [pressRight, ["right"]],
   [pressEnter, ["return"]],
-  [unless(readOnlyItem, toggleNote), ["shift+return"]],
+  // The keyboard of iOS holds Shift down by itself wherever a sentence may begin.
+  [platformFlags.iOS ? pressEnter : unless(readOnlyItem, toggleNote), ["shift+return"]],
   [unless(notDeletable, deleteItem), ["ctrl+shift+backspace", "meta+shift+backspace"]],
   [unless(readOnlyItem, toggleCompletion), ["ctrl+return", "meta+return"]],
   [inContent(({ event }) => event.preventDefault()), ["alt+return", "ctrl+shift+return"]],

@@ -142,7 +142,7 @@ const toDoBoard: Entry = {
   about: [
     "One long list doesn’t tell you what to do today.",
     "Here only one short column does.",
-    "The tags in the board’s note filter it with one click.",
+    "The tags in the board’s note filter it.",
   ],
   instructions: numbered(
     "Write new tasks under “Upcoming”",

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from "react"
 import type { EditorPlugin } from "../../../../editor/core/editor"
 import { useTheme } from "../../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../../org/platform/flags"
 import type { Item } from "../../../classes/item"
 import type { ContentText } from "../../../text/content-text"
 import { contentClass, placeholderClass } from "./content-styles"
@@ -37,11 +38,12 @@ export function ItemContentEditable(props: ItemContentEditableProps) {
       <div
         ref={text.element}
         className={`content ${contentClass(theme)}${className ? ` ${className}` : ""}${item.gid ? "" : " data-hj-suppress"}`}
-        contentEditable={editable}
+        // On a touch screen a text is editable, and takes the focus, only once it was tapped or given the caret.
+        contentEditable={platformFlags.mobileLayout ? undefined : editable}
         suppressContentEditableWarning
         role="textbox"
         dir="auto"
-        tabIndex={-1}
+        tabIndex={platformFlags.mobileLayout ? undefined : -1}
         aria-label={placeholder ?? undefined}
         {...textEvents}
       />

@@ -2,6 +2,7 @@ import { hooks } from "../../../../metal/registries"
 import { cssClass } from "../../../../org/kit/style/css-class"
 import type { StyleRecord } from "../../../../org/kit/style/style-record"
 import type { Theme } from "../../../../org/kit/style/theme"
+import { platformFlags } from "../../../../org/platform/flags"
 
 const classes = new WeakMap<Theme, string>()
 
@@ -28,6 +29,8 @@ function baseRules(theme: Theme): StyleRecord {
     cursor: "text",
     userSelect: "text",
     WebkitUserSelect: "text",
+    // A long press picks the item up, and must not select a word as well.
+    ...(platformFlags.android && { "&:not([contenteditable])": { userSelect: "none", WebkitUserSelect: "none" } }),
     b: { fontWeight: "bold" },
     i: { fontStyle: "italic" },
     u: { textDecoration: "underline" },

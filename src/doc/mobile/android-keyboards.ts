@@ -1,0 +1,73 @@
+import { getCaretInContent } from "../../editor/caret"
+import { isComposing, saveContentDebounced, setComposing } from "../../editor/content"
+import type { Editor } from "../../editor/core"
+import { Responders } from "../../editor/signals"
+import { hooks, ioc } from "../../metal/registries"
+import { guides } from "../../org/ports/guides"
+import { pressBackspace, pressEnter } from "../commands/keys"
+import type { ContentElement } from "../screen/rows"
+
+/** What a keyboard reports in place of a key whose effect it brings about by itself. */
+const UNNAMED_KEY = 229
+
+/**
+ * Android's keyboards compose every word, not only those of a few scripts, and name hardly any key. So a word must be
+ * saved and get its suggestions while it is still being composed, and Enter and Backspace are known by their inputs.
+ */
+export function followAndroidKeyboards(): void {
+  let isKeyNamed = false
+  const noteKey = (event: KeyboardEvent) => {
+    isKeyNamed = event.type === "keydown" && event.keyCode !== UNNAMED_KEY && !event.isComposing
+  }
+  document.addEventListener("keydown", noteKey, true)
+  document.addEventListener("keyup", noteKey, true)
+
+  document.addEventListener(
+    "beforeinput",
+    event => {
+      const content = event.target as ContentElement
+      if (!content.editor || event.inputType === "insertCompositionText") return
+      // When the page rewrites a word that is being composed, no end of its composition is reported.
+      setComposing(null)
+      // The table of keys has had its turn.
+      if (isKeyNamed || content.editor.readonly) return
+      if (event.inputType === "deleteContentBackward") pressBackspace(content, event)
+      else if (event.inputType === "insertLineBreak" || event.data === "\n") {
+        pressEnter({ currentTarget: content, preventDefault: () => event.preventDefault() })
+      }
+      if (event.defaultPrevented) event.stopPropagation()
+    },
+    true,
+  )
+
+  // Not by the editor's hook: an armed suggestion keeps its inputs from the steps after its own.
+  document.addEventListener("input", ({ target }) => {
+    const { editor } = target as ContentElement
+    if (editor && isComposing(editor.root) && editor.writable) followComposedWord(editor)
+  })
+
+  hooks.middleware("editor:compositionend", ({ editor, event }, next) => {
+    next()
+    if (event.data.endsWith("\n")) takeLineFeedAsEnter(editor)
+  })
+}
+
+/** All that an edit does, but for drawing the text again, which would make the keyboard write the word twice. */
+function followComposedWord(editor: Editor) {
+  const suggestion = ioc.maybe("suggest")?.ui
+  if (suggestion) return suggestion.search.update(suggestion.node.textContent)
+  saveContentDebounced(editor.root)
+  Responders.send({ signal: "Edit", editor })
+  hooks("editor:edited", { element: editor.root, text: editor.contentText }, undefined)
+  guides.fireTrackerEvent("edit")
+}
+
+/** Some keyboards end a word by Enter in one go, as text. */
+function takeLineFeedAsEnter(editor: Editor) {
+  const { start } = getCaretInContent(editor.root)
+  if (editor.plainText[start - 1] === "\n") {
+    editor.replace({ start: start - 1, end: start }, "")
+    editor.setCaret(start - 1)
+  }
+  pressEnter({ currentTarget: editor.root, preventDefault() {} })
+}

@@ -1,0 +1,34 @@
+import type { Provider } from "../../metal/app"
+import { platformFlags } from "../../org/platform/flags"
+import { pageActions } from "../../org/ports/page"
+import { shell } from "../../org/ports/shell"
+import { type PhoneShellPort, phoneShell, touchLayout } from "../../org/ports/touch"
+import { watchRender } from "../../org/state/render-watchers"
+import { followAndroidKeyboards } from "./android-keyboards"
+import { followNoteFocus, installExpandedNoteCloser } from "./expanded-note"
+import { MobileLayout, putMobileGlobalStyles } from "./mobile-layout"
+import { mobileMoreMenuPlugin } from "./more-menu"
+import { openSheet } from "./sheets"
+import { followEditing, maybeDismissKeyboard, scrollCursorIntoViewIfNeeded } from "./soft-keyboard"
+import { TwoSlotPage } from "./two-slot-page"
+
+/** The touch layout: bars and sheets in place of header and menus, swipes, and the soft keyboard. */
+const mobileProvider: Provider = {
+  name: "doc/mobile",
+  provide: () => [mobileMoreMenuPlugin],
+
+  register(app) {
+    app.resolver("mobile:layout", () => MobileLayout)
+    app.resolver("mobile:page", () => TwoSlotPage)
+    shell.bind({ openSheet })
+    touchLayout.bind({ scrollCursorIntoViewIfNeeded, maybeDismissKeyboard })
+    pageActions.bind({ installExpandedNoteCloser })
+    phoneShell.bind((globalThis as { phoneShell?: Partial<PhoneShellPort> }).phoneShell ?? {})
+    watchRender(putMobileGlobalStyles, (_, theme) => [theme])
+    followEditing()
+    followNoteFocus()
+    if (platformFlags.android) followAndroidKeyboards()
+  },
+}
+
+export default mobileProvider

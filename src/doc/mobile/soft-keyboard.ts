@@ -1,0 +1,106 @@
+import { isOnScreen } from "../../editor/caret"
+import { blurFocusedContentOrInput, getCurrentlyFocusedContent } from "../../editor/content"
+import { hooks } from "../../metal/registries"
+import { platformFlags } from "../../org/platform/flags"
+import { guides } from "../../org/ports/guides"
+import { phoneShell } from "../../org/ports/touch"
+import { getAppState, updateState } from "../../org/state/store"
+import { getProjectReferenceFromElement } from "../screen/rows"
+
+/** How long a keyboard takes to slide in, and how long the window may go on changing its size for it. */
+const OPENING = 300
+const SETTLING = 1000
+/** A text may be out of sight for so long after the keyboard came: the page is still being scrolled to it. */
+const GRACE = 1500
+const ABOVE_CARET = 56
+const BELOW_CARET = 60
+
+let barShownAt = 0
+let openingUntil = 0
+/** A phone app reports when its keyboard has come. In a browser nothing is waited for. */
+let awaitsNativeKeyboard = platformFlags.nativeIOS || platformFlags.nativeAndroid
+
+/** Keeps `mobileKeyboardShowingFor` true to the focus, and lets a text be editable only while it has it. */
+export function followEditing(): void {
+  hooks.middleware("editor:focus", ({ editor }, next) => {
+    updateState({ mobileKeyboardShowingFor: getProjectReferenceFromElement(editor.root) })
+    guides.fireTrackerEvent("bullet-menu--opened")
+    setTimeout(scrollCursorIntoViewIfNeeded, OPENING)
+    return next()
+  })
+  // Not by the editor's hook, which a feature may keep from the steps after its own.
+  document.addEventListener("focusout", ({ target, relatedTarget }) => {
+    if (!isContent(target)) return
+    requestAnimationFrame(() => target !== document.activeElement && target.removeAttribute("contenteditable"))
+    if (!isContent(relatedTarget)) endEdit()
+  })
+  if (platformFlags.android) installSoftKeyboardFocusTracking()
+  phoneShell.onKeyboardChange(isShown => {
+    awaitsNativeKeyboard = !isShown
+    scrollCursorIntoViewIfNeeded()
+  })
+}
+
+/** A row that leaves the page with the caret in it reports no blur. */
+export function endEditIfRowIsGone(): void {
+  if (!isContent(document.activeElement)) endEdit()
+}
+
+export function noteAccessoryBarShown(): void {
+  barShownAt = performance.now()
+}
+
+export function maybeDismissKeyboard(): void {
+  const content = getCurrentlyFocusedContent()
+  if (content && !isOnScreen(content) && performance.now() - barShownAt > GRACE) blurFocusedContentOrInput()
+}
+
+export function scrollCursorIntoViewIfNeeded(): void {
+  if (!awaitsNativeKeyboard) setTimeout(showCaret)
+}
+
+/** The window has lost more of the screen than a browser's own bars take. */
+export function isSoftKeyboardOpen(): boolean {
+  return Math.min(window.innerWidth / screen.width, window.innerHeight / screen.height) < 0.7
+}
+
+const isContent = (target: EventTarget | null): target is HTMLElement =>
+  target instanceof HTMLElement && target.classList.contains("content")
+
+function endEdit() {
+  if (getAppState().mobileKeyboardShowingFor) updateState({ mobileKeyboardShowingFor: null })
+}
+
+function showCaret() {
+  const content = getCurrentlyFocusedContent()
+  if (!content) return
+  const range = window.getSelection()!.getRangeAt(0)
+  let caret = range.getBoundingClientRect()
+  if (caret.height === 0) {
+    // An empty line has no rectangle. It is the text's only line, or most likely its last.
+    const { bottom } = content.getBoundingClientRect()
+    caret = new DOMRect(0, bottom - 24, 0, 24)
+  }
+  // Safari's keyboard covers the window without making it smaller.
+  const { offsetTop = 0, height = window.innerHeight } = window.visualViewport ?? {}
+  const above = caret.top - offsetTop - ABOVE_CARET
+  const below = caret.bottom - offsetTop - height + BELOW_CARET
+  if (above < 0 || below > 0) window.scrollBy(0, above < 0 ? above : below)
+}
+
+/** Android's own key hides the keyboard and leaves the focus. Only the window's growing back tells of it. */
+function installSoftKeyboardFocusTracking() {
+  document.addEventListener("focusin", () => (openingUntil = performance.now() + SETTLING))
+  document.addEventListener("focusout", () => (openingUntil = 0))
+  let wasOpen = isSoftKeyboardOpen()
+  window.addEventListener("resize", () =>
+    setTimeout(() => {
+      const isOpen = isSoftKeyboardOpen()
+      // With a keyboard of keys the window is never small, and it changes its size whenever the address bar moves.
+      const hasClosed = wasOpen && !isOpen && performance.now() > openingUntil
+      wasOpen = isOpen
+      if (hasClosed) blurFocusedContentOrInput()
+      else if (isOpen) scrollCursorIntoViewIfNeeded()
+    }, 1),
+  )
+}
