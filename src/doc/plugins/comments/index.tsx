@@ -3,6 +3,7 @@ import type { App, Provider } from "../../../metal/app"
 import type { HookStep } from "../../../metal/keys"
 import { hooks, ioc, reactor, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
+import { cssClass } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
@@ -135,8 +136,16 @@ function reveal(comment: Item) {
   if (missing > 0) window.scrollBy(0, missing)
 }
 
-/** The row that was stretched across a phone's screen. */
-let widened: HTMLElement | undefined
+/** The class of the body that stretches one comment across a phone's screen. The row itself may be made anew. */
+let widening: string | undefined
+
+function widen(row: HTMLElement, item: Item) {
+  if (widening) document.body.classList.remove(widening)
+  if (!row.classList.contains("comment")) return
+  const place = { position: "relative", left: -row.getBoundingClientRect().left, width: "95vw" }
+  widening = cssClass({ [`&.isInVewUpdatesMode .comment[projectid="${CSS.escape(item.id)}"]`]: place })
+  document.body.classList.add(widening)
+}
 
 function offerReply(row: HTMLElement) {
   const name = nameContent(row)
@@ -149,10 +158,7 @@ function offerReply(row: HTMLElement) {
     return
   }
 
-  if (widened) Object.assign(widened.style, { position: "", left: "", width: "" })
-  widened = row.classList.contains("comment") ? row : undefined
-  if (widened)
-    Object.assign(row.style, { position: "relative", left: `${-row.getBoundingClientRect().left}px`, width: "95vw" })
+  widen(row, item)
   if (!mayReply) return
   const { left, bottom } = name.getBoundingClientRect()
   const drawButton = (close: () => void) => (

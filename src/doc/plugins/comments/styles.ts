@@ -1,3 +1,4 @@
+import { important } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { type FontMetrics, SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
@@ -28,7 +29,7 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
     },
     ".nameHoverButtons": { paddingLeft: 24 },
     "> .name:not(:hover) > .bullet:not(.diamond)": { opacity: 0 },
-    ".children": { borderLeft: "none" },
+    ".children": { borderLeft: important("none") },
     ".addSiblingButton": { display: "none" },
     "&.comment-container:not(.root) > .children": { marginLeft: TEXT_INDENT, paddingLeft: 0 },
     "&.comment-container.boardCard > .children": { marginLeft: 0, marginRight: 8 },
