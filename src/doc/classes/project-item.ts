@@ -478,7 +478,8 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   }
 
   get priority(): number {
-    const siblings = this.parent?.children
+    // A shared list that has left the outline has no placeholder to be the parent, but a mirror may still show it.
+    const siblings = (this.parent ?? (this.pa?.isSharedRoot ? this.pa : null))?.children
     if (!siblings) return 0
     if (siblings[this.lastPriority]?.id !== this.id) this.lastPriority = findPlace(siblings, this.id, this.lastPriority)
     return this.lastPriority

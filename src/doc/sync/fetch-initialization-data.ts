@@ -27,7 +27,11 @@ export async function fetchInitializationData(insist = false): Promise<Initializ
 
   const userData = await (started?.userDataPromise?.() ?? fetchUserData(insist))
   const data = (await fetchTreesApart(insist, userData)) ?? (await fetchData(insist))
-  return Object.assign(data, userData)
+  // Read marks change by operations: older ones would lack those that the trees count as received.
+  const readStates = data.settings?.read_states
+  Object.assign(data, userData)
+  if (readStates && data.settings) data.settings.read_states = readStates
+  return data
 }
 
 /** One request for the frame and one for each tree. Undefined when that isn't wanted, or doesn't work. */

@@ -1,6 +1,7 @@
 import type { Provider } from "../../metal/app"
 import { hooks, reactor } from "../../metal/registries"
 import { reportLog } from "../../org/errors/report"
+import { pageGlobals } from "../../org/platform/page-globals"
 import { collaboration } from "../../org/ports/collaboration"
 import { localStore } from "../../org/storage/local-store"
 import { getSharedProjectTreesIds } from "../trees/lookups"
@@ -34,7 +35,8 @@ const signalsProvider: Provider = {
     hooks.middleware("app:init", (value, next) => {
       const { shareId } = value.data.projectTreeData.mainProjectTreeInfo
       if (shareId) client.subscribe([{ type: "EMBED_DOCUMENT_UPDATE", shared_id: shareId }])
-      connectSignals(client, value.data.projectTreeData.clientId)
+      // The service knows no guide page, and each refusal would be followed by a poll and another try.
+      if (!pageGlobals.IS_GUIDE_MODE) connectSignals(client, value.data.projectTreeData.clientId)
       return next(value)
     })
   },

@@ -1,7 +1,16 @@
+import type { Item } from "../item"
 import type { MirrorItem } from "../types/mirror-item"
 
 /** The mirrors that are on the page, and so listen to their originals. */
 export const watchingMirrors = new Set<MirrorItem>()
+
+/** The mirrors that are hidden because their original is missing. It may come back as another object, or in another tree. */
+export const orphanedMirrors = new Set<Item>()
+
+export function lacksOriginal(mirror: Item): boolean {
+  const destination = mirror.toDestination()
+  return destination.isOriginalNotFound || !destination.valid
+}
 
 /**
  * Mirrors hear nothing when their original is deleted, when its tree is opened, closed or replaced by a fresh copy, or
@@ -9,4 +18,9 @@ export const watchingMirrors = new Set<MirrorItem>()
  */
 export function letMirrorsCatchUp(): void {
   for (const mirror of [...watchingMirrors]) mirror.catchUp()
+  for (const mirror of [...orphanedMirrors]) {
+    if (mirror.projectTree?.isDefunct === false && lacksOriginal(mirror)) continue
+    orphanedMirrors.delete(mirror)
+    mirror.markChanged()
+  }
 }

@@ -52,7 +52,14 @@ const itemTypesProvider: Provider = {
         ({ identity }) =>
           identity instanceof MirrorItem ? identity.itemMetadata : {},
     )
-    app.resolver("mirrors-of", () => item => item.featured("sourceMirror")?.mirrorRootItems ?? [])
+    // Asked of every row and in every search: `featured` would make the decorators of each item.
+    app.resolver(
+      "mirrors-of",
+      () => item =>
+        SourceMirrorDecorator.isIdle(item.toDestination())
+          ? []
+          : (item.featured("sourceMirror")?.mirrorRootItems ?? []),
+    )
     app.resolver(
       "detach-mirror",
       () => item => (item.identity instanceof MirrorItem ? item.identity : new SourceMirrorDecorator(item)).unmirror(),
