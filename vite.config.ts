@@ -63,12 +63,34 @@ const startChunk = (name: string, test: RegExp): Rolldown.CodeSplittingGroup => 
   test,
 })
 
+/** Names the files of the screens that load on demand, in a tag of the page. `src/doc/start/prefetch.ts` reads it. */
+const onDemandFiles: Plugin = {
+  name: "on-demand-files",
+  transformIndexHtml(_html, { bundle = {} }) {
+    const chunks = Object.values(bundle).filter(file => file.type === "chunk")
+    const withImports = (first: Rolldown.OutputChunk[]) => {
+      const names = new Set(first.map(chunk => chunk.fileName))
+      for (const name of names) for (const each of chunks.find(c => c.fileName === name)?.imports ?? []) names.add(each)
+      return names
+    }
+    const atStart = withImports(chunks.filter(chunk => chunk.isEntry))
+    const screens = chunks.filter(
+      ({ isDynamicEntry, moduleIds }) =>
+        isDynamicEntry &&
+        moduleIds.some(id => id.includes("/src/") && !id.includes("/node_modules/")) &&
+        !moduleIds.some(id => /\/src\/.*\/(guides\/content\/|mobile[/.])/.test(id)),
+    )
+    const content = [...withImports(screens)].filter(name => !atStart.has(name)).join(" ")
+    return [{ tag: "meta", attrs: { name: "on-demand-files", content }, injectTo: "head" }]
+  },
+}
+
 // A copy of the sources may come without its repository, or onto a machine without git.
 const commit = spawnSync("git", ["rev-parse", "--short=9", "HEAD"], { encoding: "utf8" }).stdout?.trim() || "unknown"
 
 export default defineConfig({
   define: { PLORIN_BUILD: JSON.stringify({ commit, date: new Date().toISOString() }) },
-  plugins: [react(), globalSettings],
+  plugins: [react(), globalSettings, onDemandFiles],
   base: "/",
   worker: { format: "es" },
   builder: {},

@@ -108,7 +108,8 @@ export function startFloor(): void {
       draw(page, top, rows)
     },
     append(ids: string[]) {
-      for (const id of ids) page.append(drawRow(items.get(id)!))
+      // The rows inside mirrors have no stored items.
+      for (const id of ids) if (items.has(id)) page.append(drawRow(items.get(id)!))
     },
   }
   Object.assign(window, { floor })

@@ -1,13 +1,14 @@
 import { parseArgs } from "node:util"
 import { benchBoard } from "./board"
 import { benchDrag } from "./drag"
-import { benchFiles } from "./files"
 import { benchExport } from "./export"
+import { benchFiles } from "./files"
 import { benchLinks } from "./links"
 import { benchModel } from "./model"
 import { benchPage } from "./page"
 import { benchSearch } from "./search"
 import { benchService } from "./service"
+import { benchTouch } from "./touch"
 import { benchUpdates } from "./updates"
 
 const benches = {
@@ -19,6 +20,7 @@ const benches = {
   updates: benchUpdates,
   drag: benchDrag,
   files: benchFiles,
+  touch: benchTouch,
   model: benchModel,
   service: benchService,
 }

@@ -62,19 +62,26 @@ describe("typing goes on", () => {
 })
 
 test.each([
-  ["while the page shows it", false],
-  ["before the page was opened", true],
-])("a mirror comes back with its original, which was deleted %s", async (_name, reloads) => {
+  ["undeleted", false, false],
+  ["undeleted after a reload", true, false],
+  ["created anew", false, true],
+  ["created anew after a reload", true, true],
+])("a hidden mirror comes back when its original is %s", async (_name, reloads, isNew) => {
   await outline.set("p{q{| / r}} / o{x}")
-  const projectid = await outline.id("o")
-  await paste(`/mirror/${await outline.id("x")}`)
+  const [parentid, projectid] = [await outline.id("o"), await outline.id("x")]
+  await paste(`/mirror/${projectid}`)
   await expect.poll(names).toEqual(["p", "q", "x", "r", "o", "x"])
   await outline.served()
   await outline.client.push([["delete", { projectid }]])
-  await expect.poll(names).toEqual(["p", "q", "r"])
+  await expect.poll(names).toEqual(["p", "q", "r", "o"])
   if (reloads) await outline.reload()
-  await outline.client.push([["undelete", { projectid, parentid: "None", priority: 1 }]])
-  await expect.poll(names, { timeout: 10_000 }).toEqual(["p", "q", "x", "r", "o", "x"])
+  const project_trees = JSON.stringify([{ id: projectid, nm: "x" }])
+  await outline.client.push([
+    isNew
+      ? ["bulk_create", { parentid, starting_priority: 0, project_trees }]
+      : ["undelete", { projectid, parentid, priority: 0 }],
+  ])
+  await expect.poll(names).toEqual(["p", "q", "x", "r", "o", "x"])
 })
 
 describe("another user's list", () => {
@@ -85,6 +92,9 @@ describe("another user's list", () => {
   afterAll(() => owner?.close())
 
   async function share(list: string) {
+    // The last list ends here. While it still showed, the page would say so and load anew in the middle of a test.
+    await outline.set("|")
+    await outline.served()
     await owner.set(list)
     await owner.served()
     const projectid = await owner.id("list")

@@ -1,98 +1,30 @@
-import { type ChildProcess, execFileSync, spawn, spawnSync } from "node:child_process"
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  utimesSync,
-  writeFileSync,
-} from "node:fs"
+import { execFileSync, spawnSync } from "node:child_process"
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs"
 import { createServer } from "node:net"
-import { tmpdir } from "node:os"
 import { join } from "node:path"
 import Database from "better-sqlite3"
-import { chromium, type Page } from "playwright"
+import type { Page } from "playwright"
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { addressOf, Installation, READY_LINE, root, type Start, signUpByForm } from "../src/testing/app/command"
 
-const root = join(import.meta.dirname, "..")
+let installation: Installation
 let data: string
-let running: Start[] = []
 
 beforeEach(() => {
-  data = mkdtempSync(join(tmpdir(), "plorin-command-"))
+  installation = new Installation()
+  data = installation.data
 })
-afterEach(async () => {
-  for (const { child } of running) if (child.exitCode === null) child.kill("SIGINT")
-  await Promise.all(running.map(({ code }) => code))
-  running = []
-  rmSync(data, { recursive: true, force: true, maxRetries: 20 })
-})
+afterEach(() => installation.remove())
 
-interface Start {
-  child: ChildProcess
-  out: string
-  errors: string
-  code: Promise<number | null>
-}
-
-/** Runs the command that "npm start" runs, with a window that needs no screen. */
-function start(env: Record<string, string> = {}, ...args: string[]): Start {
-  const child = spawn(process.execPath, ["scripts/start.mjs", ...args], {
-    cwd: root,
-    env: {
-      ...process.env,
-      PLORIN_DATA: data,
-      PLORIN_PORT: "0",
-      PLORIN_SHELL: "chromium",
-      PLORIN_CHROMIUM_FLAGS: "--headless=new --remote-debugging-port=0",
-      ...env,
-    },
-  })
-  const started: Start = {
-    child,
-    out: "",
-    errors: "",
-    code: new Promise(resolve => child.once("exit", resolve)),
-  }
-  child.stdout.on("data", part => {
-    started.out += part
-  })
-  child.stderr.on("data", part => {
-    started.errors += part
-  })
-  running.push(started)
-  return started
-}
-
-const ready = /^Plorin is running at (http:\/\/localhost:\d+)\/\n$/
-
-/** Waits for the ready line and gives the service's address. */
-async function addressOf(started: Start): Promise<string> {
-  await vi.waitFor(() => expect(started.out, started.errors).toMatch(ready))
-  return ready.exec(started.out)?.[1] ?? ""
-}
-
-async function openPage() {
-  const [port] = readFileSync(join(data, "window", "profile", "DevToolsActivePort"), "utf8").split("\n")
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-  const page = browser.contexts()[0]?.pages()[0]
-  if (!page) throw new Error("There is no window")
-  await page.waitForFunction(() => "apphooks" in globalThis)
-  return { browser, page }
-}
+/** Runs the command that "npm start" runs, so that signals reach it directly. */
+const start = (env: Record<string, string> = {}, ...args: string[]) =>
+  installation.start(process.execPath, ["scripts/start.mjs", ...args], env)
 
 /** Into an outline without the first guide. */
 async function signUp(page: Page) {
   await page.evaluate(() => localStorage.setItem("PREVENT_ONBOARDING", "true"))
   await page.reload()
-  await page.click("text=Sign up")
-  await page.fill("input[name=email]", "ann@example.org")
-  await page.keyboard.press("Enter")
-  await page.fill("input[name=password]", "correct horse")
-  await page.keyboard.press("Enter")
-  await page.waitForFunction(() => document.activeElement?.matches(".page .content"))
+  await signUpByForm(page, "ann@example.org")
 }
 
 const rowsOf = (page: Page) => page.locator(".page .project .project").allTextContents()
@@ -107,19 +39,19 @@ test("closing the window ends the service and the command", async () => {
   const started = start()
   const address = await addressOf(started)
   expect(await answers(address)).toBe(true)
-  const { page } = await openPage()
+  const page = await installation.window()
   await vi.waitFor(async () => expect(await page.title()).toBe("Plorin"))
   expect(page.url()).toMatch(/^http:\/\/localhost:6[012]000\//)
   await page.close()
   expect(await started.code).toBe(0)
   expect(await answers(address)).toBe(false)
-  expect(started.out).toMatch(ready)
+  expect(started.out).toMatch(READY_LINE)
 })
 
 test("what was typed before the window closed is there at the next start", async () => {
   const first = start()
   await addressOf(first)
-  const { page } = await openPage()
+  const page = await installation.window()
   await signUp(page)
   await page.keyboard.type("milk")
   await page.keyboard.press("Enter")
@@ -128,9 +60,9 @@ test("what was typed before the window closed is there at the next start", async
   expect(await first.code).toBe(0)
 
   await addressOf(start())
-  const again = await openPage()
-  await again.page.waitForSelector("text=eggs")
-  expect(await rowsOf(again.page)).toEqual(["milk", "eggs"])
+  const again = await installation.window()
+  await again.waitForSelector("text=eggs")
+  expect(await rowsOf(again)).toEqual(["milk", "eggs"])
 })
 
 test("without its service the window says so, and keeps half a word until the service is back", async () => {
@@ -139,7 +71,7 @@ test("without its service the window says so, and keeps half a word until the se
   const address = await addressOf(service)
   const first = start({ PLORIN_SERVICE: address })
   await addressOf(first)
-  const { page } = await openPage()
+  const page = await installation.window()
   await signUp(page)
   service.child.kill("SIGINT")
   await service.code
@@ -149,8 +81,8 @@ test("without its service the window says so, and keeps half a word until the se
   expect(await first.code).toBe(0)
 
   await addressOf(start({ PLORIN_SERVICE: address }))
-  const again = await openPage()
-  await expect.poll(() => rowsOf(again.page)).toEqual(["mil"])
+  const again = await installation.window()
+  await expect.poll(() => rowsOf(again)).toEqual(["mil"])
   await addressOf(start({ ...elsewhere, PLORIN_PORT: new URL(address).port }))
   const database = new Database(join(elsewhere.PLORIN_DATA, "plorin.db"), { readonly: true })
   await expect.poll(() => database.prepare("select record from items").pluck().get()).toContain('"mil"')
@@ -160,7 +92,7 @@ test("without its service the window says so, and keeps half a word until the se
 test("a second start on the same data opens its link in the window and ends", async () => {
   const first = start()
   const address = await addressOf(first)
-  const { page } = await openPage()
+  const page = await installation.window()
   await signUp(page)
   await page.keyboard.type("milk")
   const id = await page.locator(".page .project .project").getAttribute("projectid")
@@ -174,7 +106,7 @@ test("a second start on the same data opens its link in the window and ends", as
 test("Ctrl+C lets the page save before the window goes, and the service last", async () => {
   const started = start()
   const address = await addressOf(started)
-  const { page } = await openPage()
+  const page = await installation.window()
   await page.evaluate(() => {
     const scope = globalThis as any
     // Saved only when the service still answers.
@@ -187,8 +119,8 @@ test("Ctrl+C lets the page save before the window goes, and the service last", a
 
   const again = start()
   await addressOf(again)
-  const next = await openPage()
-  await vi.waitFor(async () => expect(await next.page.evaluate(() => localStorage.getItem("saved"))).toBe("yes"))
+  const next = await installation.window()
+  await vi.waitFor(async () => expect(await next.evaluate(() => localStorage.getItem("saved"))).toBe("yes"))
 })
 
 test("a killed command leaves nothing behind that stops the next one", async () => {
@@ -272,7 +204,7 @@ test("an Electron that can't start gives way to Chromium, and the data folder st
   const broken = standInElectron("kill -TRAP $$")
   const first = start(broken)
   await addressOf(first)
-  await openPage()
+  await installation.window()
   expect(first.errors).toContain("Electron can't open its window here, so Plorin uses Chromium.")
   expect(Number(readFileSync(join(data, "tried"), "utf8")), "the descriptor of the channel").toBeGreaterThan(4)
   await stop(first)

@@ -30,6 +30,25 @@ test.each(roads)("%s doesn't lose the last letters", async (_name, leave) => {
   expect(await outline.mistakes()).toEqual([])
 })
 
+test("letters typed into a mirror outlive a page that goes away unasked", async () => {
+  await outline.set("text")
+  await outline.page.evaluate(() => {
+    const { root } = (globalThis as any).ioc("item")
+    ;(globalThis as any).ioc("undo").batch.sync(() => root.mirrorUnder(root.children, 1))
+  })
+  await outline.served()
+  await outline.page.locator(".page .children .name > .content").last().click()
+  // The letters are there only for that moment, so no ordinary save can take them.
+  await outline.page.evaluate(() => {
+    const content = document.activeElement!
+    content.textContent = "textabc"
+    dispatchEvent(new Event("pagehide"))
+    content.textContent = "text"
+  })
+  await outline.reload()
+  await expect.poll(() => outline.client.show()).toContain("textabc")
+})
+
 test("without a connection the letters wait on this machine", async () => {
   await outline.set("te|xt")
   await outline.served()

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { carryBelow, grab } from "../src/testing/app/mouse"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 import { readOutline } from "../src/testing/app/outline-text"
 
@@ -37,6 +38,35 @@ test("a word from an input method doesn't stay", async () => {
   await outline.place(readOutline("list{a|b{x} / cd // n} / mine"))
   await outline.compose(["x", "xy"], "xy")
   expect(await outline.mistakes()).toEqual([])
+})
+
+test.each(["Control+Shift+H", "Control+Alt+h", "Control+Alt+m", "'[['", "'/'", "Shift+ArrowDown Control+Alt+h"])(
+  "%s opens no popup",
+  async keys => {
+    await outline.place(readOutline("list{ab{x} / cd| // n} / mine"))
+    await outline.press(keys)
+    expect(await outline.page.locator("[role=dialog], .suggestMenu").count()).toBe(0)
+  },
+)
+
+test.each([
+  ["mine", "ab", []],
+  ["mine", "ab", ["Alt"]],
+  ["mine", "ab", ["Shift"]],
+  ["cd", "x", ["Alt"]],
+  ["cd", "mine", []],
+])("dragging %s below %s with %j changes nothing", async (grabbed, below, modifiers) => {
+  const { page } = outline
+  const before = await outline.served()
+  await outline.place(readOutline("list{ab{x} / cd // n} / mine|"))
+  for (const key of modifiers) await page.keyboard.down(key)
+  await grab(page, grabbed)
+  await carryBelow(page, below)
+  await page.mouse.up()
+  for (const key of modifiers) await page.keyboard.up(key)
+  expect((await outline.show()).replace("|", "")).toBe("list{ab{x} / cd // n} / mine")
+  expect(await outline.served()).toBe(before)
+  expect(await page.locator(".dropLine, .dragging").count()).toBe(0)
 })
 
 test("the caret walks through it all the same", async () => {

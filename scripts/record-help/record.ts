@@ -7,9 +7,8 @@ import type { Browser } from "playwright"
 import sharp from "sharp"
 import { startService } from "../../src/service"
 import { built } from "../../src/testing/app/build"
-import { launchBrowser } from "../../src/testing/app/outline-page"
 import { type Scene, scenes } from "./scenes"
-import { type Frame, Take } from "./take"
+import { type Frame, launchStudio, Take } from "./take"
 
 const media = join(import.meta.dirname, "../../public/media/help")
 
@@ -26,11 +25,11 @@ export async function recordHelp(names: string[]): Promise<void> {
 
   const work = mkdtempSync(join(tmpdir(), "plorin-recording-"))
   const service = await startService({ port: 0, dataFolder: work, pageFolder: built("page"), passwordCost: 4 })
-  const browser = await launchBrowser()
+  const browsers = await Promise.all([launchStudio(), launchStudio()])
   const failed: string[] = []
   mkdirSync(media, { recursive: true })
 
-  async function recordWaiting() {
+  async function recordWaiting(browser: Browser) {
     for (let film = waiting.shift(); film; film = waiting.shift()) {
       const name = filmOf(film[0]!)
       try {
@@ -43,9 +42,9 @@ export async function recordHelp(names: string[]): Promise<void> {
   }
 
   try {
-    await Promise.all([recordWaiting(), recordWaiting()])
+    await Promise.all(browsers.map(recordWaiting))
   } finally {
-    await browser.close()
+    await Promise.all(browsers.map(browser => browser.close()))
     await service.close()
     rmSync(work, { recursive: true, force: true, maxRetries: 20 })
   }
@@ -85,7 +84,7 @@ async function shoot(scene: Scene, browser: Browser, address: string): Promise<F
   }
 }
 
-const asVideo = "-vf scale=1000:562,format=yuv420p -c:v libvpx-vp9 -crf 30 -b:v 0 -cpu-used 4 -tune-content screen"
+const asVideo = "-vf scale=960:540,format=yuv420p -c:v libvpx-vp9 -crf 30 -b:v 0 -cpu-used 4 -tune-content screen"
 const asPicture =
   "-vf scale=504:-2:flags=lanczos,split[a][b];[a]palettegen=max_colors=96[p];[b][p]paletteuse=dither=none"
 

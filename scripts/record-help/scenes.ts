@@ -16,6 +16,7 @@ import {
   role,
   type Step,
   say,
+  selectText,
   shows,
   text,
   type,
@@ -114,13 +115,13 @@ export const scenes: Scene[] = [
     steps: [say("Choose Duplicate in the item's menu"), openMenu("Weekend away"), click(entry("Duplicate")), say("The copy has all that was inside"), wait(600)],
     check: outlineIs(/Weekend away.*A good book.*Weekend away.*A good book/) },
 
-  { picture: "colors", video: "colors", outline: "@ Today{Water the plants / Send the offer| / Call the plumber}", width: WIDE,
-    steps: [say("Select some text"), press("Shift+Home", "⇧ ⌘ ←"), say("Pick a color or a highlight"), click(button("More colors")),
-      click(css('[role=group][aria-label^="Highlight"] [aria-label*="yellow" i]')), click(text("Call the plumber"))],
+  { picture: "colors", video: "colors", outline: "@ Today{Water the plants / Send the offer / Call the plumber}", width: WIDE,
+    steps: [say("Select some text"), selectText("Send the offer"), say("Pick a color or a highlight"), click(button("More colors")),
+      click(css('[role=group][aria-label^="Highlight"] [title=Yellow]')), click(text("Call the plumber"))],
     check: outlineIs(/<span class="[^"]*yellow[^>]*>Send the offer/) },
 
   { picture: "starring", video: "star", outline: `@ ${trip} / ${life}`, width: WIDE,
-    steps: [say("Star a page that you often need"), click(button(/^Star/)), click(home), say("It waits at the top of the sidebar"), click(button(/the left bar/)), click(inLeftBar("Trip to Lisbon"))],
+    steps: [say("Star a page that you often need"), click(button(/^Star/)), click(home), say("Starred pages stand in the sidebar"), click(button(/the left bar/)), click(inLeftBar("Trip to Lisbon"))],
     check: all(outlineIs(/^@ Trip/), shows(inLeftBar("Starred"))) },
 
   { picture: "sidebar", video: "sidebar", outline: `${trip} / ${life}`, width: WIDEST,
@@ -138,12 +139,12 @@ export const scenes: Scene[] = [
     check: shows(css(".page img[src^='blob:'], .page img[src*='file']")) },
 
   { picture: "sharing", video: "sharing", outline: trip, width: WIDE,
-    steps: [say("Choose Share in the item's menu"), openMenu("Trip to Lisbon"), click(entry("Share")), say("Invite people"), type("sam@example.org"), click(button("Invite")),
+    steps: [withMailServer, say("Choose Share in the item's menu"), openMenu("Trip to Lisbon"), click(entry("Share")), say("Invite people"), type("sam@example.org"), click(button("Invite")),
       shows(button("Remove sam@example.org")), say("Or make a secret link"), click(role("switch", "Share via secret link"))],
     check: shows(role("textbox", "Secret link")) },
 
   { picture: "boards", video: "boards", outline: `@ Open the café{${launch}}`, width: WIDEST,
-    steps: [say("Any list can be a board"), click(button("Change layout"), 480), click(text("Board")), say("Drag cards between the columns"), drag(bullet("Take photos"), bullet("Choose a name"), 6, 30)],
+    steps: [say("Any list can be a board"), click(button("Change layout"), 480), click(text("Board")), say("Drag cards between the columns"), drag(bullet("Take photos"), text("Choose a name"), -50, 44)],
     check: all(shows(css(".boardCard")), outlineIs(/Doing\{Choose a name \/ Take photos\}/)) },
 
   { picture: "jump-to-menu", outline: `${trip} / ${life}`, width: WIDE,
@@ -157,8 +158,8 @@ export const scenes: Scene[] = [
 
   { picture: "backlinks", video: "internal-links", outline: "Saturday{Cook|} / + Recipes{Lemon pasta{Spaghetti / One lemon} / Pancakes}", width: WIDE,
     steps: [say("Type [[ and pick an item"), type(" [[pasta"), shows(css('[role=option]:has-text("Lemon"), [role=menuitem]:has-text("Lemon")')), wait(600), press("Enter"),
-      say("Click the link to go there"), click(css(".content a")), say("The item lists what links to it"), wait(800)],
-    check: all(outlineIs(/@ Lemon pasta/), shows(text(/1 Backlink/))) },
+      say("Click the link to go there"), click(css(".content a")), say("The item lists what links to it"), click(text(/1 Backlink/))],
+    check: all(outlineIs(/@ Lemon pasta/), shows(text(/^Cook/))) },
 
   { picture: "mirrors", video: "mirrors", outline: "Today{|} / Work{Send the offer / Prepare the talk}", width: WIDE,
     steps: [say("Type (( and pick an item"), type("((offer"), shows(css('[role=option]:has-text("Send the"), [role=menuitem]:has-text("Send the")')), wait(600), press("Enter"),
@@ -183,7 +184,7 @@ export const scenes: Scene[] = [
     check: outlineIs(/Find a hotel \/ @ \+ Pack/) },
 
   { picture: "intro-organise", outline: `@ Open the café{${launch.replace("Take photos", "Take photos|")}}`, width: WIDEST,
-    steps: [wait(400), type(" #soon "), click(button("Change layout"), 480), click(text("Board")), drag(bullet("Write the menu"), bullet("Choose a name"), 6, 30)],
+    steps: [wait(400), type(" #soon "), click(button("Change layout"), 480), click(text("Board")), drag(bullet("Write the menu"), bullet("Choose a name"), 0, 56)],
     check: all(shows(css(".boardCard .contentTag")), outlineIs(/Doing\{Choose a name \/ Write the menu\}/)) },
 
   { picture: "intro-find", outline: notes.replace(/Recipes|Garden/g, "+ $&"), width: WIDE,
@@ -208,6 +209,11 @@ function toLineEnd(take: Take) {
   return take.page.keyboard.press("End")
 }
 
+/** Else an invitation would name the folder on this machine where its mail lies. */
+function withMailServer(take: Take) {
+  return take.page.evaluate(() => void Object.assign(globalThis, { MAIL_OUTBOX: "" }))
+}
+
 async function uploadPicture(take: Take) {
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="420" height="180">
     <path d="M0 0h420v180H0z" fill="#fde3c4"/><circle cx="300" cy="100" r="44" fill="#f6a55c"/>
@@ -225,4 +231,6 @@ async function printPage(take: Take) {
   const printed = take.page.evaluate(() => new Promise<void>(resolve => (window.print = resolve)))
   await Promise.all([printed, click(entry("Print"), 40)(take)])
   await take.page.emulateMedia({ media: "print" })
+  // The paper's margin.
+  await take.page.addStyleTag({ content: "html { padding: 40px }" })
 }

@@ -32,7 +32,7 @@ export const say =
   (caption: string): Step =>
   async take => {
     take.show({ caption })
-    await take.hold(Math.min(1200, caption.length * FRAME))
+    await take.film(Math.min(1200, (caption.length + 1) * FRAME))
   }
 
 export const wait =
@@ -86,6 +86,17 @@ export const drag =
     const { x, y } = await middleOf(take, to)
     await take.moveTo({ x: x + dx, y: y + dy })
     await take.hold(480)
+    await take.setButton(false)
+    await take.hold(LOOK)
+  }
+
+export const selectText =
+  (words: string): Step =>
+  async take => {
+    const { x, y, width, height } = (await text(words)(take.page).boundingBox())!
+    await take.moveTo({ x: x + 1, y: y + height / 2 })
+    await take.setButton(true)
+    await take.moveTo({ x: x + width + 4, y: y + height / 2 })
     await take.setButton(false)
     await take.hold(LOOK)
   }
@@ -144,7 +155,19 @@ export const outlineIs =
 
 async function middleOf(take: Take, target: Target): Promise<Point> {
   const element = target(take.page)
-  await element.evaluate(node => node.scrollIntoView({ block: "nearest" }))
+  while (await element.evaluate(scrollCloser)) await take.film()
   const { x, y, width, height } = (await element.boundingBox())!
   return { x: x + Math.min(width / 2, 60), y: y + height / 2 }
+}
+
+/** In the page: scrolls the menu or dialog around the element a little, unless that is well in sight. */
+function scrollCloser(element: Element): boolean {
+  for (let box = element.parentElement; box && box !== document.body; box = box.parentElement) {
+    if (!/auto|scroll/.test(getComputedStyle(box).overflowY)) continue
+    if (element.getBoundingClientRect().bottom <= box.getBoundingClientRect().bottom - 8) return false
+    const { scrollTop } = box
+    box.scrollTop += 24
+    if (box.scrollTop > scrollTop) return true
+  }
+  return false
 }

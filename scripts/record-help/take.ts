@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Browser, Page } from "playwright"
-import { OutlineClient, OutlinePage, openPage } from "../../src/testing/app/outline-page"
+import { OutlineClient, OutlinePage, launchBrowser, openPage } from "../../src/testing/app/outline-page"
 import { readOutline } from "../../src/testing/app/outline-text"
 
 export interface Frame {
@@ -25,9 +25,12 @@ interface Overlay extends Point {
 }
 
 export const FRAME = 40
-const FILM_WIDTH = 1000
+const SCALE = 1.5
 const names = ["ada", "ben", "cleo", "dev", "eva", "finn", "gia", "hugo"]
 let accounts = 0
+
+/** With a scale that is only emulated, each screenshot makes the page take the pointer to be somewhere else. */
+export const launchStudio = (): Promise<Browser> => launchBrowser([`--force-device-scale-factor=${SCALE}`])
 
 /**
  * One scene being filmed, in an account of its own. The film keeps its own time: each frame is a screenshot with a
@@ -49,7 +52,7 @@ export class Take {
   /** The narrower the window, the larger its text in the film. */
   static async start(browser: Browser, address: string, written: string, width = 640): Promise<Take> {
     const viewport = { width, height: (width * 9) / 16 }
-    const context = await browser.newContext({ viewport, locale: "en-US" })
+    const context = await browser.newContext({ viewport, deviceScaleFactor: SCALE, locale: "en-US" })
     await context.addInitScript(holdTimeoutsWhileMoving)
     await context.addInitScript(replaceSystemFont, { normal: readFont("normal"), italic: readFont("italic") })
     const client = new OutlineClient(context, address)
@@ -59,9 +62,8 @@ export class Take {
     await client.pushOutline(items)
     const outline = new OutlinePage(context, await openPage(context, address), client)
     const devtools = await outline.devtools()
-    const deviceScaleFactor = FILM_WIDTH / width
-    await devtools.send("Emulation.setDeviceMetricsOverride", { ...viewport, deviceScaleFactor, mobile: false })
     await outline.page.locator("#loadingScreen").waitFor({ state: "hidden" })
+    await outline.page.addStyleTag({ content: "* { caret-animation: manual }" })
     await outline.place(items)
     outline.page.setDefaultTimeout(15_000)
 
@@ -109,14 +111,9 @@ export class Take {
 
   /** Films what moves, and gives the picture that stays. What only waits for a timer takes no time in the film. */
   private async settle(): Promise<Buffer> {
-    let last: Buffer | undefined
     for (let round = 0; round < 100; round++) {
-      const isMoving = await this.advance(FRAME)
-      const png = await this.screenshot()
-      if (isMoving) this.add(png, FRAME)
-      else if (last?.equals(png)) return png
-      else await this.page.waitForTimeout(200)
-      last = isMoving ? undefined : png
+      if (await this.advance(FRAME)) this.add(await this.screenshot(), FRAME)
+      else if (await this.page.evaluate(staysStill)) return this.screenshot()
     }
     throw new Error("The page doesn't come to rest")
   }
@@ -152,15 +149,15 @@ function replaceSystemFont(files: Record<string, string>) {
   }
 }
 
-/** The page gives up on a transition after a second, and filming one can take longer. */
+/** The page gives up on a transition soon after its duration, and filming one takes longer. */
 function holdTimeoutsWhileMoving() {
   const { setTimeout, clearTimeout } = window
   const waiting = new Set<number>()
   const isMoving = () => document.getAnimations().some(animation => animation instanceof CSSTransition)
   Object.assign(window, {
     setTimeout(action: (...values: unknown[]) => void, delay = 0, ...values: unknown[]) {
-      if (delay < 1000) return setTimeout(action, delay, ...values)
-      const run = () => (isMoving() ? setTimeout(run, 1000) : waiting.delete(id) && action(...values))
+      if (delay <= 100) return setTimeout(action, delay, ...values)
+      const run = () => (isMoving() ? setTimeout(run, 200) : waiting.delete(id) && action(...values))
       const id = Number(setTimeout(run, delay))
       waiting.add(id)
       return id
@@ -169,6 +166,20 @@ function holdTimeoutsWhileMoving() {
       waiting.delete(id)
       clearTimeout(id)
     },
+  })
+}
+
+function staysStill(): Promise<boolean> {
+  return new Promise(resolve => {
+    const end = (isStill: boolean) => {
+      observer.disconnect()
+      resolve(isStill)
+    }
+    const observer = new MutationObserver(() => end(false))
+    observer.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true })
+    // Not `setTimeout`, which waits while anything moves.
+    AbortSignal.timeout(250).onabort = () =>
+      end(!document.getAnimations().some(animation => animation instanceof CSSTransition))
   })
 }
 
@@ -188,7 +199,6 @@ function advance({ time, x, y, isPressed, caption, keys, macKeys }: Overlay & { 
     padding: .9vw 1.8vw; border-radius: 1.4vw; background: #2a3135; color: #fff; white-space: nowrap;
     font: 500 2.5vw/3.4vw 'Segoe UI', sans-serif`
   layer.innerHTML = `
-    <style>* { caret-animation: manual }</style>
     ${words && `<div style="${band}">${words}</div>`}
     <svg viewBox="-20 -20 40 48" style="${box}; left: ${x}px; top: ${y}px; width: 6.5vw; margin: -3.25vw">
       <circle r="14" fill="#49baf2" opacity="${isPressed ? 0.45 : 0}"/>

@@ -66,6 +66,10 @@ test("the page's own files come from its folder and from nowhere else", async ()
   expect((await ask("/?x=1")).text).toContain("Page")
   expect((await ask("/")).headers["content-security-policy"]).toContain("script-src 'self';")
   expect((await ask("/assets/a.js")).headers["cache-control"]).toContain("immutable")
+  expect(await ask("/", { headers: { range: "bytes=1-2" } })).toMatchObject({
+    status: 206,
+    text: (await ask("/")).text.slice(1, 3),
+  })
   expect((await ask("/global-settings.js")).text).toContain(`"PUBLIC_URL": "${PUBLIC}"`)
   for (const path of ["/assets/../../secret.txt", "/assets/%2e%2e/%2e%2e/secret.txt", "/media/none.png", "/assets/%"]) {
     expect((await ask(path)).status).toBe(404)

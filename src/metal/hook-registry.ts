@@ -10,7 +10,10 @@ const none: Steps = []
 export class HookGroup {
   private readonly steps = new Map<string, Steps>()
 
-  constructor(private readonly condition?: () => boolean) {}
+  constructor(
+    private readonly condition?: () => boolean,
+    private readonly onStepAdded?: (name: string) => void,
+  ) {}
 
   get on(): boolean {
     return !this.condition || this.condition()
@@ -20,6 +23,7 @@ export class HookGroup {
     const steps = this.steps.get(name)
     if (steps) steps.push(step)
     else this.steps.set(name, [step])
+    this.onStepAdded?.(name)
   }
 
   plug(steps: Plugged): void {
@@ -37,13 +41,15 @@ export class HookGroup {
 
 /** Named chains of steps. Each step gets the value and the rest of the chain, and may answer in its place. */
 export class HookRegistry {
-  private readonly always = new HookGroup()
-  private readonly groups = [this.always]
+  private readonly groups: HookGroup[] = []
+  /** The groups that have steps of a name. Rows and walks run hooks too often to ask all groups each time. */
+  private readonly groupsByName = new Map<string, HookGroup[]>()
+  private readonly always = this.group(undefined, () => {})
   private readonly guarded = new Set<string>()
 
   /** Runs the steps of every group that is on, in the order they were added, then `final`. */
   execute<K extends HookName>(name: K, value: HookValues[K], final: HookDefault<K>): HookAnswer<K> {
-    return run(this.groups, name, value, final, this.guarded)
+    return run(this.groupsByName.get(name), name, value, final, this.guarded)
   }
 
   /** For hooks that run while the outline is drawn: a step that throws is reported and skipped, and the rest answers. */
@@ -60,21 +66,27 @@ export class HookRegistry {
   }
 
   group(condition: (() => boolean) | undefined, fill: (group: HookGroup) => void): HookGroup {
-    const group = new HookGroup(condition)
+    const group = new HookGroup(condition, name =>
+      this.groupsByName.set(
+        name,
+        this.groups.filter(each => each.stepsFor(name).length),
+      ),
+    )
     this.groups.push(group)
     fill(group)
     return group
   }
 }
 
-function hasSteps(groups: HookGroup[], name: string): boolean {
-  for (let place = 0; place < groups.length; place++) if (groups[place]!.stepsFor(name).length) return true
-  return false
-}
-
-function run(groups: HookGroup[], name: string, value: any, final: any, guarded?: ReadonlySet<string>): any {
+function run(
+  groups: HookGroup[] | undefined,
+  name: string,
+  value: any,
+  final: any,
+  guarded?: ReadonlySet<string>,
+): any {
   // The start runs some hooks for every item: a name without steps must cost next to nothing.
-  if (!hasSteps(groups, name)) return typeof final === "function" ? final(value) : final
+  if (!groups) return typeof final === "function" ? final(value) : final
 
   // The position is shared by the whole call, so a step that calls `next` twice goes on after the last step run.
   let groupIndex = -1

@@ -17,7 +17,7 @@ export interface ReactorPlugin {
 
 /** Notifications by subject and verb. Handlers may fill the payload: lists are collected this way. */
 export class Reactor {
-  private readonly plugins: ReactorPlugin[] = []
+  private readonly pluginsBySubject = new Map<string, ReactorPlugin[]>()
   private readonly guarded = new Set<string>()
 
   /** For events that are fired while the outline is drawn: a handler that throws is reported and skipped. */
@@ -26,7 +26,9 @@ export class Reactor {
   }
 
   plug(plugin: ReactorPlugin): void {
-    this.plugins.push(plugin)
+    for (const subject of Object.keys(plugin.reactor)) {
+      this.pluginsBySubject.set(subject, [...(this.pluginsBySubject.get(subject) ?? []), plugin])
+    }
   }
 
   fire<S extends SubjectOf<Event>, V extends VerbOf<Event, S>>(
@@ -34,7 +36,7 @@ export class Reactor {
     verb: V,
     payload: PayloadOf<`${S}/${V}`>,
   ): PayloadOf<`${S}/${V}`> {
-    for (const plugin of this.plugins) {
+    for (const plugin of this.pluginsBySubject.get(subject) ?? []) {
       const handlers = plugin.reactor[subject] as Record<string, ((payload: unknown) => void) | undefined> | undefined
       if (!handlers?.[verb]) continue
       try {

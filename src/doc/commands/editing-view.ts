@@ -45,7 +45,7 @@ import { getMainProjectTree, getProjectReferenceFromDomProject } from "../trees/
 import { addChild } from "./items"
 import { keepCaretThroughMerge } from "./keep-caret-through-merge"
 import { navigate } from "./location"
-import { isWindowFocused, logoutUser, reloadPageFromServer, windowBlurHandler, windowFocusHandler } from "./page"
+import { isWindowFocused, logoutUser, windowBlurHandler, windowFocusHandler } from "./page"
 import { getSelectedItems, restoreSelectionState, saveSelectionState } from "./selection"
 
 /** Notes where the user is editing. */
@@ -184,7 +184,5 @@ export function bindEditingView(): void {
     windowFocusHandler,
     windowBlurHandler,
     logoutUser,
-    reloadPageFromServer,
-    notifyRowsMayHaveChanged: () => ioc.maybe("moving")?.notifyDomProjectTreeMayHaveChanged(),
   })
 }

@@ -19,13 +19,17 @@ export function readItemType(item: Item): LayoutMode {
   return mode === "bullets" && (fmt === "p" || fmt === "h1" || fmt === "h2") ? fmt : mode
 }
 
+/** Not `isReadOnly`: the outline's root has a type too. */
+export function canSetItemType(item: Item): boolean {
+  return !pageGlobals.READ_ONLY_MAIN_TREE && item.toDestination().projectTree?.isReadOnly() === false
+}
+
 /**
  * Changes the type, in the open undo step or in one of its own; `null` leaves a plain item without a stored type. The
  * old `fmt` goes, or the item would keep its look whatever is chosen.
  */
 export function setItemType(item: Item, type: LayoutMode | null): void {
-  // Not `isReadOnly`: the outline's root has a type too.
-  if (pageGlobals.READ_ONLY_MAIN_TREE || (item.toDestination().projectTree?.isReadOnly() ?? true)) return
+  if (!canSetItemType(item)) return
   runInOperationBatchSynchronously(() =>
     item.setMetadata(metadata => {
       delete metadata.fmt

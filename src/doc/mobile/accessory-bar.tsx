@@ -30,6 +30,7 @@ export function AccessoryBar({ label, children }: PropsWithChildren<{ label?: st
     overflow: "auto hidden",
     overscrollBehavior: "contain",
     scrollbarWidth: "none",
+    "> .dateAutocomplete, > p": { fontSize: 13 },
   })
   const labelClass = cssClass({
     background: theme.gray6,

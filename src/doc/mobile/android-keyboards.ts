@@ -55,7 +55,10 @@ export function followAndroidKeyboards(): void {
 /** All that an edit does, but for drawing the text again, which would make the keyboard write the word twice. */
 function followComposedWord(editor: Editor) {
   const suggestion = ioc.maybe("suggest")?.ui
-  if (suggestion) return suggestion.search.update(suggestion.node.textContent)
+  if (suggestion) {
+    suggestion.search.update(suggestion.node.textContent)
+    return
+  }
   saveContentDebounced(editor.root)
   Responders.send({ signal: "Edit", editor })
   hooks("editor:edited", { element: editor.root, text: editor.contentText }, undefined)

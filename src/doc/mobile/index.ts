@@ -28,7 +28,14 @@ const mobileProvider: Provider = {
     followEditing()
     followNoteFocus()
     if (platformFlags.android) followAndroidKeyboards()
+    if (platformFlags.iOS) keepScaleAtFocus()
   },
 }
 
 export default mobileProvider
+
+/** Safari enlarges the page when small text takes the focus. This stops only that: there, unlike on Android, pinching goes on. */
+function keepScaleAtFocus() {
+  const viewport = document.querySelector<HTMLMetaElement>("meta[name=viewport]")
+  if (viewport) viewport.content += ", maximum-scale=1"
+}

@@ -162,7 +162,6 @@ export function putMobileGlobalStyles(theme: Theme): void {
   putGlobalStyle("body.sheetView", { height: "100vh", background: theme.sheetBackground })
   // The page can be scrolled up above an open flyout.
   putGlobalStyle(".fly .pageContainer", { paddingBottom: "20vh" })
+  putGlobalStyle("html:root", { scrollPadding: `${TOUCH_BAR_HEIGHT + 8}px 0` })
   putGlobalStyle("#app", { margin: `${safeInset("top")} 0 ${safeInset("bottom")}` })
-  // Safari enlarges the whole page when a field with smaller text takes the focus.
-  if (platformFlags.iOS) putGlobalStyle("input, textarea", { fontSize: "max(16px, 1em) !important" })
 }

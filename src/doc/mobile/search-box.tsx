@@ -129,7 +129,10 @@ function updateSearchAutocomplete(input: HTMLInputElement): void {
   if (tagString) {
     if (!autocompleter.isAttached()) autocompleter.attach(input, tagString[0]!, false)
     const tags = autocompleter.getAutocompleteTags(tagString, MOST_TAGS)
-    if (tags.length !== 1 || tags[0]!.tag !== tagString) return showSuggestions({ tags, position: [0, 0], tagString })
+    if (tags.length !== 1 || tags[0]!.tag !== tagString) {
+      showSuggestions({ tags, position: [0, 0], tagString })
+      return
+    }
   }
   autocompleter.detach()
   const word = getWordAtCaret(value, selectionStart).text

@@ -105,7 +105,6 @@ function ItemMenuSheet({ item }: { item: Item }) {
   return (
     <BottomSheet exit={exit}>
       {title && <div className={titleClass}>{title}</div>}
-      {/* As the sheet's own children, the first entry would be highlighted as if it were chosen. */}
       <div onClick={exit}>{ItemMenuItems({ item })}</div>
     </BottomSheet>
   )

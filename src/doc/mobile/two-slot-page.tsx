@@ -36,7 +36,7 @@ export function TwoSlotPage({ item, children }: PropsWithChildren<{ item: Item }
     const slides = (isZoomIn || next?.isAncestor(item)) && !prefersStillness()
     leaving.current = slides && slot.current ? { item, copy: lifelessCopy(slot.current), isZoomIn } : undefined
   })
-  useLayoutEffect(() => window.scrollTo(0, 0), [item.id])
+  useLayoutEffect(() => void window.scrollTo(0, 0), [item.id])
 
   const left = leaving.current?.item.id === item.id ? undefined : leaving.current
   const [entering, exiting] = !left ? ["Visible" as const] : left.isZoomIn ? ZOOM_IN : ZOOM_OUT

@@ -10,6 +10,7 @@ import { platformFlags } from "../../org/platform/flags"
 import type { SearchCounterApi } from "../../org/ports/search"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import type { Item } from "../classes/item"
+import type { Reference } from "../classes/reference"
 import { toggleCompletedVisibility } from "../commands/completion"
 import { getActiveSearchQuery, isTreeSearchInProgress } from "./tree/active-search"
 
@@ -17,6 +18,12 @@ import { getActiveSearchQuery, isTreeSearchInProgress } from "./tree/active-sear
 export class SearchCounter implements SearchCounterApi {
   private readonly all = new Set<string>()
   private readonly done = new Set<string>()
+  /** The search never saw these, and they are still being written: they are tested whenever the number is asked for. */
+  private created: Reference[] = []
+
+  addCreated(item: Item): void {
+    this.created.push(item.projectReference)
+  }
 
   add(item: Item): void {
     const { id } = item.toDestination()
@@ -33,14 +40,21 @@ export class SearchCounter implements SearchCounterApi {
   clear(): void {
     this.all.clear()
     this.done.clear()
+    this.created = []
   }
 
   total(): number {
-    return this.all.size
+    return this.all.size + this.createdMatches().length
   }
 
   completed(): number {
-    return this.done.size
+    return this.done.size + this.createdMatches().filter(isWithinCompleted).length
+  }
+
+  private createdMatches(): Item[] {
+    const query = getActiveSearchQuery()
+    const items = new Set(this.created.flatMap(reference => reference.getItem()?.toDestination() ?? []))
+    return [...items].filter(item => !this.all.has(item.id) && query?.matches(item).matches)
   }
 }
 

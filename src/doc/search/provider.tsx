@@ -8,6 +8,7 @@ import { getAppState, watchAppState } from "../../org/state/store"
 import type { Item } from "../classes/item"
 import { Location } from "../commands/location"
 import { AttributeType } from "../text/attribute-registry"
+import { highlightSearch } from "../text/kinds/highlight-search"
 import { getMainProjectTree } from "../trees/registry"
 import { cancelScheduledSearch, exitSearch, runSearch, toggleSearchBoxFocus, toggleTagInSearch } from "./actions"
 import { SearchBox } from "./box/search-box"
@@ -15,6 +16,7 @@ import { SearchCounter, SearchCounterView } from "./counter"
 import { SearchResultEntry } from "./jump/search-result-entry"
 import { SearchQuery } from "./query/search-query"
 import * as active from "./tree/active-search"
+import { readBranchTexts } from "./tree/branch-texts"
 import { emptySearchResult, SearchResult } from "./tree/search-result"
 import { InlineTreeSearchIterator } from "./tree/tree-search-iterator"
 import { treeSearchProgress } from "./tree/tree-search-run"
@@ -38,8 +40,14 @@ const searchProvider: Provider = {
   name: "doc/search",
 
   register(app) {
+    highlightSearch()
     app.resolver("search", () => searchService)
-    app.resolver("search:counter", () => new SearchCounter())
+    const counter = new SearchCounter()
+    app.resolver("search:counter", () => counter)
+    hooks.middleware("operation:subtree:create", (value, next) => {
+      if (value.subtree.isCreatedForSearch) counter.addCreated(value.subtree)
+      return next(value)
+    })
     app.resolver("search:toggle-focus", () => toggleSearchBoxFocus)
     app.resolver("search:ui:state", () => ({
       get isSearchInProgress() {
@@ -56,6 +64,13 @@ const searchProvider: Provider = {
       cancelScheduledSearch()
       next()
     })
+    // A search raises the versions of what it marks, so those branches are read again after it.
+    for (const hook of ["app:init", "tree-search:cancel"] as const) {
+      hooks.middleware(hook, (_, next) => {
+        readBranchesWhenIdle()
+        return next()
+      })
+    }
     // The index knows only words.
     hooks.middleware("inline-search:iterator", (text, next) => (text.includes('"') ? phraseSource(text) : next()))
 
@@ -79,7 +94,6 @@ function bindPorts() {
     isSearchActive: active.isSearchActive,
     isTreeSearchInProgress: active.isTreeSearchInProgress,
     getActiveSearchQuery: active.getActiveSearchQuery,
-    getSearchDisplayString: active.getSearchDisplayString,
     getSearchGeneration: active.getSearchGeneration,
     isSearchableInCurrentSearch: active.isSearchableInCurrentSearch,
     markSearchCreation: active.markSearchCreation,
@@ -94,6 +108,23 @@ function bindPorts() {
     isNeverVisibleForSearch: (item, showCompleted) =>
       SearchResult.of(item).isNeverVisibleForSearch(item, showCompleted),
   })
+}
+
+/** In milliseconds: a key that comes meanwhile has to wait so long. */
+const IDLE_SLICE = 4
+let reading: number | undefined
+
+function readBranchesWhenIdle() {
+  let steps: Generator | undefined
+  const goOn = () => {
+    if (active.isSearchActive()) return
+    steps ??= readBranchTexts(getMainProjectTree().getRootProject())
+    const until = performance.now() + IDLE_SLICE
+    while (performance.now() < until) if (steps.next().done) return
+    reading = requestIdleCallback(goOn)
+  }
+  if (reading !== undefined) cancelIdleCallback(reading)
+  reading = requestIdleCallback(goOn)
 }
 
 const raw = observable.box("")

@@ -33,6 +33,11 @@ test("Tab goes into the results, where new items stay; the breadcrumbs end the s
   await outline.press("Escape 'two' Enter Tab End Enter 'new'")
   await expect.poll(shown).toBe("two / new")
   expect(await box()).toBe("two")
+  expect(await counter()).toBe("1 matching node.")
+  await outline.press("Enter 'two more'")
+  await expect.poll(counter).toBe("2 matching nodes.")
+  await outline.press("Control+Shift+Backspace")
+  await expect.poll(counter).toBe("1 matching node.")
 
   await outline.page.click("header a[href='/']")
   await expect.poll(shown).toBe("one / two / new")

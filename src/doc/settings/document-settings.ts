@@ -1,4 +1,4 @@
-import type { Metadata } from "../classes/item"
+import { shell } from "../../org/ports/shell"
 import { getMainProjectTree } from "../trees/registry"
 
 type Values = Record<string, any>
@@ -9,6 +9,8 @@ type Values = Record<string, any>
  */
 export class DocumentSettings {
   private static instance: DocumentSettings | undefined
+  /** On the page of a link the root is somebody else's item, which may be read-only: settings last as long as the page. */
+  private readonly onLinkPage: Values = {}
 
   static get i(): DocumentSettings {
     return (DocumentSettings.instance ??= new DocumentSettings())
@@ -19,7 +21,8 @@ export class DocumentSettings {
   }
 
   read(path: string): any {
-    let value: any = getMainProjectTree().rootProject.metadata
+    const tree = getMainProjectTree()
+    let value: any = tree.isShared() ? this.onLinkPage : tree.rootProject.metadata
     for (const key of keysOf(path)) {
       if (typeof value !== "object" || value === null || !(key in value)) return undefined
       value = value[key]
@@ -47,14 +50,19 @@ export class DocumentSettings {
   private change(path: string, action: (record: Values, key: string) => void) {
     const keys = keysOf(path)
     const last = keys.pop()!
-    getMainProjectTree().rootProject.setMetadata((metadata: Metadata) => {
-      let record: Values = metadata
+    const recipe = (settings: Values) => {
+      let record = settings
       for (const key of keys) {
         if (typeof record[key] !== "object" || record[key] === null) record[key] = {}
         record = record[key]
       }
       action(record, last)
-    })
+    }
+    const tree = getMainProjectTree()
+    if (tree.isShared()) {
+      recipe(this.onLinkPage)
+      void shell.rerenderApp()
+    } else tree.rootProject.setMetadata(recipe)
   }
 }
 

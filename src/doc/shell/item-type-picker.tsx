@@ -7,18 +7,17 @@ import { MenuItem } from "../../org/kit/menus/menu-item"
 import { ToggleSwitch } from "../../org/kit/primitives/toggle-switch"
 import { BottomSheet } from "../../org/kit/sheets/bottom-sheet"
 import { platformFlags } from "../../org/platform/flags"
-import { pageGlobals } from "../../org/platform/page-globals"
 import { shell } from "../../org/ports/shell"
 import { type ClientViewState, view } from "../../org/ports/view"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import { getAppState, updateState } from "../../org/state/store"
 import type { Item } from "../classes/item"
 import { isFeatureOn } from "../features/feature"
-import { type ItemTypeEntry, readItemType, setItemType } from "../layouts"
+import { canSetItemType, type ItemTypeEntry, readItemType, setItemType } from "../layouts"
 import type { ItemTypeBehavior } from "./menu-entries"
 
 export function mayChangeLayout(item: Item): boolean {
-  return !pageGlobals.READ_ONLY_MAIN_TREE && !item.isEmbedded() && !item.isSharedRoot
+  return canSetItemType(item) && !item.isEmbedded() && !item.isSharedRoot
 }
 
 /** What the controls that open the picker show. Headings and paragraphs lay their children out as bullets. */

@@ -148,6 +148,19 @@ describe("the header's menu", () => {
     }
   })
 
+  test("is reached from the outline by keys, like the rest of the header", async () => {
+    await closed()
+    await outline.set("@ a{b|c{d}}")
+    await outline.page.mouse.move(0, 0)
+    await outline.press("'x' F10")
+    await chooseByKeys("Collapse all")
+    await closed()
+    await outline.press("F10")
+    await eventually(() => outline.show()).toBe("@ a{+ bx|c{d}}")
+    await outline.press("Escape Shift+Tab Shift+Tab Enter")
+    await eventually(items).toBe("a{+ bxc{d}}")
+  })
+
   test("has separators only between groups that show something", async () => {
     await openMoreMenu()
     await entry("Log out").waitFor()

@@ -7,6 +7,7 @@ import { monotonicNow } from "../../org/util/monotonic-now"
 import { apphooks } from "./apphooks"
 import { handleInitException } from "./handle-init-exception"
 import { init } from "./init"
+import { prefetchScreens } from "./prefetch"
 import { getStartupIndexCount, isAppInitialized } from "./receive-initialization-data"
 
 /** The last provider: it starts the application itself and says how long that took. */
@@ -31,6 +32,7 @@ const bootProvider: Provider = {
     app.log(`app start took ${time} milliseconds.`)
     const properties = { index_count: getStartupIndexCount(), startup_time: time }
     app.maybe("org:event-bus")?.track("client.app.start", properties)
+    prefetchScreens()
   },
 }
 

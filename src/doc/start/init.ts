@@ -4,24 +4,37 @@ import { platformFlags } from "../../org/platform/flags"
 import { hideLoadingScreen } from "../../org/platform/loading-screen"
 import { isLinkPage, pageGlobals } from "../../org/platform/page-globals"
 import { account } from "../../org/ports/account"
-import { pageStart } from "../../org/ports/page"
 import { shell } from "../../org/ports/shell"
+import { phoneShell } from "../../org/ports/touch"
+import { isLocalStorageAvailable, localStorageAccessDenied } from "../../org/storage/browser-storage-probe"
 import { localStore } from "../../org/storage/local-store"
 import { initPersistentStores, otherDataStore } from "../../org/storage/persistent-stores"
 import { PACKAGED_APP_LOGGED_IN_KEY } from "../commands/page/log-out"
 import type { InitializationData } from "../model/initialization-data"
+import { readUserstorage } from "../storage/user-keys"
 import { fetchInitializationData } from "../sync/fetch-initialization-data"
 import { readSnapshot } from "../sync/offline-snapshot"
 import { makeDemoData } from "./demo-data"
 import { handleInitException } from "./handle-init-exception"
 import { receiveInitializationData } from "./receive-initialization-data"
 
+const BLOCKED_STORAGE =
+  "Plorin cannot load properly if you are blocking cookies.\n\n" +
+  'Go to Settings, then Safari, and change "Block Cookies" to something other than "Always". ' +
+  "Plorin should then work when you run it again."
+
 /** Opens the page's storage, finds the user's data, and makes the running outline out of it. */
 export async function init(given?: InitializationData): Promise<void> {
-  if (pageGlobals.IS_GUIDE_MODE && pageGlobals.GUIDE_ID === "online_notepad") pageGlobals.FULL_OFFLINE_ENABLED = true
-  if (pageStart.isStartAborted()) return
+  const isNotepad = pageGlobals.IS_GUIDE_MODE && pageGlobals.GUIDE_ID === "online_notepad"
+  if (isNotepad) pageGlobals.FULL_OFFLINE_ENABLED = true
+  if (isStorageBlocked()) {
+    alert(BLOCKED_STORAGE)
+    return
+  }
   await initPersistentStores()
   await localStore.init()
+  // A guide's items would join the unsent edits of whoever uses this browser. Where nobody does, the notepad keeps its text.
+  if (pageGlobals.IS_GUIDE_MODE && (!isNotepad || readUserstorage("user_id"))) await localStore.keepInMemory()
   if (account.isInBrowserExtension()) account.listenForClipRequests()
 
   const data = given ?? (pageGlobals.IS_GUIDE_MODE ? makeDemoData() : undefined)
@@ -35,6 +48,11 @@ export async function init(given?: InitializationData): Promise<void> {
   }
   if (pageGlobals.FULL_OFFLINE_ENABLED) await startWithFullOffline()
   else await startFromService()
+}
+
+/** On iOS, blocking cookies also denies the page its storage. */
+function isStorageBlocked(): boolean {
+  return platformFlags.iOS && !isLinkPage() && !isLocalStorageAvailable() && localStorageAccessDenied() === true
 }
 
 async function startFromService() {
@@ -52,7 +70,10 @@ async function startFromService() {
 async function startWithFullOffline() {
   if (platformFlags.nativeIOS || platformFlags.nativeAndroid) {
     const sessionId = localStore.read("user_sid")
-    if (sessionId) setSessionToken(sessionId)
+    if (sessionId) {
+      setSessionToken(sessionId)
+      await phoneShell.storeSession(sessionId).catch(reportLog)
+    }
   }
   const snapshot = await readSnapshot().catch(error => void reportLog(error))
   if (snapshot) {

@@ -3,8 +3,7 @@ import { platformFlags } from "../../org/platform/flags"
 
 interface StartEntry {
   name: string
-  /** A feature without it isn't built yet and only keeps its place. */
-  load?: () => Promise<{ default: ProviderEntry }>
+  load: () => Promise<{ default: ProviderEntry }>
   /** Loaded on touch screens only. The build keeps it in a file apart, which it knows by the name "mobile". */
   forTouch?: boolean
 }
@@ -72,7 +71,6 @@ export const features: StartEntry[] = [
   { name: "doc/plugins/share", load: () => import("../plugins/share") },
   { name: "doc/plugins/trash", load: () => import("../plugins/trash") },
   { name: "doc/plugins/embedding", load: () => import("../plugins/embedding") },
-  { name: "editor/paste" },
   { name: "doc/plugins/todo", load: () => import("../plugins/todo") },
   { name: "doc/plugins/bullet", load: () => import("../plugins/bullet") },
   { name: "doc/plugins/board", load: () => import("../plugins/board") },
@@ -86,6 +84,7 @@ export const features: StartEntry[] = [
   { name: "doc/plugins/push-people", load: () => import("../plugins/push-people") },
   { name: "doc/plugins/share-button", load: () => import("../plugins/share-button") },
   { name: "doc/plugins/updates", load: () => import("../plugins/updates") },
+  { name: "doc/plugins/updates/mobile", load: () => import("../plugins/updates/mobile"), forTouch: true },
   { name: "doc/plugins/mentions", load: () => import("../plugins/mentions") },
   { name: "doc/plugins/paragraphs", load: () => import("../plugins/paragraphs") },
   { name: "doc/plugins/comments", load: () => import("../plugins/comments") },
@@ -123,7 +122,7 @@ export function use(list: Loadable[]): Loadable[] {
 }
 
 function load({ name, load, forTouch }: StartEntry): Loadable {
-  return load && (!forTouch || platformFlags.mobileLayout) ? load() : { name }
+  return !forTouch || platformFlags.mobileLayout ? load() : { name }
 }
 
 /** What the user added to the page. One that can't be loaded is left out like one that can't be constructed. */

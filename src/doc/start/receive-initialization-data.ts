@@ -55,12 +55,15 @@ export function getStartupIndexCount(): number {
  */
 export async function receiveInitializationData(received: InitializationData, writtenAt?: number): Promise<void> {
   if (platformFlags.desktopApp) setUpDesktopHost()
-  const data = pageGlobals.FULL_OFFLINE_ENABLED ? await applySnapshotRule(received, writtenAt) : received
+  // A guide page's data belongs to nobody. Kept, it would be what the next real start opens.
+  const keepsSnapshot = pageGlobals.FULL_OFFLINE_ENABLED && !pageGlobals.IS_GUIDE_MODE
+  const data = keepsSnapshot ? await applySnapshotRule(received, writtenAt) : received
   const { clientId } = data.projectTreeData
 
   makeState(data)
-  const itemCount = feedWorkers(data)
+  // First: the stored settings are newer than those of a stored outline, and one of them says what a tag is.
   openUserStorage(data)
+  const itemCount = feedWorkers(data)
   pageStart.renderApp(getAppState())
   if (pageGlobals.FULL_OFFLINE_ENABLED && !platformFlags.packagedApp && !localStore.localStorageSupported()) {
     throw new Error("localStorage not supported in full-offline mode.")

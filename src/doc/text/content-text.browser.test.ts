@@ -3,7 +3,11 @@ import { search } from "../../org/ports/search"
 import { showSpans } from "../../testing/show-spans"
 import { AttributeType } from "./attribute-registry"
 import { ContentText, contentTextFromElement, parseContentText } from "./content-text"
+import { recognisePastedColours } from "./kinds/colour-kinds"
+import { highlightSearch } from "./kinds/highlight-search"
 
+highlightSearch()
+recognisePastedColours()
 afterEach(() => search.bind({ isSearchActive: () => false }))
 
 function drawn(markup: string): HTMLElement {

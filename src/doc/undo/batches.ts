@@ -1,3 +1,4 @@
+import { ioc } from "../../metal/registries"
 import { reportLog } from "../../org/errors/report"
 import { type ClientViewState, view } from "../../org/ports/view"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
@@ -17,7 +18,9 @@ export function isInOperationBatch(): boolean {
  */
 export function startOperationBatch(skipSavingEditor = false, viewState: ClientViewState | null = null): void {
   if (isInOperationBatch()) {
-    reportLog("Trying to start operation batch while one is already in progress.")
+    const problem = "Trying to start operation batch while one is already in progress."
+    reportLog(problem)
+    ioc.maybe("ga")?.push(["event", "Miscellaneous", problem])
     return
   }
   if (!skipSavingEditor) view.saveEditingContent()

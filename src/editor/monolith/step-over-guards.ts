@@ -1,3 +1,4 @@
+import { placer } from "../core/caret"
 import { Symbols, type TextSymbol } from "../nodes"
 import { GUARD } from "./guards"
 
@@ -18,6 +19,10 @@ export function stepOverGuards({ key, shiftKey, isComposing }: KeyboardEvent): v
   if (!side || isComposing || !selection?.focusNode) return
   const selects = shiftKey && key.startsWith("Arrow")
   if (!selects && !selection.isCollapsed) return
+
+  // A redraw may have left the caret in an object's own guard, and a held key comes before `keepCaretOut` does.
+  const entered = selection.isCollapsed && selection.focusNode.parentElement?.closest("[data-monolith]")
+  if (entered) placer[selection.focusNode === entered.firstChild ? "before" : "after"](entered)
 
   const place = document.createRange()
   place.setStart(selection.focusNode, selection.focusOffset)

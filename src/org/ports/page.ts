@@ -6,8 +6,6 @@ import type { AppState } from "../state/app-state"
 
 /** What the start asks of the screens and of search, in the order in which it does. */
 export interface PageStartPort {
-  /** The platform blocks the storage that the page needs, and the user has been told. */
-  isStartAborted(): boolean
   /** One tuple for each item, for the search index and the tagging worker alike. */
   buildSearchIndexItems(main: ProjectTreeInfo, shared: ProjectTreeInfo[]): SearchIndexItem[]
   initSearchIndex(items: SearchIndexItem[]): void
@@ -19,7 +17,6 @@ export interface PageStartPort {
 }
 
 export const pageStart = definePort<PageStartPort>("pageStart", {
-  isStartAborted: () => false,
   buildSearchIndexItems: () => [],
   initSearchIndex: () => {},
   initTagging: () => {},

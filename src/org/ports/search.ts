@@ -47,7 +47,6 @@ export interface SearchPort {
   /** A search still has items to visit or matches to report. */
   isTreeSearchInProgress(): boolean
   getActiveSearchQuery(): ActiveSearchQuery | undefined
-  getSearchDisplayString(): string
   /** How many searches were started so far. */
   getSearchGeneration(): number
   isSearchableInCurrentSearch(item: Item): boolean
@@ -70,7 +69,6 @@ export const search = definePort<SearchPort>("search", {
   isSearchActive: () => false,
   isTreeSearchInProgress: () => false,
   getActiveSearchQuery: () => undefined,
-  getSearchDisplayString: () => "",
   getSearchGeneration: () => 0,
   isSearchableInCurrentSearch: item => item.isSearchable(),
   markSearchCreation: () => {},

@@ -72,9 +72,6 @@ export interface ViewPort {
   windowFocusHandler(): void
   windowBlurHandler(): void
   logoutUser(): Promise<void>
-  reloadPageFromServer(): Promise<void>
-  /** Rows may have changed while the user drags: the drop line is placed anew. */
-  notifyRowsMayHaveChanged(): void
 }
 
 export const view = definePort<ViewPort>("view", {
@@ -95,6 +92,4 @@ export const view = definePort<ViewPort>("view", {
   windowFocusHandler: () => {},
   windowBlurHandler: () => {},
   logoutUser: async () => {},
-  reloadPageFromServer: async () => {},
-  notifyRowsMayHaveChanged: () => {},
 })

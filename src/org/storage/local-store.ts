@@ -45,8 +45,7 @@ export const localStore = {
     }
     isSupported = isLocalStorageAvailable()
     if (!isSupported) {
-      // What is written lasts as long as the page.
-      backend = await LocalStorageAdapter.load(new MemoryStore(), reportLog)
+      await localStore.keepInMemory()
       return
     }
     backend = globalThis.localStorage
@@ -54,6 +53,11 @@ export const localStore = {
       if (key === MOST_RECENTLY_OPENED_WINDOW_ID_KEY) localStore.checkIfMostRecentlyOpenedWindowIdChanged()
       else if (key !== null) for (const listener of otherWindowListeners) listener(key)
     })
+  },
+
+  /** From now on the store is an empty one, and what is written lasts as long as the page. */
+  async keepInMemory(): Promise<void> {
+    backend = await LocalStorageAdapter.load(new MemoryStore(), reportLog)
   },
 
   /** Undefined before `init`. */

@@ -30,10 +30,10 @@ const flags = [
 ]
 
 /** Starts a browser that ends with this process. */
-export const launchBrowser = (): Promise<Browser> =>
+export const launchBrowser = (moreFlags: string[] = []): Promise<Browser> =>
   chromium.launch({
     executablePath: findChromium(),
-    args: flags,
+    args: [...flags, ...moreFlags],
     // Playwright would answer Ctrl+C by an exit of its own, which Vitest prevents: the process would stay for ever.
     handleSIGINT: false,
     handleSIGTERM: false,
@@ -131,6 +131,14 @@ export async function openPage(context: BrowserContext, address: string) {
       throw new Error([error.message, "The page shows:", await page.innerText("body"), ...errors].join("\n"))
     })
   return page
+}
+
+/** Presses keys by their names and types what stands in quotes: "Enter 'new item' Shift+Tab". */
+export async function press(page: Page, keys: string): Promise<void> {
+  for (const [key, text] of keys.matchAll(/'([^']*)'|\S+/g)) {
+    if (text === undefined) await page.keyboard.press(key)
+    else await page.keyboard.type(text)
+  }
 }
 
 /** The account's outline as the service gives it, and changes that come from another device. */
@@ -252,12 +260,9 @@ export class OutlinePage {
     }
   }
 
-  /** Presses keys by their names and types what stands in quotes: "Enter 'new item' Shift+Tab". */
-  async press(keys: string): Promise<void> {
-    for (const [key, text] of keys.matchAll(/'([^']*)'|\S+/g)) {
-      if (text === undefined) await this.page.keyboard.press(key)
-      else await this.page.keyboard.type(text)
-    }
+  /** As the function `press`. */
+  press(keys: string): Promise<void> {
+    return press(this.page, keys)
   }
 
   /** Types through an input method: candidates appear one after another, then the choice is taken. */

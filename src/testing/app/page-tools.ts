@@ -110,6 +110,8 @@ export function installPageTools(): void {
         caret = () => {
           const content = contentOf(item, field)
           if (!content) throw new Error(`There is no ${field} on the page for ${item.nm}`)
+          // On a touch screen a text becomes editable only when it is tapped.
+          if (!content.hasAttribute("contenteditable")) content.setAttribute("contenteditable", "true")
           content.focus()
           getSelection()!.setBaseAndExtent(...pointAt(content, anchor), ...pointAt(content, focus))
         }

@@ -63,6 +63,9 @@ export class Phone {
 
   /** Of the text in a name. */
   async middleOf(name: Locator): Promise<Point> {
+    await name.evaluate(element => void element.scrollIntoView({ block: "nearest" }))
+    // A scroll event that came after the finger would end its swipe.
+    await this.page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve))))
     const { x, y, width, height } = (await name.locator("> .content").boundingBox())!
     return { x: x + width / 2, y: y + height / 2 }
   }

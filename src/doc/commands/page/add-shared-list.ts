@@ -8,6 +8,7 @@ import type { ProjectTreeInfo } from "../../model/item-record"
 import { truncateProjectId } from "../../model/project-ids"
 import { addAuxiliaryProjectTree } from "../../trees/build-trees"
 import { getMainProjectTree, getSharedProjectTreeByShareId } from "../../trees/lookups"
+import { runInOperationBatchSynchronously, runWithoutUndo } from "../../undo/batches"
 
 interface AddedReply {
   success?: boolean
@@ -76,11 +77,14 @@ export async function addSharedSubtreeToProject(accessToken: string, link: Refer
     shownBy = placeholder?.id
     if (!placeholder) {
       // The link itself becomes the list: it must not be deleted below.
-      link.forItem(item => item.projectTreeOrThrow.applyLocalMakeSharedSubtreePlaceholder(item.id, shareId))
+      runWithoutUndo(() =>
+        link.forItem(item => item.projectTreeOrThrow.applyLocalMakeSharedSubtreePlaceholder(item.id, shareId)),
+      )
       return
     }
   }
-  if (known && shownBy) link.forItem(item => item.projectTreeOrThrow.applyLocalDelete(item))
+  if (!known || !shownBy) return
+  runInOperationBatchSynchronously(() => link.forItem(item => item.projectTreeOrThrow.applyLocalDelete(item)))
 }
 
 async function openSharedTree(shareId: string, accessToken: string): Promise<void> {

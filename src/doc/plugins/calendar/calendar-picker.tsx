@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite"
-import { type ComponentProps, type ReactNode, type Ref, useLayoutEffect, useRef, useState } from "react"
+import { type ComponentProps, memo, type ReactNode, type Ref, useLayoutEffect, useRef, useState } from "react"
 import { ioc } from "../../../metal/registries"
 import type { useDatePicker } from "../../../org/kit/datepicker/use-date-picker"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -16,7 +16,8 @@ interface ViewProps {
   show(view: View): void
 }
 
-export function CalendarPicker() {
+/** The left bar is rendered with every edit. The picker follows only the query, and `today`. */
+export const CalendarPicker = memo(function Picker(_: { today: string }) {
   const picker = ioc("datepicker").use()
   const [view, setView] = useState<View>("DATE")
   const box = useRef<HTMLDivElement>(null)
@@ -39,7 +40,7 @@ export function CalendarPicker() {
       <Shown picker={picker} show={show} />
     </div>
   )
-}
+})
 
 const CalendarDayView = observer(function CalendarDayView({ picker: { data, propGetters }, show }: ViewProps) {
   const theme = useTheme()

@@ -31,6 +31,7 @@ test("a day shows its items from all over the outline, and what is added there g
   await outline.press("'new'")
   expect(await outline.show()).toContain(`other / new| // ${dateMarkup(second)}`)
   expect(await outline.page.getByText("We couldn't find").count()).toBe(0)
+  await outline.page.getByText("1 matching node.").waitFor()
 
   await day(second).click()
   expect(await query()).toBe("")

@@ -33,7 +33,7 @@ const calendarProvider: Provider = {
     uiDecorators.decorate("calendar:left-bar-section", ({ Section }) =>
       isActive() ? (
         <Section name="Calendar" context={context}>
-          <CalendarPicker />
+          <CalendarPicker today={new Date().toDateString()} />
         </Section>
       ) : null,
     )

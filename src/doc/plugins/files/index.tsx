@@ -37,6 +37,7 @@ const filesProvider: Provider = {
       group: "Actions",
       label: "Upload file",
       icon: "file",
+      available: isLoggedIn,
       execute: ({ items: [item] }) => void pickFilesInto(item, filePickers.anyFile),
     }))
 

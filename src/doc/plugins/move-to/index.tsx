@@ -77,6 +77,9 @@ function proposeAtName(items: Item[]) {
 function proposeByKey(event: KeyboardEvent) {
   const selected = getSelectedItemsInOrder()
   const editor = Editor.focusedInstance
+  const items = selected.length || !editor?.item ? selected : [editor.item]
+  // The picker would offer to make a new parent for items that can't go there.
+  if (items.every(item => item.projectReference.isInReadOnlyTree())) return
   if (selected.length) {
     event.preventDefault()
     clearItemSelection()

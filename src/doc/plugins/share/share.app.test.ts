@@ -91,6 +91,13 @@ test("a link lets a visitor and a follower work on the list, until it is turned 
   await choose("Access by the link", "Can view")
   for (const page of [visitor, bob.page]) {
     await poll(() => takesTyping(page, "maps")).toBe(false)
+    await page.mouse.move(0, 0)
+    await page.locator(".page .name .content", { hasText: "maps" }).hover()
+    await page.locator(".itemMenu").click()
+    await page.getByRole("menuitem", { name: "Export" }).waitFor()
+    const changing = /^(Bullets|Complete|Add|Move|Upload|Duplicate|Make|Delete)/
+    expect(await page.getByRole("menuitem", { name: changing }).allInnerTexts()).toEqual([])
+    await page.keyboard.press("Escape")
   }
 
   await linkSwitch().click()

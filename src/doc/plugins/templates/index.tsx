@@ -82,7 +82,7 @@ function TemplateButtonName({ item, className = "", onFocus, onBlur }: ItemConte
       onBlur={onBlur}
       onKeyDown={event => pressKey(event, item)}
     >
-      <div className={`template ${className}`} contentEditable={false}>
+      <div className={`template ${className}`} style={{ width: "fit-content" }} contentEditable={false}>
         <Button
           type="button"
           tabIndex={-1}

@@ -49,7 +49,7 @@ const todoProvider: Provider = {
       if (isTodo(item) && isOn() && isFeatureOn("keep_checkmarks_for_complex_item")) classes.push("keeps-bullet")
       return next()
     })
-    watchRender(putTodoStyles, (_state, theme, font) => [theme, font])
+    watchRender(putTodoStyles, (_state, theme) => [theme])
   },
 }
 

@@ -1,11 +1,10 @@
-import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import type { Theme } from "../../../org/kit/style/theme"
 import { platformFlags } from "../../../org/platform/flags"
 import { OVERHANG } from "../../ui/item/row-styles"
 
-export function putTodoStyles(theme: Theme, font: FontMetrics): void {
+export function putTodoStyles(theme: Theme): void {
   const { mobileLayout } = platformFlags
   const colors = (ground: string, color: string): StyleRecord => ({
     color,

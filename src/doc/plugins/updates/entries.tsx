@@ -148,14 +148,12 @@ const markClass = cssClass({
 })
 
 /** The left bar's toggle, with a dot while mentions wait anywhere in the outline. */
-export function WithMentionsDot({ isLarge = false, children }: { isLarge?: boolean; children: ReactNode }) {
+export function WithMentionsDot({ children }: { children: ReactNode }) {
   const count = useCount(mentionsView, getMainProjectTree().rootProject)
   return (
     <div className={toggleClass}>
       {children}
-      {count > 0 && (
-        <BlueDot style={{ position: "absolute", top: 6, right: isLarge ? -8 : 4, pointerEvents: "none" }} />
-      )}
+      {count > 0 && <BlueDot style={{ position: "absolute", top: 6, right: 4, pointerEvents: "none" }} />}
     </div>
   )
 }

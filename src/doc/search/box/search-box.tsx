@@ -83,7 +83,8 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
   }
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
-    if (event.key === "Tab") {
+    // Shift+Tab goes on to the breadcrumbs and the left bar, which no other key reaches.
+    if (event.key === "Tab" && !event.shiftKey) {
       event.preventDefault()
       clearSearch(false)
     } else if (event.key === "Enter") {

@@ -17,6 +17,8 @@ export class SearchQuery {
   readonly sieve: RegExp | undefined
   /** No operator, and nothing negated. */
   readonly hasOnlyWords: boolean
+  /** For a query of only words: finds something in the plain, folded text of every item that matches. */
+  readonly wordSieve: RegExp | undefined
   // These two are asked for every item.
   private readonly revealsCompleted: boolean
   private readonly seeksMirrors: boolean
@@ -26,8 +28,10 @@ export class SearchQuery {
     const { nodes, root } = parse(this.matchString)
     this.queryNodes = nodes
     this.rootNode = root
-    this.sieve = sieveFor(root.clues())
     this.hasOnlyWords = nodes.every(node => node instanceof TextualMatchNode)
+    const clues = patternsFor(root.clues())
+    this.sieve = clues && new RegExp([HIDING, ...clues].join("|"), "i")
+    this.wordSieve = clues && this.hasOnlyWords ? new RegExp(clues.join("|"), "iu") : undefined
     this.revealsCompleted = root.shouldRevealMatchingCompletedItems()
     this.seeksMirrors = root.includesMirrors()
   }
@@ -118,10 +122,10 @@ function wordsNode(token: string, endsInPrefix: boolean): SearchQueryNode {
 
 const MOST_CLUES = 8
 const LONGEST_CLUE = 20
+/** Markup and accents may hide a clue. */
+const HIDING = "[<&\\u00b5-\\uffff]"
 
-function sieveFor(clues: string[] | undefined): RegExp | undefined {
+function patternsFor(clues: string[] | undefined): string[] | undefined {
   if (!clues || clues.length > MOST_CLUES) return undefined
-  // Markup and accents may hide a clue.
-  const hiding = "[<&\\u00b5-\\uffff]"
-  return new RegExp([hiding, ...clues.map(clue => escapeRegExp(clue.slice(0, LONGEST_CLUE)))].join("|"), "i")
+  return clues.map(clue => escapeRegExp([...clue].slice(0, LONGEST_CLUE).join("")))
 }

@@ -48,8 +48,10 @@ export function runTreeSearch(query: SearchQuery, under: Reference, firstFlushSi
   // The page is drawn for the first screenful of matches and for the last ones: between them it only gets longer.
   let showsMatches = false
   run = new TreeSearchRun(query, root, firstFlushSize, (count, done) => {
-    if (done || (count >= FIRST_MATCHES && !showsMatches)) void shell.rerenderApp()
+    const draws = done || (count >= FIRST_MATCHES && !showsMatches)
+    if (draws) void shell.rerenderApp()
     showsMatches = count >= FIRST_MATCHES
+    return draws
   })
   run.markNextMatchingProject()
 }

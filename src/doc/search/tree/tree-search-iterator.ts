@@ -1,8 +1,9 @@
 import { hooks } from "../../../metal/registries"
 import type { Item } from "../../classes/item"
 import { isMirror } from "../../classes/mirrors/is-mirror"
-import { ProjectItem } from "../../classes/project-item"
+import type { ProjectItem } from "../../classes/project-item"
 import type { SearchQuery } from "../query/search-query"
+import { branchTextOf, isPlain } from "./branch-texts"
 
 interface Visit {
   item: Item
@@ -11,7 +12,8 @@ interface Visit {
 }
 
 declare module "../../../metal/keys" {
-  // Neither runs for a plain item without children that a query of words or formats doesn't match: those are most of an outline.
+  // Neither runs for a plain item without children that a query of words or formats doesn't match, nor in a low branch
+  // of plain items that holds none of the words: those are most of an outline.
   interface HookValues {
     /** Answered false to leave out the item with all below it. */
     "tree-search:is-searchable": Visit
@@ -119,7 +121,7 @@ export class TreeWalk {
   step(until = Number.POSITIVE_INFINITY): Item | undefined | typeof PAUSE | null {
     const { search, levels, matched } = this
     const { searchQuery, emptyStepInterval } = search
-    const { sieve } = searchQuery
+    const { sieve, wordSieve } = searchQuery
     if (matched) {
       this.matched = undefined
       const withinCompleted = levels.at(-1)!.withinCompleted || matched.isCompleted
@@ -142,6 +144,11 @@ export class TreeWalk {
 
       const item = level.children[level.next++]!
       const { identity } = item
+      const branch = wordSieve && identity.ch.length > 0 && branchTextOf(item)
+      if (branch && !wordSieve.test(branch.text)) {
+        this.misses += branch.items
+        continue
+      }
       const isSifted = sieve !== undefined && isPlain(identity)
       const isHit = isSifted && isCaught(sieve, identity) && searchQuery.matches(item).matches
       if (isSifted && !isHit && identity.ch.length === 0) {
@@ -167,9 +174,6 @@ export class TreeWalk {
     if (levels.length > 1) this.search.subtreeSearched(item, levels[levels.length - 1]!.withinCompleted)
   }
 }
-
-/** Items of other types show a text and children that they don't store. */
-const isPlain = (identity: object): boolean => identity.constructor === ProjectItem
 
 function isCaught(sieve: RegExp, { nm, no }: ProjectItem): boolean {
   return (nm !== undefined && sieve.test(nm)) || (no !== undefined && sieve.test(no))

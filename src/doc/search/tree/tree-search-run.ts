@@ -41,12 +41,12 @@ export class TreeSearchRun {
   /** The user comes back to a place among the results, which must be there when the page is drawn. */
   private readonly isRestoring: boolean
 
-  /** `onFlush` hears how many matches were marked so far, and whether these are all. */
+  /** `onFlush` hears how many matches were marked so far, and whether these are all. It answers whether it draws. */
   constructor(
     searchQuery: SearchQuery,
     rootItem: Item,
     firstFlushSize: number | null | undefined,
-    private readonly onFlush: (count: number, done: boolean) => void,
+    private readonly onFlush: (count: number, done: boolean) => boolean,
   ) {
     treeSearchProgress.start()
     this.search = new TreeSearchIterator(rootItem, searchQuery, FLUSH_SIZE)
@@ -96,11 +96,9 @@ export class TreeSearchRun {
         this.flushSize = FLUSH_SIZE
         this.flush()
         return
-      } else if (!this.isRestoring) {
-        const hasMatches = this.pending.length > 0
-        this.flush()
-        // What the flush asks for, such as drawing the first rows, happens only after the stretch.
-        if (hasMatches) return
+      } else if (!this.isRestoring && this.flush()) {
+        // The first rows are drawn only after the stretch.
+        return
       }
     }
   }
@@ -110,13 +108,14 @@ export class TreeSearchRun {
     treeSearchProgress.finish()
   }
 
-  private flush() {
+  private flush(): boolean {
     const matches = this.pending
     const done = this.state === "done"
     this.pending = []
     for (const [item, query] of matches) item.markSearchMatch(query)
-    this.onFlush(this.count, done)
+    const draws = this.onFlush(this.count, done)
     hooks("tree-search:results-batch", { matches, done }, undefined)
+    return draws
   }
 }
 

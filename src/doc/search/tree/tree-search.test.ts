@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest"
 import { hooks, ioc } from "../../../metal/registries"
 import { search } from "../../../org/ports/search"
 import { initializeAppState } from "../../../org/state/store"
+import { written } from "../../../testing/operation-laws"
 import { outline, sharedOutline, treeOf } from "../../../testing/outline"
 import type { Item } from "../../classes/item"
 import { ItemSharedInfo } from "../../model/item-shared-info"
@@ -11,6 +12,7 @@ import { MetaMatchNode } from "../query/nodes"
 import { addSearchQueryNode } from "../query/registry"
 import { SearchQuery } from "../query/search-query"
 import * as active from "./active-search"
+import { branchTextOf, readBranchTexts } from "./branch-texts"
 import { emptySearchResult, SearchResult } from "./search-result"
 import { TreeSearchIterator } from "./tree-search-iterator"
 
@@ -85,6 +87,31 @@ test("a change that comes while the search runs is due for drawing", () => {
   const { version } = tree.getRootProject()
   tree.getItemById("item1")!.name = "changed"
   expect(tree.getRootProject().version).toBeGreaterThan(version)
+})
+
+test("branches that were read ahead hide no match, also after they have changed", () => {
+  const leaf = (id: string, nm: string, no = "") => ({ id, nm, no })
+  const low = [leaf("marked", "<b>Caf</b>É &amp; bar"), leaf("noted", "", "ΟΔΟΣ"), leaf("edited", "old")]
+  const tree = treeOf([
+    { id: "top", nm: "roof", ch: [{ id: "middle", nm: "", ch: low }] },
+    { id: "other", nm: "", ch: [leaf("moved", "guest")] },
+  ])
+  const item = (id: string) => tree.getItemById(id)!
+  const readAhead = () => Array.from(readBranchTexts(tree.getRootProject()))
+  readAhead()
+  expect(branchTextOf(item("top"))?.items).toBe(5)
+  for (const [word, id] of [
+    ['"cafe & b"', "marked"],
+    ["οδοσ", "noted"],
+    ["roof", "top"],
+  ])
+    expect(found(tree, word!)).toEqual([id])
+
+  item("edited").name = "fresh"
+  expect(found(tree, "fresh")).toEqual(["edited"])
+  readAhead()
+  tree.operationRunner.applyOperations([written("move", { projectid: "moved", parentid: "middle", priority: 0 })])
+  expect([item("moved").parent?.id, found(tree, "guest")]).toEqual(["middle", ["moved"]])
 })
 
 test("an operator that fails ends the search", async () => {

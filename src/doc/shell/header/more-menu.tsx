@@ -1,12 +1,14 @@
-import { Fragment, memo, type ReactNode, useState } from "react"
+import { Fragment, memo, type ReactNode, type RefObject, useEffect, useRef, useState } from "react"
 import { appConfig, ioc } from "../../../metal/registries"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { Icon } from "../../../org/kit/icons/icon"
-import { MenuButton } from "../../../org/kit/menus/menu-button"
+import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
+import { MenuButton, type MenuButtonHandle } from "../../../org/kit/menus/menu-button"
 import { MenuSeparator } from "../../../org/kit/menus/menu-fillers"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { BlueDot } from "../../../org/kit/primitives/blue-dot"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { type ClientViewState, view } from "../../../org/ports/view"
 import { useAppState, useAppStateSelector } from "../../../org/state/react-bindings"
 import type { MoreMenuEntry } from "../menu-entries"
 
@@ -16,8 +18,11 @@ export const MoreMenu = memo(function More() {
   // Closed, it follows only its dot. Open, it follows everything that its entries may read.
   const blueDot = useAppStateSelector(() => entryGroups().some(group => group.some(one => one.blueDot && !one.hidden)))
   useAppStateSelector(state => isOpen && state)
+  const menu = useRef<MenuButtonHandle>(null)
+  useMenuKey(menu)
   return (
     <MenuButton
+      ref={menu}
       className="gearMenu"
       label={blueDot ? "More, with news" : "More"}
       button={<MoreMenuButton blueDot={blueDot} />}
@@ -32,6 +37,29 @@ export const MoreMenu = memo(function More() {
     </MenuButton>
   )
 })
+
+/** Tab indents, so it never leads from the outline to the header. F10 does, and from the header back to the caret. */
+function useMenuKey(menu: RefObject<MenuButtonHandle | null>): void {
+  useEffect(() => {
+    let caret: ClientViewState | undefined
+    const press = (event: KeyboardEvent) => {
+      const { key, altKey, ctrlKey, metaKey, shiftKey } = event
+      if (key !== "F10" || altKey || ctrlKey || metaKey || shiftKey || isDialogOpen()) return
+      event.preventDefault()
+      const focused = document.activeElement as HTMLElement | null
+      if (caret && focused?.closest(".header")) {
+        focused.blur()
+        view.restoreClientViewState(caret, { scrollToFocusBehavior: "doNotScrollIfOnScreen" })
+        caret = undefined
+      } else {
+        caret = view.saveClientViewState({ editingContentText: false, selectedProject: false })
+        menu.current?.focus()
+      }
+    }
+    document.addEventListener("keydown", press)
+    return () => document.removeEventListener("keydown", press)
+  }, [menu])
+}
 
 function MoreMenuButton({ blueDot }: { blueDot: boolean }) {
   const theme = useTheme()

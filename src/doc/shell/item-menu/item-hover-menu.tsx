@@ -1,7 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react"
 import { createPortal } from "react-dom"
 import { ioc } from "../../../metal/registries"
-import { drawApart } from "../../../org/errors/draw-pieces"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { Icon } from "../../../org/kit/icons/icon"
 import { MenuButton, type MenuButtonHandle } from "../../../org/kit/menus/menu-button"
@@ -34,6 +33,8 @@ export function ItemHoverMenu() {
   const latest = useRef(target)
   latest.current = target
   const reset = () => setTarget(undefined)
+  // One element for all rows: React adds some hundred listeners to each new target of a portal.
+  const [menuPlace] = useState(() => document.createElement("div"))
 
   useEffect(() => {
     const follow = ({ target: element, buttons }: MouseEvent) => {
@@ -74,7 +75,7 @@ export function ItemHoverMenu() {
   if (!item || isGone) return null
   return (
     <RowControls
-      key={target.id}
+      menuPlace={menuPlace}
       item={item}
       target={target}
       setOpen={isOpen => setTarget(isOpen ? { ...target, isOpen } : undefined)}
@@ -91,14 +92,15 @@ function targetIn(row: Row | null, isOpen: boolean): Target | undefined {
 interface Props {
   item: Item
   target: Target
+  menuPlace: HTMLElement
   setOpen(isOpen: boolean): void
 }
 
-function RowControls({ item, target: { row, name, isOpen }, setOpen }: Props) {
+function RowControls({ item, target: { row, name, isOpen }, menuPlace, setOpen }: Props) {
   const theme = useTheme()
   const font = useFont()
   const menu = useRef<MenuButtonHandle>(null)
-  const [menuPlace] = useState(() => document.createElement("div"))
+  const hoverButtons = drawHoverButtons(item)
   const close = () => setOpen(false)
 
   useLayoutEffect(() => {
@@ -110,7 +112,7 @@ function RowControls({ item, target: { row, name, isOpen }, setOpen }: Props) {
       observer.disconnect()
       menuPlace.remove()
     }
-  }, [name])
+  }, [name, menuPlace])
 
   // At every render, because the row writes its classes anew when its item changes.
   useLayoutEffect(() => {
@@ -151,10 +153,7 @@ function RowControls({ item, target: { row, name, isOpen }, setOpen }: Props) {
         </MenuButton>,
         menuPlace,
       )}
-      {createPortal(
-        drawApart(() => drawHoverButtons(item)),
-        name,
-      )}
+      {hoverButtons && createPortal(hoverButtons, name)}
     </>
   )
 }

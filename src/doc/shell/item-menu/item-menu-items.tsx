@@ -225,7 +225,8 @@ function showsReadOnly(item: Item): boolean {
   return (tree ?? item).isReadOnly()
 }
 
-const hasReadOnlyParent = ({ parent }: Item) => parent !== null && !parent.isMainDocumentRoot && showsReadOnly(parent)
+const hasReadOnlyParent = ({ parent }: Item) =>
+  parent?.isMainDocumentRoot ? parent.childrenAreInReadOnlyTree : !!parent && showsReadOnly(parent)
 
 export const mayBeDeleted = (item: Item): boolean =>
   !item.isMainDocumentRoot && !hasReadOnlyParent(item) && item.isDeletable()

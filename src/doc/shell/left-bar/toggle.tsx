@@ -1,4 +1,4 @@
-import type { CSSProperties, MouseEvent, ReactNode } from "react"
+import { type CSSProperties, type MouseEvent, memo, type ReactNode } from "react"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { Icon, type IconProps } from "../../../org/kit/icons/icon"
 import { useTheme } from "../../../org/kit/style/theme-context"
@@ -39,7 +39,7 @@ export function Toggle({ size = "lg", style, children }: ToggleProps) {
 }
 
 /** The arrow in the bar's corner. */
-export function PinButton({ isPinned }: { isPinned: boolean }) {
+export const PinButton = memo(function Pin({ isPinned }: { isPinned: boolean }) {
   const theme = useTheme()
   return (
     <IconButton
@@ -53,7 +53,7 @@ export function PinButton({ isPinned }: { isPinned: boolean }) {
       <Icon icon="arrow-left" rotation={isPinned || mobileLayout ? 0 : 135} style={{ transition: "transform .25s" }} />
     </IconButton>
   )
-}
+})
 
 function keepCaret(event: MouseEvent) {
   // On a touch screen the keyboard would stay over the bar.

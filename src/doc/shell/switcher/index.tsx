@@ -57,7 +57,9 @@ let openings = 0
 export function openSwitcher(event?: Preventable, initialText = ""): void {
   event?.preventDefault()
   // The last one may still be fading out, with its text.
-  ioc("dialogs").show(<Switcher key={++openings} initialText={initialText} />, { hideCloseButton: true })
+  const switcher = <Switcher key={++openings} initialText={initialText} />
+  // On a phone it fills the screen, and there is no Esc.
+  ioc("dialogs").show(switcher, { hideCloseButton: !platformFlags.mobileLayout })
 }
 
 export function isSwitcherOpen(): boolean {
@@ -156,7 +158,7 @@ function Switcher({ initialText }: { initialText: string }) {
 
   const hover = useCallback((index: number) => dispatch({ type: "hover", index }), [])
   return (
-    <div className={cssClass(platformFlags.mobileLayout ? { padding: 24, paddingTop: 60 } : {})}>
+    <div className={cssClass(platformFlags.mobileLayout ? { paddingTop: 44 } : {})}>
       <div className={cssClass(fieldPlace())}>
         <TextInput
           ref={field}

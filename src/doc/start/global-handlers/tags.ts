@@ -35,7 +35,7 @@ export function installTagHandlers(): void {
     hovered = undefined
     tag.classList.remove(HOVERED)
   })
-  on("click", (target, event) => void Responders.send({ signal: "Click", target, event } as never))
+  on("click", () => void Responders.send({ signal: "Click" }))
   onClickOrTap(TAG, {
     event(event) {
       this.classList.add("tapped")

@@ -32,7 +32,5 @@ function makeEditable(content: HTMLElement, event: Event) {
   const row = getProject(content)
   if (!row || row.classList.contains("mainTreeRoot") || getProjectReferenceFromElement(content).isReadOnly()) return
   if (getCurrentlyFocusedContent() === content) return
-  const sharedRoot = content.closest(".addedShared")
-  if (sharedRoot && (sharedRoot === row || !content.closest(".shared"))) return
   content.setAttribute("contenteditable", "true")
 }

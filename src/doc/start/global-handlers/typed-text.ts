@@ -29,7 +29,9 @@ export function keepTypedText(): void {
   const now = contentTextFromElement([content]).getText()
   if (now === before || reference.isReadOnly()) return
   const isName = editsName(content)
-  const text: TypedText = { userId: getAppState().user.id, itemId: reference.projectid, isName, before, now }
+  // A mirror or a shared list's place holds no text of its own.
+  const itemId = reference.getItem()?.toDestination().id ?? reference.projectid
+  const text: TypedText = { userId: getAppState().user.id, itemId, isName, before, now }
   try {
     localStorage.setItem(KEY, JSON.stringify(text))
   } catch (error) {
@@ -45,8 +47,8 @@ export function restoreTypedText(): void {
     const { userId, itemId, isName, before, now } = JSON.parse(stored) as TypedText
     if (userId !== getAppState().user.id) return
     localStorage.removeItem(KEY)
-    const item = findItemByProjectIdGlobally(itemId)
-    if (!item || item.isReadOnly() || ((isName ? item.nm : item.no) ?? "") !== before) return
+    const item = findItemByProjectIdGlobally(itemId)?.toViewable()
+    if (!item || item.isReadOnly() || (isName ? item.name : item.note) !== before) return
     runInOperationBatchSynchronously(() => item.applyLocalEdit(isName ? now : null, isName ? null : now))
   } catch (error) {
     reportLog(error)

@@ -13,7 +13,7 @@ beforeAll(async () => {
 afterAll(() => outline.close())
 
 function standInForExtension() {
-  let tab: TabReply
+  let tab: TabReply = { tabInfo: { url: "https://example.org/", title: "First" } }
   let listener: Parameters<ExtensionRuntime["onMessage"]["addListener"]>[0]
   const runtime: ExtensionRuntime = {
     id: "own",
@@ -32,6 +32,13 @@ const clip = (tab: TabReply, sender = "own") =>
 
 const tabInfo = { url: "", pendingUrl: "https://www.example.org/", title: "1 < 2 & 3" }
 const link = '<a href="https://www.example.org/">1 &lt; 2 &amp; 3 - example.org</a>'
+
+test("the start offers to clip the tab", async () => {
+  await outline.page.getByText("First", { exact: true }).waitFor()
+  await outline.page.getByRole("button", { name: "Clip here!" }).click()
+  await expect.poll(() => outline.served()).toBe('<a href="https://example.org/">First - example.org</a> / a')
+  await outline.set("a")
+})
 
 test("without a focused item the clip is the page's first, with the selection below it", async () => {
   await clip({ tabInfo, selectedText: "<b>" })

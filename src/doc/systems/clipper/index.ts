@@ -1,5 +1,8 @@
+import { createElement } from "react"
 import type { Provider } from "../../../metal/app"
+import { reactor } from "../../../metal/registries"
 import { reportLog } from "../../../org/errors/report"
+import { ActionMessageBanner, MessageType, showMessageComponent } from "../../../org/messages"
 import { account } from "../../../org/ports/account"
 import { getAppState } from "../../../org/state/store"
 import { getCurrentLocation } from "../../commands/location"
@@ -10,7 +13,11 @@ import { runInOperationBatchSynchronously } from "../../undo/batches"
 /** As the page of a browser extension: puts a link to the tab that the user looks at into the outline. */
 const clipperProvider: Provider = {
   name: "doc/systems/clipper",
-  register: () => account.bind({ isInBrowserExtension, listenForClipRequests }),
+
+  register() {
+    account.bind({ isInBrowserExtension, listenForClipRequests })
+    reactor.plug({ active: isInBrowserExtension, reactor: { App: { start: () => offerClip().catch(reportLog) } } })
+  },
 }
 
 export default clipperProvider
@@ -39,6 +46,15 @@ export function listenForClipRequests(): void {
   runtime?.onMessage?.addListener((message, sender) => {
     if (message?.type === "clip_here" && sender.id === runtime.id) clipCurrentTab().catch(reportLog)
   })
+}
+
+async function offerClip() {
+  const tab = await getCurrentTabInfo()
+  if (!tab) return
+  const action = () => void clipCurrentTab().catch(reportLog)
+  showMessageComponent(MessageType.ClipHere, () =>
+    createElement(ActionMessageBanner, { message: tab.title, actionMessage: "Clip here!", action }),
+  )
 }
 
 export async function clipCurrentTab(): Promise<void> {

@@ -4,6 +4,7 @@ import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { view } from "../../../org/ports/view"
 import { scheduleImmediatePushAndPoll } from "../../sync/driver"
+import { invalidateInitializationData } from "../../sync/offline-snapshot"
 import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
 import { AuthStartScreen, SignupLoginScreen } from "../auth/login-screen"
 import { preventOnboarding } from "./first-guide"
@@ -46,6 +47,8 @@ async function saveNotes() {
   // Only this page has the notes until the service has taken them.
   do await sleep(1000)
   while (anyProjectTreeHasUnsavedData())
+  // It may be that of somebody who used this browser before.
+  await invalidateInitializationData()
   preventOnboarding()
   window.top!.location.href = "/"
 }

@@ -8,7 +8,7 @@ const PATIENCE = { timeout: 20_000 }
 async function open(...options: Parameters<typeof openOutline>): Promise<OutlinePage> {
   const outline = await openOutline(...options)
   const errors: string[] = []
-  outline.page.on("pageerror", error => errors.push(error.message))
+  outline.page.on("pageerror", error => errors.push(`${error.stack}`))
   onTestFinished(async () => {
     await outline.close()
     expect(errors).toEqual([])
@@ -55,8 +55,15 @@ async function followTooltip(page: Page, { clicks = true } = {}): Promise<string
 
 describe("a new user", () => {
   test("finds a welcome in the place of the empty item, with a line to write in, and only once", async () => {
-    const outline = await open("", { isNewUser: true })
+    const outline = await open()
     const { page } = outline
+    await page.getByRole("button", { name: /^More/ }).click()
+    await page.getByText("Log out").click()
+    await page.getByText("Sign up").click()
+    await page.fill("input[name=email]", "newcomer@example.org")
+    await page.keyboard.press("Enter")
+    await page.fill("input[name=password]:focus", "correct horse")
+    await page.keyboard.press("Enter")
     await followTooltip(page, { clicks: false })
     await outline.press("'milk'")
     expect(await rowsOf(page)).toMatchObject({ 0: "Welcome to Plorin", 4: "milk", length: 5 })
@@ -82,7 +89,10 @@ describe("a new user", () => {
     const outline = await open("", { isNewUser: true })
     const line = "my very first line, typed slowly"
     await outline.page.waitForFunction(
-      sign => (sign.startsWith("text=") ? document.body.innerText.includes(sign.slice(5)) : document.querySelector(sign)),
+      sign =>
+        sign.startsWith("text=")
+          ? document.querySelector(".page")!.textContent.includes(sign.slice(5))
+          : document.querySelector(sign),
       sign,
     )
     await outline.page.keyboard.type(line, { delay: 80 })
@@ -124,9 +134,12 @@ describe("a guide", () => {
     expect(await written(outline)).toBe("a <b>bold</b> // note{+ b{d} / c} / mine / end")
 
     await outline.set("mine")
-    await play(page, setUp({ actionType: "injectContent", contentToInject: [{ nm: "x".repeat(300), ch: [{ nm: "y" }] }] }))
+    await play(
+      page,
+      setUp({ actionType: "injectContent", contentToInject: [{ nm: "x".repeat(300), ch: [{ nm: "y" }] }] }),
+    )
     await page.click("text=xxx")
-    await outline.press("Control+Home '!'")
+    await outline.press("Home '!'")
     await expect.poll(() => written(outline), PATIENCE).toMatch(/^mine \/ x*!x*\{y\}$/)
   })
 
@@ -172,7 +185,10 @@ describe("a guide", () => {
     const outline = await open("mine")
     const { page } = outline
     const asked: string[] = []
-    page.on("request", request => /\/api\/|get_settings/.test(request.url()) && asked.push(new URL(request.url()).pathname))
+    page.on(
+      "request",
+      request => /\/api\/|get_settings/.test(request.url()) && asked.push(new URL(request.url()).pathname),
+    )
     const failure = page.getByText("This guide could not be loaded.")
     const refused = async (attempt: Promise<unknown>) => {
       await attempt
@@ -246,7 +262,18 @@ describe("the tour", () => {
       await page.waitForSelector("#guideTooltip > span", PATIENCE)
       titles.push((await titleOf(page))?.split(" #")[0] + (page.url().includes("?q=") ? "?" : ""))
     }
-    expect(titles).toEqual(["Home", "To do", "To do?", "To do", "Home", "Projects", "Projects", "Learn Plorin", "Home", "Home"])
+    expect(titles).toEqual([
+      "Home",
+      "To do",
+      "To do?",
+      "To do",
+      "Home",
+      "Projects",
+      "Projects",
+      "Learn Plorin",
+      "Home",
+      "Home",
+    ])
     const tip = (await page.locator("#guideTooltip > span").boundingBox())!
     const help = (await page.locator(".help-button").boundingBox())!
     expect(Math.hypot(help.x - tip.x, help.y - tip.y)).toBeLessThan(70)
@@ -270,10 +297,9 @@ describe("the tour", () => {
     const { page } = outline
     await start(page, "presentationExperiment")
     await button(page, "Next").click({ clickCount: 2 })
-    await expect.poll(() => rowsOf(page), PATIENCE).toEqual([
-      "The button at the lower right shows the next line",
-      "A collapsed item becomes a slide of its own",
-    ])
+    await expect
+      .poll(() => rowsOf(page), PATIENCE)
+      .toEqual(["The button at the lower right shows the next line", "A collapsed item becomes a slide of its own"])
     await button(page, "Next").click({ clickCount: 4 })
     await expect.poll(async () => (await rowsOf(page)).at(-1), PATIENCE).toBe("And what is left is an ordinary outline")
     expect(await rowsOf(page)).toMatchObject({ 0: "A talk, one line at a time", length: 3 })
@@ -281,10 +307,10 @@ describe("the tour", () => {
     await expect.poll(() => rowsOf(page), PATIENCE).toEqual(["A talk, one line at a time"])
   })
 
-  test("videoExperiment asks its question and writes by the video's clock", { timeout: 60_000 }, async () => {
+  test("videoExperiment asks its question and writes by the video's clock", { timeout: 90_000 }, async () => {
     const outline = await open("mine")
     const { page } = outline
-    await page.route("**/demo.webm", route => route.fulfill({ body: silence(20), contentType: "audio/wav" }))
+    await page.route("**/demo.webm", route => route.fulfill({ body: silence(90), contentType: "audio/wav" }))
     await start(page, "videoExperiment")
     await button(page, "Let’s try it").waitFor()
     await button(page, "Let’s try it").click()
@@ -293,15 +319,19 @@ describe("the tour", () => {
     await expect.poll(() => titleOf(page), PATIENCE).toBe("This video can write into your outline")
     const video = page.locator(".guide-video-container video")
     await video.evaluate((element: HTMLVideoElement) => (element.playbackRate = 3))
-    await expect.poll(() => written(outline), PATIENCE).toMatch(/^mine \/ It was Ada.*\{This video.*\} \/ That was.*yours$/)
-    await video.evaluate((element: HTMLVideoElement) => setInterval(() => element.play(), 100))
+    await expect
+      .poll(() => written(outline), PATIENCE)
+      .toMatch(/^mine \/ It was Ada.*\{This video.*\} \/ That was.*yours$/)
+    await expect.poll(() => video.evaluate((element: HTMLVideoElement) => element.paused)).toBe(true)
+    await video.evaluate((element: HTMLVideoElement) => Object.assign(element, { playbackRate: 16 }).play())
     await video.waitFor({ state: "detached" })
   })
 })
 
 describe("a page without an account", () => {
   async function visit(guide: string) {
-    const { context, client } = await open()
+    const { context, client, page: former } = await open("somebody else's")
+    await former.close()
     await context.clearCookies()
     await context.route("**/global-settings.js", async route => {
       const globals = JSON.stringify({ IS_GUIDE_MODE: true, DEMO_MODE: true, GUIDE_ID: guide })
@@ -313,8 +343,8 @@ describe("a page without an account", () => {
     return { page, client }
   }
 
-  test("runs its guide, tells its host what the user does, and offers an account", async () => {
-    const { page } = await visit("embed")
+  test("runs its guide, tells its host what the user does, and leaves the browser's own outline alone", async () => {
+    const { page, client } = await visit("embed")
     await page.evaluate(() => {
       const heard: string[] = []
       Object.assign(globalThis, { heard, PLEventListener: (name: string) => heard.push(name) })
@@ -322,6 +352,8 @@ describe("a page without an account", () => {
     await page.locator(".project .project", { hasText: "Inbox" }).locator(".bullet").click()
     await expect.poll(() => page.evaluate("heard")).toContain("zoomedIn")
     expect(await page.getByRole("link", { name: "Create Account" }).getAttribute("href")).toBe("/signup/")
+    await page.goto(client.address)
+    await expect.poll(() => rowsOf(page)).toEqual(["Home", "somebody else's"])
   })
 
   test("that is the notepad takes the visitor's text into the new account", async () => {
@@ -335,6 +367,10 @@ describe("a page without an account", () => {
     await Promise.all([page.waitForEvent("load"), page.keyboard.press("Enter")])
     expect(await client.show()).toContain("keep me")
     await expect.poll(() => rowsOf(page)).toContain("keep me")
+    await page.click("text=keep me")
+    await page.keyboard.press("End")
+    await page.keyboard.type(", too")
+    await expect.poll(() => client.show()).toContain("keep me, too")
   })
 })
 

@@ -52,14 +52,14 @@ const guidePlugin: Provider = {
     app.resolver("guides:runner", () => guideRunner)
     guides.bind({ fireTrackerEvent, initGuide: name => guideRunner.init(name) })
     reactor.plug({ reactor: { Tracker: { event: removeTooltip }, User: { welcome: loadBehaviourAnalytics } } })
+    // Not earlier: a new user has just typed a password.
+    reactor.plug({ reactor: { State: { init: watchUserTyping } } })
     for (const act of [actOnApp, actOnVideo, actOnPresentation, actOnLanding]) {
       reactor.plug({ reactor: { Guide: { act: ({ action, guide }) => act(action, guide) } } })
     }
     registerGlobalComponent(GuideScreens)
     registerGlobalComponent(HelpButton)
   },
-
-  boot: watchUserTyping,
 }
 
 export default guidePlugin

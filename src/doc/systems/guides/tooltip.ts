@@ -10,6 +10,7 @@ const GROUND = "#1d2b36"
 // In pixels.
 const ARROW = 7
 const BOB = 10
+const HEIGHT = 50
 const WINDOW_MARGIN = 8
 
 let shown: HTMLElement | undefined
@@ -27,6 +28,9 @@ export async function showTooltip(action: GuideActions["tooltip"]): Promise<void
     console.log("no tooltip offset")
     return
   }
+  // A tour would wait for ever for a click on something that the user can't see.
+  const { top, bottom } = anchor.getBoundingClientRect()
+  if (!fixed && (top < 0 || bottom + HEIGHT > window.innerHeight)) anchor.scrollIntoView({ block: "center" })
   const rect = anchor.getBoundingClientRect()
   const x = rect.left + rect.width / 2
   const y = placement === "top" ? rect.top : rect.bottom

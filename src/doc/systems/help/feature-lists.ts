@@ -102,7 +102,7 @@ export const featureGuide = [
   feature(
     "Starring",
     ["starring"],
-    `Zoom into an item and click the star in the top bar, or press [${keys.SHORTCUT_STAR_PAGE}]. Starred pages stand at the top of the sidebar.`,
+    `Zoom into an item and click the star in the top bar, or press [${keys.SHORTCUT_STAR_PAGE}]. Starred pages have their own list in the sidebar.`,
   ),
   feature(
     "Sidebar",

@@ -7,6 +7,7 @@ import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { addChild } from "../../commands/items"
 import { getProjectReferenceFromElement } from "../../screen/rows"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
 
 const buttonClass = (theme: Theme) =>
   cssClass({
@@ -63,7 +64,9 @@ export async function expandAndAddChild(element: Element, position?: number): Pr
   const item = reference.getItem()
   if (!item) return undefined
   if (!item.isExpanded && !item.isCurrentItem) await ioc("ui:item:expand")(item).performWithAnimation()
-  const created = addChild(reference, position ?? reference.getChildren().length)?.getItem()
-  if (created) created.previousVisibleItem?.shape(created)
-  return created
+  return runInOperationBatchSynchronously(() => {
+    const created = addChild(reference, position ?? reference.getChildren().length)?.getItem()
+    if (created) created.previousVisibleItem?.shape(created)
+    return created
+  })
 }

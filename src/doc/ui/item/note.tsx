@@ -28,7 +28,8 @@ export function Note({ item, version, editable, search, className, isFocused, on
         getContentText={noteContentText}
         editable={editable}
         search={search}
-        className={isActive ? "active" : ""}
+        // One that can never have the focus could never be read in full.
+        className={isActive || !editable ? "active" : ""}
         onFocus={onFocus}
         onBlur={onBlur}
       />

@@ -118,7 +118,7 @@ function makeClasses(theme: Theme, font: FontMetrics) {
     },
     "> .content.active, > .content.showAsEditing, > .content.copyOrPasteInProgress, &.expandedNote > .content": full,
     "&.heldOpen > .content": full,
-    ".page.searching &.fullMatch > .content, body.read_only_main_tree & > .content": full,
+    ".page.searching &.fullMatch > .content": full,
     "@media print": { "> .content": full },
   } as const
   return {

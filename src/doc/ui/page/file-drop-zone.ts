@@ -18,13 +18,21 @@ export const fileDropHandlers = {
   },
 }
 
-/** Ends the drag when the files leave the window. */
+/** Ends the drag when the files leave the window, or are let go beside the sheet. */
 export function useFileDragEnd(): void {
   useEffect(() => {
-    const leave = (event: DragEvent) => {
-      if (!event.relatedTarget && carriesFiles(event)) ioc.maybe("moving")?.finishFileDragging([])
-    }
-    document.addEventListener("dragleave", leave)
-    return () => document.removeEventListener("dragleave", leave)
+    const listeners = new AbortController()
+    const on = (type: "dragleave" | "dragover" | "drop", handle: (event: DragEvent) => void) =>
+      document.addEventListener(type, event => carriesFiles(event) && handle(event), { signal: listeners.signal })
+    const end = () => ioc.maybe("moving")?.finishFileDragging([])
+
+    on("dragleave", event => event.relatedTarget || end())
+    // Left to the browser, a drop that misses the sheet would open the file, and leave the drop line standing.
+    on("dragover", event => event.preventDefault())
+    on("drop", event => {
+      if (!(event.target instanceof HTMLInputElement && event.target.type === "file")) event.preventDefault()
+      end()
+    })
+    return () => listeners.abort()
   }, [])
 }

@@ -3,6 +3,7 @@ import { search } from "../../../org/ports/search"
 import { getAppState, isAppStateInitialized } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { isItemVisible, shouldShowCompletedProjects } from "../../classes/item-visibility"
+import { lacksOriginal, orphanedMirrors } from "../../classes/mirrors/watching"
 import { getSearchMarksVersion } from "../../classes/search-marks"
 
 declare module "../../../metal/keys" {
@@ -82,6 +83,10 @@ const watched = new WeakSet<Item>()
 
 /** A mirror follows its original only while it has a row. Its count must not outlive a change there either. */
 function watchOriginal(mirror: Item) {
+  if (lacksOriginal(mirror)) {
+    orphanedMirrors.add(mirror)
+    return
+  }
   if (watched.has(mirror)) return
   watched.add(mirror)
   mirror.toDestination().subscribeOnce("markChanged", () => {

@@ -1,6 +1,13 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from "react"
 import { getSelectedItems } from "../../../doc/commands/selection"
-import { joinShortcutKeys, KEY_PRIMARY_MODIFIER, KEY_SHIFT } from "../../../doc/commands/shortcuts"
+import {
+  joinShortcutKeys,
+  KEY_ALT,
+  KEY_COMMAND,
+  KEY_CTRL,
+  KEY_PRIMARY_MODIFIER,
+  KEY_SHIFT,
+} from "../../../doc/commands/shortcuts"
 import { ioc } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { Flyout, FlyoutAlign } from "../../../org/kit/layers/flyout"
@@ -15,6 +22,7 @@ import { TeaserPopup, useVisiblePopup } from "../links/teaser"
 import { HighlightColorPicker, SWATCHES_IN_ROW, TagColorPicker, TextColorPicker } from "./colour-pickers"
 
 export const colorShortcutLabel = () => joinShortcutKeys([KEY_PRIMARY_MODIFIER, KEY_SHIFT, "H"])
+export const pickerShortcutLabel = () => joinShortcutKeys([KEY_CTRL, platformFlags.macOS ? KEY_COMMAND : KEY_ALT, "H"])
 
 /** Text colours and highlights for a caret, or for the selected items. */
 export class ColorsPopup extends PopupController<Caret> {
@@ -84,7 +92,7 @@ export class TagColorsPopup extends PopupController<TagTarget> {
     if (this.closed()) return false
     const { editor } = this.target
     this.shutDown()
-    editor.setCaret(0)
+    editor.setCaret(this.caretBefore?.editor === editor ? this.caretBefore.end : 0)
     return true
   }
 
@@ -98,6 +106,7 @@ export class TagColorsPopup extends PopupController<TagTarget> {
 export class TagColorTeaserPopup extends TeaserPopup<TagTarget> {
   static override stateKey = "TAG_COLOR_TEASER_POPUP"
   readonly label = "Tag color"
+  readonly shortcut = pickerShortcutLabel()
 
   protected openFor(target: TagTarget): void {
     trackAppEvent("Colors: tag drop down menu clicked")

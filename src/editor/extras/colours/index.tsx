@@ -2,9 +2,9 @@ import { type FunctionComponent, useEffect } from "react"
 import type { Item } from "../../../doc/classes/item"
 import { getSelectedItems } from "../../../doc/commands/selection"
 import { addGlobalKeyboardShortcut } from "../../../doc/commands/shortcuts"
-import { nameContent } from "../../../doc/screen/rows"
+import { nameContent, rowToEdit } from "../../../doc/screen/rows"
 import { registerGlobalComponent } from "../../../doc/shell/root/app-root"
-import { classMapFor } from "../../../doc/text/kinds/colour-kinds"
+import { classMapFor, recognisePastedColours } from "../../../doc/text/kinds/colour-kinds"
 import type { Provider } from "../../../metal/app"
 import { ioc } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
@@ -13,11 +13,19 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
 import { watchRender } from "../../../org/state/render-watchers"
 import { type Caret, Editor } from "../../core"
-import { type FormattingControl, FormattingControls } from "../formatting"
+import { type FormattingControl, FormattingControls, tooltipWithLabel } from "../formatting"
 import { createTeaser } from "../links/teaser"
 import { isColorAttribute, LastColor } from "./apply-colour"
 import { addColorOperators } from "./colour-operators"
-import { ColorsPopup, ColorsView, installTagLongPress, TagColorsView, TagColorTeaserPopup } from "./colour-popups"
+import {
+  ColorsPopup,
+  ColorsView,
+  installTagLongPress,
+  pickerShortcutLabel,
+  TagColorsPopup,
+  TagColorsView,
+  TagColorTeaserPopup,
+} from "./colour-popups"
 import { putColorRules, TagColors } from "./colour-rules"
 
 export { Color } from "../../../doc/text/kinds/colour-palette"
@@ -34,12 +42,14 @@ const coloursProvider: Provider = {
   name: "editor/colors",
 
   register(app) {
+    recognisePastedColours()
     watchRender(putColorRules, (_, theme) => [theme])
     // Watching the record itself also covers undo, other devices and a freshly loaded tree.
     watchRender(TagColors.refreshAll, (_, theme) => [theme, TagColors.stored])
     FormattingControls.register(ColorControl)
     FormattingControls.register(ColorChevronControl)
     addGlobalKeyboardShortcut(pressShortcut, [platformFlags.macOS ? "meta+shift+h" : "ctrl+shift+h"])
+    addGlobalKeyboardShortcut(pressPickerShortcut, [platformFlags.macOS ? "ctrl+meta+h" : "alt+ctrl+h"])
     addColorOperators()
 
     const TagTeaser = createTeaser(TagColorTeaserPopup.instance())
@@ -62,11 +72,33 @@ export default coloursProvider
 function pressShortcut(event: KeyboardEvent) {
   event.preventDefault()
   trackAppEvent("Colors: keyboard shortcut used")
-  const hasItems = getSelectedItems().length > 0
-  const editor = hasItems
-    ? nameContent(ioc("item-selection:ui:state").lastSelectedProject)?.editor
-    : Editor.focusedInstance
-  if (editor && (hasItems || editor.writable)) applyLatestColor(editor.caret)
+  const caret = caretToColor()
+  if (caret) applyLatestColor(caret)
+}
+
+/** The keyboard's way to both chevrons: the one beside a tag, and the one in the toolbar over selected text. */
+function pressPickerShortcut(event: KeyboardEvent) {
+  event.preventDefault()
+  const caret = caretToColor()
+  if (!caret) return
+  const tag = getSelectedItems().length ? undefined : TagColorsPopup.getTargetByTagElement(tagAt(caret))
+  if (tag) TagColorsPopup.instance().openForcefully({ for: tag })
+  else openColors(caret)
+}
+
+/** With selected items it only says where the picker stands. Nothing when no text may be changed. */
+function caretToColor(): Caret | undefined {
+  const items = getSelectedItems()
+  if (!items.length) return Editor.focusedInstance?.writable ? Editor.focusedInstance.caret : undefined
+  if (items.every(item => item.isReadOnly())) return undefined
+  const row = ioc("item-selection:ui:state").lastSelectedProject ?? rowToEdit(items.at(-1)!)
+  return nameContent(row)?.editor?.caret
+}
+
+function tagAt({ editor, start, end }: Caret): Element | null {
+  if (start !== end) return null
+  const tags = [...editor.root.querySelectorAll(".contentTag")]
+  return tags.find(tag => editor.rangeOf(tag).start <= start && start <= editor.rangeOf(tag).end) ?? null
 }
 
 /** Asks for a colour when none was chosen yet. */
@@ -103,7 +135,7 @@ class ColorControl implements FormattingControl {
 class ColorChevronControl implements FormattingControl {
   style = { minWidth: 0, fontSize: 10, paddingLeft: 4, paddingRight: 4 }
   icon = () => "chevron-down"
-  tooltip = () => "More colors"
+  tooltip = () => tooltipWithLabel("More colors", pickerShortcutLabel())
   activated = () => false
   onClick = openColors
 }

@@ -1,5 +1,9 @@
+import { isFeatureOn } from "../../../doc/features/feature"
+import { AttributeType } from "../../../doc/text/attribute-registry"
 import type { Provider } from "../../../metal/app"
 import { hooks, uiDecorators } from "../../../metal/registries"
+import { putGlobalStyle } from "../../../org/kit/style/global-style"
+import { watchRender } from "../../../org/state/render-watchers"
 import { watchAppState } from "../../../org/state/store"
 import { setOpenSuggestion } from "../../signals"
 import { DateAutocomplete } from "./date-offer"
@@ -31,9 +35,16 @@ const editorDatesProvider: Provider = {
 
     hooks.middleware("editor:key-down", (value, next) => {
       const { event, editor } = value
-      if (event.key !== "Enter" || !event.altKey || !openPopoverAtCaret(editor.root)) return next(value)
+      // In a link the same keys follow it.
+      const isAsked = event.key === "Enter" && event.altKey && !editor.caret.spans.firstOf(AttributeType.Link)
+      if (!isAsked || !openPopoverAtCaret(editor.root)) return next(value)
       event.preventDefault()
     })
+
+    watchRender(
+      () => putGlobalStyle(".content time", { cursor: isFeatureOn("date_helper_popup") ? "pointer" : "inherit" }),
+      ({ settings }) => [settings.features.date_helper_popup],
+    )
 
     const offer = <DateAutocomplete />
     uiDecorators.decorate("app:date-autocomplete", () => offer)

@@ -28,8 +28,10 @@ export const FormattingControls = {
 }
 
 /** A button's tooltip: what it does and, set off, its keys. */
+export const tooltipWithLabel = (name: string, keys: string) => `${name} ${"\u00a0".repeat(4)} ${keys}`
+
 export const tooltipWithKeys = (name: string, key: string) =>
-  `${name} ${"\u00a0".repeat(4)} ${joinShortcutKeys([KEY_PRIMARY_MODIFIER, key])}`
+  tooltipWithLabel(name, joinShortcutKeys([KEY_PRIMARY_MODIFIER, key]))
 
 /** Puts a plain format on the selected text, or takes it away. */
 export function formatControl(name: "Bold" | "Underline" | "Italic"): new () => FormattingControl {

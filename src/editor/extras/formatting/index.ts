@@ -1,2 +1,8 @@
-export { type FormattingControl, FormattingControls, formatControl, tooltipWithKeys } from "./formatting-controls"
+export {
+  type FormattingControl,
+  FormattingControls,
+  formatControl,
+  tooltipWithKeys,
+  tooltipWithLabel,
+} from "./formatting-controls"
 export * from "./toggle-on-items"

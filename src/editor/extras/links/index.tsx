@@ -3,6 +3,7 @@ import { runInOperationBatchSynchronously } from "../../../doc/undo/batches"
 import type { Provider } from "../../../metal/app"
 import { hooks, uiDecorators } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
+import { watchRender } from "../../../org/state/render-watchers"
 import { isUrl } from "../../../org/text/find-urls"
 import { isScriptAddress } from "../../../org/util/link-address"
 import type { Caret, Editor } from "../../core"
@@ -13,7 +14,7 @@ import { InternalLink } from "./internal-link"
 import { installLinkClicks } from "./link-clicks"
 import { LinkForm, LinkPopup, LinkTeaserPopup, withScheme } from "./link-popup"
 import { insertLinkTo, LinkSpan } from "./link-span"
-import { addLinkStyles } from "./link-styles"
+import { addLinkStyles, putOutsideLinkColor } from "./link-styles"
 import { installStatusLine } from "./status-line"
 import { createTeaser } from "./teaser"
 
@@ -22,6 +23,7 @@ const linksProvider: Provider = {
   name: "editor/links",
 
   register(app) {
+    watchRender(putOutsideLinkColor, ({ settings }, theme) => [theme, settings.same_color_for_links])
     hooks.middleware("editor:css", (value, next) => {
       addLinkStyles(value.rules, value.theme)
       return next(value)

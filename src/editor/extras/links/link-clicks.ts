@@ -2,8 +2,9 @@ import { hashToLocation, isOurDomainLink } from "../../../doc/commands/location"
 import { onClickOrTap } from "../../../doc/screen/pointer/tap"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import type { LinkValue } from "../../../doc/text/kinds/link"
-import { showWarningNotice } from "../../../org/messages"
+import { reactor } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
+import { isLinkPage } from "../../../org/platform/page-globals"
 import { blurFocusedContentOrInput } from "../../content/focused-content"
 import { Editor } from "../../core"
 import { Hyperlink, openOutside } from "./hyperlink"
@@ -44,7 +45,8 @@ function clickLink(element: HTMLElement, { ctrlKey, metaKey }: MouseEvent) {
   const link = new Hyperlink(addressOf(element))
   const editor = Editor.fromNode(element)
   if (editor?.writable && isBroken(link.href)) {
-    showWarningNotice("This link is broken.", { text: "Unlink", onClick: () => unlink(editor, link.href) })
+    const onAction = () => unlink(editor, link.href)
+    reactor.fire("messages:notice", "warning", { text: "This link is broken.", actionName: "Unlink", onAction })
     return
   }
   if (link.special) {
@@ -60,8 +62,12 @@ function clickLink(element: HTMLElement, { ctrlKey, metaKey }: MouseEvent) {
 
 /** It leads into the outline, to an item that isn't there. */
 function isBroken(address: string): boolean {
-  const hash = address.indexOf("#")
-  return hash !== -1 && isOurDomainLink(address) && hashToLocation(address.slice(hash), true).empty
+  if (!address.includes("#") || !isOurDomainLink(address)) return false
+  const { pathname, hash } = new URL(address, location.href)
+  // A shared list's page and the user's own outline don't know each other's items.
+  if (pathname !== (isLinkPage() ? location.pathname : "/")) return false
+  const place = hashToLocation(hash, true)
+  return place.empty || !place.isValid()
 }
 
 /** Takes the link away and leaves its text, wherever that stands by now. */

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react"
+import { SHORTCUT_SWITCHER } from "../../../doc/commands/shortcuts"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { TextInput, type TextInputHandle } from "../../../org/kit/controls/text-input"
@@ -50,6 +51,7 @@ export class LinkPopup extends PopupController<LinkSpan> implements Responder {
 export class LinkTeaserPopup extends TeaserPopup<LinkSpan> {
   static override stateKey = "LINK_TEASER_POPUP"
   readonly label = "Edit link"
+  readonly shortcut = SHORTCUT_SWITCHER
 
   protected openFor(span: LinkSpan): void {
     LinkPopup.instance().openForcefully({ for: span })

@@ -22,6 +22,8 @@ const CROSSING = 150
 /** A chevron beside what the pointer rests on. A press on it, or Tab, opens the real popup. */
 export abstract class TeaserPopup<T extends PopupTarget> extends PopupController<T> implements Responder {
   abstract readonly label: string
+  /** The keys that open the real popup at the caret. */
+  abstract readonly shortcut: string
 
   protected abstract openFor(target: T): void
 
@@ -61,6 +63,7 @@ export function createTeaser<T extends PopupTarget>(popup: TeaserPopup<T>): Func
         type="button"
         tabIndex={-1}
         aria-label={popup.label}
+        title={`${popup.label} (${popup.shortcut})`}
         className={cssClass(hitArea, "teaser")}
         style={{ left, top }}
         onMouseDown={event => {

@@ -1,9 +1,9 @@
 import { observer } from "mobx-react-lite"
 import { Fragment } from "react"
 import { FlyoutAlign } from "../../../org/kit/layers/flyout"
-import { Menu } from "../../../org/kit/menus/menu"
 import { MenuSectionHeader, MenuSeparator } from "../../../org/kit/menus/menu-fillers"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
+import { MenuList } from "../../../org/kit/menus/menu-list"
 import { FloatingBox } from "../../../org/kit/primitives/floating-box"
 import { BottomSheet } from "../../../org/kit/sheets/bottom-sheet"
 import { cssClass } from "../../../org/kit/style/css-class"
@@ -54,8 +54,8 @@ export const SuggestMenu = observer(function SuggestMenuView({ input }: { input:
       // A press on a header or the scroll bar must not take the caret out of the input.
       onMouseDown={event => event.preventDefault()}
     >
-      <Menu
-        expanded
+      {/* Not `Menu`, which takes no keys until it has begun to unfold: a quick Enter would split the item. */}
+      <MenuList
         keyboardMode
         initialSelect={0}
         cyclicNavigation
@@ -67,7 +67,7 @@ export const SuggestMenu = observer(function SuggestMenuView({ input }: { input:
         exit={exit}
       >
         {entries}
-      </Menu>
+      </MenuList>
     </FloatingBox>
   )
 })

@@ -31,7 +31,9 @@ export interface Calendar {
 /** A page of years shows more than the ten that it moves by, so that neighbouring pages overlap. */
 const YEARS_ON_PAGE = 12
 
-export const weekDays = ["Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"]
+const dayNames = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"]
+
+export const weekDays = dayNames.map(name => name.slice(0, 3))
 
 const monthNames = [
   "January",
@@ -47,6 +49,10 @@ const monthNames = [
   "November",
   "December",
 ]
+
+/** "Monday, April 22, 2030". `toLocaleDateString` takes longer for a month of days than rendering the whole page. */
+export const fullDateOf = (date: Date): string =>
+  `${dayNames[date.getDay()]}, ${monthNames[date.getMonth()]} ${date.getDate()}, ${date.getFullYear()}`
 
 /** The month that holds a date. */
 export function calendarOf(shown: Date, today: Date): Calendar {

@@ -4,6 +4,7 @@ import {
   type CalendarMonth,
   type CalendarYear,
   calendarOf,
+  fullDateOf,
   monthsOf,
   weekDays,
   yearsFrom,
@@ -33,7 +34,7 @@ export function useDatePicker({ selectedDates = [] }: { selectedDates?: Date[] }
     },
     propGetters: {
       dayButton: ({ $date, now }: CalendarDay, { onClick }: Choice = {}) => ({
-        "aria-label": $date.toLocaleDateString("en-US", { dateStyle: "full" }),
+        "aria-label": fullDateOf($date),
         "aria-current": now ? ("date" as const) : undefined,
         onClick: (event: MouseEvent) => onClick?.(event, $date),
       }),

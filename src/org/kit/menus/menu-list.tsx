@@ -5,7 +5,6 @@ import {
   type PropsWithChildren,
   type ReactNode,
   type Ref,
-  useEffect,
   useImperativeHandle,
   useLayoutEffect,
   useRef,
@@ -202,7 +201,8 @@ function usePlaceHandlers(actions: PlaceActions): (place: number) => PlaceHandle
 function useKeys(press: (event: KeyboardEvent) => boolean, on: boolean, takesFirst: boolean): void {
   const latest = useRef(press)
   latest.current = press
-  useEffect(() => {
+  // From the moment that the menu shows: an Enter pressed right then must not reach the text behind it.
+  useLayoutEffect(() => {
     if (!on) return
     const listener = (event: KeyboardEvent) => {
       if (!latest.current(event)) return

@@ -9,6 +9,7 @@ import {
   useState,
 } from "react"
 import { ErrorBoundary } from "../../errors/error-boundary"
+import { platformFlags } from "../../platform/flags"
 import { shell } from "../../ports/shell"
 import { useAppStateSelector } from "../../state/react-bindings"
 import { useScrollLock } from "../hooks/use-scroll-lock"
@@ -50,7 +51,7 @@ export function BottomSheet({ exit, position, overScreen = true, children }: Pro
 
   const all = flatChildren(children)
   const entries = all.filter(isMenuEntry)
-  const [selected, setSelected] = useSelectedIndex(all)
+  const [selected, setSelected] = useSelectedIndex(all, overScreen && platformFlags.mobileLayout ? -1 : 0)
 
   useLayoutEffect(() => {
     moveTo(0)
@@ -164,12 +165,15 @@ function useSheetSpring(sheet: React.RefObject<HTMLDivElement | null>): (bottom:
   return moveTo
 }
 
-/** The highlighted entry, the first one whenever the sheet shows something else. -1: none. */
-function useSelectedIndex(children: ReactNode[]): [number, (index: number) => void] {
-  const [selected, setSelected] = useState(0)
+/**
+ * The entry that Enter would choose: `first` whenever the sheet shows something else, -1 for none. Where no keyboard
+ * shows, a highlighted entry would pass for the one that is set.
+ */
+function useSelectedIndex(children: ReactNode[], first: number): [number, (index: number) => void] {
+  const [selected, setSelected] = useState(first)
   const shown = useRef(children)
   useLayoutEffect(() => {
-    if (!showTheSame(shown.current, children)) setSelected(0)
+    if (!showTheSame(shown.current, children)) setSelected(first)
     shown.current = children
   })
   return [selected, setSelected]

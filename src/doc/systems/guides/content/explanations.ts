@@ -1,9 +1,12 @@
-import { askForHelp, bold, Click, click, ENTER, open, SHIFT_TAB, TAB } from "./writing"
+import { askForHelp, bold, Click, click, ENTER, isTouch, open, SHIFT_TAB, TAB } from "./writing"
 
 /** Lines that several guides say alike. */
 export const tryOut = {
   zoom: `${Click} any bullet to zoom in. The path at the top leads back`,
-  expand: open(`${Click} the arrow beside a line to hide or show what is under it`, "Hide me with the arrow above"),
+  expand: open(
+    `${isTouch ? "Tap this line’s" : "Point at this line and click its"} arrow to hide or show what is under it`,
+    "Hide me with the arrow above",
+  ),
   type: `${Click} into any text and type. Everything saves by itself`,
   enter: `Press ${ENTER} for a new item`,
   indent: open(`Press ${TAB} to put an item under the one above`, `${SHIFT_TAB} takes it out again`),

@@ -148,7 +148,7 @@ const journal = closed(
 
 const example = open(
   bold("An example of a whole account"),
-  italic("This is one way among many. Drag what you like to your home, and delete the rest."),
+  italic("This is one way among many. Keep what you like, and delete the rest."),
   named("inbox", explained("📝 Notepad", "Catch things here as they come, and drag them to their place later.")),
   named("work", work),
   life,

@@ -28,7 +28,11 @@ const basics = closed(
     `Any item can hold more items. ${Click} my bullet to see mine`,
     closed(
       `Now that item is the whole page. ${Click} my bullet, too`,
-      closed(`This goes as deep as you like. ${Click} once more`, "That is deep enough for today", "The path at the top leads back"),
+      closed(
+        `This goes as deep as you like. ${Click} once more`,
+        "That is deep enough for today",
+        "The path at the top leads back",
+      ),
     ),
   ),
   closed(`${Click} the arrow beside me to see my items in place`, `${Click} it again to hide me`),
@@ -40,9 +44,7 @@ const basics = closed(
     "Not under me",
     "Under me, please",
   ),
-  isTouch
-    ? "Tap the plus in the bottom bar for a new item"
-    : `Click at my end and press ${ENTER} for a new item`,
+  isTouch ? "Tap the plus in the bottom bar for a new item" : `Click at my end and press ${ENTER} for a new item`,
   isTouch
     ? closed("Tap my text, then the right arrow above the keyboard to indent me", "The left arrow outdents")
     : closed(`Press ${TAB} to put me under the item above`, `${SHIFT_TAB} takes an item out again`),

@@ -1,6 +1,6 @@
 import { recordingPath } from "../../../../org/kit/primitives/video-player"
 import type { GuideAction, GuideButton, VideoMark } from "../../../model/guide"
-import { named, setUp, typeIn, zoom } from "./writing"
+import { named, open, setUp, typeIn, zoom } from "./writing"
 
 const resize = (size: string): GuideAction => ({ actionType: "video-size-change", size })
 const pauseVideo: GuideAction = { actionType: "video-pause" }
@@ -11,7 +11,7 @@ const answer = (text: string, gid: string, verdict: string): GuideButton => ({
     { actionType: "video-instructions-hide" },
     resize("small"),
     zoom("ROOT"),
-    typeIn([named(gid, verdict)]),
+    typeIn([named(gid, open(verdict))]),
     zoom(gid),
     { actionType: "video-play" },
   ],

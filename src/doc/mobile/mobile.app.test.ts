@@ -1,0 +1,261 @@
+import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest"
+import { openOutline } from "../../testing/app/outline-page"
+import { openPhone, type Phone } from "../../testing/app/phone"
+
+let phone: Phone
+
+const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 15_000 })
+const shows = (outline: string) => poll(() => phone.outline.show()).toBe(outline)
+const count = (selector: string) => phone.page.locator(selector).count()
+const title = () => phone.page.locator(".root[projectid] > .name > .content").textContent()
+const sheetIsGone = () => poll(() => count("[role=menu]")).toBe(0)
+
+describe.each(["android", "iphone"] as const)("on an %s", kind => {
+  const errors: string[] = []
+  beforeAll(async () => {
+    phone = await openPhone("", kind)
+    phone.page.on("console", message => message.type() === "error" && errors.push(message.text()))
+    phone.page.on("pageerror", error => errors.push(error.message))
+  })
+  afterEach(() => expect(errors.splice(0)).toEqual([]))
+  afterAll(() => phone.outline.close())
+
+  test("a tapped name is edited, with the toolbar in the place of the tab bar", async () => {
+    await phone.outline.set("a / old #tag")
+    expect(await count(".page [contenteditable]")).toBe(0)
+    await phone.edit("a")
+    expect(await count("nav.hideForSheetView")).toBe(0)
+    expect(await phone.page.getByRole("button", { name: "Indent" }).isDisabled()).toBe(true)
+
+    await phone.outline.press("Enter 'b'")
+    await phone.tap("Indent")
+    await phone.tap("Tag")
+    await phone.tap("#tag")
+    await shows("a{b #tag |} / old #tag")
+    await phone.tap("Bold")
+    await phone.outline.press("'c'")
+    await phone.tap("Outdent")
+    await phone.tap("Note")
+    await phone.outline.press("'n'")
+    await phone.tap("Hide the keyboard")
+    await shows("a / b #tag <b>c</b> // n / old #tag")
+    await poll(() => count(".page [contenteditable], [role=toolbar]")).toBe(0)
+    expect(await count("nav.hideForSheetView")).toBe(1)
+  })
+
+  test("a swipe to the right completes, unless it is short or the system takes the touch away", async () => {
+    await phone.outline.set("a / b / c")
+    await phone.swipe("a", 150, { staysDown: true })
+    await phone.touch("touchCancel")
+    await phone.swipe("b", 60, { staysDown: true })
+    // Backwards at the end, so that it is no fling however fast the moves came.
+    await phone.touch("touchMove", { x: 150, y: (await phone.middleOf(phone.name("b"))).y })
+    await phone.touch("touchEnd")
+    await phone.swipe("c", 150)
+    await poll(() => count(".swipeRight")).toBe(0)
+    expect(await phone.page.locator(".project.done").allTextContents()).toEqual(["c"])
+  })
+
+  test("a swipe to the left offers the item's actions", async () => {
+    await phone.outline.set("a / b / c")
+    await phone.swipe("a", -150)
+    await phone.tap("Delete")
+    await shows("b / c")
+    await phone.swipe("b", -150)
+    await phone.tap("Item menu")
+    await phone.tap("Bullets")
+    await phone.tap("To-do")
+    await sheetIsGone()
+    expect(await phone.page.locator(".project.checkmark").allTextContents()).toEqual(["b"])
+  })
+
+  test("a long press drags a row, and swipes nothing", async () => {
+    await phone.outline.set("a / b / c")
+    const [from, to] = [await phone.middleOf(phone.name("a")), await phone.middleOf(phone.name("c"))]
+    await phone.touch("touchStart", from)
+    await phone.page.locator(".draggableNameClone").waitFor()
+    await phone.move(from, { x: from.x + 40, y: from.y })
+    expect(await count(".swipeRight")).toBe(0)
+    await phone.move(from, { x: from.x, y: to.y })
+    await phone.touch("touchEnd")
+    await shows("b / c / a")
+  })
+
+  test("while a zoom slides, only the entering page has rows; afterwards it is alone and at its top", async () => {
+    await phone.outline.set(`${"filler / ".repeat(30)}top{x / ${"more / ".repeat(30)}y}`)
+    await phone.page.evaluate(() => scrollTo(0, 900))
+    const held = await phone.page.addStyleTag({ content: "* { animation-play-state: paused !important }" })
+    await phone.name("top").locator(".bullet").tap()
+    await poll(() => count(".page")).toBe(2)
+    const id = await phone.outline.id("x")
+    expect(await count(`[projectid="${id}"]`)).toBe(1)
+    expect(await count(`.project.root > .children > [projectid="${id}"]`)).toBe(1)
+
+    await held.evaluate((style: Element) => style.remove())
+    await poll(() => count(".page")).toBe(1)
+    expect([await title(), await phone.page.evaluate(() => scrollY)]).toEqual(["top", 0])
+    await phone.tap("Home")
+    await poll(() => count(".page")).toBe(1)
+    expect(await count(".mainTreeRoot")).toBe(1)
+  })
+
+  test("the search box runs its text when it is left, and one value of an operator replaces another", async () => {
+    await phone.outline.set("milk #shop / tea")
+    await phone.tap("Search")
+    await phone.outline.press("'#s'")
+    await phone.tap("#shop")
+    for (const value of ["1 hour", "1 day"]) {
+      await phone.tap("Last changed")
+      await phone.tap(value)
+    }
+    await poll(() => phone.page.inputValue(".newMobileSearchBox")).toBe("#shop changed:1d ")
+    expect(await count(".page.searching")).toBe(0)
+    await phone.page.fill(".newMobileSearchBox", "tea")
+    await phone.outline.press("Enter")
+    await poll(() => phone.page.locator(".root .project").allTextContents()).toEqual(["tea"])
+    await phone.tap("Clear the search")
+    await poll(() => count(".newMobileSearchBox, .page.searching")).toBe(0)
+  })
+
+  test("the largest text in the deepest list stays inside the screen", async () => {
+    await phone.outline.set(`${"a long name{".repeat(20)}end${"}".repeat(20)}`)
+    await phone.tap("More")
+    await phone.tap("Adjust Text Size")
+    for (let size = 19; size < 28; size++) await phone.tap("Larger text")
+    expect(await phone.page.getByRole("button", { name: "Larger text" }).isDisabled()).toBe(true)
+    await phone.tap("Close")
+    const look = await phone.page.locator(".root .project .content").evaluateAll(texts => ({
+      size: getComputedStyle(texts[0]!).fontSize,
+      outside: texts.filter(text => text.getBoundingClientRect().right > innerWidth).length,
+    }))
+    expect(look).toEqual({ size: "28px", outside: 0 })
+  })
+})
+
+describe("a keyboard that composes every word and names no key", () => {
+  beforeAll(async () => {
+    phone = await openPhone("", "android")
+  })
+  afterAll(() => phone.outline.close())
+
+  /** Key code 229, and then what the keyboard does to the text. */
+  async function unnamedKey(inputType: string) {
+    const session = await phone.outline.devtools()
+    const key = { key: "Unidentified", windowsVirtualKeyCode: 229 }
+    await session.send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...key })
+    await phone.page.locator(".content:focus").evaluate((content, inputType) => {
+      const event = new InputEvent("beforeinput", { inputType, bubbles: true, cancelable: true })
+      const command = inputType === "deleteContentBackward" ? "delete" : inputType
+      if (content.dispatchEvent(event)) document.execCommand(command)
+    }, inputType)
+    await session.send("Input.dispatchKeyEvent", { type: "keyUp", ...key })
+  }
+  const compose = (word: string, choice?: string) =>
+    phone.outline.compose(
+      [...word].map((_, index) => word.slice(0, index + 1)),
+      choice,
+    )
+  const backspace = () => unnamedKey("deleteContentBackward")
+
+  test.each<[string, string, () => Promise<unknown>, string]>([
+    ["a corrected word", "a |", () => compose("teh", "the "), "a the |"],
+    ["Enter", "a|b", () => unnamedKey("insertParagraph"), "a / |b"],
+    ["Enter as a line break", "a|", () => unnamedKey("insertLineBreak"), "a / |"],
+    ["Enter in the middle of a word", "|b", () => compose("ax").then(() => unnamedKey("insertParagraph")), "ax / |b"],
+    ["Enter at the end of a word's text", "a |", () => compose("go", "go\n"), "a go / |"],
+    ["Backspace in a text", "a / bc|", backspace, "a / b|"],
+    ["Backspace at a name's start", "a / |b", backspace, "a|b"],
+    ["Backspace in an empty item", "a / |", backspace, "a|"],
+    ["a control in the middle of a word", "a / |", () => compose("go").then(() => phone.tap("Indent")), "a{go|}"],
+    ["a sign after a word", "|", () => compose("go").then(() => phone.tap("Tag")).then(() => compose("x", "x ")), "go #x |"],
+  ])("%s", async (_, before, act, after) => {
+    await phone.outline.set(before)
+    await act()
+    await shows(after)
+    expect(await phone.outline.mistakes()).toEqual([])
+  })
+
+  test("a word reaches the service, and gets its suggestions, before it is finished", async () => {
+    await phone.outline.set("#shop / |")
+    await compose("buy")
+    await poll(() => phone.outline.client.show()).toBe("#shop / buy")
+    await phone.outline.compose([], "buy #")
+    await compose("s")
+    await phone.tap("#shop")
+    await shows("#shop / buy #shop |")
+    await compose("tomorrow")
+    await phone.page.getByText("Tap to insert").waitFor()
+  })
+
+  test("hiding the keyboard by the system's key ends the edit", async () => {
+    await phone.outline.set("a|")
+    const isEditing = async () => (await count(".content:focus")) === 1
+    const resize = async (height: number) => {
+      const metrics = { width: 360, height, screenWidth: 360, screenHeight: 800, deviceScaleFactor: 1, mobile: true }
+      await (await phone.outline.devtools()).send("Emulation.setDeviceMetricsOverride", metrics)
+      await phone.page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done, 20))))
+    }
+    await resize(400)
+    expect(await isEditing()).toBe(true)
+    // Just after the focus the window's changes are the keyboard's coming.
+    await poll(() => resize(400).then(() => resize(720)).then(isEditing)).toBe(false)
+  })
+})
+
+describe("inside a phone app", () => {
+  afterEach(() => phone.outline.close())
+
+  function standInForApp() {
+    const calls: string[] = []
+    const note = (name: string) => (value?: unknown) => calls.push(`${name} ${value ?? ""}`.trim()) > 0
+    const phoneShell = {
+      onBackButton: (pressBack: () => void) => Object.assign(globalThis, { pressBack }),
+      exitApp: note("exit"),
+      setStatusBarStyle: note("status bar"),
+      openMobileShareSheet: (text: string) => note("share")(text.includes("milk")),
+    }
+    Object.assign(globalThis, { calls, phoneShell })
+  }
+  const calls = () => phone.page.evaluate<string[]>("calls")
+
+  test("the back button closes a sheet, then goes back, then ends the app", async () => {
+    phone = await openPhone("a{b}", "android", standInForApp)
+    const pressBack = () => phone.page.evaluate("pressBack()")
+    await phone.name("a").locator(".bullet").tap()
+    await phone.tap("More")
+    await phone.tap("Bullets")
+    await phone.page.getByRole("menuitem", { name: "Board" }).tap({ trial: true })
+    await pressBack()
+    await sheetIsGone()
+    expect(await title()).toBe("a")
+    await pressBack()
+    await poll(() => count(".mainTreeRoot[projectid]")).toBe(1)
+    expect(await calls()).toEqual([])
+    await pressBack()
+    expect(await calls()).toEqual(["exit"])
+  })
+
+  test("the status bar follows the theme, and an item goes to the share sheet", async () => {
+    phone = await openPhone("milk", "iphone", standInForApp)
+    await phone.swipe("milk", -150)
+    await phone.tap("Share")
+    await phone.tap("Share content")
+    await phone.tap("Close")
+    await phone.tap("More")
+    await phone.tap("Settings")
+    await phone.page.getByText("Default", { exact: true }).first().tap()
+    await phone.tap("Dark")
+    await poll(calls).toEqual(["status bar LIGHT", "share true", "status bar DARK"])
+  })
+})
+
+test("a desktop loads nothing of the touch layout", async () => {
+  const outline = await openOutline("a")
+  const holdsTouchLayout = await outline.page.evaluate(async () => {
+    const files = performance.getEntriesByType("resource").filter(({ name }) => name.endsWith(".js"))
+    const texts = await Promise.all(files.map(async ({ name }) => (await fetch(name)).text()))
+    return ["Zoom in", "Hide the keyboard", "swipe-right-example"].map(word => texts.some(text => text.includes(word)))
+  })
+  expect(holdsTouchLayout).toEqual([true, false, false])
+  await outline.close()
+})

@@ -1,0 +1,28 @@
+import { expect, onTestFinished, test } from "vitest"
+import { openOutline } from "../src/testing/app/outline-page"
+
+test("export, settings and help open for the first time while offline", async () => {
+  const outline = await openOutline("milk")
+  onTestFinished(() => outline.close())
+  const { page } = outline
+  const files = (await page.locator("meta[name=on-demand-files]").getAttribute("content"))!.split(" ")
+  expect(files.join()).not.toMatch(/guide|welcome|mobile|plorin|libraries/)
+  await page.waitForFunction(
+    files => files.every(file => performance.getEntriesByName(`${location.origin}/${file}`).length),
+    files,
+    { timeout: 50_000 },
+  )
+
+  await outline.context.setOffline(true)
+  for (const [entry, sign] of [
+    ["Export all", "milk"],
+    ["Settings", "Appearance"],
+    ["Help", "Commands"],
+  ] as const) {
+    await page.getByRole("button", { name: "More" }).click()
+    await page.getByRole("menuitem", { name: entry }).click()
+    await page.getByRole("dialog").getByText(sign).first().waitFor()
+    await page.keyboard.press("Escape")
+    await page.getByRole("dialog").waitFor({ state: "detached" })
+  }
+})
