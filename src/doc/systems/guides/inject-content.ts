@@ -56,7 +56,7 @@ export async function injectContentIntoDocument(action: GuideActions["injectCont
   focusNewest()
 }
 
-/** When the guide is done with its reactions, or has left the page. A line that the user has written in stays. */
+/** For when the guide is done with its reactions. A line that the user has written in stays. */
 export function dropBlankLine(): void {
   if (!blankLine) return
   const hadCaret = hasCaret(blankLine.getItem())

@@ -74,6 +74,8 @@ function tooltipClass(isAbove: boolean): string {
     ...overlayLook,
     zIndex: LAYERS.tooltip,
     pointerEvents: "none",
+    // Sets bubble and arrow off from a dark page.
+    filter: "drop-shadow(0 0 1px #fff) drop-shadow(0 0 0.5px #fff)",
     marginTop: isAbove ? -BOB : 0,
     animation: `${fade} 1s, ${bob} 1s ease-in-out infinite`,
     "@media (prefers-reduced-motion: reduce)": { animation: "none" },
@@ -92,8 +94,6 @@ function tooltipClass(isAbove: boolean): string {
       padding: "7px 12px",
       borderRadius: 6,
       background: GROUND,
-      // Sets it off from a dark page.
-      boxShadow: "0 0 0 1px rgba(255, 255, 255, 0.35), 0 2px 8px rgba(0, 0, 0, 0.25)",
       color: "#fff",
       fontSize: 14,
       lineHeight: "18px",
