@@ -176,6 +176,21 @@ test("items copied as mirrors stay the same item", async () => {
     .toEqual(["a!", "c", "a!"])
 })
 
+test("a mirror pasted into an empty item inside another mirror takes its place", async () => {
+  await outline.set("a / b{c} / |")
+  const paste = async (name: string) => {
+    await outline.page.evaluate(text => navigator.clipboard.writeText(text), `/mirror/${await outline.id(name)}`)
+    await outline.press("Control+v")
+  }
+  await paste("b")
+  await expect.poll(() => outline.show()).toMatch(/b\|\{c\}$/)
+  await outline.press("Control+ArrowDown")
+  await outline.page.locator(".page .content", { hasText: "c" }).nth(1).click()
+  await outline.press("End Enter")
+  await paste("a")
+  await expect.poll(() => outline.show()).toBe("a / b{c / a} / b{c / a|}")
+})
+
 test.each([
   { pasted: (link: string) => link, after: () => "a / a|" },
   { pasted: (link: string) => `see ${link}`, after: (link: string) => `a / see ${link} / a|` },

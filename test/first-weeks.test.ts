@@ -16,7 +16,8 @@ async function startWith(globals: Record<string, unknown>, experiment?: string) 
   await outline.page.addInitScript(globals => {
     localStorage.setItem("PREVENT_ONBOARDING", "true")
     for (const [name, value] of Object.entries(globals)) {
-      Object.defineProperty(globalThis, name, { get: () => value, set: () => {} })
+      // A copy, since the page clears the first load's flags when it has run here before.
+      Object.defineProperty(globalThis, name, { get: () => structuredClone(value), set: () => {} })
     }
   }, globals)
   await outline.reload()

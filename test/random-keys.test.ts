@@ -62,9 +62,10 @@ async function choose(typed: string, label: string) {
   await settle()
   await outline.press(typed)
   await settle()
-  const entry = outline.page.locator(".suggestMenu, .popper-container").getByText(label, { exact: true }).first()
+  const menu = outline.page.locator(".suggestMenu, .popper-container")
+  const entry = menu.getByText(label, { exact: true }).first()
   if (await entry.isVisible()) await entry.click()
-  else await outline.press("Escape")
+  else if (await menu.count()) await outline.press("Escape")
 }
 
 /** Waits until the page has stopped changing: menus open after a pause, and their commands run in a later task. */
@@ -109,14 +110,15 @@ const errors: string[] = []
 beforeAll(async () => {
   outline = await openOutline("a")
   await outline.context.grantPermissions(["clipboard-read", "clipboard-write"])
-  outline.page.on("pageerror", error => errors.push(String(error)))
+  outline.page.on("pageerror", error => errors.push(`${error.stack}`))
 })
 afterAll(() => outline?.close())
 
 /** A seed that failed once goes into this list. PLORIN_SEEDS=300 tries that many more. */
-const seeds = [1, 2, 3, 4, 5, ...Array.from({ length: Number(process.env.PLORIN_SEEDS ?? 0) }, (_, index) => index + 6)]
+const seeds = [1, 2, 3, 4, 5, 10]
+for (let more = 0; more < Number(process.env.PLORIN_SEEDS ?? 0); more++) seeds.push(11 + more)
 
-test.each(seeds)("any keys and menus can be taken back and done again, seed %i", async seed => {
+test.each(seeds)("any keys and menus can be taken back and done again, seed %i", { timeout: 120_000 }, async seed => {
   const random = randomFrom(seed)
   const pick = (list: string[]) => list[random(list.length)]!
   const pressed = Array.from({ length: 15 }, () => pick(random(3) ? keys : Object.keys(menus)))
@@ -134,6 +136,8 @@ test.each(seeds)("any keys and menus can be taken back and done again, seed %i",
     }
   }
   await settle()
+  // The search box keeps Ctrl+Z for its own text.
+  await outline.page.locator("#srch-input").blur()
   const after = await stored()
   expect(await outline.mistakes(), story).toEqual([])
 
@@ -145,5 +149,5 @@ test.each(seeds)("any keys and menus can be taken back and done again, seed %i",
   expect(await stored(), story).toBe(before)
   for (let step = 0; step < steps; step++) await outline.press("Control+y")
   expect(await stored(), story).toBe(after)
-  expect(errors, story).toEqual([])
+  expect(errors.splice(0), story).toEqual([])
 })

@@ -158,7 +158,7 @@ export const scenes: Scene[] = [
 
   { picture: "backlinks", video: "internal-links", outline: "Saturday{Cook|} / + Recipes{Lemon pasta{Spaghetti / One lemon} / Pancakes}", width: WIDE,
     steps: [say("Type [[ and pick an item"), type(" [[pasta"), shows(css('[role=option]:has-text("Lemon"), [role=menuitem]:has-text("Lemon")')), wait(600), press("Enter"),
-      say("Click the link to go there"), click(css(".content a")), say("The item lists what links to it"), click(text(/1 Backlink/))],
+      say("Click the link to go there"), click(css(".content a")), say("The item lists what links to it"), clickArrow("1 Backlink")],
     check: all(outlineIs(/@ Lemon pasta/), shows(text(/^Cook/))) },
 
   { picture: "mirrors", video: "mirrors", outline: "Today{|} / Work{Send the offer / Prepare the talk}", width: WIDE,

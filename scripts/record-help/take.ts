@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Browser, Page } from "playwright"
-import { OutlineClient, OutlinePage, launchBrowser, openPage } from "../../src/testing/app/outline-page"
+import { launchBrowser, OutlineClient, OutlinePage, openPage } from "../../src/testing/app/outline-page"
 import { readOutline } from "../../src/testing/app/outline-text"
 
 export interface Frame {
@@ -29,8 +29,13 @@ const SCALE = 1.5
 const names = ["ada", "ben", "cleo", "dev", "eva", "finn", "gia", "hugo"]
 let accounts = 0
 
-/** With a scale that is only emulated, each screenshot makes the page take the pointer to be somewhere else. */
-export const launchStudio = (): Promise<Browser> => launchBrowser([`--force-device-scale-factor=${SCALE}`])
+export const launchStudio = (): Promise<Browser> =>
+  launchBrowser([
+    // With a scale that is only emulated, each screenshot makes the page take the pointer to be somewhere else.
+    `--force-device-scale-factor=${SCALE}`,
+    // Else pixels of a zoom that was moved on by hand can stay behind.
+    "--disable-partial-raster",
+  ])
 
 /**
  * One scene being filmed, in an account of its own. The film keeps its own time: each frame is a screenshot with a

@@ -7,7 +7,7 @@ type Steps = Step[]
 const none: Steps = []
 
 /** Steps that run only while the group's condition holds. */
-export class HookGroup {
+class HookGroup {
   private readonly steps = new Map<string, Steps>()
 
   constructor(

@@ -75,7 +75,7 @@ export class ServiceContainer {
   }
 }
 
-export class ConfiguredNotListError extends Error {
+class ConfiguredNotListError extends Error {
   constructor(key: string, value: unknown) {
     super(
       `Attempted to resolve a list of services from config '${key}', but value at '${key}' is not a list of keys:\n\n` +
@@ -84,7 +84,7 @@ export class ConfiguredNotListError extends Error {
   }
 }
 
-export class ConfiguredIsListError extends Error {
+class ConfiguredIsListError extends Error {
   constructor(key: string, value: unknown) {
     super(
       `Attempted to resolve a service from config '${key}', but value at '${key}' is a list:\n\n` +

@@ -43,5 +43,5 @@ function sorted(value: unknown): string {
 }
 
 function isEmpty(value: unknown): boolean {
-  return typeof value === "object" && value !== null && Object.keys(value).length === 0
+  return typeof value === "object" && value !== null && Object.values(value).every(isEmpty)
 }

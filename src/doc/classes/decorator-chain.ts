@@ -78,7 +78,7 @@ export class DecoratorChain {
 }
 
 /** What a decorator holds as its item: the decorators registered before it, and the item within. */
-export class DecoratorChainLink extends ItemForwarder {
+class DecoratorChainLink extends ItemForwarder {
   readonly featureId = ""
 
   constructor(

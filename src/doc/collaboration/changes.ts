@@ -87,7 +87,7 @@ export type ChangeGroup = readonly ChangeKind[]
 const inFeatureTime = (item: Item, clientTimestamp: number | undefined) =>
   clientTimestamp == null || !item.projectTree ? 0 : featureTime.convertClientToFeature(item, clientTimestamp)
 
-export class CreateChange extends BaseChange {
+class CreateChange extends BaseChange {
   static override readonly kindName = "CreateChange"
 
   protected static override candidates(item: Item) {
@@ -95,7 +95,7 @@ export class CreateChange extends BaseChange {
   }
 }
 
-export class EditChange extends BaseChange {
+class EditChange extends BaseChange {
   static override readonly kindName = "EditChange"
 
   protected static override candidates(item: Item) {
@@ -104,7 +104,7 @@ export class EditChange extends BaseChange {
   }
 }
 
-export class MoveChange extends BaseChange {
+class MoveChange extends BaseChange {
   static override readonly kindName = "MoveChange"
 
   protected static override candidates(item: Item) {
@@ -113,7 +113,7 @@ export class MoveChange extends BaseChange {
   }
 }
 
-export class CompleteChange extends BaseChange {
+class CompleteChange extends BaseChange {
   static override readonly kindName = "CompleteChange"
 
   protected static override candidates(item: Item) {
@@ -136,7 +136,7 @@ export class MentionChange extends BaseChange {
   }
 }
 
-export class MentionOfMeChange extends MentionChange {
+class MentionOfMeChange extends MentionChange {
   static override readonly kindName = "MentionOfMeChange"
 
   override isValid(): boolean {

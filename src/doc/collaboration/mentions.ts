@@ -44,7 +44,7 @@ export function replaceAllInString(markup: string, { by, ts }: { by: number; ts:
 export const hasMentions = (markup: string | null | undefined): boolean => !!markup && /<mention\s/i.test(markup)
 
 /** Lists who is mentioned in items. */
-export class MentionParser {
+class MentionParser {
   parse(
     name?: string | null,
     note?: string | null,

@@ -16,7 +16,7 @@ declare module "../classes/item" {
  */
 export const readStates = new Map<string, FeatureTs>()
 
-export const getReadState = (key: string): FeatureTs => readStates.get(key) ?? 0
+const getReadState = (key: string): FeatureTs => readStates.get(key) ?? 0
 
 export const subtreeReadStateKey = (id: string): string => `${id}.all`
 

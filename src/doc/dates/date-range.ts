@@ -43,8 +43,8 @@ export function isWithinDateRange(date: DateComponents, range: DateRange): boole
 /** The dates of a stored name or note. Searches ask this of every item, so the other formats aren't read. */
 export function datesInMarkup(markup: string): DateAttributes[] {
   if (!markup.includes("<time")) return []
-  return Array.from(markup.matchAll(/<time\b[^>]*>/g), ([tag]) => {
-    const written = new Map(Array.from(tag.matchAll(/(\w+)\s*=\s*["']([^"']*)/g), ([, name, value]) => [name, value]))
+  return Array.from(markup.matchAll(/<time\b[^<>]*>/g), ([tag]) => {
+    const written = new Map(Array.from(tag.matchAll(/\b(\w+)\s*=\s*["']([^"']*)/g), ([, key, value]) => [key, value]))
     return readDateAttributes({ getAttribute: name => written.get(name) ?? null })
   })
 }

@@ -1,3 +1,4 @@
+import { isRecord } from "../../org/util/is-record"
 import type { Item, Metadata } from "../classes/item"
 import type { ProjectItem } from "../classes/project-item"
 import { ItemMetadata } from "../model/item-metadata"
@@ -26,6 +27,3 @@ function mergeInto(target: Record<string, any>, values: Record<string, unknown>)
     else target[key] = value
   }
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value)

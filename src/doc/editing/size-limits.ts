@@ -1,7 +1,7 @@
 import { ioc } from "../../metal/registries"
 import type { Item } from "../classes/item"
 
-export const MAX_DUPLICATE_ITEMS = 2000
+const MAX_DUPLICATE_ITEMS = 2000
 export const MAX_PASTE_ITEMS = 10_000
 
 export function canDuplicateSubtrees(items: Item[]): boolean {

@@ -3,6 +3,7 @@ import { focusItemNameEnd } from "../../editor/caret"
 import { uiDecorators } from "../../metal/registries"
 import { Button } from "../../org/kit/controls/button"
 import { IconButton } from "../../org/kit/controls/icon-button"
+import { keepFocus } from "../../org/kit/controls/keep-focus"
 import { cssClass, cssKeyframes } from "../../org/kit/style/css-class"
 import { focusRing } from "../../org/kit/style/focus-ring"
 import type { Theme } from "../../org/kit/style/theme"
@@ -60,8 +61,6 @@ export function imageNameClass(item: Item): string {
 const EMPTY = ".content:is(:empty, :has(> :only-child:empty))"
 const withoutText = { [`&& > ${EMPTY}`]: { height: 2, minHeight: 0, opacity: 0 } }
 
-const keepCaret = (event: MouseEvent) => event.preventDefault()
-
 function FileDownloadPiece({ attachment }: PreviewProps) {
   const { uploading, name } = attachment
   return (
@@ -69,7 +68,7 @@ function FileDownloadPiece({ attachment }: PreviewProps) {
       <Button
         disabled={Boolean(uploading)}
         aria-label={`Download ${name}`}
-        onMouseDown={keepCaret}
+        onMouseDown={keepFocus}
         onClick={() => download(attachment)}
       >
         Download
@@ -207,7 +206,7 @@ function ResizeHandle({ attachment, size, width }: { attachment: Attachment; siz
       onPointerDown={begin}
       onPointerMove={move}
       onLostPointerCapture={end}
-      onMouseDown={keepCaret}
+      onMouseDown={keepFocus}
       onKeyDown={step}
     />
   )
@@ -249,7 +248,7 @@ function UploadProgress({ upload }: { upload: FileUpload | undefined }) {
             size={20}
             label="Cancel upload"
             style={{ "&:hover": { background: "rgba(255, 255, 255, 0.25)" } }}
-            onMouseDown={keepCaret}
+            onMouseDown={keepFocus}
             onClick={() => upload.abort()}
           />
         </>

@@ -16,7 +16,7 @@ import { useAppStateSelector } from "../../org/state/react-bindings"
 import { getAppState, updateState } from "../../org/state/store"
 import { isLoggedIn } from "../../org/user/user-readers"
 import type { Size } from "../../org/util/size"
-import { ShortcutButton } from "../shell/shortcut-button"
+import { ShortcutButton } from "../commands/shortcuts/shortcut-button"
 import type { Attachment } from "./attachment"
 import { PreviewLoader } from "./preview-loader"
 
@@ -37,7 +37,7 @@ export function openImageViewer(attachment: Attachment): void {
   updateState({ image: { details: { for: attachment } } })
 }
 
-export function closeImageViewer(): void {
+function closeImageViewer(): void {
   if (!shownAttachment()) return
   hideViewer()
   if (history.state?.image) history.back()
@@ -119,7 +119,7 @@ const stage = {
 } as const
 
 /** Runs something that needs the service, and tells the user when it fails. */
-export function attempt(action: Promise<void>, failure: string): void {
+function attempt(action: Promise<void>, failure: string): void {
   action.catch(error => {
     reportLog(error)
     ioc("messages").failure(failure)

@@ -163,5 +163,6 @@ export function putMobileGlobalStyles(theme: Theme): void {
   // The page can be scrolled up above an open flyout.
   putGlobalStyle(".fly .pageContainer", { paddingBottom: "20vh" })
   putGlobalStyle("html:root", { scrollPadding: `${TOUCH_BAR_HEIGHT + 8}px 0` })
-  putGlobalStyle("#app", { margin: `${safeInset("top")} 0 ${safeInset("bottom")}` })
+  // If it could scroll, a caret in a page that is still sliding in would scroll it sideways for good.
+  putGlobalStyle("body > #app", { overflow: "clip", margin: `${safeInset("top")} 0 ${safeInset("bottom")}` })
 }

@@ -91,9 +91,11 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     expect(await count(`[projectid="${id}"]`)).toBe(1)
     expect(await count(`.project.root > .children > [projectid="${id}"]`)).toBe(1)
 
+    await phone.tap("New item")
     await held.evaluate((style: Element) => style.remove())
     await poll(() => count(".page")).toBe(1)
-    expect([await title(), await phone.page.evaluate(() => scrollY)]).toEqual(["top", 0])
+    const place = await phone.page.locator(".page").boundingBox()
+    expect([await title(), place?.x, place?.y]).toEqual(["top", 0, 0])
     await phone.tap("Home")
     await poll(() => count(".page")).toBe(1)
     expect(await count(".mainTreeRoot")).toBe(1)
@@ -115,6 +117,14 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     await poll(() => phone.page.locator(".root .project").allTextContents()).toEqual(["tea"])
     await phone.tap("Clear the search")
     await poll(() => count(".newMobileSearchBox, .page.searching")).toBe(0)
+  })
+
+  test("a tapped tag searches, and brings no keyboard for what has moved under the finger", async () => {
+    await phone.outline.set("a / b / c / d #shop")
+    await phone.page.locator(".contentTag").tap()
+    await poll(() => count(".page.searching")).toBe(1)
+    expect(await count(".content:focus")).toBe(0)
+    await phone.tap("Clear the search")
   })
 
   test("the largest text in the deepest list stays inside the screen", async () => {
@@ -167,7 +177,15 @@ describe("a keyboard that composes every word and names no key", () => {
     ["Backspace at a name's start", "a / |b", backspace, "a|b"],
     ["Backspace in an empty item", "a / |", backspace, "a|"],
     ["a control in the middle of a word", "a / |", () => compose("go").then(() => phone.tap("Indent")), "a{go|}"],
-    ["a sign after a word", "|", () => compose("go").then(() => phone.tap("Tag")).then(() => compose("x", "x ")), "go #x |"],
+    [
+      "a sign after a word",
+      "|",
+      () =>
+        compose("go")
+          .then(() => phone.tap("Tag"))
+          .then(() => compose("x", "x ")),
+      "go #x |",
+    ],
   ])("%s", async (_, before, act, after) => {
     await phone.outline.set(before)
     await act()
@@ -198,7 +216,11 @@ describe("a keyboard that composes every word and names no key", () => {
     await resize(400)
     expect(await isEditing()).toBe(true)
     // Just after the focus the window's changes are the keyboard's coming.
-    await poll(() => resize(400).then(() => resize(720)).then(isEditing)).toBe(false)
+    await poll(() =>
+      resize(400)
+        .then(() => resize(720))
+        .then(isEditing),
+    ).toBe(false)
   })
 })
 

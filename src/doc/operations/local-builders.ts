@@ -12,7 +12,6 @@ import type { ProjectTree } from "../trees/project-tree"
 import { getProjectTrees } from "../trees/registry"
 import { runInOperationBatchSynchronously } from "../undo/batches"
 import { applyLocalOperation } from "./local-operations"
-import { stringifyRecords } from "./record-json"
 import { guarded } from "./runner/notify"
 import type { OperationData } from "./types"
 
@@ -166,4 +165,27 @@ function recordsToCreate(
 
 function isKnown(id: string): boolean {
   return isVirtualProjectId(id) || getProjectTrees().some(tree => tree.knowAboutProjectId(id))
+}
+
+/** Item records as JSON. `JSON.stringify` itself gives up on outlines that are some thousand levels deep. */
+function stringifyRecords(records: readonly ItemRecord[]): string {
+  let json = "["
+  const path = [{ records, place: 0 }]
+  for (let step = path.at(-1); step; step = path.at(-1)) {
+    const record = step.records[step.place]
+    if (!record) {
+      path.pop()
+      json += path.length ? "]}" : "]"
+      continue
+    }
+    if (step.place > 0) json += ","
+    step.place += 1
+    const { ch, ...own } = record
+    const text = JSON.stringify(own)
+    if (ch?.length) {
+      json += `${text.slice(0, -1)},"ch":[`
+      path.push({ records: ch, place: 0 })
+    } else json += text
+  }
+  return json
 }

@@ -1,3 +1,4 @@
+import { isRecord } from "../../org/util/is-record"
 import type { MetadataPatch } from "../model/metadata-patch"
 
 type Values = Record<string, unknown>
@@ -24,9 +25,6 @@ export function patched(metadata: object, patches: readonly MetadataPatch[]): Va
 }
 
 const unsafeKeys = new Set(["__proto__", "constructor", "prototype"])
-
-const isRecord = (value: unknown): value is Values =>
-  typeof value === "object" && value !== null && !Array.isArray(value)
 
 function reaches(values: Values, path: (string | number)[]): boolean {
   let value: unknown = values

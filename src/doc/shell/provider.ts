@@ -2,14 +2,13 @@ import type { Provider } from "../../metal/app"
 import { followComposition } from "../../org/kit/menus/composing"
 import { followBrowserPrinting } from "../commands/page"
 import commandsProvider from "../commands/provider"
-import authProvider from "../systems/auth/provider"
 import outlineViewProvider from "../ui/provider"
 import { followAppState } from "./root/render-app"
 
 /** The window: it draws the page from the outline and the application state. */
 const shellProvider: Provider = {
   name: "doc/shell",
-  provide: () => [commandsProvider, outlineViewProvider, authProvider],
+  provide: () => [commandsProvider, outlineViewProvider],
 
   register() {
     followComposition()

@@ -3,6 +3,7 @@ import { Caret } from "../../editor/core"
 import { type FormattingControl, FormattingControls } from "../../editor/extras/formatting"
 import { Dismissers, PopupController, type Responder, Responders } from "../../editor/signals"
 import { ioc } from "../../metal/registries"
+import { keepFocus } from "../../org/kit/controls/keep-focus"
 import { useRedraw } from "../../org/kit/hooks/use-redraw"
 import { Icon, type IconName } from "../../org/kit/icons/icon"
 import { Flyout, FlyoutAlign } from "../../org/kit/layers/flyout"
@@ -17,7 +18,7 @@ import type { Item } from "../classes/item"
 import type { LinkEditor } from "./menu-entries"
 
 /** The toolbar over selected text. It opens when the mouse has selected text, or moves while text is selected. */
-export class FormattingPopupController extends PopupController<Caret> implements Responder {
+class FormattingPopupController extends PopupController<Caret> implements Responder {
   static override stateKey = "CTX_MENU_POPUP"
 
   respondToSelectionEnd(): void {
@@ -157,7 +158,7 @@ function FormattingButton({ control, popup, item }: ToolbarProps & { control: Fo
         aria-disabled={isDisabled || undefined}
         className={classNames({ "ctx-menu-item": true, active: isActive, [look]: true })}
         style={control.style}
-        onMouseDown={event => event.preventDefault()}
+        onMouseDown={keepFocus}
         onClick={apply}
       >
         <Icon icon={icon} pack="fas" className={control.iconClassName} />

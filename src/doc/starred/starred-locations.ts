@@ -49,7 +49,7 @@ export function getStarredLocations(): Location[] {
   )
 }
 
-export function compareByUsageCount(usage: Record<string, number>, a: Location, b: Location): number {
+function compareByUsageCount(usage: Record<string, number>, a: Location, b: Location): number {
   return (usage[b.uniqueId] ?? 0) - (usage[a.uniqueId] ?? 0) || (a.uniqueId < b.uniqueId ? -1 : 1)
 }
 

@@ -5,6 +5,7 @@ import { shell } from "../../org/ports/shell"
 import type { StoreName } from "../../org/storage/database-store"
 import { MemoryStore } from "../../org/storage/memory-store"
 import * as stores from "../../org/storage/persistent-stores"
+import { fakeLocalStorage } from "../../testing/fake-local-storage"
 import { handleInitException } from "./handle-init-exception"
 import { init } from "./init"
 import { receiveInitializationData } from "./receive-initialization-data"
@@ -105,12 +106,3 @@ test.each([
   await expect(init()).rejects.toThrow("Failed to fetch")
   expect(pageGlobals.FULL_OFFLINE_ENABLED).toBe(offline)
 })
-
-function fakeLocalStorage() {
-  const values = new Map<string, string>()
-  return {
-    getItem: (key: string) => values.get(key) ?? null,
-    setItem: (key: string, value: string) => void values.set(key, value),
-    removeItem: (key: string) => void values.delete(key),
-  }
-}

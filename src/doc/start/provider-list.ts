@@ -25,6 +25,7 @@ export const features: StartEntry[] = [
   { name: "org/messages", load: () => import("../../org/messages/provider") },
   { name: "doc/plugins/item-scripting", load: () => import("../plugins/item-scripting") },
   { name: "doc/shell", load: () => import("../shell/provider") },
+  { name: "doc/systems/auth", load: () => import("../systems/auth/provider") },
   { name: "doc/search", load: () => import("../search/provider") },
   { name: "doc/shell/home-section", load: () => import("../shell/left-bar/home-section") },
   { name: "doc/starred", load: () => import("../starred/provider") },

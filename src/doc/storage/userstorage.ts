@@ -2,15 +2,13 @@ import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
-import { keepForReturn, takeBack } from "./absent-users"
-import { readUserstorage, removeUserstorageKeys, writeUserstorage } from "./user-keys"
+import { isUserstorageKey, readUserstorage, removeUserstorageKeys, unsentQueueKey, writeUserstorage } from "./user-keys"
 import { reloadSettings } from "./user-settings"
 
 export {
   isUserstorageKey,
   readUserstorage,
   readUserstorageJson,
-  removeUserstorage,
   removeUserstorageKeys,
   stripUserstoragePrefix,
   writeUserstorage,
@@ -56,4 +54,21 @@ export function initUserstorage(): void {
     }
   })
   reloadSettings()
+}
+
+const prefixFor = (userId: string) => `absent.${userId}.`
+
+/** Keeps a user's storage while somebody else is logged in, if it holds edits that never reached the service. */
+function keepForReturn(userId: string): void {
+  const keys = localStore.keys().filter(isUserstorageKey)
+  if (!keys.some(key => unsentQueueKey.test(key) && localStore.read(key) !== "0")) return
+  for (const key of keys) localStore.write(prefixFor(userId) + key, localStore.read(key)!)
+}
+
+/** Puts back what was kept for a user. */
+function takeBack(userId: string): void {
+  const prefix = prefixFor(userId)
+  const keys = localStore.keys().filter(key => key.startsWith(prefix))
+  for (const key of keys) localStore.write(key.slice(prefix.length), localStore.read(key)!)
+  localStore.bulkRemove(keys)
 }

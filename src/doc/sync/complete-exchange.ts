@@ -1,10 +1,13 @@
 import { reportLog, reportWarn } from "../../org/errors/report"
+import { pageGlobals } from "../../org/platform/page-globals"
 import { search } from "../../org/ports/search"
 import { tagging } from "../../org/ports/tagging"
 import { view } from "../../org/ports/view"
 import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
+import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { withoutTokens } from "../../org/util/link-token"
+import { toJson } from "../../org/util/to-json"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { addAuxiliaryProjectTree } from "../trees/build-trees"
 import { askForFreshCopy, completePushAndPoll, needsFreshCopy, resetPushAndPoll } from "../trees/exchange/tree-exchange"
@@ -13,7 +16,7 @@ import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import type { ProjectTree } from "../trees/project-tree"
 import { getMainProjectTree, getProjectTrees } from "../trees/registry"
 import { clearStacks } from "../undo/undo"
-import { forgetSharedList } from "./forget-shared-list"
+import { readSnapshot, SNAPSHOT_KEY } from "./offline-snapshot"
 import { treeOfResult } from "./prepare-reply"
 
 export interface CompletedExchanges {
@@ -140,5 +143,21 @@ function tryToComplete(tree: ProjectTree, result: PushPollResult, isRedo: boolea
     reportWarn(error)
     askForFreshCopy(tree)
     return invalid
+  }
+}
+
+/** Takes a list that the user may no longer see out of what the next start without the service would show. */
+async function forgetSharedList(shareId: string): Promise<void> {
+  if (!pageGlobals.FULL_OFFLINE_ENABLED) return
+  try {
+    const { data } = (await readSnapshot()) ?? {}
+    if (!data) return
+    const { projectTreeData } = data
+    projectTreeData.auxiliaryProjectTreeInfos = projectTreeData.auxiliaryProjectTreeInfos.filter(
+      info => info.shareId !== shareId,
+    )
+    await initializationDataStore.setItem(SNAPSHOT_KEY, toJson(data))
+  } catch (error) {
+    reportLog(error)
   }
 }

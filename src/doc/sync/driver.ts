@@ -217,7 +217,7 @@ export function holdPushAndPoll(): () => void {
 
 export const isPushAndPollHeld = (): boolean => isHeld
 
-export function updateSyncState(): void {
+function updateSyncState(): void {
   showSyncState(() => inProgress && pushScheduled)
 }
 

@@ -7,8 +7,6 @@ import { retryForever } from "../../org/util/retry-forever"
 import type { InitializationData, UserData } from "../model/initialization-data"
 import { fetchTree } from "./fetch-tree"
 
-export type { InitializationData } from "../model/initialization-data"
-
 const DAY = 86_400_000
 
 /** A page that hosts this one may already be fetching. */

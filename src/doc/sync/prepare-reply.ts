@@ -73,7 +73,7 @@ async function dataToKeep(data: InitializationData, { results = [] }: PushPollRe
 }
 
 /** An item that comes back from a deletion the page never saw can only be shown from a fresh copy. */
-export function markNeedRefreshedForUnknownUndeletes({ results = [] }: PushPollResponse): void {
+function markNeedRefreshedForUnknownUndeletes({ results = [] }: PushPollResponse): void {
   for (const result of results) {
     const tree = treeOfResult(result)
     if (!tree || result.error || result.need_refreshed_project_tree) continue
@@ -90,7 +90,7 @@ export function markNeedRefreshedForUnknownUndeletes({ results = [] }: PushPollR
   }
 }
 
-export function needRefreshedProjectTree(reply: PushPollResponse): boolean {
+function needRefreshedProjectTree(reply: PushPollResponse): boolean {
   if (!reply.results) return false
   const isListAdded = Boolean(reply.newly_added_shared_project_share_ids?.length)
   if (isListAdded) reportLog("Need refreshed trees: shared lists were added")
@@ -99,7 +99,7 @@ export function needRefreshedProjectTree(reply: PushPollResponse): boolean {
   return isListAdded || isAsked
 }
 
-export function attachRefreshedProjectTrees(data: InitializationData, reply: PushPollResponse): void {
+function attachRefreshedProjectTrees(data: InitializationData, reply: PushPollResponse): void {
   const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = data.projectTreeData
   const infos = [mainProjectTreeInfo, ...auxiliaryProjectTreeInfos]
   const infoOf = (shareId: string) => infos.find(info => info.shareId === shareId)

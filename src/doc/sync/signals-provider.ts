@@ -1,13 +1,17 @@
 import type { Provider } from "../../metal/app"
-import { hooks, reactor } from "../../metal/registries"
+import { hooks, ioc, reactor } from "../../metal/registries"
 import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { collaboration } from "../../org/ports/collaboration"
+import { shell } from "../../org/ports/shell"
+import { getAppState, updateState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
+import { initializationDataStore } from "../../org/storage/persistent-stores"
+import { fetchUserData } from "../../org/user/fetch-user-data"
+import { expectServerSettings } from "../settings/settings-requests"
 import { getSharedProjectTreesIds } from "../trees/lookups"
 import { handleDocumentUnshared, leaveUnsharedPage } from "./document-unshared"
 import { bindScheduler, scheduleImmediatePollOnNextTick, schedulePushAndPoll } from "./driver"
-import { refreshUserData } from "./refresh-user-data"
 import { SignalClient } from "./signal-client"
 
 const ownChannels = [
@@ -69,4 +73,22 @@ export function connectSignals(client: SignalClient, clientId: string): void {
 function askForAllTrees() {
   schedulePushAndPoll(1, true)
   for (const shareId of getSharedProjectTreesIds()) schedulePushAndPoll(1, true, shareId)
+}
+
+/** Asks who the user is by now, keeps the answer for offline starts and shows it. */
+async function refreshUserData(): Promise<void> {
+  const receiveSettings = expectServerSettings()
+  const data = await fetchUserData(true)
+  if (!data) return
+  ioc.maybe("user")?.recognize(data)
+  const { user, features, globals, settings } = data
+  await initializationDataStore.runInTransaction([
+    ["set", "user", user],
+    ["set", "features", features],
+    ["set", "globals", globals],
+  ])
+  receiveSettings(settings ?? {})
+  const state = getAppState()
+  updateState({ user: { ...state.user, ...user }, features: features ?? state.features })
+  await shell.rerenderApp()
 }

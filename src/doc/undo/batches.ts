@@ -4,7 +4,6 @@ import { type ClientViewState, view } from "../../org/ports/view"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { getCurrentBatch, setCurrentBatch } from "../operations/current-batch"
 import { emptyRedoStack, recordStep, revertBatch } from "./undo"
-import { saveClientViewStateForUndoRedo } from "./view-state"
 
 export { addOperationToCurrentBatch } from "../operations/current-batch"
 
@@ -104,4 +103,9 @@ function openOwnBatch(): boolean {
   if (isInOperationBatch()) return false
   startOperationBatch()
   return true
+}
+
+/** What a step brings back: the place and the caret, not the half-typed text or its list of tags. */
+function saveClientViewStateForUndoRedo(): ClientViewState {
+  return view.saveClientViewState({ editingContentText: false, tagAutocompleterState: false })
 }

@@ -20,7 +20,7 @@ export class Point {
 }
 
 /** One horizontal side of a box. */
-export class BoxEdge {
+class BoxEdge {
   constructor(
     readonly x: number,
     readonly y: number,

@@ -160,7 +160,7 @@ export class TextSymbol {
   }
 }
 
-export class NextSymbol extends TextSymbol implements MaybeSymbol {
+class NextSymbol extends TextSymbol implements MaybeSymbol {
   static firstIn = (node: Text, base: Range) => new NextSymbol(base, node, 0)
   static lastIn = (node: Text, base: Range) => new NextSymbol(base, node, node.length - 1)
   static absentIn = (base: Range) => new AbsentSymbol(base, NextSymbol)
@@ -174,7 +174,7 @@ export class NextSymbol extends TextSymbol implements MaybeSymbol {
   }
 }
 
-export class PrevSymbol extends TextSymbol implements MaybeSymbol {
+class PrevSymbol extends TextSymbol implements MaybeSymbol {
   static firstIn = (node: Text, base: Range) => new PrevSymbol(base, node, 0)
   static lastIn = (node: Text, base: Range) => new PrevSymbol(base, node, node.length - 1)
   static absentIn = (base: Range) => new AbsentSymbol(base, PrevSymbol)

@@ -1,6 +1,6 @@
 import type { Provider } from "../../metal/app"
 import { getAppState, isAppStateInitialized } from "../state/store"
-import { getDeviceId } from "./device-id"
+import { generateGuid } from "../util/guid"
 import { EventBusApi, type EventRecord } from "./event-bus-api"
 
 declare module "../../metal/keys" {
@@ -64,3 +64,23 @@ const eventBusProvider: Provider = {
 }
 
 export default eventBusProvider
+
+const DEVICE_ID_KEY = "deviceId"
+let deviceId: string | undefined
+
+/** Tells this device's events from others' and says nothing about its user: a random text, kept where the page can. */
+function getDeviceId(): string {
+  deviceId ??= globalThis.document ? keptId() : "node-js"
+  return deviceId
+}
+
+function keptId(): string {
+  let id = generateGuid()
+  try {
+    id = localStorage.getItem(DEVICE_ID_KEY) ?? id
+    localStorage.setItem(DEVICE_ID_KEY, id)
+  } catch {
+    // Storage is full or forbidden: the id lasts as long as the page.
+  }
+  return id
+}

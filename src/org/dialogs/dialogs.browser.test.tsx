@@ -23,7 +23,7 @@ beforeEach(() => {
   render(<DialogContainer />)
 })
 
-const shown = () => document.querySelector(".dialog-box")?.textContent?.replace("esc", "") ?? "nothing"
+const shown = () => document.querySelector(".dialog-box")?.textContent ?? "nothing"
 
 test("a dialog replaces the one before; a location change closes any", async () => {
   dialogs.showAlert("First", "Title")
@@ -79,7 +79,7 @@ test("the keyboard stays in the dialog and returns to its place afterwards", asy
     await userEvent.keyboard("{Tab}")
     stops.push(focused())
   }
-  expect(stops).toEqual(["Two", "esc", "One", "Two"])
+  expect(stops).toEqual(["Two", "Close", "One", "Two"])
 
   dialogs.hide()
   await expect.poll(() => document.activeElement).toBe(field)

@@ -1,7 +1,7 @@
 import { errorReporting } from "./report"
 
 /** The warning about a breached invariant. `reported` settles when it has left the page. */
-export class FrontierReport {
+class FrontierReport {
   get reported(): Promise<void> {
     return errorReporting.config.reporter.flush()
   }

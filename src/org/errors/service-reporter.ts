@@ -2,7 +2,6 @@ import { pageGlobals } from "../platform/page-globals"
 import { withoutTokens } from "../util/link-token"
 import { ConsoleReporter, type Reporter } from "./console-reporter"
 import { type ErrorReport, type ReportClient, silentClient } from "./report-client"
-import { ReportLimit } from "./report-limit"
 
 const LONGEST_BREADCRUMB = 1000
 
@@ -63,4 +62,23 @@ export class ServiceReporter implements Reporter {
 /** Not `instanceof`: an error may come from another realm, such as a worker's or a test's. */
 function isError(value: unknown): value is Error {
   return value instanceof Error || Object.prototype.toString.call(value) === "[object Error]"
+}
+
+const MINUTE = 60_000
+const BURST = 5
+
+/** Lets five reports through at once and earns one more with every whole minute, so a failing loop floods nobody. */
+class ReportLimit {
+  private tokens = BURST
+  private anchor = Date.now()
+
+  take(): boolean {
+    const now = Date.now()
+    const minutes = Math.max(0, Math.floor((now - this.anchor) / MINUTE))
+    this.tokens = Math.min(BURST, this.tokens + minutes)
+    this.anchor = Math.min(now, this.anchor + minutes * MINUTE)
+    if (this.tokens < 1) return false
+    this.tokens -= 1
+    return true
+  }
 }

@@ -28,7 +28,7 @@ export class MessageService implements Messages {
   readonly isCurrentMessage = isCurrentMessage
 }
 
-export class MessageApi {
+class MessageApi {
   /** The service's next announcement, if there is one. */
   next(): Promise<{ message?: string }> {
     return ajax("/messages/next/")

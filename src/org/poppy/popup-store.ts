@@ -29,7 +29,7 @@ export class PopupStore {
   }
 }
 
-export class PopupAnchor {
+class PopupAnchor {
   constructor(
     private readonly Popup: PopupComponent,
     private readonly store: PopupStore,

@@ -1,3 +1,4 @@
+import { fakeLocalStorage } from "../../testing/fake-local-storage"
 import "fake-indexeddb/auto"
 import { IDBFactory } from "fake-indexeddb"
 import { beforeEach, describe, expect, test, vi } from "vitest"
@@ -171,12 +172,3 @@ describe("the synchronous store over it", () => {
     vi.unstubAllGlobals()
   })
 })
-
-function fakeLocalStorage() {
-  const values = new Map<string, string>()
-  return {
-    getItem: (key: string) => values.get(key) ?? null,
-    setItem: (key: string, value: string) => void values.set(key, value),
-    removeItem: (key: string) => void values.delete(key),
-  }
-}

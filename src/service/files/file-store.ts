@@ -12,7 +12,7 @@ export interface About {
 }
 
 export const newFolderName = () => randomBytes(16).toString("hex")
-export const isFolderName = (name: unknown): name is string => typeof name === "string" && /^[0-9a-f]{32}$/.test(name)
+const isFolderName = (name: unknown): name is string => typeof name === "string" && /^[0-9a-f]{32}$/.test(name)
 
 /** Long enough for a redo, for a device that stays offline, and for the oldest backup. */
 const unnamedLife = 35 * 86_400_000

@@ -4,7 +4,7 @@ import type { OperationData, OperationType, SentOperationType } from "../../doc/
 import { largestText } from "../outline/outline-transaction"
 
 /** Ids are made by the page: 32 hexadecimal digits without the version bits of a UUID. */
-export const itemId = z.string().regex(/^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/)
+const itemId = z.string().regex(/^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/)
 const place = itemId.or(z.literal("None"))
 const parent = place.nullish()
 const priority = z.number().int().min(0).optional()

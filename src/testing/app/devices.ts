@@ -8,7 +8,7 @@ import { built } from "./build"
 import { launchBrowser, OutlineClient, OutlinePage, openPage } from "./outline-page"
 
 /** A service with a process and a port of its own, which can be killed and started again on the same data. */
-export class KillableService {
+class KillableService {
   address = ""
   private readonly data = mkdtempSync(join(tmpdir(), "plorin-devices-"))
   private child: ChildProcess | undefined

@@ -48,7 +48,7 @@ async function eventually(outline: OutlinePage, wanted: string, when?: string, v
 const unfolded = (outline: string) => outline.replaceAll("+ ", "")
 
 /** What undo takes back: neither the caret nor the zoom, nor what is selected or folded. */
-export function withoutPlaces(outline: string): string {
+function withoutPlaces(outline: string): string {
   const strip = (items: ReturnType<typeof readOutline>): ReturnType<typeof readOutline> =>
     items.map(({ caret: _, ...item }) => ({
       ...item,

@@ -28,7 +28,7 @@ export function moveIntoMirror(mirror: MirrorItem, items: Item[], priority: numb
 }
 
 /** The mirrors whose original is one of the items or lies below one, each with that original. */
-export function findCircularSubtreesIn(items: Item[], roots: Item[]): [root: Item, destination: Item][] {
+function findCircularSubtreesIn(items: Item[], roots: Item[]): [root: Item, destination: Item][] {
   const sources = items.map(item => item.toSource())
   return roots
     .map(root => [root, root.toDestination()] as [Item, Item])

@@ -16,7 +16,7 @@ const MOST_ROWS = 10
 
 export { shouldShowCompletedProjects } from "../../classes/item-visibility"
 
-export function setShowCompleted(show: boolean): void {
+function setShowCompleted(show: boolean): void {
   updateState({ showCompleted: show })
   if (search.isSearchActive() || !localStore.localStorageSupported()) return
   localStore.write(mainLocalStorageKey("completedMode"), show ? "show" : "hide")

@@ -24,7 +24,7 @@ export async function toggleComplete(items: Item[], fromSelection = false, noAni
   else uncomplete(items, fromSelection)
 }
 
-export function getItemSelectionProjectsToComplete(): Item[] {
+function getItemSelectionProjectsToComplete(): Item[] {
   return getSelectedProjectsAndNavigableDescendants().filter(item => !item.isReadOnly())
 }
 

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type MouseEvent, type SyntheticEvent, useEffect, us
 import { selectNodeContents } from "../../../editor/caret"
 import { ioc } from "../../../metal/registries"
 import { reportLog } from "../../../org/errors/report"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { DialogTitle } from "../../../org/kit/layers/dialog-text"
 import { Spinner } from "../../../org/kit/primitives/spinner"
 import { COLOR_GRAY_1, COLOR_GRAY_3, COLOR_GRAY_6 } from "../../../org/kit/style/colors"
@@ -103,7 +104,7 @@ export function ExportDialog({ projectReferences, ignoreSearch }: Props) {
         <a
           href="#download"
           className={cssClass({ color: "inherit", textDecoration: "underline" }, "js--desktopLinkHandlerIgnore")}
-          onMouseDown={event => event.preventDefault()}
+          onMouseDown={keepFocus}
           onClick={download}
         >
           click to download

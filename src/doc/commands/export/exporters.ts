@@ -46,7 +46,7 @@ function exporter(write: (items: Item[], childrenOf: ChildrenOf) => string): Exp
 }
 
 /** At depth 0 the item is a title; all others are entries of a list. */
-export function renderItemText(top: Item, childrenOf: ChildrenOf, depth = 0, unit = "  ", prefix = ""): string {
+function renderItemText(top: Item, childrenOf: ChildrenOf, depth = 0, unit = "  ", prefix = ""): string {
   let text = ""
   walk(top, childrenOf, (item, below) => {
     const level = depth + below
@@ -63,7 +63,7 @@ export function renderItemText(top: Item, childrenOf: ChildrenOf, depth = 0, uni
   return text
 }
 
-export function renderItemOpml(top: Item, childrenOf: ChildrenOf, unit = "  ", indent = "    "): string {
+function renderItemOpml(top: Item, childrenOf: ChildrenOf, unit = "  ", indent = "    "): string {
   const lines: string[] = []
   const indents: string[] = []
   const indentAt = (depth: number) => (indents[depth] ??= indent + unit.repeat(Math.min(depth, DEEPEST_INDENT)))

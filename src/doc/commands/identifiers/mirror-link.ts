@@ -4,11 +4,6 @@ const part = "\\w{8}-\\w{4}-\\w{4}-\\w{4}-\\w{12}"
 const plainLink = new RegExp(`/mirror/${part}`)
 const virtualLink = new RegExp(`/mirror/virtual_${part}_${part}(?:_\\w+)*(?=\\s|$)`)
 
-/** The link that makes a mirror of an item wherever it is pasted. */
-export function mirrorUrlPath(id: string): string {
-  return `/mirror/${id}`
-}
-
 /** Finds a mirror link in a text. */
 export class MirrorUrlParser {
   constructor(private readonly text: Pick<ContentText, "getPlainText">) {}

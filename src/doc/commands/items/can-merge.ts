@@ -42,7 +42,7 @@ export function projectIsMergeable(row: Row, targetRow: Row): boolean {
   return hooks("item:can-merge", { merged, target }, canMerge)
 }
 
-export function textIsEmpty(content: ContentElement | null): boolean {
+function textIsEmpty(content: ContentElement | null): boolean {
   return !content || contentTextFromElement([content]).isEmpty()
 }
 

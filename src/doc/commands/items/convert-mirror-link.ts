@@ -37,7 +37,7 @@ export function extractUrlAndMirrorItem(element: Element, text: ContentText): bo
     if (!created) return false
     if (replaces) {
       if (wasZoomed) created.navigateTo()
-      target.applyLocalDelete()
+      target.toSource().applyLocalDelete()
     }
     requestAnimationFrame(() => {
       const item = created.getItem()

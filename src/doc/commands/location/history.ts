@@ -1,13 +1,16 @@
 import { setCaretInContent } from "../../../editor/caret"
 import { getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
-import { hooks, reactor } from "../../../metal/registries"
+import { appConfig, hooks, reactor } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { guides } from "../../../org/ports/guides"
 import { search } from "../../../org/ports/search"
 import { view } from "../../../org/ports/view"
 import { getAppState, isAppStateInitialized, updateState, updateStateAsync } from "../../../org/state/store"
+import { parseHash } from "../../../org/util/parse-hash"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
+import { isTruncatedProjectId, truncateProjectId } from "../../model/project-ids"
+import { isVirtualProjectId } from "../../model/virtual-ids"
 import { isNavigable, nameContent, rowOf } from "../../screen/rows"
 import {
   readUserstorageJson,
@@ -15,9 +18,13 @@ import {
   writeUserstorage,
   writeUserstorageJson,
 } from "../../storage/userstorage"
-import { getMainProjectTree, ROOT_PROJECTID } from "../../trees/lookups"
+import {
+  findProjectIdByTruncatedProjectIdGlobally,
+  getMainProjectTree,
+  ROOT_PROJECTID,
+  resolveTruncatedVirtualProjectId,
+} from "../../trees/lookups"
 import { getSelectedItems } from "../selection"
-import { readHash } from "./address"
 import { Location } from "./location"
 import { locationEvents } from "./location-events"
 import { isOurDomainLink } from "./own-address"
@@ -27,7 +34,14 @@ import {
   savedViewState,
   startSavingViewStates,
 } from "./saved-view-states"
-import { setWindowTitle } from "./window-title"
+
+const LONGEST_TITLE = 100
+
+declare module "../../../metal/keys" {
+  interface Configuration {
+    location: { autotitle: { on: boolean; noname: string } }
+  }
+}
 
 const LONGEST = 100
 const SAVED_LOCATION = "savedLocation"
@@ -41,7 +55,7 @@ export function getCurrentLocation(): Location | null {
 }
 
 export const canNavigateBackward = () => backStack.length > 0
-export const canNavigateForward = () => forwardStack.length > 0
+const canNavigateForward = () => forwardStack.length > 0
 export const getBackLocation = () => backStack.at(-1)
 
 export function removeLastLocationFromBackwardStack(): void {
@@ -241,4 +255,31 @@ function storedLocation(): Location {
 
 function mainRoot(): Reference {
   return getMainProjectTree().getRootProject().projectReference
+}
+
+/** The place that the part of an address after "#" names. `known` is false when its item is nowhere to be found. */
+function readHash(hash: string): { location: Location; known: boolean } {
+  const { pathNames, parameters } = parseHash(hash)
+  const query = parameters.q || null
+  const [name] = pathNames
+  if (!name) return { location: new Location(ROOT_PROJECTID, query), known: true }
+
+  const id = isVirtualProjectId(name) ? truncateProjectId(name) : name
+  if (!isTruncatedProjectId(id)) return { location: new Location(id, query), known: true }
+
+  const fullId = findProjectIdByTruncatedProjectIdGlobally(id) ?? resolveTruncatedVirtualProjectId(id)
+  return fullId
+    ? { location: new Location(fullId, query), known: true }
+    : { location: new Location(ROOT_PROJECTID), known: false }
+}
+
+/** Names the window after the zoomed item. */
+function setWindowTitle(target: Reference): void {
+  const { on, noname } = appConfig("location")?.autotitle ?? { on: false, noname: "" }
+  if (!on) return
+  const item = target.getItem()
+  const tree = target.getProjectTree()
+  const name = item?.isMainDocumentRoot ? (tree?.isShared() ? tree.getNameInPlainText() : "") : item?.nameInPlainText
+  const short = name && name.length > LONGEST_TITLE ? `${name.slice(0, LONGEST_TITLE)}...` : name
+  document.title = short ? `${short} - Plorin` : noname || "Plorin"
 }

@@ -1,3 +1,4 @@
+import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import type { Item } from "../../classes/item"
 import {
@@ -11,7 +12,6 @@ import {
 } from "../../screen/pointer"
 import { type ContentElement, getProjectReferenceFromElement, rowOf } from "../../screen/rows"
 import { clearItemSelection, createEntry, markSelectedRows } from "./change-selection"
-import { isDragMode, setDragMode } from "./drag-mode"
 import { type ItemSelectionEntry, itemSelection } from "./selection-store"
 import { blurAndClearTextSelection } from "./text-focus"
 import { VerticalRangeFinder } from "./vertical-range-finder"
@@ -147,4 +147,26 @@ class DragSelection {
     }
     this.startContent.contentEditable = "false"
   }
+}
+
+let dragMode = false
+
+/** Items are being dragged, or selected by a drag. */
+function isDragMode(): boolean {
+  return dragMode
+}
+
+function setDragMode(on: boolean): void {
+  if (on === dragMode) return
+  dragMode = on
+  if (!platformFlags.mobileLayout) return
+  for (const type of ["touchstart", "touchend"]) {
+    if (on) document.body.addEventListener(type, swallow, { passive: false })
+    else document.body.removeEventListener(type, swallow)
+  }
+}
+
+function swallow(event: Event) {
+  event.preventDefault()
+  event.stopPropagation()
 }

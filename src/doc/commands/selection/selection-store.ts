@@ -56,7 +56,7 @@ declare module "../../../metal/keys" {
 }
 
 /** The selected items, in the order in which they were added. No entry lies below another. */
-export class ItemSelectionStore {
+class ItemSelectionStore {
   readonly uiState = new ItemSelectionUIState()
   entries: readonly ItemSelectionEntry[] = []
   private isMenuLocked = false

@@ -7,7 +7,7 @@ const NAME_MARGIN = 5
 const STEP = 14
 
 /** One row that the pointer has passed. 0 is where the drag began, -1, -2 … stand above it, 1, 2 … below. */
-export class ElementRange {
+class ElementRange {
   readonly projectReference: Reference
   readonly creationTimestamp = monotonicNow()
   previous: ElementRange | undefined

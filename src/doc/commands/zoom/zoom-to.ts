@@ -7,11 +7,11 @@ import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
+import type { Offset } from "../../screen/motion"
 import { cloneForCrossfade, crossfade, moveBullets, prefersStillness, timings } from "../../screen/motion"
 import { getProjectReferenceFromElement, nameContent, type Row, rowOf } from "../../screen/rows"
 import { getMainProjectTree } from "../../trees/lookups"
 import { Location, navigate, rememberViewState, savedViewState } from "../location"
-import { zoomOffset } from "./zoom-offset"
 
 export type ZoomFocus = "first_child" | "last_selected" | "keep"
 
@@ -144,4 +144,14 @@ function firstColumnBesideLeftBar(): Row | null {
 
 function isBoard(item: Item | undefined | null) {
   return item?.displayType === "board"
+}
+
+/**
+ * How far the rows travel on a zoom, from the places of the two items' rows. The title stands at the top of its page,
+ * however far the page with the rows is scrolled.
+ */
+function zoomOffset(deeper: Element, shallower: Element): Offset {
+  const from = deeper.getBoundingClientRect()
+  const to = shallower.getBoundingClientRect()
+  return { dx: to.left - from.left - 36, dy: to.top + window.scrollY - from.top + 20 }
 }

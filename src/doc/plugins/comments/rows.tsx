@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect } from "react"
 import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
 import { hooks, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { Icon } from "../../../org/kit/icons/icon"
 import { HoverTooltip } from "../../../org/kit/primitives/hover-tooltip"
@@ -54,7 +55,7 @@ export function CommentButton({ item }: { item: Item }) {
         type="button"
         className="commentHoverButton commentButton"
         aria-label={label}
-        onMouseDown={event => event.preventDefault()}
+        onMouseDown={keepFocus}
         onClick={() => comment(item, "Comment: Hover button clicked")}
       >
         <Icon icon="comment-alt" pack="fas" className="commentButtonGround" />

@@ -47,7 +47,7 @@ interface CommentServices {
 }
 
 /** The feature's own services. `ioc` doesn't know these keys. */
-export const commentServices = new ServiceContainer() as unknown as {
+const commentServices = new ServiceContainer() as unknown as {
   resolve<K extends keyof CommentServices>(key: K): CommentServices[K]
   resolver<K extends keyof CommentServices>(key: K, factory: () => CommentServices[K]): void
 }
@@ -61,7 +61,7 @@ export function isComment(item: Item): boolean {
 export const isCommentContainer = (item: Item): boolean => item.layoutMode === "cmnt-c"
 
 /** The comment that the item is, or the nearest that it lies in. */
-export function commentRootOf(item: Item | null | undefined): Item | undefined {
+function commentRootOf(item: Item | null | undefined): Item | undefined {
   for (let each = item?.toDestination(); each; each = each.pa) if (isComment(each)) return each
   return undefined
 }
@@ -92,7 +92,7 @@ export function addComment(item: Item, typed = ""): Item | undefined {
 }
 
 /** Mentions of the others in the thread, each followed by a blank. */
-export function commentMentionPrefix(item: Item): string {
+function commentMentionPrefix(item: Item): string {
   const root = commentRootOf(item) ?? item
   // Visitors have no account that a mention could reach.
   const leftOut = [String(root.projectTreeOrThrow.userId), "-1"]
@@ -133,7 +133,7 @@ const markAsComments: HookStep<"item:create-under"> = (request, next) => {
  * Items become part of a comment and leave it by moves, while an item's decorators are fixed when it is made. So every
  * item has this one, and outside comments it passes everything on.
  */
-export class CommentDecorator implements ItemDecorator {
+class CommentDecorator implements ItemDecorator {
   static readonly lazy = true
   readonly featureId = "comment"
 

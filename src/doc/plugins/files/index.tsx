@@ -4,6 +4,8 @@ import type { Provider } from "../../../metal/app"
 import { hooks, reactor, uiDecorators } from "../../../metal/registries"
 import { Dropdown } from "../../../org/kit/controls/dropdown"
 import { IconButton } from "../../../org/kit/controls/icon-button"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
+import { SettingsRow } from "../../../org/kit/layers/settings-section"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { platformFlags } from "../../../org/platform/flags"
 import { isLoggedIn } from "../../../org/user/user-readers"
@@ -16,7 +18,6 @@ import { stateOperator } from "../../search/operators"
 import { addSearchQueryNode } from "../../search/query/registry"
 import { useSettingToggle } from "../../settings/use-setting-toggle"
 import type { ItemMenuElement } from "../../shell/menu-entries"
-import { SettingsRow } from "../../systems/settings/settings-section"
 import { FilePrompter, filePickers, pastedImages, pickFilesInto, uploadFiles } from "./upload-files"
 
 declare module "../../../metal/keys" {
@@ -142,7 +143,7 @@ function CameraAccessory() {
       icon="camera"
       label="Take Photo"
       // The name keeps the focus, and the keyboard stays.
-      onMouseDown={event => event.preventDefault()}
+      onMouseDown={keepFocus}
       onClick={() => pickFilesInto(Editor.focusedInstance?.item, filePickers.photo)}
     />
   )

@@ -36,7 +36,13 @@ const firstItem = () => getCurrentItem()?.children[0]
 function welcome() {
   appConfig.set("slash.hint", false)
   askUntilTyping()
-  ioc.maybe("intro")?.show(() => firstItem()?.focus())
+  ioc.maybe("intro")?.show(focusFirstItem)
+}
+
+function focusFirstItem() {
+  const item = firstItem()
+  // The dialog gives the caret back before it has faded, and the user may be typing by now.
+  if (item && !item.focused) item.focus()
 }
 
 function askUntilTyping() {
@@ -53,8 +59,8 @@ function askUntilTyping() {
 
   const stopAsking = () => {
     hasTyped = true
-    for (const item of asking) item.markChanged()
-    void shell.rerenderApp()
+    // The editor hasn't read this input yet: rendering its row now would drop the character.
+    for (const item of asking) if (!item.focused) item.markChanged()
   }
   document.addEventListener("input", stopAsking, { capture: true, once: true })
 }

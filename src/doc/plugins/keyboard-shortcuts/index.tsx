@@ -1,6 +1,7 @@
 import { memo, useLayoutEffect, useState } from "react"
 import type { Provider } from "../../../metal/app"
 import { hooks, uiDecorators } from "../../../metal/registries"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { useFont } from "../../../org/kit/style/font-context"
@@ -85,7 +86,6 @@ function Panel({ isCollapsed, toggle }: { isCollapsed: boolean; toggle(): void }
   const theme = useTheme()
   const font = useFont()
   const light = theme.sidebarLightTextColor
-  const keepCaret = (event: React.MouseEvent) => event.preventDefault()
   return (
     <aside
       aria-label="Keyboard Shortcuts"
@@ -108,7 +108,7 @@ function Panel({ isCollapsed, toggle }: { isCollapsed: boolean; toggle(): void }
         type="button"
         aria-label={isCollapsed ? "Show the shortcuts" : "Slide the shortcuts away"}
         aria-expanded={!isCollapsed}
-        onMouseDown={keepCaret}
+        onMouseDown={keepFocus}
         onClick={toggle}
         className={cssClass({
           position: "absolute",
@@ -131,15 +131,18 @@ function Panel({ isCollapsed, toggle }: { isCollapsed: boolean; toggle(): void }
       </button>
       <div
         inert={isCollapsed}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
+        tabIndex={0}
         className={cssClass({
           boxSizing: "border-box",
           height: "100%",
           padding: "24px 16px 24px 10px",
           overflowY: "auto",
+          outlineOffset: -2,
         })}
       >
         <h2
-          onMouseDown={keepCaret}
+          onMouseDown={keepFocus}
           onClick={toggle}
           className={cssClass({ margin: "0 0 12px", fontSize: 16, fontWeight: "bold", cursor: "pointer" })}
         >

@@ -6,6 +6,7 @@ import type { SuggestGroup } from "../../../editor/extras/suggest"
 import { DomNode, Symbols, type TextSymbol } from "../../../editor/nodes"
 import type { HookStep } from "../../../metal/keys"
 import { hooks, ioc } from "../../../metal/registries"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon } from "../../../org/kit/icons/icon"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
@@ -72,7 +73,7 @@ export function AtTagControl({ onClick }: { onClick(): void }) {
       aria-label="Mention"
       className={cssClass({ ...look, flexShrink: 0, fontSize: 18 })}
       // The caret and the soft keyboard stay.
-      onMouseDown={event => event.preventDefault()}
+      onMouseDown={keepFocus}
       onClick={onClick}
     >
       <Icon icon="at" />

@@ -3,6 +3,7 @@ import { saveEditingContent } from "../../../editor/content"
 import { Editor } from "../../../editor/core"
 import type { Provider } from "../../../metal/app"
 import { ioc, uiDecorators } from "../../../metal/registries"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { platformFlags } from "../../../org/platform/flags"
@@ -140,7 +141,7 @@ function drawLink(label: string, action: () => unknown) {
     action()
   }
   return (
-    <button type="button" className={cssClass(linkLook)} onMouseDown={event => event.preventDefault()} onClick={follow}>
+    <button type="button" className={cssClass(linkLook)} onMouseDown={keepFocus} onClick={follow}>
       {label}
     </button>
   )

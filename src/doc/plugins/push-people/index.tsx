@@ -1,6 +1,7 @@
 import type { Provider } from "../../../metal/app"
 import { ioc, uiDecorators } from "../../../metal/registries"
 import { ajax } from "../../../org/envoy"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon, type IconName } from "../../../org/kit/icons/icon"
 import { HoverTooltip } from "../../../org/kit/primitives/hover-tooltip"
 import { cssClass } from "../../../org/kit/style/css-class"
@@ -167,7 +168,7 @@ function BellButton({ item }: { item: Item }) {
         type="button"
         className={cssClass(look, "commentHoverButton")}
         aria-label={label}
-        onMouseDown={event => event.preventDefault()}
+        onMouseDown={keepFocus}
         onClick={() => notify(item)}
       >
         <Icon icon={bellOf(item)} />

@@ -1,7 +1,8 @@
 import { useState } from "react"
 import { Button } from "../../../org/kit/controls/button"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { DialogParagraph, DialogTitle } from "../../../org/kit/layers/dialog-text"
-import { keepFocus, LoginForm } from "../../systems/auth/login-form"
+import { LoginForm } from "../../systems/auth/login-form"
 import { MfaDialog } from "../../systems/auth/mfa-dialog"
 
 const logIn = {

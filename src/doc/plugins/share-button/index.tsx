@@ -12,6 +12,7 @@ import { isLoggedIn } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
 import { addSharedSubtreeToRootProject } from "../../commands/page/add-shared-list"
 import { pushNow } from "../../sync/driver"
+import { newRecoveryCodes } from "../../systems/auth/new-recovery-codes"
 import { getMainProjectTreeIfReady } from "../../trees/registry"
 
 /** In the header: a button that shares the page's item, and on the page of a link one that follows its list. */
@@ -34,6 +35,8 @@ export default shareButtonProvider
 
 /** Adds the list that the page shows to the user's outline and goes there. A failure is shown in a dialog. */
 export async function followDoc(): Promise<void> {
+  // New recovery codes would go with this page before the user has seen them, so the next one is told to show them.
+  const search = newRecoveryCodes.length ? "?last_recovery_code_used" : ""
   // This page keeps no unsent edits once it is left.
   view.saveEditingContent()
   await pushNow()
@@ -41,7 +44,7 @@ export async function followDoc(): Promise<void> {
     const address = await addSharedSubtreeToRootProject()
     trackAppEvent("Share>Embed: Succeeded")
     await ioc.maybe("keeper")?.flush()
-    location.assign(address)
+    location.assign(Object.assign(new URL(address), { search }))
   } catch (error) {
     trackAppEvent("Share>Embed: Failed", { error: (error as Error).message })
   }

@@ -14,7 +14,7 @@ import { ShareDialog } from "./share-dialog"
 /** Renders the open dialog again. Undefined while none is open. */
 let renderAgain: (() => void) | undefined
 
-export function openShareDialog(reference: Reference, caretOffset = 0): void {
+function openShareDialog(reference: Reference, caretOffset = 0): void {
   const dialogs = ioc("dialogs")
   // What a mirror shares is its original.
   const shared = reference.getItem()?.toDestination().projectReference

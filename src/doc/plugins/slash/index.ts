@@ -12,10 +12,12 @@ import { shell } from "../../../org/ports/shell"
 import { watchRender } from "../../../org/state/render-watchers"
 import { clearItemUnsaved } from "../../classes/item-data"
 import { isFeatureOn } from "../../features/feature"
+import type { SlashCommand, SlashContext } from "../../layouts"
 import { getCurrentBatch } from "../../operations/current-batch"
 import { getMainProjectTree } from "../../trees/lookups"
 import { finishOperationBatch, isInOperationBatch, runWithoutUndo, startOperationBatch } from "../../undo/batches"
-import { SlashCommandRegistry, type SlashKey } from "./command-registry"
+
+type SlashKey = `slash.commands:${string}`
 
 declare module "../../../metal/keys" {
   interface Services {
@@ -160,4 +162,23 @@ function putInputStyle(theme: Theme, font: FontMetrics) {
     lineHeight: `${font.rootSlashInputLineHeight}px`,
     height: font.rootSlashInputLineHeight - 2,
   })
+}
+
+class SlashCommandRegistry {
+  execute(key: SlashKey, context: SlashContext): void {
+    ioc(key).execute(context)
+  }
+
+  /** The term's characters occur in the label or an alias in their order, the first of them at the edge of a word. */
+  test({ label, aliases = [] }: Pick<SlashCommand, "label" | "aliases">, term: string): boolean {
+    if (/^\s/.test(term)) return false
+    const wanted = term.toLowerCase()
+    return [label, ...aliases].some(text => holdsInOrder(text.toLowerCase(), wanted))
+  }
+}
+
+function holdsInOrder(text: string, term: string): boolean {
+  let at = [...text.matchAll(/\b/g)].find(({ index }) => text[index] === term[0])?.index ?? -1
+  for (let place = 1; place < term.length && at >= 0; place++) at = text.indexOf(term[place]!, at + 1)
+  return at >= 0
 }

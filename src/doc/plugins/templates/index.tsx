@@ -3,6 +3,7 @@ import { focusItemNameStart, selectItemName } from "../../../editor/caret"
 import type { Provider } from "../../../metal/app"
 import { hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { Button } from "../../../org/kit/controls/button"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { shell } from "../../../org/ports/shell"
@@ -16,9 +17,9 @@ import { dispatchKeyBindings, shortcutFromEvent } from "../../commands/shortcuts
 import { truncateProjectId } from "../../model/project-ids"
 import { type ContentElement, getProject, nameContent, rowToEdit } from "../../screen/rows"
 import { escapeMarkupText } from "../../text/markup/escape-text"
+import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../trees/lookups"
 import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
 import { runInOperationBatchSynchronously, runWithoutUndo } from "../../undo/batches"
-import { templateButtonLabel } from "./template-label"
 
 /** A collapsed item that is tagged "#template" is a button which makes a copy of it. */
 const templatesProvider: Provider = {
@@ -87,7 +88,7 @@ function TemplateButtonName({ item, className = "", onFocus, onBlur }: ItemConte
           type="button"
           tabIndex={-1}
           disabled={item.parent?.childrenAreInReadOnlyTree}
-          onMouseDown={event => event.preventDefault()}
+          onMouseDown={keepFocus}
           onClick={() => insertCopy(item)}
         >
           + New {templateButtonLabel(item).title}
@@ -193,4 +194,22 @@ function insertCopy(button: Item) {
     const shown = button.nextSibling
     if (shown) selectItemName(rowToEdit(shown))
   })
+}
+
+interface TemplateLabel {
+  /** Plain text: what the button offers, and what a copy is called. */
+  title: string
+  /** The template that the item names by "#use-template:". Without one the item is its own template. */
+  source: Item | undefined
+}
+
+function templateButtonLabel(item: Item): TemplateLabel {
+  const name = item.toDestination().nameInPlainText
+  const title = name.replace(/#(use-)?template/g, "").trimStart()
+  const shortId = /#use-template:(\S*)/.exec(name)?.[1]
+  const id = shortId && findProjectIdByTruncatedProjectIdGlobally(shortId)
+  const source = (id && findItemByProjectIdGlobally(id)) || undefined
+  if (!source) return { title, source }
+  const at = title.indexOf(`:${shortId}`)
+  return { title: title.slice(0, at).replace(/\s$/, "") + title.slice(at + 1 + shortId!.length), source }
 }

@@ -1,6 +1,7 @@
 import type { Provider } from "../../../metal/app"
 import { hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon } from "../../../org/kit/icons/icon"
 import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
@@ -62,9 +63,6 @@ function toggleTodoForSelection() {
   if (isOn()) toggleTypeForSelection("todo")
 }
 
-/** With the focus on the box, typing and undo would go nowhere. From the text, Ctrl+Enter does what a click does. */
-const keepFocus = (event: React.MouseEvent) => event.preventDefault()
-
 function TodoCheckbox({ item }: { item: Item }) {
   const { isCompleted } = item
   return (
@@ -77,6 +75,7 @@ function TodoCheckbox({ item }: { item: Item }) {
         tabIndex={-1}
         checked={isCompleted}
         disabled={item.isReadOnly()}
+        // With the focus on the box, typing and undo would go nowhere. From the text, Ctrl+Enter does what a click does.
         onMouseDown={keepFocus}
         onChange={() => void toggleComplete([item])}
       />

@@ -121,7 +121,7 @@ const LoadState = observer(function State({ store }: { store: TrashStore }) {
 const SHORT_NAME = 20
 const LOOK_EVERY = 500
 
-const textOf = (markup: string) => plainText(markup.replace(/<style\b.*?<\/style>/gis, ""))
+const textOf = (markup: string) => plainText(markup.replace(/<style\b.*?(?:<\/style>|$)/gis, ""))
 const shortTextOf = (markup: string) => [...textOf(markup)].slice(0, SHORT_NAME).join("")
 
 const TrashRow = observer(function Row({ item }: { item: TrashItem }) {

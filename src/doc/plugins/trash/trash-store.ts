@@ -36,7 +36,7 @@ export interface TrashOptions {
   getUserJoinDate?: () => number
 }
 
-export class LoadMoreBeforeInitialError extends Error {
+class LoadMoreBeforeInitialError extends Error {
   constructor() {
     super("TrashStore.loadMore() should never be called before TrashStore.loadInitial()")
   }

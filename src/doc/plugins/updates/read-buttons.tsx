@@ -1,5 +1,6 @@
 import type { PropsWithChildren, ReactElement } from "react"
 import { trackAppEvent } from "../../../org/bookkeeper"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon, type IconName } from "../../../org/kit/icons/icon"
 import { HoverTooltip } from "../../../org/kit/primitives/hover-tooltip"
 import { cssClass } from "../../../org/kit/style/css-class"
@@ -85,7 +86,7 @@ function ReadButton({ icon, tooltip, onClick, children }: PropsWithChildren<Butt
         type="button"
         className={look}
         aria-label={children ? undefined : tooltip}
-        onMouseDown={event => event.preventDefault()}
+        onMouseDown={keepFocus}
         onClick={onClick}
       >
         <Icon icon={icon} />

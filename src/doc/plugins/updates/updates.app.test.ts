@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from "vitest"
 import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+import { shareFirstItem } from "../../../testing/app/shared-list"
 
 let ann: OutlinePage
 let bob: OutlinePage
@@ -9,18 +10,7 @@ afterEach(() => Promise.all([ann.close(), bob.close()]))
 async function share(outline: string) {
   ann = await openOutline(outline)
   bob = await openOutline("own|")
-  const access_token = await ann.page.evaluate(() => {
-    const { item } = document.querySelector<any>(".page .project .project .content").editor
-    ;(globalThis as any).ioc("undo").batch.sync(() => {
-      item.applyLocalShare()
-      item.projectTree.applyLocalAddSharedUrl(item, 2)
-    })
-    return item.sharedInfo.getUrlAccessToken()
-  })
-  await ann.served()
-  const { share_id } = await bob.client.post("/get-share-id/", { access_token })
-  await bob.client.post("/add_shared_subtree", { share_id })
-  await bob.reload()
+  await shareFirstItem(ann, bob)
   await name(bob, "list").waitFor()
 }
 

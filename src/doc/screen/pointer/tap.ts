@@ -42,7 +42,11 @@ export function onTap(selector: string, handler: TapHandler, showTapped = true):
 export function onClickOrTap(selector: string, { event: handler }: { event?: TapHandler }): void {
   if (!handler) return
   if (platformFlags.mobileLayout) {
-    onTap(selector, handler)
+    onTap(selector, function (event) {
+      // The click that follows a tap would hit whatever the handler has moved under the finger.
+      if (event.cancelable) event.preventDefault()
+      handler.call(this, event)
+    })
     return
   }
   document.addEventListener("click", event => {

@@ -11,7 +11,7 @@ export interface Row extends HTMLElement {
 }
 
 export const ROW_SELECTOR = ".project"
-export const CONTENT_SELECTOR = ".content"
+const CONTENT_SELECTOR = ".content"
 /** Stands in a list for rows that aren't drawn. */
 export const GAP_CLASS = "rowGap"
 
@@ -58,7 +58,7 @@ export function getChildrenOfProjectElement(row: Row | null | undefined): Row[] 
   return childRowsOf(childrenList(row))
 }
 
-export function childRowsOf(list: Element | null | undefined): Row[] {
+function childRowsOf(list: Element | null | undefined): Row[] {
   return list ? ([...list.children].filter(child => child.classList.contains("project")) as Row[]) : []
 }
 

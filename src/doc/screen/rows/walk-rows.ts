@@ -45,7 +45,7 @@ export function getNeighbourProject(row: Row | null | undefined): [row: Row | nu
   return next === row ? [null, false] : [next, true]
 }
 
-export function filterProjectsBy(rows: Row[], test: (reference: Reference) => boolean): Row[] {
+function filterProjectsBy(rows: Row[], test: (reference: Reference) => boolean): Row[] {
   return rows.filter(row => test(getProjectReferenceFromDomProject(row)))
 }
 

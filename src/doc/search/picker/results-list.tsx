@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react"
+import { memo, type ReactNode, useEffect, useInsertionEffect, useLayoutEffect, useMemo, useRef, useState } from "react"
 import { FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { MenuItem, type MenuItemProps } from "../../../org/kit/menus/menu-item"
 import { MenuList, type MenuListHandle } from "../../../org/kit/menus/menu-list"
@@ -100,8 +100,8 @@ function useChoiceAfterSearch(list: React.RefObject<MenuListHandle | null>, quer
   const awaited = useRef<string>(undefined)
   awaited.current = isCurrent ? undefined : query
 
-  // As a layout effect it listens before the menu does.
-  useLayoutEffect(() => {
+  // Insertion effects run before the layout effect in which the menu starts to listen, so this listener comes first.
+  useInsertionEffect(() => {
     const hold = (event: KeyboardEvent) => {
       if (awaited.current === undefined || event.isComposing || event.ctrlKey) return
       if (event.key !== "Enter" && event.key !== "Tab") return

@@ -3,7 +3,8 @@ import { uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { drawPieces } from "../../../org/errors/draw-pieces"
 import { IconButton } from "../../../org/kit/controls/icon-button"
-import { useIsWiderThan } from "../../../org/kit/hooks/use-is-wider-than"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
+import { useWindowResize } from "../../../org/kit/hooks/use-window-resize"
 import { Icon, type IconName } from "../../../org/kit/icons/icon"
 import { MenuButton } from "../../../org/kit/menus/menu-button"
 import { GridOverlay } from "../../../org/kit/primitives/grid-overlay"
@@ -42,9 +43,6 @@ declare module "../../../metal/keys" {
 
 /** A narrower window has no room for the button that shows completed items. */
 export const SHOW_COMPLETED_MIN_WIDTH = 530
-
-/** A press on a button leaves the caret in the text. */
-const keepFocus = (event: React.MouseEvent) => event.preventDefault()
 
 /** The bar at the top: back, forward, the path to the zoomed item, and what features add. */
 export function Header() {
@@ -178,7 +176,7 @@ const ShowCompletedButton = memo(function CompletedSwitch() {
           color: theme.menuTextColor,
           cursor: "pointer",
         })}
-        onMouseDown={event => event.preventDefault()}
+        onMouseDown={keepFocus}
         onClick={toggle}
       >
         Show completed
@@ -208,3 +206,11 @@ const LayoutPickerButton = memo(function LayoutButton({ item, icon }: { item: It
     </MenuButton>
   )
 })
+
+/** Whether the page is at least so many pixels wide. */
+function useIsWiderThan(width: number): boolean {
+  // The body may not be laid out yet; 15 px stand for its scroll bar.
+  const [wider, setWider] = useState(() => window.innerWidth - 15 >= width)
+  useWindowResize(() => setWider(document.body.clientWidth >= width))
+  return wider
+}

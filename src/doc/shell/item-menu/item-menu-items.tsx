@@ -4,6 +4,7 @@ import { editNote } from "../../../editor/content"
 import type { SlotProps } from "../../../metal/keys"
 import { ioc, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon } from "../../../org/kit/icons/icon"
 import { MenuSeparator } from "../../../org/kit/menus/menu-fillers"
 import { MenuItem, type MenuItemProps } from "../../../org/kit/menus/menu-item"
@@ -53,7 +54,7 @@ interface LayoutPickerEntryProps {
 let pressedAt: { top: number; left: number } | undefined
 
 /** The entry that shows the item's layout and opens the picker. Like `ItemMenuItems`, it may be called. */
-export function LayoutPickerEntry({ item, onSelect, style }: LayoutPickerEntryProps): ReactNode {
+function LayoutPickerEntry({ item, onSelect, style }: LayoutPickerEntryProps): ReactNode {
   const open = () => {
     const entry = document.querySelector(".layoutPickerEntry")
     const { top = 0, left = 0 } = entry?.getBoundingClientRect() ?? {}
@@ -260,12 +261,7 @@ function MirrorCountBand({ item, isSelected, onSelect }: { item: Item } & MenuIt
       })}
     >
       Node has {withMirrors(item.toDestination().toViewable()).length} mirrors.{" "}
-      <a
-        role="menuitem"
-        style={{ textDecoration: "underline" }}
-        onMouseDown={event => event.preventDefault()}
-        onClick={onSelect}
-      >
+      <a role="menuitem" style={{ textDecoration: "underline" }} onMouseDown={keepFocus} onClick={onSelect}>
         See them
       </a>
     </div>

@@ -1,10 +1,10 @@
 import type { ComponentType, ReactNode } from "react"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { getAppState, updateState } from "../../../org/state/store"
-import { idPathKey } from "../../commands/identifiers/id-path-key"
 import { expandArrowIcon } from "../../ui/item/expand-button"
 import type { FilesListProps } from "./files-list"
 import { innerFocusRing, ROW_HEIGHT } from "./row"
@@ -44,7 +44,7 @@ export function Section({ name, context, children }: SectionProps) {
         className={headingClass}
         style={{ color: theme.gray3 }}
         aria-expanded={isExpanded}
-        onMouseDown={event => event.preventDefault()}
+        onMouseDown={keepFocus}
         onClick={toggle}
       >
         <span className={isExpanded ? "expanded" : undefined}>{expandArrowIcon}</span>
@@ -72,3 +72,8 @@ const headingClass = cssClass({
   "> span.expanded": { opacity: 0 },
   "&:hover > span:first-child, &:focus-visible > span:first-child": { opacity: 1 },
 })
+
+/** One text for a path of ids. */
+function idPathKey(ids: string[]): string {
+  return ids.map(id => `${id}__`).join("")
+}

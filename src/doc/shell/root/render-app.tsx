@@ -14,7 +14,7 @@ let turn: Promise<void> | undefined
 let deferred: number | undefined
 
 /** Draws the whole page from the state. It is on the screen when the call returns. */
-export function renderApp(state: AppState): void {
+function renderApp(state: AppState): void {
   isDue = false
   if (deferred !== undefined) cancelIdleCallback(deferred)
   deferred = undefined

@@ -13,6 +13,7 @@ import {
 } from "react"
 import type { Provider } from "../../../metal/app"
 import { ioc } from "../../../metal/registries"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { TextInput, type TextInputHandle } from "../../../org/kit/controls/text-input"
 import { useInfiniteScroll } from "../../../org/kit/hooks/use-infinite-scroll"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -158,7 +159,7 @@ function Switcher({ initialText }: { initialText: string }) {
 
   const hover = useCallback((index: number) => dispatch({ type: "hover", index }), [])
   return (
-    <div className={cssClass(platformFlags.mobileLayout ? { paddingTop: 44 } : {})}>
+    <div className={cssClass(platformFlags.mobileLayout ? { padding: "44px 12px 0" } : {})}>
       <div className={cssClass(fieldPlace())}>
         <TextInput
           ref={field}
@@ -229,7 +230,7 @@ const SwitcherEntry = memo(function SwitcherEntryView({ entry, index, isSelected
       tabIndex={-1}
       className={classNames({ switcherEntry: true, selected: isSelected, completed: reference.isWithinCompleted() })}
       // The focus stays in the field.
-      onMouseDown={event => event.preventDefault()}
+      onMouseDown={keepFocus}
       onMouseMove={isSelected ? undefined : () => onHover(index)}
       onClick={() => goTo(location)}
     >
@@ -270,7 +271,7 @@ function EmptyList({ hasStars }: { hasStars: boolean }) {
 }
 
 /** Over the dialog's padding, up to its edges. */
-const fieldPlace = (): StyleRecord => (platformFlags.mobileLayout ? {} : { margin: "-36px -36px 0" })
+const fieldPlace = (): StyleRecord => (platformFlags.mobileLayout ? { margin: "0 -36px" } : { margin: "-36px -36px 0" })
 const fieldLook = { padding: "16px 35px", borderRadius: "5px 5px 0 0", borderWidth: "0 0 1px" }
 
 /** One class for the whole list: rows are drawn anew with every letter. */

@@ -1,9 +1,14 @@
+import { blurFocusedContent } from "../../../editor/content/focused-content"
+import { openDatePopover } from "../../../editor/extras/dates/date-popover"
 import { ioc } from "../../../metal/registries"
+import { platformFlags } from "../../../org/platform/flags"
+import { shell } from "../../../org/ports/shell"
 import { installEmptyPageKeys } from "../../commands/keys"
 import { reloadPageFromServer } from "../../commands/page/reload"
+import { isFeatureOn } from "../../features/feature"
+import { onClickOrTap } from "../../screen/pointer/tap"
 import { undoLastDeleteTriggeringDropdown } from "../../undo/undo"
 import { installClipboardHandlers } from "./clipboard"
-import { installDateHandlers } from "./dates"
 import { installKeyHandlers } from "./keys"
 import { installLeavePageHandlers } from "./leave-page"
 import { installTagHandlers } from "./tags"
@@ -35,4 +40,20 @@ function followMessageLink(event: MouseEvent) {
   undoLastDeleteTriggeringDropdown()
   // The link stood in the message about what is back now.
   ioc.maybe("messages")?.hideMessage()
+}
+
+/** A click on a date in an item's text opens the date helper. */
+function installDateHandlers(): void {
+  document.addEventListener("mousedown", event => {
+    if ((event.target as Element).closest?.("time") && isFeatureOn("date_helper_popup")) event.preventDefault()
+  })
+  onClickOrTap(".content time", {
+    event() {
+      if (!isFeatureOn("date_helper_popup")) return
+      openDatePopover(this)
+      if (!platformFlags.mobileLayout) return
+      blurFocusedContent()
+      shell.openSheet(open => (open === "DateHelper" ? null : "DateHelper"))
+    },
+  })
 }

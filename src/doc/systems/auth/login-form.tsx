@@ -1,6 +1,7 @@
-import { type MouseEvent, useEffect, useState } from "react"
+import { useEffect, useState } from "react"
 import { requestPipeline } from "../../../org/envoy"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { InputError, TextInput } from "../../../org/kit/controls/text-input"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
@@ -101,6 +102,7 @@ export function LoginForm(props: Props) {
             buttonStyle={ButtonStyle.Primary}
             loading={form.submitting}
             style={{ width: "100%" }}
+            // Leaving the address field unfolds a row or an error, which would move the button from under the mouse.
             onMouseDown={keepFocus}
           >
             {buttonLabel}
@@ -118,14 +120,6 @@ export function LoginForm(props: Props) {
       </FoldingRows>
     </form>
   )
-}
-
-/**
- * For the mouse going down on a button below the form. Leaving the address field unfolds a row or an error, and the
- * button would move away from under the mouse before the click is complete.
- */
-export function keepFocus(event: MouseEvent): void {
-  event.preventDefault()
 }
 
 const look = {

@@ -8,14 +8,13 @@ import { platformFlags } from "../../../org/platform/flags"
 import { isValidEmail } from "../../../org/util/is-valid-email"
 import { checkLogin } from "./login-checks"
 import { demandSecondFactor } from "./mfa-demand"
-import { getNextRedirect } from "./next-redirect"
 import { postLoginForm, TRY_LATER } from "./post-login-form"
 
 export const LoginFormState = { Initial: 0, Password: 1, Code: 2 } as const
 export type LoginFormState = (typeof LoginFormState)[keyof typeof LoginFormState]
 
 /** How an address logs in: the service tells. */
-export const AuthType = { Code: "code", Password: "password" } as const
+const AuthType = { Code: "code", Password: "password" } as const
 export type AuthType = (typeof AuthType)[keyof typeof AuthType]
 
 type Errors = Partial<Record<"email" | "password" | "code" | "__all__", string[]>>
@@ -186,4 +185,11 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
 function faultOfEmail(address: string): string | null {
   if (!address) return "Please enter your email."
   return isValidEmail(address) ? null : "Please enter a valid email."
+}
+
+/** Where a link that needed a log-in wanted to go. */
+function getNextRedirect(): string | undefined {
+  const fromAddress = new URLSearchParams(window.location.search).get("next")
+  const fromCookie = /(?:^|;\s*)next_redirect=([^;]*)/.exec(document.cookie)?.[1]?.replaceAll('"', "")
+  return fromAddress || fromCookie || undefined
 }

@@ -8,6 +8,7 @@ import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { Dropdown, DropdownOption } from "../../../org/kit/controls/dropdown"
 import { ToggleRow } from "../../../org/kit/controls/toggle-row"
 import { DialogTitle } from "../../../org/kit/layers/dialog-text"
+import { highlightSettingsSection, SettingsRow, SettingsSection } from "../../../org/kit/layers/settings-section"
 import { COLOR_BLUE, COLOR_GRAY_3 } from "../../../org/kit/style/colors"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
@@ -29,7 +30,6 @@ import { showReportProblemDialog } from "../../shell/report-problem"
 import { Account } from "./account/account"
 import { DeleteAccountSection } from "./account/delete-account"
 import { MailWhereabouts } from "./mail-whereabouts"
-import { highlightSettingsSection, SettingsRow, SettingsSection } from "./settings-section"
 
 /** Every setting of the user, in one column of sections. It keeps no state of its own. */
 export function SettingsDialog({ highlight }: { highlight?: string }) {

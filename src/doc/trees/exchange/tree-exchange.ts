@@ -5,7 +5,7 @@ import type { Operation, OperationTransaction } from "../../operations/types"
 import type { ProjectTree } from "../project-tree"
 import type { CompletedExchange, PushPollData, PushPollResult } from "./types"
 
-export const POLLING_INTERVAL_IN_MS = 3_600_000
+const POLLING_INTERVAL_IN_MS = 3_600_000
 
 const mostOperations = 5_000
 /** In characters. Form encoding may make three of one. */
@@ -81,7 +81,7 @@ export function resetPushAndPoll(tree: ProjectTree): void {
 }
 
 /** Takes a tree out of an exchange that the service has answered. */
-export function resetPushAndPollAfterSave(tree: ProjectTree): void {
+function resetPushAndPollAfterSave(tree: ProjectTree): void {
   leaveExchange(tree)
   tree.lastPushPollCompleteTimestamp = Date.now()
 }

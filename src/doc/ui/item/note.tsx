@@ -28,6 +28,7 @@ export function Note({ item, version, editable, search, className, isFocused, on
         getContentText={noteContentText}
         editable={editable}
         search={search}
+        label="Note"
         // One that can never have the focus could never be read in full.
         className={isActive || !editable ? "active" : ""}
         onFocus={onFocus}

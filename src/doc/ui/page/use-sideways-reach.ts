@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react"
+import { platformFlags } from "../../../org/platform/flags"
 import type { Item } from "../../classes/item"
 import { BOX_SELECTOR } from "../../screen/rows"
 
@@ -14,7 +15,8 @@ export function useSidewaysReach(zoomed: Item): RefObject<HTMLDivElement | null>
   useEffect(() => {
     const element = reach.current!
     const app = element.closest("#app")
-    if (!app) return
+    // A touch screen makes its deep rows fit.
+    if (!app || platformFlags.mobileLayout) return
     let width = 0
     const setWidth = (next: number) => {
       if (next === width) return

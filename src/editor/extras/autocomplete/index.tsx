@@ -2,6 +2,7 @@ import { createRef, type ReactNode, type Ref, type TouchEvent } from "react"
 import { autocompleteTag, getTagAutocompleter } from "../../../doc/tagging/tag-autocompleter"
 import type { Provider } from "../../../metal/app"
 import { uiDecorators } from "../../../metal/registries"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { useTouchGesture } from "../../../org/kit/hooks/use-touch-gesture"
 import { Icon } from "../../../org/kit/icons/icon"
 import { FlyoutAlign } from "../../../org/kit/layers/flyout"
@@ -150,7 +151,7 @@ function Strip(props: { items: AutocompleteEntry[]; onChoose(value: string): voi
         type="button"
         aria-label="Close"
         className={cssClass({ ...cell, width: 40, padding: 0 })}
-        onMouseDown={event => event.preventDefault()}
+        onMouseDown={keepFocus}
         onClick={props.onClose}
       >
         <Icon icon="times" />

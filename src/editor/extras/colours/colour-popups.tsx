@@ -21,7 +21,7 @@ import { Dismissers, PopupController, type PopupTarget } from "../../signals"
 import { TeaserPopup, useVisiblePopup } from "../links/teaser"
 import { HighlightColorPicker, SWATCHES_IN_ROW, TagColorPicker, TextColorPicker } from "./colour-pickers"
 
-export const colorShortcutLabel = () => joinShortcutKeys([KEY_PRIMARY_MODIFIER, KEY_SHIFT, "H"])
+const colorShortcutLabel = () => joinShortcutKeys([KEY_PRIMARY_MODIFIER, KEY_SHIFT, "H"])
 export const pickerShortcutLabel = () => joinShortcutKeys([KEY_CTRL, platformFlags.macOS ? KEY_COMMAND : KEY_ALT, "H"])
 
 /** Text colours and highlights for a caret, or for the selected items. */

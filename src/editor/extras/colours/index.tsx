@@ -8,6 +8,7 @@ import { classMapFor, recognisePastedColours } from "../../../doc/text/kinds/col
 import type { Provider } from "../../../metal/app"
 import { ioc } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon } from "../../../org/kit/icons/icon"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
@@ -146,7 +147,7 @@ function ColorAccessory() {
   const look = { height: 44, padding: 0, border: "none", background: "none", color: "inherit", fontSize: 18 }
   return (
     // The caret and the soft keyboard stay.
-    <span style={{ display: "flex", flexShrink: 0 }} onMouseDown={event => event.preventDefault()}>
+    <span style={{ display: "flex", flexShrink: 0 }} onMouseDown={keepFocus}>
       <button
         type="button"
         aria-label="Color"

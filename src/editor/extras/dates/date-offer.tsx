@@ -6,6 +6,7 @@ import { parseContentText } from "../../../doc/text/content-text"
 import { DateComponents, dateAttributesToResult, resultToDateAttributes } from "../../../doc/text/kinds/date-text"
 import { appConfig, ioc } from "../../../metal/registries"
 import { IconButton } from "../../../org/kit/controls/icon-button"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Flyout, FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { announce } from "../../../org/kit/menus/announce"
 import { FloatingBox } from "../../../org/kit/primitives/floating-box"
@@ -31,8 +32,6 @@ export function DateAutocomplete() {
   if (!offer) return null
   return platformFlags.mobileLayout ? <TouchOffer offer={offer} /> : <DesktopOffer offer={offer} />
 }
-
-const keepFocus = (event: MouseEvent) => event.preventDefault()
 
 function DesktopOffer({ offer }: { offer: DateOffer }) {
   const theme = useTheme()

@@ -6,6 +6,7 @@ import { type DateAttributes, dateAttributesText, defaultDateFormat } from "../.
 import type { Span } from "../../../doc/text/span-set"
 import { hooks, ioc } from "../../../metal/registries"
 import { reportLog } from "../../../org/errors/report"
+import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import { getAppState, updateState } from "../../../org/state/store"
 import { getCaretCoordinates, getCaretInContent, setCaretInContent, textBeforeContainer } from "../../caret"
@@ -25,7 +26,8 @@ export interface DateOffer {
 /** `edited` is the text as the last edit left it. */
 export function updateDateAutocomplete(element: HTMLElement, edited: ContentText): void {
   if (!isFeatureOn("dates") || getAppState().popup || ioc.maybe("suggest")?.ui) return
-  if (getCurrentlyFocusedContent() !== element || isComposing()) return
+  // Android's keyboards compose every word, also "tomorrow".
+  if (getCurrentlyFocusedContent() !== element || (isComposing() && !platformFlags.android)) return
   // An undo since then may have put the caret at a date that nobody touched.
   const isAsEdited = visibleText(textOf(element)) === visibleText(edited)
   const result = isAsEdited ? detectDateAtCaret(element) : undefined
@@ -58,7 +60,7 @@ export function acceptDateOffer(picked?: Pick<DateCaretMatch, "text" | "attribut
 type DateToInsert = Pick<DateCaretMatch, "range" | "text" | "attributes">
 
 /** Replaces the range by a date. A blank goes to the text's end, so that typing can go on there. */
-export function insertRecognisedDate(element: HTMLElement, date: DateToInsert): void {
+function insertRecognisedDate(element: HTMLElement, date: DateToInsert): void {
   writeDate(element, textOf(element), date, markup => `${markup.replace(/\n$/, "")} `)
 }
 
@@ -94,7 +96,7 @@ function writeDate(element: HTMLElement, into: ContentText, date: DateToInsert, 
   placeCaret()
 }
 
-export function detectDateAtCaret(element: HTMLElement): DateCaretMatch | undefined {
+function detectDateAtCaret(element: HTMLElement): DateCaretMatch | undefined {
   dissolveDateAtCaret(element)
   return findDateAtCaret(textOf(element), getCaretInContent(element))
 }
@@ -103,7 +105,7 @@ export function detectDateAtCaret(element: HTMLElement): DateCaretMatch | undefi
  * An edit that ends at the end of a date, or inside it, makes it words again, which are read anew with what follows.
  * Typing in front of a date leaves it alone.
  */
-export function dissolveDateAtCaret(element: HTMLElement): void {
+function dissolveDateAtCaret(element: HTMLElement): void {
   const caret = getCaretInContent(element)
   const text = textOf(element)
   const span = text.spanForAttributeAt(caret.start, AttributeType.Date)
@@ -113,7 +115,7 @@ export function dissolveDateAtCaret(element: HTMLElement): void {
     dissolveChip(element, text, span)
     return
   }
-  const kept = shown.replace(/[ \t]+$/, "").length
+  const kept = shown.replace(/(?<![ \t])[ \t]+$/, "").length
   text.string.removeAttribute(span.start + (kept < shown.length ? kept : 0), span.end, AttributeType.Date)
   setContentText(element, text.getText())
   setCaretInContent(element, caret.start, caret.end)

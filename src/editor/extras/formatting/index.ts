@@ -1,7 +1,6 @@
 export {
   type FormattingControl,
   FormattingControls,
-  formatControl,
   tooltipWithKeys,
   tooltipWithLabel,
 } from "./formatting-controls"

@@ -1,6 +1,6 @@
 import type { Item } from "../../../doc/classes/item"
-import { mirrorUrlPath } from "../../../doc/commands/identifiers/mirror-link"
 import { extractUrlAndMirrorItem } from "../../../doc/commands/items"
+import { mirrorUrlPath } from "../../../doc/model/virtual-ids"
 import { parseContentText } from "../../../doc/text/content-text"
 import { hooks } from "../../../metal/registries"
 import { getCaretInContent, plainTextIn, rangeForOffsets } from "../../caret"
@@ -22,7 +22,7 @@ export interface EnclosureMatch {
 const NO_MATCH: EnclosureMatch = { index: -1, text: "" }
 
 /** The pair that is open at the caret, with what stands in it. */
-export function findEnclosure(text: string, caret: number, { left, right }: Enclosure): EnclosureMatch {
+function findEnclosure(text: string, caret: number, { left, right }: Enclosure): EnclosureMatch {
   const index = text.slice(0, caret).lastIndexOf(left)
   // The first closing pair counts. With one before the caret, the caret stands between two pairs and in neither.
   const closing = index < 0 ? -1 : text.indexOf(right, index + left.length)

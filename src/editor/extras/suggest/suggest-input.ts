@@ -128,7 +128,7 @@ export class SuggestInput {
 }
 
 /** The options found last. The menu observes them. */
-export class SuggestResults {
+class SuggestResults {
   found: SuggestGroup[] = []
 
   constructor(private readonly find: SuggestOptions["options"]["search"]) {

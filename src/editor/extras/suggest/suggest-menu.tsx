@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite"
 import { Fragment } from "react"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { MenuSectionHeader, MenuSeparator } from "../../../org/kit/menus/menu-fillers"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
@@ -52,7 +53,7 @@ export const SuggestMenu = observer(function SuggestMenuView({ input }: { input:
       offset={[0, 4]}
       className={cssClass(boxLook, "suggestMenu")}
       // A press on a header or the scroll bar must not take the caret out of the input.
-      onMouseDown={event => event.preventDefault()}
+      onMouseDown={keepFocus}
     >
       {/* Not `Menu`, which takes no keys until it has begun to unfold: a quick Enter would split the item. */}
       <MenuList

@@ -61,14 +61,13 @@ export function CloseButton({ onClose, shortcutHint, style, handleEsc = false }:
       >
         <path d="M3 3 L17 17 M17 3 L3 17" />
       </svg>
-      {shortcutHint && (
-        <span aria-hidden className={cssClass({ position: "absolute", top: "100%", lineHeight: "20px" })}>
-          {shortcutHint}
-        </span>
-      )}
+      {shortcutHint && <span aria-hidden data-hint={shortcutHint} className={cssClass(hintLook)} />}
     </button>
   )
 }
+
+/** Drawn by CSS: as text it would count as the button's visible label, which isn't its name. */
+const hintLook = { position: "absolute", top: "100%", lineHeight: "20px", "&::before": { content: "attr(data-hint)" } }
 
 /** While there is an action: Escape runs it and goes no further. */
 export function useEscape(action: (() => void) | undefined): void {

@@ -55,12 +55,19 @@ export function useDialogFocus(open: boolean, ref?: Ref<HTMLDivElement>) {
     return () => clearTimeout(timer)
   })
 
-  // A dialog is called by its heading.
+  // A dialog is called by its heading, else by its first paragraph. Both may come later, or change.
   useEffect(() => {
-    const heading = box.current?.querySelector("h1, h2")
-    if (heading) box.current!.setAttribute("aria-label", heading.textContent)
-    else box.current?.removeAttribute("aria-label")
-  })
+    const element = box.current
+    if (!element) return
+    const name = () => {
+      const source = element.querySelector("h1, h2") ?? element.querySelector(".paragraph")
+      element.setAttribute("aria-label", source?.textContent.slice(0, 200) || "Dialog")
+    }
+    name()
+    const observer = new MutationObserver(name)
+    observer.observe(element, { subtree: true, childList: true, characterData: true })
+    return () => observer.disconnect()
+  }, [])
 
   return {
     ref(element: HTMLDivElement | null) {

@@ -25,7 +25,6 @@ import { print } from "../../page"
 import { expandItemSelectionUpOrDown, getSelectedItems, itemSelectAll } from "../../selection"
 import { addGlobalKeyboardShortcut, type KeyBinding } from "../../shortcuts"
 import { copyMirrorsOfSelectedItems, indentSelection, moveSelection, outdentSelection } from "./selection-keys"
-import { goToSiblingPage } from "./sibling-pages"
 
 declare module "../../../../metal/keys" {
   interface HookValues {
@@ -208,4 +207,17 @@ function showFocusedAsBullets() {
   const restoreCaret = keepCaret(item)
   setItemType(item, "bullets")
   restoreCaret(item)
+}
+
+/** Goes to the page of the zoomed item's neighbour. */
+function goToSiblingPage(direction: "previous" | "next"): void {
+  const zoomed = getAppState().currentItem
+  const sibling =
+    direction === "previous"
+      ? zoomed?.getPreviousPotentiallyVisibleSibling(true)
+      : zoomed?.getNextPotentiallyVisibleSibling(true)
+  if (!sibling) return
+  navigate(sibling.projectReference)
+  if (!platformFlags.mobileLayout) focusFirstChildOfSelected()
+  window.scrollTo(0, 0)
 }

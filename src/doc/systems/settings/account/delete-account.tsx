@@ -3,10 +3,10 @@ import { ajax } from "../../../../org/envoy"
 import { reportLog } from "../../../../org/errors/report"
 import { Button, ButtonStyle } from "../../../../org/kit/controls/button"
 import { DialogParagraph } from "../../../../org/kit/layers/dialog-text"
+import { SettingsSection } from "../../../../org/kit/layers/settings-section"
 import { HoverTooltip } from "../../../../org/kit/primitives/hover-tooltip"
 import { COLOR_GRAY_1, COLOR_RED, COLOR_RED_DARK } from "../../../../org/kit/style/colors"
 import { MailWhereabouts } from "../mail-whereabouts"
-import { SettingsSection } from "../settings-section"
 import { type AccountReply, problemWith } from "./settings-field"
 
 export function DeleteAccountSection() {

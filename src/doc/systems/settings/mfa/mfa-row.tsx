@@ -30,7 +30,7 @@ export function MFA() {
   )
 }
 
-export async function disableMfa(): Promise<void> {
+async function disableMfa(): Promise<void> {
   const fail = (reason: string) => failMfaFlow(`An error occurred while trying to disable MFA: ${reason}`)
   try {
     const { errors } = await postMfa("/api/mfa/disable/", clientIdField())

@@ -16,6 +16,8 @@ export interface ItemContentEditableProps {
   search?: string
   className?: string
   placeholder?: string | null
+  /** What a screen reader calls the text. */
+  label?: string
   plugins?: EditorPlugin[]
   onFocus?(event: React.FocusEvent): void
   onBlur?(event: React.FocusEvent): void
@@ -44,7 +46,7 @@ export function ItemContentEditable(props: ItemContentEditableProps) {
         role="textbox"
         dir="auto"
         tabIndex={platformFlags.mobileLayout ? undefined : -1}
-        aria-label={placeholder ?? undefined}
+        aria-label={placeholder || (props.label ?? "Item")}
         {...textEvents}
       />
     </>

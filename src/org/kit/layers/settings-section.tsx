@@ -1,7 +1,7 @@
 import type { FunctionComponent, PropsWithChildren, ReactNode } from "react"
-import { COLOR_RED_DARK } from "../../../org/kit/style/colors"
-import { cssClass, cssKeyframes } from "../../../org/kit/style/css-class"
-import { useTheme } from "../../../org/kit/style/theme-context"
+import { COLOR_RED_DARK } from "../style/colors"
+import { cssClass, cssKeyframes } from "../style/css-class"
+import { useTheme } from "../style/theme-context"
 
 declare module "../../../metal/keys" {
   interface ReactorEvents {

@@ -1,6 +1,6 @@
 import { type CSSProperties, type PropsWithChildren, useEffect } from "react"
-import { Button, type ButtonProps } from "../../org/kit/controls/button"
-import { buildKeyBindings, dispatchKeyBindings } from "../commands/shortcuts"
+import { Button, type ButtonProps } from "../../../org/kit/controls/button"
+import { buildKeyBindings, dispatchKeyBindings } from "."
 
 interface Props extends Omit<ButtonProps, "onClick"> {
   /** As in the key tables: "esc", "return". */

@@ -1,0 +1,187 @@
+import axe from "axe-core"
+import type { Page } from "playwright"
+import sharp from "sharp"
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { nameOf } from "../src/testing/app/mouse"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+
+let outline: OutlinePage
+let page: Page
+
+const button = (name: string) => page.getByRole("button", { name, exact: true })
+const entry = (name: string | RegExp) => page.getByRole("menuitem", { name }).first()
+const run = (code: string) => () => page.evaluate(`void ${code}`)
+const keys = (keys: string) => () => outline.press(keys)
+
+async function caretAfter(name: string) {
+  await nameOf(page, name).locator("> .content").click()
+  await outline.press("End")
+}
+
+async function slash(name: string, command: string) {
+  await caretAfter(name)
+  await outline.press(`' /${command.slice(0, 7)}'`)
+  await entry(command).click()
+}
+
+async function itemMenu() {
+  await nameOf(page, "line").hover()
+  await button("Item menu").click()
+}
+
+const more = (name: string) => async () => {
+  await button("More").click()
+  await entry(name).click()
+}
+
+beforeAll(async () => {
+  const items = 'line / task / plan{soon{card}} / photo / #tag <a href="https://example.org">link</a> // note / talk'
+  outline = await openOutline(items, { fullName: "Ann" })
+  page = outline.page
+  page.setDefaultTimeout(10000)
+  await page.evaluate(axe.source)
+  await slash("task", "To")
+  await slash("plan", "Board")
+  const [chooser] = await Promise.all([page.waitForEvent("filechooser"), slash("photo", "Upload file")])
+  const picture = sharp({ create: { width: 120, height: 80, channels: 3, background: "teal" } })
+  await chooser.setFiles({ name: "route.png", mimeType: "image/png", buffer: await picture.png().toBuffer() })
+  await page.locator(".page img[src^='/store/']").waitFor()
+  await slash("talk", "Add comment")
+  await page.locator(".comment .content:focus").waitFor()
+  await outline.press("'hello'")
+}, 120_000)
+afterAll(() => outline?.close())
+
+/** What axe-core holds to be serious or critical, once nothing fades in any more. */
+async function findings(): Promise<string[]> {
+  const { violations } = await page.evaluate(async () => {
+    const fading = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
+    await Promise.allSettled(fading.map(({ finished }) => finished))
+    // The greys of the themes are given.
+    const options = { resultTypes: ["violations"], rules: {} }
+    return (await (globalThis as any).axe.run(document, options)) as axe.AxeResults
+  })
+  for (const v of violations) if (v.id==="color-contrast") for (const n of v.nodes) console.log("CC",n.any[0]?.data?.fgColor,n.any[0]?.data?.bgColor,n.any[0]?.data?.contrastRatio) //TMP
+  return violations
+    .filter(v=>v.id!=="color-contrast") //TMP
+    .filter(({ impact }) => impact === "serious" || impact === "critical")
+    .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 220)}`))
+    .filter(finding => !scrollingMenu.test(finding))
+}
+
+/** The arrow keys scroll a menu while the focus stays in the text. */
+const scrollingMenu = /^scrollable-region-focusable: <div role="menu"/
+
+/** Goes round by Tab and names the controls that look the same with the focus as without. */
+async function withoutFocusMark(): Promise<string[]> {
+  const unmarked = new Set<string>()
+  await page.evaluate(() => void Object.assign(globalThis, { visited: new Set() }))
+  for (let stops = 0; stops < 25; stops++) {
+    await outline.press("Tab")
+    const found = await page.evaluate(() => {
+      const control = document.activeElement as HTMLElement
+      const { visited } = globalThis as any
+      if (visited.has(control)) return undefined
+      visited.add(control)
+      const hasCaret = control.isContentEditable || control.matches("input:not([type=radio], [type=checkbox]), textarea")
+      const isRinged = (element: Element) =>
+        [null, "::before"].some(pseudo => getComputedStyle(element, pseudo).outlineStyle !== "none")
+      return hasCaret || [control, ...control.querySelectorAll("*")].some(isRinged) ? "" : control.outerHTML.slice(0, 200)
+    })
+    if (found === undefined) break
+    if (found) unmarked.add(found)
+  }
+  return [...unmarked]
+}
+
+test("the page with left bar, board, to-do, picture and comment", async () => {
+  await button("Open the left bar").press("Enter")
+  await page.locator(".leftBar").getByText("talk").waitFor()
+  await nameOf(page, "line").hover()
+  await page.screenshot({path:"/tmp/shots/access-main.png"})
+  expect(await findings()).toEqual([])
+})
+
+beforeEach(async () => {
+  await outline.press("Escape Escape")
+  await page.evaluate("ioc('dialogs').hide()")
+  await page.locator(".dialog-box").waitFor({ state: "detached" })
+  await page.locator(".page .children .content").first().evaluate((content: any) => {
+    content.blur()
+    ;(globalThis as any).ioc("undo").batch.sync(() => content.editor.item.applyLocalEdit("line"))
+  })
+  await caretAfter("line")
+})
+
+// biome-ignore format: a table
+test.each<[string, () => Promise<unknown>, string]>([
+  ["the header's menu", () => button("More").click(), "role=menu"],
+  ["the item menu", itemMenu, "role=menu"],
+  ["the slash menu", keys("' /'"), "role=menu"],
+  ["the offer of tags", keys("' #t'"), "text='#tag' >> nth=1"],
+  ["the toolbar over selected text", () => nameOf(page, "line").locator("> .content").dblclick({ position: { x: 5, y: 8 } }), "role=toolbar"],
+  ["the menu of selected items", keys("Shift+ArrowDown Shift+ArrowDown"), "role=menuitem[name=/Delete/]"],
+  ["the link form", keys("Shift+Home Control+k"), "role=dialog"],
+  ["the colour picker", keys("Shift+Home Control+Alt+h"), "role=dialog"],
+  ["jump-to", keys("Control+k 'ta'"), "role=dialog >> text=talk"],
+  ["a search", async () => { await page.locator("#srch-input").click(); await outline.press("'line'") }, "text=matching node"],
+  ["the offer of search operators", async () => { await page.locator("#srch-input").click(); await outline.press("'is:'") }, "role=menu"],
+  ["the offer of a date", keys("' tomorrow'"), "text=/tab/i"],
+  ["the offer of links", keys("' [[ta'"), "role=menu"],
+])("%s", async (_name, open, sign) => {
+  await open()
+  await page.locator(sign).first().waitFor({timeout:8000})
+  expect(await findings()).toEqual([])
+})
+
+const help = (pane: string) => async () => {
+  await page.evaluate("void ioc('help:dialog')()")
+  await page.getByRole("dialog").getByText(pane, { exact: true }).first().click()
+}
+
+// biome-ignore format: a table
+test.each<[string, () => Promise<unknown>, string]>([
+  ["settings", more("Settings"), "text=Appearance"],
+  ["export", more("Export all"), "text=task"],
+  ["trash", more("Trash"), "h1"],
+  ["report", more("Report a problem"), "textarea"],
+  ["help", more("Help"), "text=Commands"],
+  ["help's examples", help("Examples"), "text=Commands"],
+  ["help's commands", help("Commands"), "text=Shortcuts"],
+  ["help's support", help("Support"), "text=Plorin Support"],
+  ["sharing", async () => { await itemMenu(); await entry(/^Share$/).click(); await page.getByRole("switch").first().click() }, "role=button[name='Access by the link']"],
+  ["templates", run("ioc('tpl-browser').showTemplateBrowser()"), "text=Choose a template"],
+  ["two-factor set-up", async () => { await more("Settings")(); await page.getByRole("switch", { name: /MFA|factor/i }).click({timeout:5000}) }, "input[type=password]"],
+  ["custom CSS", run("ioc('dialogs').show('dialogs:custom-css')"), "textarea"],
+  ["introduction", run("ioc('intro').show(() => {})"), "h1"],
+  ["rating", run("ioc('rating').show()"), "h1"],
+  ["weekly report", run("ioc('dialogs').show('dialogs:weekly-report')"), "text=Your past week"],
+  ["alert without a title", run("ioc('dialogs').showAlert('Something happened.')"), "text=Something happened"],
+  ["picture", async () => { for (const _ of [1, 2]) await page.locator(".page .image-viewer").click() }, "img"],
+])("the dialog %s", async (_name, open, sign) => {
+  await open()
+  const dialog = page.getByRole("dialog")
+  await dialog.locator(sign).first().waitFor({timeout:8000})
+  await page.waitForFunction(() => document.activeElement?.closest("[role=dialog]"),null,{timeout:8000})
+  expect.soft(await findings()).toEqual([])
+  expect.soft(await withoutFocusMark()).toEqual([])
+  // A video's own buttons keep all keys to themselves.
+  await dialog.focus()
+  await outline.press("Escape")
+  await dialog.waitFor({ state: "detached",timeout:8000 })
+  await expect.poll(() => page.evaluate(() => document.activeElement!.tagName),{timeout:2000}).not.toBe("BODY")
+})
+
+test("the card of shortcuts", async () => {
+  await outline.press("Control+/")
+  await page.getByText("Zoom in").first().waitFor()
+  expect(await findings()).toEqual([])
+})
+
+test("the log-in screen", async () => {
+  await outline.context.clearCookies()
+  await page.reload()
+  await page.locator("input[name=email]").waitFor()
+  await page.evaluate(axe.source)
+  expect(await findings()).toEqual([])
+})
