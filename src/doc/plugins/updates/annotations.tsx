@@ -19,7 +19,7 @@ import {
 } from "../../collaboration"
 import { findItemByProjectIdGlobally, ROOT_PROJECTID } from "../../trees/lookups"
 import { Breadcrumbs } from "../../ui/breadcrumbs"
-import { activeCounter } from "./counters"
+import { activeCounter, latestOf } from "./counters"
 
 interface Look {
   icon: IconName
@@ -90,7 +90,7 @@ export function AnnotationRow({ item }: { item: Item }) {
   const annotations = shownAnnotations(item)
   if (!annotations.length || signatureOf(annotations) === signatureAbove) return null
 
-  const latest = Math.max(...annotations.map(({ change }) => change.ts()))
+  const latest = latestOf(annotations)
   // Another device's clock may run ahead.
   const time = featureTime.toDate(Math.min(latest, featureTime.toFeatureTimestamp()))
   return (

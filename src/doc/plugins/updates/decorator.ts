@@ -19,6 +19,7 @@ import {
 import { ItemMetadata } from "../../model/item-metadata"
 import type { ItemRecord } from "../../model/item-record"
 import type { MetadataPatch } from "../../model/metadata-patch"
+import { findItemByProjectIdGlobally } from "../../trees/lookups"
 import { getMainProjectTreeIfReady } from "../../trees/registry"
 import {
   activeCounter,
@@ -199,11 +200,12 @@ export class UpdatesDecorator implements ItemDecorator, UpdatesFeature {
   }
 
   markSubtreeRead(ts?: FeatureTs): void {
-    if (!isPageOfLink()) markSubtreesRead([this.destination.id], ts)
+    if (!isPageOfLink()) markSubtreesRead([this.destination], ts)
   }
 
   markAllRead(): void {
-    if (asksForMyMentions()) markSubtreesRead(this.unreadIds())
+    if (asksForMyMentions())
+      markSubtreesRead(this.unreadIds().flatMap(id => findItemByProjectIdGlobally(id)?.toDestination() ?? []))
     else this.markSubtreeRead()
     this.item.toViewable().clearSearchResult()
   }

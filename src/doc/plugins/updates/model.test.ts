@@ -115,6 +115,19 @@ test.each([
   expect(unread()).toBe(left)
 })
 
+test.each([
+  ["a", "markRead"],
+  ["list", "markSubtreeRead"],
+] as const)("a change from a clock that runs ahead is read when %s gets %s, and hides no other", async (id, mark) => {
+  await follow("list(a b)")
+  stamp("a", { et: by(OWNER, NOW + 300.5) })
+  act(() => updatesOf(item(id))![mark]())
+  expect(unread()).toBe("")
+  expect(readStates.get("a")).toBe(NOW + 301)
+  stamp("b", { et: by(THIRD, NOW + 1) })
+  expect(unread()).toBe("b")
+})
+
 test("the counts follow completing again, deleting and undoing that, though no stamp changes", async () => {
   await follow("list(a(b))")
   stamp("b", { cp: { by: OWNER } })

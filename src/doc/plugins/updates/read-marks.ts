@@ -16,7 +16,14 @@ import type { OperationData, OperationTypeHandler } from "../../operations/types
 import { DocumentSettings } from "../../settings/document-settings"
 import { getMainProjectTree, getProjectTrees, ROOT_PROJECTID } from "../../trees/registry"
 import { runWithoutUndo } from "../../undo/batches"
-import { countSubtree, invalidateCounts, refreshUnreadState } from "./counters"
+import {
+  changesAfter,
+  countSubtree,
+  invalidateCounts,
+  latestOf,
+  refreshUnreadState,
+  unreadAnnotationsOf,
+} from "./counters"
 
 /** Read-state key → time, or null to remove the mark. */
 type ReadStateChanges = Record<string, FeatureTs | null>
@@ -30,11 +37,17 @@ declare module "../../../metal/keys" {
 /** Marks the items themselves read, not what is below them. */
 export function markRead(items: Item[]): void {
   const now = featureTime.toFeatureTimestamp()
-  setReadStates(items.map(item => [item.toDestination().id, now]))
+  setReadStates(items.map(item => [item.toDestination().id, Math.max(now, latestOf(unreadAnnotationsOf(item)))]))
 }
 
-export function markSubtreesRead(ids: string[], ts = featureTime.toFeatureTimestamp()): void {
-  setReadStates(ids.map(id => [subtreeReadStateKey(id), ts]))
+/**
+ * Up to the given time, or all that there is. A change from a device whose clock runs ahead gets a mark of its own: a
+ * later mark for the whole subtree would hide what the others do until then.
+ */
+export function markSubtreesRead(items: Item[], until?: FeatureTs): void {
+  const ts = until ?? featureTime.toFeatureTimestamp()
+  const ahead = until === undefined ? items.flatMap(item => changesAfter(item, ts)) : []
+  setReadStates([...items.map((item): [string, FeatureTs] => [subtreeReadStateKey(item.id), ts]), ...ahead])
 }
 
 /** Read marks travel with the main tree, whatever tree their items live in. */
