@@ -7,6 +7,8 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
+import { localStore } from "../../../org/storage/local-store"
+import { getMainProjectTree } from "../../trees/registry"
 
 declare module "../../../metal/keys" {
   interface Services {
@@ -14,20 +16,35 @@ declare module "../../../metal/keys" {
   }
 }
 
-/** Asks for one to three stars. The service says at which start: once, when the account is ten days old. */
+const ASKED_KEY = "rating-asked"
+const DAY = 86_400_000
+
+/** Asks for one to three stars: once, when the account is ten days old. */
 const ratingProvider: Provider = {
   name: "doc/plugins/rating",
 
   register(app) {
     app.resolver("rating", () => ({ show }))
     hooks.middleware("app:init", (value, next) => {
-      if (!platformFlags.mobileLayout && pageGlobals.FIRST_LOAD_FLAGS.showFriendRecommendation) ioc("rating").show()
+      if (isDue()) {
+        localStore.write(ASKED_KEY, "true")
+        ioc("rating").show()
+      }
       return next(value)
     })
   },
 }
 
 export default ratingProvider
+
+function isDue(): boolean {
+  if (platformFlags.mobileLayout) return false
+  if (pageGlobals.FIRST_LOAD_FLAGS.showFriendRecommendation) return true
+  // A start from the stored outline never hears the service's flag.
+  const age = Date.now() - Date.parse(pageGlobals.COHORT ?? "")
+  const isFree = !ioc("dialogs").current && !getMainProjectTree().isShared()
+  return age >= 10 * DAY && age < 30 * DAY && isFree && !localStore.read(ASKED_KEY)
+}
 
 const ratings = [
   { word: "low", label: "It kinda stinks." },
