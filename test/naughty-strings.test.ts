@@ -39,7 +39,8 @@ describe("no script, error or outside request in the page", { timeout: 120_000 }
       for (let top = 0; top < document.documentElement.scrollHeight; top += innerHeight) {
         scrollTo(0, top)
         for (const _ of "123") await new Promise(requestAnimationFrame)
-        for (const found of document.querySelectorAll(selector)) seen.add(found.closest(".project")!.getAttribute("projectid"))
+        for (const found of document.querySelectorAll(selector))
+          seen.add(found.closest(".project")!.getAttribute("projectid"))
       }
       scrollTo(0, 0)
       return seen.size
@@ -112,7 +113,9 @@ describe("no script, error or outside request in the page", { timeout: 120_000 }
       { actionType: "injectContent", contentToInject, transition: "instant" },
       { actionType: "tooltip", text: all, selector: ".page .name" },
     ]
-    const data = [{ headline: all, description: all, buttons: [all], triggers: [{ triggerType: "stepInitialized", reactions }] }]
+    const data = [
+      { headline: all, description: all, buttons: [all], triggers: [{ triggerType: "stepInitialized", reactions }] },
+    ]
     await page.route("**/api/g/eve/own/", route => route.fulfill({ json: { data } }))
     await page.goto(`${outline.client.address}/?install=g/eve/own`)
     await page.locator("#guideTooltip").waitFor({ state: "attached" })

@@ -87,8 +87,11 @@ const settle = () =>
 async function stored(): Promise<string> {
   await outline.show()
   return outline.page.evaluate(() => {
-    const write = ({ nm = "", no, cp, metadata: { layoutMode, mirror }, ch }: any): string => {
-      if (mirror?.originalId) return `(mirror of ${mirror.originalId})`
+    const write = (item: any): string => {
+      // What lies below a mirror is made only when it is looked at.
+      if (item.isMirror()) return `(mirror of ${item.toDestination().id})`
+      const { nm = "", no, cp, ch } = item
+      const { layoutMode } = item.metadata
       const marks = `${cp === undefined ? "" : "✓ "}${layoutMode ? `(${layoutMode}) ` : ""}`
       return `${marks}${nm}${no ? ` // ${no}` : ""}${ch.length ? `{${ch.map(write).join(" / ")}}` : ""}`
     }

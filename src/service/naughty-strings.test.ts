@@ -36,7 +36,9 @@ test("the service takes or refuses each naughty string, and never fails", { time
         const body = new FormData()
         for (const name in fields) body.append(name, fields[name])
         body.append("file", new Blob(["x"]), text)
-        const stored = await world.service.request(new Request("http://localhost/store/upload", { method: "POST", body }))
+        const stored = await world.service.request(
+          new Request("http://localhost/store/upload", { method: "POST", body }),
+        )
         if (!stored.ok) return stored
         const metadataPatches = [{ op: "add", path: ["s3File"], value: { isFile: true, objectFolder } }]
         await ann.push([["edit", { projectid, name: text, metadataPatches }]])
@@ -49,10 +51,12 @@ test("the service takes or refuses each naughty string, and never fails", { time
     for (const [way, send] of Object.entries(ways)) if ((await send()).status >= 500) failed.push(`${way}: ${text}`)
     // The mail names the user and the item, which both are the string by now.
     const shared_email = place % 2 ? text : `guest${place}@example.org`
-    await ann.push([
-      ["add_shared_email", { projectid, shared_email, permission_level: 1, access_token: `Invitation${place}` }],
-      ["remove_shared_email", { projectid, shared_email }],
-    ]).catch(error => expect(error.message).toMatch(/^4\d\d/))
+    await ann
+      .push([
+        ["add_shared_email", { projectid, shared_email, permission_level: 1, access_token: `Invitation${place}` }],
+        ["remove_shared_email", { projectid, shared_email }],
+      ])
+      .catch(error => expect(error.message).toMatch(/^4\d\d/))
   }
   const headers = world.mails().map(mail => mail.split(/\r?\n\r?\n/)[0])
   await world.close()
@@ -60,4 +64,3 @@ test("the service takes or refuses each naughty string, and never fails", { time
   expect(headers.length).toBeGreaterThan(strings.length)
   expect(headers.filter(lines => /^Bcc:/im.test(lines!))).toEqual([])
 })
-

@@ -33,6 +33,12 @@ const tooltips: Provider = {
     uiDecorators.decorate("app:pieces", ({ pieces }, next) =>
       next({ pieces: [...pieces, () => <TooltipHost tooltip={tooltip} />] }),
     )
+    uiDecorators.decorate("app:mobile:pieces", (_, next) => (
+      <>
+        {next()}
+        <TooltipHost tooltip={tooltip} />
+      </>
+    ))
   },
 }
 

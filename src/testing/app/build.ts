@@ -17,7 +17,9 @@ export function setup(): () => void {
   writeFileSync(join(folder, "package.json"), '{ "type": "module" }')
   process.env.PLORIN_DIST = join(folder, "dist")
   try {
-    execFileSync(process.execPath, ["node_modules/vite/bin/vite.js", "build", "--app", "--logLevel", "error"], {
+    // Vite refuses two builds of one project at once, lest they share a folder. This one has its own.
+    const command = ["node_modules/vite/bin/vite.js", "build", "--app", "--bypass-lock", "--logLevel", "error"]
+    execFileSync(process.execPath, command, {
       cwd: root,
       env: { ...process.env, NODE_ENV: "production" },
       stdio: ["ignore", 2, 2],

@@ -131,7 +131,7 @@ function Panel({ isCollapsed, toggle }: { isCollapsed: boolean; toggle(): void }
       </button>
       <div
         inert={isCollapsed}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it
+        // So that the keyboard can scroll it.
         tabIndex={0}
         className={cssClass({
           boxSizing: "border-box",

@@ -174,7 +174,11 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
       >
         {drawn.filter(child => !isSticky(child))}
       </Flyout>
-      {drawn.filter(isSticky)}
+      {drawn.some(isSticky) && (
+        <div role="menu" style={{ display: "contents" }}>
+          {drawn.filter(isSticky)}
+        </div>
+      )}
     </div>
   )
 }

@@ -37,7 +37,6 @@ export function VideoPlayer(props: Props) {
   }, [src, playing, autoPlay])
 
   return (
-    // biome-ignore lint/a11y/useMediaCaption: the recordings have no sound, and show the keys that are pressed
     <video
       ref={video}
       src={src}
