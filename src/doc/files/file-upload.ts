@@ -7,9 +7,11 @@ import { LARGEST_FILE } from "../../org/util/file-limits"
 import { ServerUrl } from "../../org/util/server-url"
 import type { Item } from "../classes/item"
 import type { Reference } from "../classes/reference"
+import type { OperationBatch } from "../operations/current-batch"
 import { schedulePushAndPoll } from "../sync/driver"
 import { dropForbiddenCharacters, escapeMarkupText } from "../text/markup/escape-text"
 import { runInOperationBatchSynchronously } from "../undo/batches"
+import { getNewestUndoStep } from "../undo/undo"
 import { S3FileMetadata } from "./file-metadata"
 import type { ProcessedFile } from "./processed-file"
 
@@ -23,9 +25,14 @@ declare module "../../metal/keys" {
  * Gives the item the file at once, in the open batch, and sends the bytes. Their arrival is a second step of undo: a
  * batch that stayed open meanwhile would swallow all that the user does.
  *
- * A failure is told to the user and takes the file away again. `onFailure` runs in that step, unless the name has changed.
+ * A failure is told to the user and takes the file away again. `onFailure` runs in that step, unless the name has changed,
+ * and answers whether it took back the caller's part too. When no trace is left, that step is the answer.
  */
-export async function attachFile(file: ProcessedFile, item: Item, onFailure?: (item: Item) => void): Promise<void> {
+export async function attachFile(
+  file: ProcessedFile,
+  item: Item,
+  onFailure?: (item: Item) => boolean,
+): Promise<OperationBatch | undefined> {
   const target = item.toDestination()
   const formerName = target.name
   const name = formerName || (file.image ? "" : escapeMarkupText(dropForbiddenCharacters(file.name)))
@@ -36,15 +43,18 @@ export async function attachFile(file: ProcessedFile, item: Item, onFailure?: (i
     const folder = await witness("file uploading", () => upload.send())
     upload.end(each => S3FileMetadata.for(each).markUploaded(folder))
     schedulePushAndPoll(1)
+    return undefined
   } catch (error) {
     if (upload.preview) URL.revokeObjectURL(upload.preview)
+    let isTakenBack = false
     upload.end(each => {
       S3FileMetadata.for(each).destroy()
       if (each.id !== target.id || each.name !== name) return
       if (name !== formerName) each.applyLocalEdit(formerName)
-      onFailure?.(each)
+      isTakenBack = onFailure?.(each) ?? true
     })
     tellFailure(file.name, error)
+    return isTakenBack ? getNewestUndoStep() : undefined
   }
 }
 

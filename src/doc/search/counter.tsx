@@ -37,6 +37,15 @@ export class SearchCounter implements SearchCounterApi {
     this.done.delete(id)
   }
 
+  /** Deleted items keep their marks, by which they are counted again when they come back. */
+  deleteSubtree(top: Item): void {
+    forEachMarkedMatch(top, item => this.delete(item))
+  }
+
+  addSubtree(top: Item): void {
+    forEachMarkedMatch(top, item => getActiveSearchQuery()?.matches(item).matches && this.add(item))
+  }
+
   clear(): void {
     this.all.clear()
     this.done.clear()
@@ -136,6 +145,14 @@ const completedClass = cssClass({ display: "flex", alignItems: "center", gap: un
 function toggleCompleted(event: React.MouseEvent) {
   event.stopPropagation()
   void toggleCompletedVisibility()
+}
+
+function forEachMarkedMatch(top: Item, visit: (item: Item) => void) {
+  top.forEachItemInSubtree(item => {
+    if (item.searchResult.matches) visit(item)
+    // Mirrors that lie in each other have no end.
+    return item.identity.mirroringMetadata !== undefined && !item.search_result
+  })
 }
 
 function isWithinCompleted(item: Item): boolean {

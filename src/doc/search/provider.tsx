@@ -48,6 +48,15 @@ const searchProvider: Provider = {
       if (value.subtree.isCreatedForSearch) counter.addCreated(value.subtree)
       return next(value)
     })
+    reactor.plug({
+      active: active.isSearchActive,
+      reactor: {
+        ItemOperation: {
+          subtreeDeleted: ({ item }) => counter.deleteSubtree(item),
+          subtreeUndeleted: ({ item }) => counter.addSubtree(item),
+        },
+      },
+    })
     app.resolver("search:toggle-focus", () => toggleSearchBoxFocus)
     app.resolver("search:ui:state", () => ({
       get isSearchInProgress() {

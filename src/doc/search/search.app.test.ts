@@ -46,6 +46,19 @@ test("Tab goes into the results, where new items stay; the breadcrumbs end the s
   await expect.poll(shown).toBe("one")
 })
 
+test("deleted matches leave the count, and undo brings them back", async () => {
+  await outline.set("|hit{hit / miss} / hit")
+  await outline.press("Escape 'hit' Enter")
+  await expect.poll(counter).toBe("3 matching nodes.")
+  await outline.page.locator(".page .children .name > .content").first().click()
+  await outline.press("Control+Shift+Backspace")
+  await expect.poll(counter).toBe("1 matching node.")
+  await outline.press("Control+z")
+  await expect.poll(counter).toBe("3 matching nodes.")
+  await outline.page.click(".searchClearButton")
+  await expect.poll(box).toBe("")
+})
+
 test("typed text that still waits is dropped by Esc and by going elsewhere", async () => {
   await outline.set("|one{inside} / two")
   const outlastPause = () => outline.page.evaluate(() => new Promise(resolve => setTimeout(resolve, 1100)))

@@ -31,6 +31,13 @@ export function revertBatch(batch: OperationBatch): void {
 /** Lets a link that undoes one particular step tell whether that is still the next to be undone. */
 export const getNewestUndoStep = (): OperationBatch | undefined => undoStack.at(-1)
 
+/** Forgets steps that together changed nothing, unless another step lies between or after them. */
+export function forgetStepsIfNewest(steps: OperationBatch[]): void {
+  if (!steps.every(step => undoStack.includes(step, -steps.length))) return
+  undoStack.length -= steps.length
+  publish()
+}
+
 export function emptyRedoStack(): void {
   if (!redoStack.length) return
   redoStack = []

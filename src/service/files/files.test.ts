@@ -99,6 +99,9 @@ test.each([
   { role: "a follower who may edit",     level: 2, who: "follower", reads: 200, uploads: 200, deletes: true },
   { role: "a follower who may share",    level: 3, who: "follower", reads: 200, uploads: 200, deletes: true },
   { role: "a follower, link turned off", level: 3, who: "follower", reads: 404, uploads: 403, deletes: false, isOff: true },
+  { role: "a user invited to view",      level: 1, who: "invited",  reads: 200, uploads: 403, deletes: false },
+  { role: "a user invited to edit",      level: 2, who: "invited",  reads: 200, uploads: 200, deletes: true },
+  { role: "a user who was removed",      level: 3, who: "invited",  reads: 404, uploads: 403, deletes: false, isOff: true },
   { role: "another user",                level: 3, who: "user",     reads: 404, uploads: 403, deletes: false },
   { role: "a visitor who may view",      level: 1, who: "visitor",  reads: 200, uploads: 401, deletes: false },
   { role: "a visitor who may edit",      level: 3, who: "visitor",  reads: 200, uploads: 401, deletes: false },
@@ -107,11 +110,13 @@ test.each([
 ])("what $role may do with files", async ({ level, who, reads, uploads, deletes, isOff }) => {
   const [s, access_token] = [{ projectid: id("s") }, "LinkToken1234567"]
   const [shared, hidden] = [await upload("a", randomBytes(9)), await upload("own", randomBytes(9))]
-  await ann.push([["share", s], ["add_shared_url", { ...s, permission_level: level, access_token }]])
-  const hasAccount = who === "follower" || who === "user"
+  const [way, whom] = who === "invited" ? ["email", { ...s, shared_email: "bob@example.org" }] : ["url", s]
+  await ann.push([["share", s], [`add_shared_${way}`, { ...whom, permission_level: level, access_token }]])
+  const joins = who === "follower" || who === "invited"
+  const hasAccount = joins || who === "user"
   const person = who === "owner" ? ann : hasAccount ? await world.person("bob") : new Person(world, "")
-  if (who === "follower") await person.post("/get-share-id/", { access_token })
-  if (isOff) await ann.push([["remove_shared_url", s]])
+  if (joins) await person.post("/get-share-id/", { access_token })
+  if (isOff) await ann.push([[`remove_shared_${way}`, whom]])
   const headers = who === "visitor" ? { [LINK_TOKEN_HEADER]: access_token } : {}
 
   for (const box of [undefined, "400x400"]) {

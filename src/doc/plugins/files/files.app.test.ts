@@ -163,6 +163,21 @@ test.each([
   expect(await outline.show()).toContain("|")
 })
 
+test.each([{ files: [pdf] }, { files: [pdf, "small.png"] }])(
+  "$files that fail offline leave no step of undo",
+  async ({ files }) => {
+    await outline.set("a|")
+    await outline.press("Enter")
+    await page.evaluate(`ioc("messages").hide()`)
+    await page.route("**/files/get-presigned-post-url/", route => route.abort())
+    await pick(...files)
+    await page.getByText("check your connection").waitFor()
+    await becomes("a / ")
+    await outline.press("Control+z")
+    await becomes("a")
+  },
+)
+
 test("a file that is too large is refused before anything changes", async () => {
   await outline.set("|")
   await pick("large.bin")
@@ -249,6 +264,8 @@ test("a copy gets the file even while it travels, and deleting it there leaves t
   await choose("Delete")
   await page.getByRole("button", { name: "Delete Image" }).click()
   await page.getByText("The image could not be deleted.").waitFor()
+  // It hands the focus back when it goes, and would take it from the next test.
+  await page.locator("[role=dialog]").waitFor({ state: "detached" })
   expect(await shown()).toBe("+ /  #copy")
 })
 

@@ -10,6 +10,7 @@ import { type ProcessedFile, processFile } from "../../files/processed-file"
 import { rowToEdit } from "../../screen/rows"
 import { getMainProjectTree } from "../../trees/lookups"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { forgetStepsIfNewest, getNewestUndoStep } from "../../undo/undo"
 
 declare module "../../../metal/keys" {
   interface Services {
@@ -25,10 +26,14 @@ export async function uploadFiles(files: File[], item: Item | undefined, positio
   const processed = await Promise.all(files.filter(file => file.size <= LARGEST_FILE).map(processFile))
   if (!processed.length) return
   // The batch first saves what is being typed, so only in it is it known whether the item is empty.
-  await Promise.all(runInOperationBatchSynchronously(() => place(processed, reference.getItem(), position)))
+  const uploads = runInOperationBatchSynchronously(() => place(processed, reference.getItem(), position))
+  if (!uploads.length) return
+  const steps = [getNewestUndoStep(), ...(await Promise.all(uploads))]
+  // When all have failed, undo would only bring back files that never arrive.
+  if (steps.every(step => step !== undefined)) forgetStepsIfNewest(steps)
 }
 
-function place(files: ProcessedFile[], target: Item | null | undefined, position: number): Promise<void>[] {
+function place(files: ProcessedFile[], target: Item | null | undefined, position: number) {
   if (target && files.length === 1 && takesFileItself(target)) return [attachFile(files[0]!, target)]
   if (!target?.projectReference.canCreateChild()) {
     ioc("messages").failure("Files can't be added here.")
@@ -46,11 +51,12 @@ function takesFileItself(item: Item): boolean {
   return isEmpty && !isBoard(item) && !parentIsBoard(item) && !item.isMainDocumentRoot && !item.isReadOnly()
 }
 
-function removeIfUntouched(child: Item) {
-  if (child.note || child.children.length || child.isCurrentItem) return
+function removeIfUntouched(child: Item): boolean {
+  if (child.note || child.children.length || child.isCurrentItem) return false
   const refuge = child.focused && (child.previousVisibleItem ?? child.nextVisibleItem)
   child.applyLocalDelete()
   if (refuge) focusItemNameEnd(rowToEdit(refuge))
+  return true
 }
 
 interface FileKind {

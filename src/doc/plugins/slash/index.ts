@@ -35,8 +35,12 @@ const slashProvider: Provider = {
       () => isFeatureOn("slash-command"),
       group =>
         group.plug({
-          // Taking the "/" out of a composition would end it, and the input method would insert a second one.
-          "editor:input": (input, next) => (!input.composition && openMenuAt(input.symbol(), input.editor)) || next(),
+          "editor:input"(input, next) {
+            // Every letter comes by here, so the caret is only looked for after a "/".
+            const isSlash = (input.event.nativeEvent as InputEvent).data === "/"
+            // Taking the "/" out of a composition would end it, and the input method would insert a second one.
+            return (isSlash && !input.composition && openMenuAt(input.symbol(), input.editor)) || next()
+          },
           "editor:compositionend"({ editor, event }, next) {
             next()
             if (event.data === "/" && !ioc("suggest").ui) openMenuAt(Caret.current?.symbol?.prev, editor)

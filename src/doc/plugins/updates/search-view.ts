@@ -191,7 +191,7 @@ function updateInSearchView(items: Item[], { isReadMark, executedBy }: Cause) {
   const query = search.getActiveSearchQuery()!
   const parents: (Item | null)[] = []
   for (const changed of items) {
-    for (const item of [changed.toViewable(), ...(mirrorsShowing.get(changed.id) ?? [])]) {
+    for (const item of placesOf(changed)) {
       if (!searchRoot?.isAncestor(item)) continue
       if (query.matches(item).matches) {
         item.markSearchMatch(query)
@@ -203,6 +203,21 @@ function updateInSearchView(items: Item[], { isReadMark, executedBy }: Cause) {
     }
   }
   clearEmptiedAncestors(parents)
+}
+
+/** Where the search found a mirror in place of the original, the mirror goes on standing for it. */
+function placesOf(changed: Item): Item[] {
+  const original = changed.toViewable()
+  const mirrors = mirrorsShowing.get(changed.id)?.filter(isInOutline) ?? []
+  return mirrors.length && !original.searchResult.matches ? mirrors : [original, ...mirrors]
+}
+
+/** A deleted item still knows its parent. */
+function isInOutline(item: Item): boolean {
+  for (let each = item; each.parent; each = each.parent) {
+    if (!each.parent.children.some(({ id }) => id === each.id)) return false
+  }
+  return true
 }
 
 /** With something unread below it, the item stays as the way there. */

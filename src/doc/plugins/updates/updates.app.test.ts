@@ -96,6 +96,32 @@ test("an item that is edited in the view stays until it is hidden", async () => 
   await poll(() => results(bob)).toBe("list milkshake")
 })
 
+test("an item that was found in its mirror shows once, also after a change and after undo", async () => {
+  await share("list{milk| / eggs}")
+  await ann.page.evaluate(() => {
+    const { item } = document.querySelector<any>(".page .project .project .content").editor
+    const list = item.name === "list" ? item : item.parent
+    ;(globalThis as any).ioc("undo").batch.sync(() => list.mirrorUnder([list.children[1]], 0))
+  })
+  await ann.served()
+  await bob.reload()
+  await readAll(bob)
+  await name(ann, "eggs").last().click()
+  await ann.press("End '1'")
+  await button(bob, "Updates").click()
+  await poll(() => results(bob)).toBe("list [edited] eggs1")
+
+  await nextSecond()
+  await ann.press("'2'")
+  await name(bob, "eggs12").first().waitFor()
+  expect(await results(bob)).toBe("list [edited] eggs12")
+  await name(bob, "eggs").hover()
+  await button(bob, "Mark read").click()
+  await bob.page.locator(".caughtUp").waitFor()
+  await bob.press("Control+z")
+  await poll(() => results(bob)).toBe("list [edited] eggs12")
+})
+
 test("many unread items stand behind a bar, and don't count again for the item above", async () => {
   const many = Array.from({ length: 20 }, (_, place) => `n${place}`).join(" / ")
   await share(`list{few{a} / many{${many}}}`)
