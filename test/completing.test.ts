@@ -8,7 +8,7 @@ beforeAll(async () => {
 afterAll(() => outline?.close())
 
 const rows = () => outline.page.locator(".page .project .project > .name .content").allTextContents()
-const showsRows = (...names: string[]) => vi.waitFor(async () => expect(await rows()).toEqual(names), { timeout: 2500 })
+const showsRows = (...names: string[]) => vi.waitFor(async () => expect(await rows()).toEqual(names))
 const toggleShown = () => outline.page.locator(".header .iconButton:has(.icon--check)").click()
 
 beforeEach(async () => {
@@ -18,12 +18,20 @@ beforeEach(async () => {
 test("completed items leave after a pause, and the caret goes on at once", async () => {
   await toggleShown()
   await outline.set("a / b| / c")
+  // Timed inside the page: on a busy machine the pause may be over before the test has looked.
+  const stay = await outline.page.evaluateHandle(() => {
+    const times = { pressed: 0, left: 0 }
+    const row = document.activeElement!.closest(".project")!
+    addEventListener("keydown", () => (times.pressed ||= performance.now()), { capture: true, once: true })
+    new MutationObserver(() => {
+      if (!row.isConnected) times.left ||= performance.now()
+    }).observe(row.parentElement!, { childList: true })
+    return times
+  })
   await outline.press("Control+Enter")
   expect(await outline.show()).toBe("a / ✓ b / |c")
-  expect(await rows()).toEqual(["a", "b", "c"])
-  await outline.page.waitForTimeout(700)
-  expect(await rows()).toEqual(["a", "b", "c"])
   await showsRows("a", "c")
+  expect(await stay.evaluate(({ pressed, left }) => left - pressed)).toBeGreaterThan(700)
   expect(await outline.show()).toBe("a / ✓ b / |c")
 
   await outline.press("Control+z")
@@ -93,5 +101,5 @@ test("with everything completed, letters begin a new item", async () => {
 test("a completed page leads to its parent", async () => {
   await outline.set("a{@ b|{c}} / d")
   await outline.press("Control+Enter")
-  await vi.waitFor(async () => expect(await outline.show()).toBe("@ a{✓ b|{c}} / d"), { timeout: 2500 })
+  await vi.waitFor(async () => expect(await outline.show()).toBe("@ a{✓ b|{c}} / d"))
 })

@@ -73,13 +73,13 @@ test("so does one to an item that was deleted a moment ago", async () => {
 
 test("a link into somebody's shared list isn't broken for naming an item of theirs", async () => {
   await outline.set(link(`${outline.client.address}/s/list/token#/0123456789ab`))
-  const [page] = await Promise.all([outline.context.waitForEvent("page", { timeout: 5000 }), click()])
+  const [page] = await Promise.all([outline.context.waitForEvent("page"), click()])
   await page.close()
 })
 
 test("Alt+Enter opens the link at the caret, also where the name has a date", async () => {
   await outline.set(`<a href="https://elsewhere.test/">th|ere</a> ${dateMarkup(new Date(2025, 0, 6))}`)
-  const opened = outline.context.waitForEvent("page", { timeout: 5000 })
+  const opened = outline.context.waitForEvent("page")
   await outline.press("Alt+Enter")
   await (await opened).close()
 })

@@ -61,7 +61,7 @@ const table = (cases: [title: string, before: string, steps: string, after: stri
       const [verb, ...words] = step.split(" ")
       await gestures[verb!]!(...words)
     }
-    await vi.waitFor(async () => expect(await outline.show()).toBe(after), { timeout: 2000 })
+    await vi.waitFor(async () => expect(await outline.show()).toBe(after))
     expect(await outline.mistakes()).toEqual([])
   })
 

@@ -7,7 +7,7 @@ beforeAll(async () => {
 })
 afterAll(() => outline?.close())
 
-const shows = (text: string) => vi.waitFor(async () => expect(await outline.show()).toBe(text), { timeout: 2000 })
+const shows = (text: string) => vi.waitFor(async () => expect(await outline.show()).toBe(text))
 const addressOf = async (name: string) => `/#/${(await outline.id(name)).slice(-12)}`
 const path = () => outline.page.evaluate("location.pathname + location.hash")
 const open = (address: string) => outline.page.goto(outline.client.address + address)

@@ -28,7 +28,7 @@ describe("the keyboard", () => {
       await outline.press(key)
       await outline.page.evaluate(() => new Promise(requestAnimationFrame))
     }
-    await vi.waitFor(async () => expect(await outline.show()).toBe(after), { timeout: 1000 })
+    await vi.waitFor(async () => expect(await outline.show()).toBe(after))
   })
 })
 
