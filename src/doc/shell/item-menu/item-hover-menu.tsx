@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react"
-import { createPortal } from "react-dom"
+import { createPortal, flushSync } from "react-dom"
 import { ioc } from "../../../metal/registries"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -44,7 +44,8 @@ export function ItemHoverMenu() {
       if (row === (latest.current?.row ?? null) || element.classList.contains("children")) return
       // The popups of the features' buttons stand outside the row, and would go with them.
       if (!row && latest.current?.name.querySelector("[aria-expanded=true]")) return
-      setTarget(targetIn(row, false))
+      // When rows move under a resting pointer, the controls follow in the same frame and need no painting of their own.
+      flushSync(() => setTarget(targetIn(row, false)))
     }
     const openByKey = (event: KeyboardEvent) => {
       if (event.key !== "F10" || !event.shiftKey) return
@@ -175,6 +176,7 @@ function placeClass(item: Item, font: FontMetrics): string {
     ".boardColumn > .name &": { right: -28, left: "auto" },
     ".boardColumn .boardCard &": { right: -36, left: "auto" },
     ".highlighted > .name > &": { opacity: important(1) },
+    "@media (prefers-reduced-motion: reduce)": { animation: "none" },
     "@media print": { display: "none" },
   } as const
   return cssClass(look, "itemMenu")

@@ -61,7 +61,7 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
       const { left, width } = row.current!.getBoundingClientRect()
       setSpace(last => (last.left === left && last.width === width ? last : { left, width }))
     }
-    measure()
+    // The observer reports before the first paint too: measuring here would lay the page out while its rows are empty.
     // Drawn at once, or the path would show for a moment as it was before.
     const observer = new ResizeObserver(() => flushSync(measure))
     observer.observe(row.current!)

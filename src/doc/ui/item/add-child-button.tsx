@@ -1,6 +1,6 @@
 import { ioc } from "../../../metal/registries"
 import { cssClass } from "../../../org/kit/style/css-class"
-import type { Theme } from "../../../org/kit/style/theme"
+import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
@@ -8,8 +8,9 @@ import type { Item } from "../../classes/item"
 import { addChild } from "../../commands/items"
 import { getProjectReferenceFromElement } from "../../screen/rows"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { perLook } from "./per-look"
 
-const buttonClass = (theme: Theme) =>
+const buttonClass = perLook(theme =>
   cssClass({
     all: "unset",
     display: "block",
@@ -32,7 +33,8 @@ const buttonClass = (theme: Theme) =>
     "&:focus-visible": { opacity: 1, circle: { opacity: 1 } },
     "&:active": { opacity: 1 },
     "@media print": { display: "none" },
-  })
+  }),
+)
 
 export const plusIcon = (
   <svg viewBox="0 0 20 20" width="20" height="20" aria-hidden>
@@ -44,12 +46,13 @@ export const plusIcon = (
 /** The "+" below the zoomed item's children. */
 export function AddChildButton({ item }: { item: Item }) {
   const theme = useTheme()
+  const font = useFont()
   const isSearching = useAppStateSelector(state => Boolean(state?.searchQuery))
   if (isSearching || item.childrenAreInReadOnlyTree) return null
   return (
     <button
       type="button"
-      className={`addChildButton ${buttonClass(theme)}`}
+      className={`addChildButton ${buttonClass(theme, font)}`}
       aria-label="Add an item"
       onClick={event => void expandAndAddChild(event.currentTarget)}
     >
