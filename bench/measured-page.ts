@@ -44,6 +44,38 @@ export async function openMeasured(context: BrowserContext, address: string) {
 
 export const taskTime = async (cdp: CDPSession): Promise<number> => (await busySoFar(cdp)).task
 
+/** Waits until the work that follows a start is over: it would be taken for the cost of measuring, and taken off. */
+export async function untilQuiet(page: Page, cdp: CDPSession): Promise<void> {
+  for (let tries = 0; tries < 60; tries++) {
+    const before = await taskTime(cdp)
+    await page.waitForTimeout(1000)
+    if ((await taskTime(cdp)) - before < 3) return
+  }
+}
+
+/**
+ * For moments in the middle of the page's work, when it can't be asked: how many milliseconds its main thread had worked
+ * at each `console.timeStamp` of the action, by label.
+ */
+export async function timeStamps(page: Page, action: () => Promise<unknown>): Promise<(label: string) => number[]> {
+  const browser = page.context().browser()!
+  await browser.startTracing(page, { categories: ["devtools.timeline"] })
+  await action()
+  const events: TraceEvent[] = JSON.parse(String(await browser.stopTracing())).traceEvents
+  return label => {
+    const stamps = events.filter(({ name, args }) => name === "TimeStamp" && args.data?.message === label)
+    if (!stamps.length || stamps.some(({ tts }) => !tts)) throw new Error(`The trace has no thread time for “${label}”`)
+    return stamps.map(({ tts }) => tts / 1000).sort((a, b) => a - b)
+  }
+}
+
+interface TraceEvent {
+  name: string
+  /** The thread's own clock, in microseconds. */
+  tts: number
+  args: { data?: { message?: string } }
+}
+
 /** The styles and layouts that a script forces aren't in its time. */
 interface Busy {
   task: number

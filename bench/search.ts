@@ -1,5 +1,5 @@
 import type { BrowserContext, Page } from "playwright"
-import { openMeasured } from "./measured-page"
+import { openMeasured, timeStamps, untilQuiet } from "./measured-page"
 import { printTable, type Sample } from "./table"
 import { withBrowser } from "./with-browser"
 
@@ -19,8 +19,9 @@ export function benchSearch(size: number, runs: number): Promise<void> {
   return withBrowser(size, async ({ context, address }) => {
     const few = Math.max(5, runs / 4)
     await plantRareWord(context, address)
-    const { page, cost } = await openOutline(context, address)
+    const { page, cdp, cost } = await openOutline(context, address)
     await page.evaluate(installFloor)
+    await untilQuiet(page, cdp)
     const floor = await cost(few, () => page.evaluate(word => searchFloor(word), RARE))
     const leave = async () => {
       await searchToEnd(page, "")
@@ -45,9 +46,10 @@ export function benchSearch(size: number, runs: number): Promise<void> {
     for (const query of [FREQUENT, TAG, HALF, "has:note"]) {
       const toRows: number[] = []
       for (let run = 0; run < few; run++) {
-        const { firstRows, longestGap } = await page.evaluate(watchSearch, query)
-        toRows.push(firstRows)
-        gaps.push(longestGap)
+        const at = await timeStamps(page, () => page.evaluate(watchSearch, query))
+        toRows.push(at("rows")[0]! - at("start")[0]!)
+        const frames = at("frame")
+        gaps.push(...frames.slice(1).map((time, before) => time - frames[before]!))
         await leave()
       }
       if (query === FREQUENT || query === TAG)
@@ -159,26 +161,22 @@ async function typeIntoSwitcher(page: Page, letters: string | null) {
 }
 
 /** Runs in the page. The first rows count as there once they are laid out. */
-async function watchSearch(query: string): Promise<{ firstRows: number; longestGap: number }> {
-  const frame = () => new Promise(requestAnimationFrame).then(() => performance.now())
-  let last = await frame()
+async function watchSearch(query: string): Promise<void> {
+  const frame = () => new Promise(requestAnimationFrame).then(() => console.timeStamp("frame"))
+  await frame()
   await new Promise(resolve => setTimeout(resolve))
-  const start = performance.now()
-  const drawn = new Promise<number>(resolve => {
+  console.timeStamp("start")
+  const drawn = new Promise<void>(resolve => {
     const observer = new MutationObserver(() => {
       if (!document.querySelector(".page .project.matches")?.getBoundingClientRect()) return
+      console.timeStamp("rows")
       observer.disconnect()
-      resolve(performance.now() - start)
+      resolve()
     })
     observer.observe(document.querySelector(".page")!, { subtree: true, childList: true, attributes: true })
   })
   searchByBox(query)
-  let longestGap = 0
   // Some frames more: the rows are counted after the search has ended.
-  for (let left = 10; left > 0; left -= ioc("search:ui:state").isSearchInProgress ? 0 : 1) {
-    const now = await frame()
-    longestGap = Math.max(longestGap, now - last)
-    last = now
-  }
-  return { firstRows: await drawn, longestGap }
+  for (let left = 10; left > 0; left -= ioc("search:ui:state").isSearchInProgress ? 0 : 1) await frame()
+  await drawn
 }

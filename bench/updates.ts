@@ -2,7 +2,7 @@ import type { BrowserContext } from "playwright"
 import { featureTime } from "../src/doc/collaboration/feature-time"
 import type { ItemRecord } from "../src/doc/model/item-record"
 import { Client } from "./client"
-import { nextFrame, openMeasured } from "./measured-page"
+import { nextFrame, openMeasured, timeStamps, untilQuiet, WARM_UP } from "./measured-page"
 import { median, printTable, type Sample } from "./table"
 import { withBrowser } from "./with-browser"
 
@@ -29,20 +29,26 @@ export function benchUpdates(size: number, runs: number): Promise<void> {
       most: 150,
     })
 
-    const { page, cost } = await openOutline(context, address, unread.length)
+    const { page, cdp, cost } = await openOutline(context, address, unread.length)
+    await untilQuiet(page, cdp)
     const read = ids.slice(-3 * runs - 100).filter(id => !unread.includes(id))
-    const remoteEdit = (isStamped: boolean) => () =>
+    let edits = 0
+    // By turns, without a stamp and with one: from one series to the next the machine varies by more than the limit.
+    const times = await cost(2 * runs, () =>
       page.evaluate(
         operation => void ioc("item").root.projectTree.operationRunner.applyOperations([operation]),
-        editByOther(read.pop()!, isStamped),
-      )
-    const floor = median(await cost(runs, remoteEdit(false)))
-    const stamped = await cost(runs, remoteEdit(true))
+        editByOther(read.pop()!, edits++ % 2 === 1),
+      ),
+    )
+    const isStamped = (run: number) => (WARM_UP + run) % 2 === 1
+    const floor = median(times.filter((_, run) => !isStamped(run)))
+    const stamped = times.filter((_, run) => isStamped(run))
     samples.push({ name: "a remote edit, more than without", runs: stamped.map(time => time - floor), most: 1 })
 
     const toRows: number[] = []
     for (let run = 0; run < few; run++) {
-      toRows.push(await page.evaluate(openUpdatesView))
+      const at = await timeStamps(page, () => page.evaluate(openUpdatesView))
+      toRows.push(at("rows")[0]! - at("start")[0]!)
       await page.evaluate(() => ioc("search").search(""))
       await page.waitForTimeout(300)
     }
@@ -88,27 +94,30 @@ async function countAfterStarts(context: BrowserContext, address: string, unread
   const times: number[] = []
   for (let run = 0; run < 3; run++) {
     const { page } = await openOutline(context, address, unread)
-    const time = await page.evaluate(() => {
-      const { root } = ioc("item")
-      ioc("undo").batch.sync(() => root.setMetadata((metadata: any) => (metadata.searchForChangesAfter -= 1)))
-      const start = performance.now()
-      root.featured("updates").updatesCountToShow()
-      return performance.now() - start
-    })
-    times.push(time)
+    const at = await timeStamps(page, () => page.evaluate(countAnew))
+    times.push(at("counted")[0]! - at("start")[0]!)
     await page.close()
   }
   return times
 }
 
+function countAnew() {
+  const { root } = ioc("item")
+  ioc("undo").batch.sync(() => root.setMetadata((metadata: any) => (metadata.searchForChangesAfter -= 1)))
+  console.timeStamp("start")
+  root.featured("updates").updatesCountToShow()
+  console.timeStamp("counted")
+}
+
 /** Runs in the page. The first rows count as there once they are laid out. */
-function openUpdatesView(): Promise<number> {
-  const start = performance.now()
-  const drawn = new Promise<number>(resolve => {
+function openUpdatesView(): Promise<void> {
+  console.timeStamp("start")
+  const drawn = new Promise<void>(resolve => {
     const observer = new MutationObserver(() => {
       if (!document.querySelector(".page .annotations, .page .chunkBar")?.getBoundingClientRect()) return
+      console.timeStamp("rows")
       observer.disconnect()
-      resolve(performance.now() - start)
+      resolve()
     })
     observer.observe(document.querySelector(".page")!, { subtree: true, childList: true })
   })
