@@ -94,6 +94,8 @@ test("a pasted link shows the list until a new link replaces it; undoing 'link o
   await bob.page.evaluate(link => navigator.clipboard.writeText(link), link)
   await bob.press("Control+v")
   await bob.page.locator(".page .content", { hasText: /^list$/ }).waitFor()
+  // The service counts the list as his only once the placeholder has reached it.
+  await bob.served()
   const listsOfBob = async () => {
     await ann.served()
     return (await bob.client.data()).projectTreeData.auxiliaryProjectTreeInfos.length
