@@ -35,7 +35,7 @@ const dayNames = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Frida
 
 export const weekDays = dayNames.map(name => name.slice(0, 3))
 
-const monthNames = [
+export const monthNames = [
   "January",
   "February",
   "March",

@@ -61,20 +61,7 @@ export const askForHelp = pageGlobals.SUPPORT_EMAIL
   ? `Stuck? Write to ${escapeMarkupText(pageGlobals.SUPPORT_EMAIL)}`
   : `Stuck? The menu at the top right has ${bold("Help")} and ${bold("Report a problem")}`
 
-export const MONTHS = [
-  "January",
-  "February",
-  "March",
-  "April",
-  "May",
-  "June",
-  "July",
-  "August",
-  "September",
-  "October",
-  "November",
-  "December",
-]
+export { monthNames as MONTHS } from "../../../../org/kit/datepicker/calendar"
 
 /** As in "Monday, January 3, 2022". Months count from 1. */
 export const dayName = (year: number, month: number, day: number) =>
