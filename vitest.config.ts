@@ -9,11 +9,12 @@ const quiet = ["--disable-quic", "--disable-background-networking", "--disable-c
 // A browser with its page, its workers and the test that drives it keeps two cores busy.
 const browsers = Math.max(1, Math.floor(availableParallelism() / 2))
 
+// On a machine that is busy with something else a test takes many times as long. Only one that hangs meets these limits.
 const patience = {
   setupFiles: "./src/testing/patience.ts",
   expect: { poll: { timeout: 20_000 } },
-  testTimeout: 60_000,
-  hookTimeout: 60_000,
+  testTimeout: 180_000,
+  hookTimeout: 180_000,
 }
 
 export default defineConfig({
