@@ -77,11 +77,13 @@ test("a flood of files pushes out only its own oldest", () => {
   expect(readdirSync(folder.path)).toEqual(["0-ann", "7-eve", "8-eve"])
 })
 
-test("when many hashes wait a log-in is turned away, which doesn't count as a wrong guess", async () => {
+test("a flood of log-ins is turned away, which is no wrong guess and keeps no owner out", async () => {
   await world.restart({ passwordCost: 15 })
-  const logIn = async (email: string) =>
-    (await new Person(world, email).post("/api/auth", { email, password: "guess" })).status
-  const addresses = [...Array.from({ length: 20 }, (_, at) => `p${at}@example.org`), ...Array(6).fill(ann.email)]
-  expect(await Promise.all(addresses.map(logIn))).toEqual([...Array(8).fill(200), ...Array(18).fill(429)])
+  const logIn = (email: string) => new Person(world, email).post("/api/auth", { email, password: "guess" })
+  const late = "late@example.org"
+  const addresses = [...Array.from({ length: 20 }, (_, at) => `p${at}@example.org`), ...Array(6).fill(late)]
+  const flood = addresses.map(async email => (await logIn(email)).status)
   expect(await ann.logIn()).toHaveProperty("sid")
+  expect(await Promise.all(flood)).toEqual([...Array(8).fill(200), ...Array(18).fill(429)])
+  expect(await (await logIn(late)).json()).toHaveProperty("errors.password")
 })

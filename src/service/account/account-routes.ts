@@ -57,7 +57,7 @@ export function addAccountRoutes(routes: Routes): void {
       return refuse("__all__", "Please log in again before you set a password.")
     }
     if (user.password !== null) {
-      passwords.refuseWhenBusy()
+      passwords.refuseWhenBusy("owners")
       // Counted first, so that many guesses at once don't pass unseen.
       failures.count(user.email)
       if (!(await passwords.isRight(old_password, user.password))) {

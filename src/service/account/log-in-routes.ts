@@ -4,6 +4,7 @@ import { generateRandomId } from "../../org/util/random-id"
 import { shortestPassword } from "../../org/util/shortest-password"
 import type { ServiceContext } from "../service-context"
 import { type Form, Refusal, type Routes, removeSessionCookie, setSessionCookie } from "../web/routes"
+import { lineOf } from "./passwords"
 import type { Session } from "./sessions"
 import type { User } from "./users"
 
@@ -78,7 +79,7 @@ export function addLogInRoutes(routes: Routes): void {
     if (!code && password.length < shortestPassword) {
       return refused("password", `Please choose a password with at least ${shortestPassword} characters.`)
     }
-    const hash = code ? null : await context.passwords.hash(password)
+    const hash = code ? null : await context.passwords.hash(password, "strangers")
     // The same form may have been sent twice, or somebody else's, while the hash was made.
     const other = users.byEmail(email)
     if (other && !(await isPasswordRight(email, password, other.password))) return refused("password", noMatch)
@@ -89,7 +90,7 @@ export function addLogInRoutes(routes: Routes): void {
 
   /** Counts as a failure until it is right: of many guesses at once, all but five would otherwise pass unseen. */
   async function isPasswordRight(subject: string, password = "", stored: string | null | undefined) {
-    context.passwords.refuseWhenBusy()
+    context.passwords.refuseWhenBusy(lineOf(stored))
     failures.count(subject)
     const isRight = await context.passwords.isRight(password, stored)
     if (isRight) failures.clear(subject)

@@ -5,7 +5,8 @@ import { timeZoneOf, type User } from "../account/users"
 import { isOnOwnMachine, type ServiceContext } from "../service-context"
 import { page } from "../web/account-pages"
 import { type Routes, sessionToken } from "../web/routes"
-import { type Backup, keptBackups, UnreadableBackupError } from "./backups"
+import { type Backup, keptBackups } from "./backups"
+import { UnreadableBackupError } from "./restore-items"
 
 const restorePath = "/accounts/restore_from_backup"
 const day = 86_400_000
@@ -40,20 +41,20 @@ export function addBackupRoutes(routes: Routes): void {
     return user ? listPage(c, user, token || newToken(user)) : unknownUser(c)
   })
 
-  routes.open("post", restorePath, ({ c, form: { token = "", name } }) => {
+  routes.open("post", restorePath, async ({ c, form: { token = "", name } }) => {
     const user = userOfToken(token)
     if (!user) return unknownUser(c)
     const backup = backups.list(user).find(backup => backup.name === name)
     if (!backup) return listPage(c, user, token, "This backup is no longer there.")
     const title = `Backup of ${timeOf(backup, user)}`
+    // A second press, or loading the answer again, must not add the backup twice.
+    secrets.remove("restore", String(user.id))
     try {
-      backups.restore(user, backup, title)
+      await backups.restore(user, backup, title)
     } catch (error) {
       if (!(error instanceof UnreadableBackupError)) throw error
-      return listPage(c, user, token, "This backup is damaged, and nothing was restored. Please try another.")
+      return listPage(c, user, newToken(user), "This backup is damaged, and nothing was restored. Please try another.")
     }
-    // Loading the answer again must not add the backup twice.
-    secrets.remove("restore", String(user.id))
     return page(c, "Your backup is restored", html`<p>You find it at the top of your outline, as “${title}”.</p>`)
   })
 

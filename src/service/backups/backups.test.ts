@@ -73,6 +73,30 @@ test("a restored backup is added once, overwrites nothing, and its items refer t
   expect(d!.metadata).toMatchObject({ mirror: { originalId: a!.ch![0]!.id } })
 })
 
+test("a large backup comes in pieces, whole and in order, while others are answered", async () => {
+  const chain = (depth: number): string =>
+    Array.from({ length: depth }, (_, level) => `l${level}`).join("(") + ")".repeat(depth - 1)
+  const list = (name: string) =>
+    Array.from({ length: 600 }, (_, place) => `${name}${place}(x${name}${place})`).join(" ")
+  await ann.plant(`${list("a")} ${chain(700)} b(${list("c")}) d`)
+  const before = names(await outline())
+  await turnOn()
+  let isDone = false
+  const restored = ann.post(path, await formOn(await ann.get(path))).then(() => (isDone = true))
+  const seen: string[] = []
+  while (!isDone) {
+    await new Promise(setImmediate)
+    seen.push((await outline())[0]!.nm ?? "")
+  }
+  await restored
+
+  expect(seen.some(name => name.endsWith("(not complete yet)"))).toBe(true)
+  const [top, ...others] = await outline()
+  expect(top!.nm).toMatch(/^Backup of .*M$/)
+  expect(names(top!.ch!)).toBe(before)
+  expect(names(others)).toBe(before)
+})
+
 test("only its owner gets at a backup, with a session or by the link that the app asks for", async () => {
   await turnOn()
   const { name } = await formOn(await ann.get(path))

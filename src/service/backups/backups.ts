@@ -1,14 +1,10 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { join, resolve } from "node:path"
-import { z } from "zod"
-import type { ItemRecord } from "../../doc/model/item-record"
-import { idsOfRecords } from "../../doc/rules/refusal"
-import { generateGuid } from "../../org/util/guid"
 import type { User } from "../account/users"
 import type { Documents } from "../outline/documents"
 import { itemsBelow } from "../outline/outline-text"
-import { nestedText, OutlineTransaction } from "../outline/outline-transaction"
 import { rootId } from "../outline/stored-outline"
+import { restoreItems } from "./restore-items"
 
 export interface Backup {
   name: string
@@ -16,9 +12,6 @@ export interface Backup {
   made: number
   bytes: number
 }
-
-/** The file is gone, or isn't a backup any more. */
-export class UnreadableBackupError extends Error {}
 
 export const keptBackups = 30
 const namePattern = /^plorin-(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)\.json$/
@@ -74,62 +67,11 @@ export class Backups {
   }
 
   /** Adds copies of the backup's items below one new item at the top of the outline. Nothing else changes. */
-  restore(user: User, { name }: Backup, title: string): void {
-    const { documents } = this
-    const top = { id: generateGuid(), nm: title, ch: readItems(join(this.folderOf(user), name)) }
-    const project_trees = withNewIds(nestedText([top]), idsOfRecords(top.ch))
-    documents.change(undefined, effects => {
-      const transaction = new OutlineTransaction(documents, effects, user.id, { user: user.id, isService: true })
-      const data = { parentid: rootId, starting_priority: 0, project_trees }
-      if (!transaction.run({ type: "bulk_create", data })) throw new UnreadableBackupError(name)
-      transaction.finish()
-    })
+  restore(user: User, { name }: Backup, title: string): Promise<void> {
+    return restoreItems(this.documents, user.id, join(this.folderOf(user), name), title)
   }
 
   removeAll(user: User): void {
     rmSync(this.folderOf(user), { recursive: true, force: true })
   }
-}
-
-const idPattern = "[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}"
-const backupFile = z.object({ format: z.literal(1), items: z.array(z.unknown()) })
-const itemRecord = z.object({
-  id: z.string().regex(new RegExp(`^${idPattern}$`)),
-  nm: z.string().default(""),
-  no: z.string().optional(),
-  cp: z.number().optional(),
-  metadata: z.record(z.string(), z.unknown()).optional(),
-  as: z.string().optional(),
-  ch: z.array(z.unknown()).optional(),
-})
-
-/** Others' lists are left out: a backup holds only the place where they stood. A loop, since outlines may be deep. */
-function readItems(path: string): ItemRecord[] {
-  const checked = (records: unknown[]) =>
-    records.map(record => itemRecord.parse(record) as ItemRecord).filter(record => !record.as)
-  try {
-    const items = checked(backupFile.parse(JSON.parse(readFileSync(path, "utf8"))).items)
-    const waiting = [...items]
-    for (let item = waiting.pop(); item; item = waiting.pop()) {
-      if (!item.ch) continue
-      item.ch = checked(item.ch)
-      for (const child of item.ch) waiting.push(child)
-    }
-    return items
-  } catch {
-    throw new UnreadableBackupError(path)
-  }
-}
-
-/**
- * Replaces the ids wherever they stand, so that mirrors, backlinks and links among the restored items lead to each other
- * and not to the items of today. A link names its item by the id's last twelve digits.
- */
-function withNewIds(text: string, ids: string[]): string {
-  const replacements = new Map<string, string>()
-  for (const id of ids) {
-    const fresh = generateGuid()
-    replacements.set(id, fresh).set(`#/${id.slice(-12)}`, `#/${fresh.slice(-12)}`)
-  }
-  return text.replace(new RegExp(`${idPattern}|#/[0-9a-f]{12}\\b`, "g"), found => replacements.get(found) ?? found)
 }

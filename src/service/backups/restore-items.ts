@@ -1,0 +1,140 @@
+import { readFileSync } from "node:fs"
+import { setImmediate as letOthersRun } from "node:timers/promises"
+import { z } from "zod"
+import type { ItemRecord, UserId } from "../../doc/model/item-record"
+import { idsOfRecords } from "../../doc/rules/refusal"
+import { generateGuid } from "../../org/util/guid"
+import type { Documents } from "../outline/documents"
+import { nestedText, OutlineTransaction } from "../outline/outline-transaction"
+import { rootId } from "../outline/stored-outline"
+
+/** The file is gone, or isn't a backup any more. */
+export class UnreadableBackupError extends Error {}
+
+/** Requests are answered after so many items. A large outline in one go would keep everybody waiting for seconds. */
+const PORTION = 1000
+
+/** Adds copies of a backup's items below a new item at the top of the outline. Its name tells while some are missing. */
+export async function restoreItems(documents: Documents, user: UserId, path: string, title: string): Promise<void> {
+  const items = await readItems(path)
+  const ids = idsOfRecords(items)
+  if (new Set(ids).size < ids.length) throw new UnreadableBackupError(path)
+  const withNewIds = await idReplacer(ids)
+
+  const change = (action: (transaction: OutlineTransaction) => void) =>
+    documents.change(undefined, effects => {
+      const transaction = new OutlineTransaction(documents, effects, user, { user, isService: true })
+      action(transaction)
+      transaction.finish()
+    })
+  const add = (transaction: OutlineTransaction, { parentid, place, items }: Siblings) => {
+    // The user may have deleted the first items before the last ones come.
+    if (!transaction.outline.isLive(parentid)) return
+    const project_trees = withNewIds(nestedText(items))
+    transaction.run({ type: "bulk_create", data: { parentid, starting_priority: place, project_trees } })
+  }
+
+  const top = generateGuid()
+  const unfinished = `${title} (not complete yet)`
+  change(transaction => add(transaction, { parentid: rootId, place: 0, items: [{ id: top, nm: unfinished }] }))
+  for (const portion of portionsOf(items, top)) {
+    await letOthersRun()
+    change(transaction => {
+      for (const siblings of portion) add(transaction, { ...siblings, parentid: withNewIds(siblings.parentid) })
+    })
+  }
+  await letOthersRun()
+  change(transaction => {
+    const { outline } = transaction
+    if (!outline.isLive(top) || outline.record(top)?.nm !== unfinished) return
+    transaction.run({ type: "edit", data: { projectid: top, name: title } })
+  })
+}
+
+/** Records that stand side by side, from a place among their parent's children on. */
+interface Siblings {
+  parentid: string
+  place: number
+  items: ItemRecord[]
+}
+
+/** Cuts an outline into pieces in reading order, so that every parent comes before its children. */
+function* portionsOf(items: ItemRecord[], top: string): Generator<Siblings[]> {
+  const waiting = [{ parentid: top, place: 0, items }]
+  let portion: Siblings[] = []
+  let inPortion = new Map<string, ItemRecord>()
+  for (let list = waiting.at(-1); list; list = waiting.at(-1)) {
+    const { parentid, place, items } = list
+    const record = items[place]
+    if (!record) {
+      waiting.pop()
+      continue
+    }
+    list.place += 1
+    const { ch, ...copy }: ItemRecord = record
+    const parent = inPortion.get(parentid)
+    if (parent) (parent.ch ??= []).push(copy)
+    else if (portion.at(-1)?.parentid === parentid) portion.at(-1)!.items.push(copy)
+    else portion.push({ parentid, place, items: [copy] })
+    inPortion.set(copy.id, copy)
+    if (ch?.length) waiting.push({ parentid: copy.id, place: 0, items: ch })
+    if (inPortion.size < PORTION) continue
+    yield portion
+    portion = []
+    inPortion = new Map()
+  }
+  if (portion.length) yield portion
+}
+
+const idPattern = "[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}"
+const backupFile = z.object({ format: z.literal(1), items: z.array(z.unknown()) })
+const itemRecord = z.object({
+  id: z.string().regex(new RegExp(`^${idPattern}$`)),
+  nm: z.string().default(""),
+  no: z.string().optional(),
+  cp: z.number().optional(),
+  metadata: z.record(z.string(), z.unknown()).optional(),
+  as: z.string().optional(),
+  ch: z.array(z.unknown()).optional(),
+})
+
+/** Others' lists are left out: a backup holds only the place where they stood. A loop, since outlines may be deep. */
+async function readItems(path: string): Promise<ItemRecord[]> {
+  let checkedItems = 0
+  const checked = async (records: unknown[]) => {
+    const items: ItemRecord[] = []
+    for (const record of records) {
+      if (++checkedItems % PORTION === 0) await letOthersRun()
+      const item = itemRecord.parse(record) as ItemRecord
+      if (!item.as) items.push(item)
+    }
+    return items
+  }
+  try {
+    const items = await checked(backupFile.parse(JSON.parse(readFileSync(path, "utf8"))).items)
+    const waiting = [...items]
+    for (let item = waiting.pop(); item; item = waiting.pop()) {
+      if (!item.ch) continue
+      item.ch = await checked(item.ch)
+      for (const child of item.ch) waiting.push(child)
+    }
+    return items
+  } catch {
+    throw new UnreadableBackupError(path)
+  }
+}
+
+/**
+ * Replaces the ids wherever they stand, so that mirrors, backlinks and links among the restored items lead to each other
+ * and not to the items of today. A link names its item by the id's last twelve digits.
+ */
+async function idReplacer(ids: string[]): Promise<(text: string) => string> {
+  const replacements = new Map<string, string>()
+  for (const [place, id] of ids.entries()) {
+    if (place % PORTION === 0) await letOthersRun()
+    const fresh = generateGuid()
+    replacements.set(id, fresh).set(`#/${id.slice(-12)}`, `#/${fresh.slice(-12)}`)
+  }
+  const pattern = new RegExp(`${idPattern}|#/[0-9a-f]{12}\\b`, "g")
+  return text => text.replace(pattern, found => replacements.get(found) ?? found)
+}
