@@ -126,7 +126,9 @@ const shortTextOf = (markup: string) => [...textOf(markup)].slice(0, SHORT_NAME)
 
 const TrashRow = observer(function Row({ item }: { item: TrashItem }) {
   const theme = useTheme()
-  const { name, ancestors, children, has_more_children } = item.data
+  const { name, ancestors, has_more_children } = item.data
+  // Pictures seldom have a name.
+  const children = item.data.children.map(shortTextOf).filter(Boolean)
   const isRestoring = item.status === TrashItemStatus.Restoring
 
   useEffect(() => {
@@ -152,7 +154,7 @@ const TrashRow = observer(function Row({ item }: { item: TrashItem }) {
           <div className={cssClass({ lineHeight: "22px" })}>{textOf(name)}</div>
           {children.length > 0 && (
             <div className={small}>
-              <Icon icon="arrow-right" /> {children.map(shortTextOf).join(" • ")}
+              <Icon icon="arrow-right" /> {children.join(" • ")}
               {has_more_children && " …"}
             </div>
           )}

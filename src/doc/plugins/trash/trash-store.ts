@@ -77,7 +77,10 @@ export class TrashStore {
     // Undo may have brought items back meanwhile, and what failed deserves another try.
     this.contents = this.contents.filter(item => item.status === TrashItemStatus.Restoring || !item.hasLoadedInClient())
     for (const item of this.contents) if (item.status === TrashItemStatus.Error) item.setStatus(TrashItemStatus.Deleted)
-    return this.load("newer", () => ({ later: now, earlier: this.timeIntervalLoaded?.later ?? weekBefore(now) }))
+    return this.load("newer", () => {
+      const last = this.timeIntervalLoaded?.later
+      return { later: now + CLOCK_ERROR, earlier: last === undefined ? weekBefore(now) : last - 2 * CLOCK_ERROR }
+    })
   }
 
   async loadMore(): Promise<void> {
@@ -149,22 +152,29 @@ export class TrashStore {
   }
 
   private add(which: "newer" | "older", records: DeletedItemRecord[], { later, earlier }: TimeInterval): void {
+    // Spans overlap, and an item that was restored may be deleted again.
+    const ids = new Set(records.map(record => record.projectid))
+    for (const item of this.unlisted) if (ids.has(item.data.projectid)) this.unlisted.delete(item)
     const listed: TrashItem[] = []
+    const busy = new Set(this.contents.filter(item => item.isBusy).map(item => item.data.projectid))
     for (const record of records) {
+      // The service may not have heard yet that undo brought it back.
+      if (busy.has(record.projectid) || this.hasItemLoadedInClientFn(record.projectid)) continue
       const file = record.metadata?.s3File
       const name = record.name || (file ? escapeMarkupText(file.fileName || "Uploaded file") : "")
       const item = new TrashItem({ ...record, name }, this)
       if (name || record.children.length) listed.push(item)
       else this.unlisted.add(item)
     }
-    // An item that was restored and deleted again comes a second time.
-    const ids = new Set(records.map(record => record.projectid))
-    const known = this.contents.filter(item => !ids.has(item.data.projectid))
+    const known = this.contents.filter(item => item.isBusy || !ids.has(item.data.projectid))
     this.contents = which === "newer" ? [...listed, ...known] : [...known, ...listed]
     const loaded = this.timeIntervalLoaded ?? { later, earlier }
     this.timeIntervalLoaded = which === "newer" ? { ...loaded, later } : { ...loaded, earlier }
   }
 }
+
+/** Deletions have the time of the service. What was just deleted must show although this machine's clock differs. */
+const CLOCK_ERROR = 86_400_000
 
 const weekBefore = (time: number) => dayjs(time).subtract(1, "week").valueOf()
 
@@ -177,6 +187,10 @@ export class TrashItem {
   ) {
     this.status = data.status ?? TrashItemStatus.Deleted
     makeObservable(this, { status: observable, setStatus: action })
+  }
+
+  get isBusy(): boolean {
+    return this.status === TrashItemStatus.Restoring || this.status === TrashItemStatus.DeletingPermanently
   }
 
   /** The item comes back with the next poll; until then it stays "restoring". */
