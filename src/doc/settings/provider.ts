@@ -4,6 +4,7 @@ import { account } from "../../org/ports/account"
 import { getAppState, subscribeToAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { isLoggedIn } from "../../org/user/user-readers"
+import { readUserstorageJson, saveSettingsToUserstorage, userstorageIsEnabled } from "../storage/userstorage"
 import { changeSettings } from "./change-settings"
 import { SettingsOptions } from "./settings-options"
 import { fetchSettings, sendUnsentSettings } from "./settings-requests"
@@ -26,6 +27,7 @@ export default settingsProvider
 export function initSettings(): void {
   initFontSize()
   if (!isLoggedIn()) return
+  keepLooks()
   setTimeout(catchUp, 1)
 
   // The signals that tell of changes on other devices were missed meanwhile.
@@ -40,6 +42,17 @@ export function initSettings(): void {
 async function catchUp() {
   await sendUnsentSettings()
   await fetchSettings()
+}
+
+/** What a device starts with stays its own. Else a theme chosen elsewhere would come over it at some later start. */
+function keepLooks() {
+  if (!userstorageIsEnabled()) return
+  const options = new SettingsOptions().all()
+  const stored = readUserstorageJson<object>("settings") ?? {}
+  const isUnstored = (name: string) =>
+    options[name]?.saveToServer && !options[name].serverTakesPrecedence && !Object.hasOwn(stored, name)
+  const looks = Object.entries(getAppState().settings).filter(([name]) => isUnstored(name))
+  if (looks.length) saveSettingsToUserstorage(Object.fromEntries(looks))
 }
 
 /** Earlier versions kept the size for the whole machine. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { ioc } from "../../metal/registries"
 import { getAppState, initializeAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
@@ -6,6 +6,7 @@ import { MemoryStore } from "../../org/storage/memory-store"
 import { initPersistentStores } from "../../org/storage/persistent-stores"
 import { initUserstorage } from "../storage/userstorage"
 import { changeSettings } from "./change-settings"
+import { initSettings } from "./provider"
 import { SettingsOptions } from "./settings-options"
 import { fetchSettings, sendUnsentSettings } from "./settings-requests"
 
@@ -31,9 +32,9 @@ beforeEach(async () => {
 })
 afterEach(() => void vi.unstubAllGlobals())
 
-function start() {
+function start(settings = {}) {
   const user = { id: 7, email: "a@b.c", firstName: "", lastName: "", hasPassword: true }
-  initializeAppState({ user, projectTreeData: { clientId: "me" } })
+  initializeAppState({ user, settings, projectTreeData: { clientId: "me" } })
   initUserstorage()
 }
 
@@ -44,6 +45,15 @@ async function answer(reply: object | number | "offline"): Promise<string> {
   request.answer(reply)
   return request.text
 }
+
+test("a device keeps the theme that it started with, and not the last choice of another", () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  start({ theme: "steel", same_color_for_links: false })
+  initSettings()
+  start({ theme: "dark", same_color_for_links: true })
+  expect(getAppState().settings).toMatchObject({ theme: "steel", same_color_for_links: true })
+})
 
 test("changes travel one after another, flags as yes or no, and local ones not at all", async () => {
   new SettingsOptions().add({

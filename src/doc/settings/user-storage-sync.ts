@@ -1,6 +1,7 @@
 import type { Provider } from "../../metal/app"
 import type { Metadata } from "../classes/item"
 import { getMainProjectTree } from "../trees/registry"
+import { runWithoutUndo } from "../undo/batches"
 
 /** The user's named values in the metadata of the main root: they travel with the outline to every device. */
 export class UserStorageSync {
@@ -8,11 +9,13 @@ export class UserStorageSync {
     // On the page of a link the root is somebody else's item.
     if (getMainProjectTree().isShared()) return
     const root = getMainProjectTree().getRootProject()
-    for (const [key, value] of Object.entries(values)) {
-      root.setMetadata((metadata: Metadata) => {
-        Reflect.set(metadata, key, value)
-      })
-    }
+    runWithoutUndo(() => {
+      for (const [key, value] of Object.entries(values)) {
+        root.setMetadata((metadata: Metadata) => {
+          Reflect.set(metadata, key, value)
+        })
+      }
+    })
   }
 
   /** Copies of the values that are set; the other keys are absent. */

@@ -15,7 +15,7 @@ import { isFeatureOn } from "../../features/feature"
 import type { SlashCommand, SlashContext } from "../../layouts"
 import { getCurrentBatch } from "../../operations/current-batch"
 import { getMainProjectTree } from "../../trees/lookups"
-import { finishOperationBatch, isInOperationBatch, runWithoutUndo, startOperationBatch } from "../../undo/batches"
+import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
 
 type SlashKey = `slash.commands:${string}`
 
@@ -75,11 +75,7 @@ export class SlashMenuService {
     const stored = await readStored()
     // On the page of a shared list the root is somebody else's item.
     if (stored.discovered === true || getMainProjectTree().isShared()) return
-    let written: Promise<void> | undefined
-    runWithoutUndo(() => {
-      written = ioc("user").storage.sync.set({ slash: { ...stored, discovered: true } })
-    })
-    await written
+    await ioc("user").storage.sync.set({ slash: { ...stored, discovered: true } })
   }
 }
 

@@ -5,17 +5,18 @@ import { TextInput } from "../../../org/kit/controls/text-input"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { ButtonColumn } from "./button-column"
-import { submitAuthenticatorCode } from "./mfa-requests"
+import { explainFailure, submitAuthenticatorCode } from "./mfa-requests"
 import { TextLink } from "./text-link"
-import { useCodeStep } from "./use-code-step"
+import { useSecretField } from "./use-secret-field"
 
 /** Asks for the code of the user's authenticator app. `RecoveryCodeStep` must be the step after it. */
 export function AuthenticatorCodeStep<S>({ next, prev, onSequenceSuccess }: StepProps<S>) {
   const theme = useTheme()
-  const { inputProps, loading, submit } = useCodeStep(
+  const { inputProps, loading, submit } = useSecretField(
     "Please enter the code from your authenticator app.",
     submitAuthenticatorCode,
     onSequenceSuccess,
+    explainFailure,
   )
   return (
     <StepForm
@@ -24,7 +25,7 @@ export function AuthenticatorCodeStep<S>({ next, prev, onSequenceSuccess }: Step
       prev={prev}
       next={submit}
     >
-      <TextInput {...inputProps} placeholder="code" />
+      <TextInput {...inputProps} name="authenticatorCode" placeholder="code" />
       <ButtonColumn>
         <Button large type="submit" buttonStyle={ButtonStyle.Primary} loading={loading}>
           Next

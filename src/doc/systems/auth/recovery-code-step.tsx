@@ -4,20 +4,25 @@ import type { StepProps } from "../../../org/kit/controls/step-sequence"
 import { TextInput } from "../../../org/kit/controls/text-input"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { ButtonColumn } from "./button-column"
-import { submitRecoveryCode } from "./mfa-requests"
+import { explainFailure, submitRecoveryCode } from "./mfa-requests"
 import { setNewRecoveryCodes } from "./new-recovery-codes"
-import { useCodeStep } from "./use-code-step"
+import { useSecretField } from "./use-secret-field"
 
 /** Asks for one of the codes that the user got for the day when the authenticator app is lost. */
 export function RecoveryCodeStep<S>({ prev, onSequenceSuccess }: StepProps<S>) {
-  const { inputProps, loading, submit } = useCodeStep("Please enter a recovery code.", send, onSequenceSuccess)
+  const { inputProps, loading, submit } = useSecretField(
+    "Please enter a recovery code.",
+    send,
+    onSequenceSuccess,
+    explainFailure,
+  )
   return (
     <StepForm header="Enter recovery code" prev={prev} next={submit}>
       <p className={cssClass({ marginBottom: 20 })}>
         Please enter one of the recovery codes we showed you when you first set up MFA. You may have printed them out or
         saved them in a file.
       </p>
-      <TextInput {...inputProps} placeholder="recovery code" />
+      <TextInput {...inputProps} name="authenticatorCode" placeholder="recovery code" />
       <ButtonColumn>
         <Button large type="submit" buttonStyle={ButtonStyle.Primary} loading={loading}>
           Next

@@ -1,9 +1,6 @@
-import { Fragment, type PropsWithChildren, type ReactNode, useState } from "react"
+import { Fragment, type PropsWithChildren, type ReactNode } from "react"
 import { appConfig, ioc } from "../../../../metal/registries"
-import { ajax, HTTPError } from "../../../../org/envoy"
-import { reportLog } from "../../../../org/errors/report"
-import type { TextInputProps } from "../../../../org/kit/controls/text-input"
-import { useFormField } from "../../../../org/kit/hooks/use-form-field"
+import { ajax, HTTPError, NetworkError } from "../../../../org/envoy"
 import { CloseButton } from "../../../../org/kit/layers/close-button"
 import { cssClass } from "../../../../org/kit/style/css-class"
 import { useTheme } from "../../../../org/kit/style/theme-context"
@@ -12,6 +9,7 @@ import { platformFlags } from "../../../../org/platform/flags"
 import { getAppState } from "../../../../org/state/store"
 import { htmlEscapeText } from "../../../text/markup/escape-text"
 import { TextLink } from "../../auth/text-link"
+import { accepted } from "../../auth/use-secret-field"
 import { showSettingsDialog } from "../open-dialog"
 
 declare module "../../../../metal/keys" {
@@ -21,18 +19,15 @@ declare module "../../../../metal/keys" {
   }
 }
 
-/** What every request about the second factor may answer. The first error is the one to show. */
-export interface MfaReply {
-  errors?: string[]
-}
-
-export function postMfa<Reply extends MfaReply>(path: string, fields?: Record<string, string>): Promise<Reply> {
-  return ajax<Reply>(path, { method: "POST", body: new URLSearchParams(fields) })
+/** Fails when the service refuses. */
+export async function postMfa<Reply extends { errors?: string[] }>(path: string, fields?: Record<string, string>) {
+  return accepted(await ajax<Reply>(path, { method: "POST", body: new URLSearchParams(fields) }))
 }
 
 export const clientIdField = () => ({ clientId: getAppState().user.clientId ?? "" })
 
 export function failureText(failure: unknown): string {
+  if (failure instanceof NetworkError) return "Please check your connection and try again."
   if (failure instanceof HTTPError && failure.body?.errors?.[0]) return failure.body.errors[0]
   return failure instanceof Error ? failure.message : String(failure)
 }
@@ -63,36 +58,6 @@ export function MfaCloseButton({ onClose }: { onClose: () => void }) {
       style={{ position: "absolute", top: 36, right: 36 }}
     />
   )
-}
-
-/** The one field of a step and its sending. What the service refuses, or why it couldn't be asked, shows under it. */
-export function useMfaField(whenEmpty: string, send: (text: string) => Promise<MfaReply>, onSuccess: () => void) {
-  const field = useFormField({ validate: text => (text ? null : whenEmpty) })
-  const [loading, setLoading] = useState(false)
-
-  const submit = async () => {
-    if (loading || !field.isValid()) return
-    setLoading(true)
-    const { errors } = await send(field.ref.current).catch(failure => {
-      reportLog(failure)
-      return { errors: [failureText(failure)] }
-    })
-    setLoading(false)
-    if (!errors?.length) return onSuccess()
-    field.setError(errors[0]!)
-    field.inputProps.ref.current?.focus()
-  }
-
-  const inputProps: TextInputProps = {
-    ...field.inputProps,
-    large: true,
-    autoFocus: true,
-    autoComplete: "off",
-    autoCorrect: "off",
-    autoCapitalize: "off",
-    spellCheck: false,
-  }
-  return { inputProps, loading, submit }
 }
 
 export function Text({ children }: PropsWithChildren) {

@@ -31,13 +31,11 @@ export function MFA() {
 }
 
 async function disableMfa(): Promise<void> {
-  const fail = (reason: string) => failMfaFlow(`An error occurred while trying to disable MFA: ${reason}`)
   try {
-    const { errors } = await postMfa("/api/mfa/disable/", clientIdField())
-    if (errors?.length) return fail(errors[0]!)
+    await postMfa("/api/mfa/disable/", clientIdField())
   } catch (failure) {
-    if (!handleSudoDemand(failure, disableMfa, () => showSettingsDialog())) fail(failureText(failure))
-    return
+    if (handleSudoDemand(failure, disableMfa, () => showSettingsDialog())) return
+    return failMfaFlow(`An error occurred while trying to disable MFA: ${failureText(failure)}`)
   }
   if (!isSettingsDialogOpen()) void showSettingsDialog()
   changeSettings({ mfa: { enabled: false } })

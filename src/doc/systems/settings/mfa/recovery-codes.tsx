@@ -15,13 +15,13 @@ import { platformFlags } from "../../../../org/platform/flags"
 import { Platform } from "../../../../org/platform/ports"
 import { copyTextToClipboard } from "../../../../org/util/clipboard"
 import { ButtonColumn } from "../../auth/button-column"
+import { accepted } from "../../auth/use-secret-field"
 import { isSettingsDialogOpen } from "../open-dialog"
 import {
   failMfaFlow,
   failureText,
   leaveMfaDialog,
   MfaCloseButton,
-  type MfaReply,
   postMfa,
   Recommendations,
   showMfaDialog,
@@ -31,7 +31,8 @@ import {
 } from "./mfa-dialogs"
 import { handleSudoDemand } from "./sudo-demand"
 
-interface CodesReply extends MfaReply {
+interface CodesReply {
+  errors?: string[]
   recovery_codes: string[]
 }
 
@@ -56,13 +57,8 @@ export function fetchNewRecoveryCodes(): Promise<void> {
   return showRequested(fetchCodes, NewCodesSequence, false)
 }
 
-const fetchCodes = () => ajax<CodesReply>("/api/mfa/recovery-codes/").then(codesOf)
-const generateCodes = () => postMfa<CodesReply>("/api/mfa/recovery-codes/generate/new/").then(codesOf)
-
-function codesOf({ errors, recovery_codes }: CodesReply): string[] {
-  if (errors?.length) throw new Error(errors[0])
-  return recovery_codes
-}
+const fetchCodes = async () => accepted(await ajax<CodesReply>("/api/mfa/recovery-codes/")).recovery_codes
+const generateCodes = async () => (await postMfa<CodesReply>("/api/mfa/recovery-codes/generate/new/")).recovery_codes
 
 const CodesSequence = createStepSequence<CodesState>([CodesStep, RenewStep])
 const NewCodesSequence = createStepSequence<CodesState>([LastCodeStep, CodesStep, RenewStep])

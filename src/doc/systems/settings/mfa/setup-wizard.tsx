@@ -11,19 +11,19 @@ import { pageGlobals } from "../../../../org/platform/page-globals"
 import { fetchSettings } from "../../../settings/settings-requests"
 import { ButtonColumn } from "../../auth/button-column"
 import { TextLink } from "../../auth/text-link"
+import { useSecretField } from "../../auth/use-secret-field"
 import { isSettingsDialogOpen } from "../open-dialog"
 import {
   clientIdField,
   failMfaFlow,
+  failureText,
   leaveMfaDialog,
   MfaCloseButton,
-  type MfaReply,
   postMfa,
   Recommendations,
   showMfaDialog,
   Text,
   takeFocus,
-  useMfaField,
   WarningNote,
 } from "./mfa-dialogs"
 import { RecoveryCodesView } from "./recovery-codes"
@@ -36,7 +36,7 @@ interface Setup {
   secret: string
 }
 
-type InitReply = MfaReply & Omit<Setup, "recoveryCodes"> & { recovery_codes: string[] }
+type InitReply = Omit<Setup, "recoveryCodes"> & { recovery_codes: string[]; errors?: string[] }
 
 const steps = [IntroductionStep, SaveCodesStep, ScanStep, EnterCodeStep, DoneStep]
 const Wizard = createStepSequence<Setup>(steps)
@@ -147,11 +147,12 @@ function ScanStep({ state, next, prev, close }: StepProps<Setup>) {
 
 function EnterCodeStep({ next, prev }: StepProps<Setup>) {
   const enable = (mfa_code: string) => postMfa("/api/mfa/enable/", { mfa_code, ...clientIdField() })
-  const { inputProps, loading, submit } = useMfaField("Please enter the code.", enable, () => {
+  const goOn = () => {
     // It is on from now on, even if the wizard was closed meanwhile or never reaches its end.
     void fetchSettings()
     next()
-  })
+  }
+  const { inputProps, loading, submit } = useSecretField("Please enter the code.", enable, goOn, failureText)
   return (
     <StepForm header="Enter a code from the app" prev={loading ? undefined : prev} next={submit}>
       <Text>Open your authenticator app and enter the code it tells you.</Text>

@@ -8,8 +8,9 @@ import { ServerUrl } from "../../../../org/util/server-url"
 import { ButtonColumn } from "../../auth/button-column"
 import { FoldingRow, FoldingRows } from "../../auth/folding-rows"
 import { TextLink } from "../../auth/text-link"
+import { useSecretField } from "../../auth/use-secret-field"
 import { MailWhereabouts } from "../mail-whereabouts"
-import { MfaCloseButton, postMfa, showMfaDialog, useMfaField } from "./mfa-dialogs"
+import { failureText, MfaCloseButton, postMfa, showMfaDialog } from "./mfa-dialogs"
 
 /**
  * When the service failed a request because it first wants the user to confirm access, asks for that and then runs
@@ -28,7 +29,8 @@ export function handleSudoDemand(failure: unknown, retry: () => void, onClose: (
 }
 
 function CodeStep({ onSuccess }: { onSuccess: () => void }) {
-  const field = useMfaField("Please enter the code.", code => postMfa("/api/auth/sudo/", { code }), onSuccess)
+  const send = (code: string) => postMfa("/api/auth/sudo/", { code })
+  const field = useSecretField("Please enter the code.", send, onSuccess, failureText)
   return (
     <ConfirmAccess
       {...field}
@@ -49,7 +51,7 @@ function CodeStep({ onSuccess }: { onSuccess: () => void }) {
 
 function PasswordStep({ onSuccess }: { onSuccess: () => void }) {
   const send = (password: string) => postMfa("/api/auth/sudo/", { password })
-  const field = useMfaField("Please enter your password.", send, onSuccess)
+  const field = useSecretField("Please enter your password.", send, onSuccess, failureText)
   return (
     <ConfirmAccess
       {...field}
