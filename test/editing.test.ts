@@ -265,6 +265,14 @@ describe("Deleting a lot", () => {
     await expect.poll(() => outline.page.locator("text=items deleted").count()).toBe(0)
   })
 
+  test("never claims to have deleted the home page", async () => {
+    await outline.set(list(12))
+    await outline.page.locator(".mainTreeRoot > .name > .content").click()
+    await outline.press("Control+Shift+Backspace")
+    expect(await outline.mistakes()).toEqual([])
+    expect(await outline.page.locator("text=items deleted").count()).toBe(0)
+  })
+
   test("asks first above a hundred", async () => {
     await outline.set(`a / b|{${list(100)}}`)
     await outline.press("Control+Shift+Backspace")

@@ -35,7 +35,8 @@ export async function attachFile(
 ): Promise<OperationBatch | undefined> {
   const target = item.toDestination()
   const formerName = target.name
-  const name = formerName || (file.image ? "" : escapeMarkupText(dropForbiddenCharacters(file.name)))
+  const nameOfFile = file.image ? "" : escapeMarkupText(dropForbiddenCharacters(file.name))
+  const name = isBlank(target) ? nameOfFile : formerName
   const upload = new FileUpload(target, file)
   S3FileMetadata.for(target).init(file)
   if (name !== formerName) target.applyLocalEdit(name)
@@ -57,6 +58,9 @@ export async function attachFile(
     return isTakenBack ? getNewestUndoStep() : undefined
   }
 }
+
+/** Nobody sees the blank that stood before a "/upload". */
+export const isBlank = (item: Item): boolean => item.nameInPlainText.trim() === ""
 
 export function tellTooLarge(fileName: string): void {
   ioc("messages").failure(`“${fileName}” is too large. A file may have up to ${LARGEST_FILE / 2 ** 20} MB.`, NOTICE_MS)

@@ -81,15 +81,23 @@ async function asksBeforeLeaving() {
 test.each([
   { before: "a / |", files: [pdf], after: "a / a&amp;b c.pdf+", pictures: 0 },
   { before: "a / |", files: ["small.png"], after: "a / +", pictures: 1 },
+  { before: "a / |", blank: " ", files: ["small.png"], after: "a / +", pictures: 1 },
   { before: "a / |", files: ["broken.png", "huge.png"], after: "a / {broken.png+ / huge.png+}", pictures: 0 },
   { before: "|{b}", files: ["small.png", pdf, "photo.jpg"], after: "{+ / a&amp;b c.pdf+ / + / b}", pictures: 2 },
-])("choosing $files in $before", async ({ before, files, after, pictures }) => {
+])("choosing $files in $before", async ({ before, blank = "", files, after, pictures }) => {
   await outline.set(before)
+  await outline.press(`'${blank}'`)
   await pick(...files)
   await becomes(after)
   await expect.poll(() => page.locator(".page img").count()).toBe(pictures)
   expect(await page.getByRole("button", { name: /^Download/ }).count()).toBe(files.length - pictures)
   expect(await outline.mistakes()).toEqual([])
+})
+
+test("Enter goes on below a picture that was just chosen, and above one that is come back to", async () => {
+  await withPhoto()
+  await outline.press("Enter 'below' ArrowUp Enter 'above'")
+  await becomes("a / above / + / below")
 })
 
 test("a dropped file is undone in two steps, and what was typed meanwhile in its own", async () => {

@@ -18,7 +18,7 @@ import { stateOperator } from "../../search/operators"
 import { addSearchQueryNode } from "../../search/query/registry"
 import { useSettingToggle } from "../../settings/use-setting-toggle"
 import type { ItemMenuElement } from "../../shell/menu-entries"
-import { FilePrompter, filePickers, pastedImages, pickFilesInto, uploadFiles } from "./upload-files"
+import { FilePrompter, filePickers, filled, pastedImages, pickFilesInto, uploadFiles } from "./upload-files"
 
 declare module "../../../metal/keys" {
   interface Services {
@@ -63,6 +63,7 @@ const filesProvider: Provider = {
       next()
     })
     takePastedImages()
+    goOnBelowNewFiles()
 
     uiDecorators.decorate("plugin:files:preview", drawPreview)
     uiDecorators.decorate("item:placeholder", (item, next) => (itemHasFile(item) ? null : next()))
@@ -96,21 +97,24 @@ const filesProvider: Provider = {
 export default filesProvider
 
 function takePastedImages() {
-  let pastedInto: Editor | undefined
-
   hooks.middleware("editor:paste", ({ editor, event }, next) => {
     const images = pastedImages(event.clipboardData)
     if (!images.length || !editor.item) return next()
     event.preventDefault()
-    pastedInto = editor
     void uploadFiles(images, editor.item)
   })
+}
+
+/** Enter in an item with a picture and no text makes an item above it. Whoever just put it there wants one below. */
+function goOnBelowNewFiles() {
   hooks.middleware("editor:blur", (_, next) => {
-    pastedInto = undefined
+    filled.editor = undefined
     next()
   })
-  // Enter in an item with a picture and no text makes an item above it. Whoever just pasted wants to go on below.
-  hooks.middleware("item:create-after?", ({ content }, next) => pastedInto?.root === content || next())
+  hooks.middleware("item:create-after?", ({ content }, next) => {
+    const isFilled = filled.editor?.root === content && !content.textContent
+    return isFilled || next()
+  })
 }
 
 const HasFileQueryNode = stateOperator({

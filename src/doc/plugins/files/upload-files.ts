@@ -1,11 +1,12 @@
 import { focusItemNameEnd } from "../../../editor/caret"
+import { Editor } from "../../../editor/core"
 import { ioc } from "../../../metal/registries"
 import { isLoggedIn } from "../../../org/user/user-readers"
 import { LARGEST_FILE } from "../../../org/util/file-limits"
 import { isBoard, parentIsBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
 import { itemHasFile } from "../../files/attachment"
-import { attachFile, tellTooLarge } from "../../files/file-upload"
+import { attachFile, isBlank, tellTooLarge } from "../../files/file-upload"
 import { type ProcessedFile, processFile } from "../../files/processed-file"
 import { rowToEdit } from "../../screen/rows"
 import { getMainProjectTree } from "../../trees/lookups"
@@ -18,8 +19,13 @@ declare module "../../../metal/keys" {
   }
 }
 
+/** The editor with the caret, from the moment its item gets files until the caret leaves it. */
+export const filled: { editor?: Editor } = {}
+
 /** Puts a single file into an empty item, and else each file into a new child. Ends when all uploads have. */
 export async function uploadFiles(files: File[], item: Item | undefined, position = 0): Promise<void> {
+  const editor = Editor.focusedInstance
+  if (item && editor?.item?.id === item.id) filled.editor = editor
   if (!isLoggedIn()) return ioc("messages").failure("Please log in to upload files.")
   const reference = (item ?? getMainProjectTree().getRootProject()).projectReference
   for (const file of files) if (file.size > LARGEST_FILE) tellTooLarge(file.name)
@@ -47,7 +53,7 @@ function place(files: ProcessedFile[], target: Item | null | undefined, position
 }
 
 function takesFileItself(item: Item): boolean {
-  const isEmpty = item.name === "" && !item.children.length && !itemHasFile(item)
+  const isEmpty = isBlank(item) && !item.children.length && !itemHasFile(item)
   return isEmpty && !isBoard(item) && !parentIsBoard(item) && !item.isMainDocumentRoot && !item.isReadOnly()
 }
 

@@ -35,10 +35,10 @@ export function putTodoStyles(theme: Theme): void {
   putGlobalStyle(".project.checkmark", {
     // One line high, so that the box stands at the first line's middle in every font, also beside a picture.
     "> .name > .prefix": { flex: "none", alignSelf: "flex-start", height: "1lh" },
-    "> .name > .belowName": { boxSizing: "border-box", paddingLeft: mobileLayout ? 32 : 21 },
+    "> .name > .belowName, > .notes": { boxSizing: "border-box", paddingLeft: mobileLayout ? 32 : 21 },
     "&.root, &.boardColumn": {
       "> .name > .prefix > .item-checkbox": { fontSize: 22 },
-      "> .name > .belowName": { paddingLeft: 29 },
+      "> .name > .belowName, > .notes": { paddingLeft: 29 },
     },
   })
   putGlobalStyle(".project.keeps-bullet:not(.boardColumn, .boardCard) > .name > .expand:not(:hover)", {
@@ -47,8 +47,8 @@ export function putTodoStyles(theme: Theme): void {
   })
   if (mobileLayout) return
   // The box takes the bullet's place, and the bullet shows to its left while the pointer is in the line.
-  putGlobalStyle(".project.checkmark:not(.keeps-bullet, .root, .boardColumn, .boardCard, .dashboard-card) > .name", {
-    marginLeft: `calc(-21px - ${OVERHANG})`,
-    "&:not(:hover) > .bullet:not(.diamond)": { opacity: 0 },
+  putGlobalStyle(".project.checkmark:not(.keeps-bullet, .root, .boardColumn, .boardCard, .dashboard-card)", {
+    "> .name": { marginLeft: `calc(-21px - ${OVERHANG})`, "&:not(:hover) > .bullet:not(.diamond)": { opacity: 0 } },
+    "> .notes": { paddingLeft: 0 },
   })
 }

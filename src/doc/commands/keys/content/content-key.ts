@@ -34,7 +34,7 @@ type Refusal = (key: ContentKey) => boolean
 
 export const readOnlyItem: Refusal = ({ reference }) => reference.isReadOnly()
 export const readOnlyTree: Refusal = ({ reference }) => reference.isInReadOnlyTree()
-export const notDeletable: Refusal = ({ item }) => !item?.isDeletable()
+export const notDeletable: Refusal = ({ item }) => !item?.isDeletable() || item.isMainDocumentRoot
 
 /** A key that may not change the item does nothing, and the browser doesn't get it either. */
 export function unless(refuses: Refusal, handler: (key: ContentKey) => void) {
