@@ -42,8 +42,24 @@ test.each([
   ["5. März 2025|", "[2025/3/5]!"],
   ["mañana|", "[2025/1/11]"],
   ["2025年3月5日|", "[2025/3/5]!"],
+  ["明天|", "[2025/1/11]!"],
+  ["5.3.2025|", "[2025/3/5]!"],
+  ["the day after tomorrow|", "[2025/1/12]"],
+  ["in 2 weeks|", "[2025/1/24]!"],
   [`${"long ".repeat(100)}today|`, `${"long ".repeat(100)}[2025/1/10]`],
-  ...["Mon|", "may|", "#today|", "today |", "buy a 10|", "do 5pm|", "today\n|", `${monday}|`].map(text => [text, null]),
+  ...[
+    "Mon|",
+    "may|",
+    "#today|",
+    "today |",
+    "buy a 10|",
+    "do 5pm|",
+    "today\n|",
+    "plan the day|",
+    "walk 20 minutes|",
+    "2 horas|",
+    `${monday}|`,
+  ].map(text => [text, null]),
 ] as [string, string | null][])("the date at the caret in %j", (written, expected) => {
   const content = parseContentText(written.replace("|", ""))
   const caret = parseContentText(written).getPlainText().indexOf("|")

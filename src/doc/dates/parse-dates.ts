@@ -32,10 +32,10 @@ export async function warmUpDateParser(): Promise<void> {
   for (const _ of recognisers?.warmUp() ?? []) await whenIdle()
 }
 
-/** The dates of typed text. Short words such as "Mon" or "may" are too often something else. */
+/** The dates of typed text. Short words such as "Mon" or "may" are too often something else; "明天" is a whole one. */
 export function parseDates(text: string, reference = new Date()): DateResult[] {
   return parseAllDates(text, reference, DATE_PARSE_OPTIONS).filter(
-    result => result.text.length > 3 || result.text.toLowerCase() === "now",
+    result => result.text.length > 3 || /^now$|^\p{sc=Han}{2}/iu.test(result.text),
   )
 }
 

@@ -1,6 +1,6 @@
 import type { Chrono, ParsedComponents, ParsedResult, ParsingOption } from "chrono-node"
 import { strict as german } from "chrono-node/de"
-import { casual as english } from "chrono-node/en"
+import { casual } from "chrono-node/en"
 import { casual as spanish } from "chrono-node/es"
 import { casual as french } from "chrono-node/fr"
 import { casual as japanese } from "chrono-node/ja"
@@ -8,23 +8,38 @@ import { casual as chinese } from "chrono-node/zh"
 import { DATE_FIELDS, DateComponents, type DateValues } from "../text/kinds/date-text"
 import type { DateKind, DateResult } from "./parse-dates"
 
+const english = casual.clone()
+// The parser knows only the "tomorrow" in it, and would offer that.
+english.parsers.push({
+  pattern: () => /\b(?:the\s+)?day\s+(after\s+tomorrow|before\s+yesterday)\b/i,
+  extract(context, match) {
+    const day = new Date(context.refDate)
+    day.setDate(day.getDate() + (/^after/i.test(match[1]!) ? 2 : -2))
+    return context
+      .createParsingComponents({ year: day.getFullYear(), month: day.getMonth() + 1, day: day.getDate() })
+      .addTag("casualReference/tomorrow")
+  },
+})
+
 /**
  * Finds the dates of six languages, in text order. Each language reads the text by itself: with their rules mixed,
  * "things to do tomorrow" would hold a German Thursday ("Do") and lose that word to the date.
  */
 export function recognise(text: string, reference: Date, options: ParsingOption): DateResult[] {
   const read = (language: Chrono) => language.parse(text, reference, options)
-  let found = read(english).map(result => {
-    // Dating forward would push "this week" into the next one.
-    const [undated] = /^this\s*week$/i.test(result.text) ? english.parse(result.text, reference) : []
-    return undated ? Object.assign(result, { start: undated.start }) : result
-  })
-  const others = [german, spanish, french].flatMap(read).filter(isUnlikeEnglish)
+  let found = read(english)
+    .filter(isNoDuration)
+    .map(result => {
+      // Dating forward would push "this week" into the next one.
+      const [undated] = /^this\s*week(end)?$/i.test(result.text) ? english.parse(result.text, reference) : []
+      return undated ? Object.assign(result, { start: undated.start }) : result
+    })
+  const others = [...read(german), ...read(spanish).filter(isNoDuration), ...read(french)].filter(isUnlikeEnglish)
   if (CJK.test(text)) others.push(...[japanese, chinese].flatMap(read))
   for (const other of others) {
     const rivals = found.filter(each => each.index < endOf(other) && other.index < endOf(each))
     const lead = CJK.test(other.text) ? 0 : SHORT
-    if (rivals.every(rival => other.text.length > rival.text.length + lead)) {
+    if (rivals.every(rival => DOTTED.test(rival.text) || other.text.length > rival.text.length + lead)) {
       found = [...found.filter(each => !rivals.includes(each)), other]
     }
   }
@@ -46,7 +61,17 @@ export function* warmUp(): Generator<void> {
 
 const CJK = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u
 const SHORT = 3
+/** Who writes dates with dots puts the day first. */
+const DOTTED = /^\d+\.\d+\.\d+$/
 const endOf = ({ index, text }: ParsedResult) => index + text.length
+
+/** Dating forward also takes "20 minutes" and "the day" for dates, and Tab would put one in place of the words. */
+function isNoDuration(result: ParsedResult): boolean {
+  return !result.tags().has("result/relativeDate") || POINT_IN_TIME.test(result.text)
+}
+
+const POINT_IN_TIME =
+  /^((in|within|next|last|past|this|after|en|dentro)\b|[-+])|\b(ago|before|earlier|later|after|now|forward|out)$/i
 
 /** Abbreviations ("so", "do") and bare hours ("a 10") of the other languages are everyday English. */
 function isUnlikeEnglish({ text, start }: ParsedResult): boolean {

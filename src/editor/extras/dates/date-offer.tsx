@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useMemo } from "react"
+import { type KeyboardEvent, type MouseEvent, useEffect, useMemo, useRef } from "react"
 import { findDateAtCaret } from "../../../doc/dates/date-at-caret"
 import { PickerGrid, pickerButtonClass, pickerHeaderClass, WeekDayNames } from "../../../doc/dates/picker-parts"
 import { isFeatureOn } from "../../../doc/features/feature"
@@ -15,10 +15,11 @@ import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { getAppState } from "../../../org/state/store"
+import { setCaretInContent } from "../../caret"
 import { getCurrentlyFocusedContent } from "../../content"
 import { Dismissers } from "../../signals"
 import { AutocompleteList } from "../autocomplete"
-import { acceptDateOffer, closeDateOffer, type DateOffer, insertDateAtCaret } from "./recognise-date"
+import { acceptDateOffer, closeDateOffer, type DateOffer, enterDateOffer, insertDateAtCaret } from "./recognise-date"
 
 declare module "../../../metal/keys" {
   interface Configuration {
@@ -33,6 +34,27 @@ export function DateAutocomplete() {
   return platformFlags.mobileLayout ? <TouchOffer offer={offer} /> : <DesktopOffer offer={offer} />
 }
 
+/** The keyboard's way to the calendar, or else to the gear. False when neither is offered. */
+export function focusDateOffer(): boolean {
+  const control = [PICKED_DAY, STOP].map(each => document.querySelector<HTMLElement>(`.dateAutocomplete ${each}`))
+  const first = control.find(Boolean)
+  if (first) enterDateOffer(first)
+  return Boolean(first)
+}
+
+const STOP = "[tabindex='0']"
+const PICKED_DAY = `[role=group] ${STOP}`
+
+/** The page's keys would act on the text. */
+function walkOffer(event: KeyboardEvent<HTMLElement>) {
+  if (event.key !== "Escape") event.stopPropagation()
+  if (event.key !== "Tab") return
+  event.preventDefault()
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>(STOP)]
+  const place = stops.indexOf(event.target as HTMLElement)
+  stops.at((place + (event.shiftKey ? -1 : 1)) % stops.length)?.focus()
+}
+
 function DesktopOffer({ offer }: { offer: DateOffer }) {
   const theme = useTheme()
   const { result, offset, element } = offer
@@ -43,17 +65,36 @@ function DesktopOffer({ offer }: { offer: DateOffer }) {
     }),
     [offset, element],
   )
+  const box = useRef<HTMLDivElement>(null)
+  const leave = () => {
+    if (box.current?.contains(document.activeElement)) setCaretInContent(element, result.range.end)
+  }
   Dismissers.use({
     dismiss() {
+      leave()
       closeDateOffer()
       return true
     },
   })
-  useEffect(() => announce(`${result.formattedText}, hit tab to set date`), [result.formattedText])
+  const openSettings = () => {
+    // Dialogs give the focus back to where it was.
+    leave()
+    ioc.maybe("settings:dialog")?.("Appearance")
+  }
+  useEffect(() => announce(`${result.formattedText}, hit tab to set date, alt enter for more`), [result.formattedText])
 
   const keyLook = { padding: "1px 5px", borderRadius: 3, background: theme.gray5, font: "inherit", fontStyle: "normal" }
   return (
-    <FloatingBox anchor={anchor} placement="bottom-start" offset={[0, 4]} style={{ zIndex: 4 }} onMouseDown={keepFocus}>
+    <FloatingBox
+      ref={box}
+      anchor={anchor}
+      placement="bottom-start"
+      offset={[0, 4]}
+      style={{ zIndex: 4 }}
+      onMouseDown={keepFocus}
+      onKeyDown={walkOffer}
+      onBlur={event => event.currentTarget.contains(event.relatedTarget) || closeDateOffer()}
+    >
       <Flyout
         className="dateAutocomplete"
         align={FlyoutAlign.Left}
@@ -68,7 +109,7 @@ function DesktopOffer({ offer }: { offer: DateOffer }) {
               size={24}
               label="Date and time format"
               style={{ marginRight: -4 }}
-              onMouseDown={() => ioc.maybe("settings:dialog")?.("Appearance")}
+              onClick={openSettings}
             />
           )}
         </div>
@@ -87,6 +128,9 @@ function MonthPicker({ selected }: { selected: DateComponents }) {
   const { data, propGetters, actions } = ioc("datepicker").use({ selectedDates: [date] })
   useEffect(() => actions.setMonth(date), [date.getFullYear(), date.getMonth()])
   const { year, month, days } = data.calendars[0]!
+  const isSelected = (day: Date) => day.toDateString() === date.toDateString()
+  // Tab stops at one day; the arrows reach the others.
+  const stop = days.find(day => isSelected(day.$date)) ?? days.find(day => day.inCurrentMonth)
 
   const insert = (_: MouseEvent, day: Date) =>
     acceptDateOffer({
@@ -99,34 +143,31 @@ function MonthPicker({ selected }: { selected: DateComponents }) {
   return (
     <div className={cssClass({ minWidth: 210, marginTop: 4, fontSize: 13 })}>
       <div className={pickerHeaderClass()}>
-        <button type="button" tabIndex={-1} className={arrow} {...propGetters.previousMonthButton()}>
+        <button type="button" tabIndex={0} className={arrow} {...propGetters.previousMonthButton()}>
           {"<"}
         </button>
         {month} {year}
-        <button type="button" tabIndex={-1} className={arrow} {...propGetters.nextMonthButton()}>
+        <button type="button" tabIndex={0} className={arrow} {...propGetters.nextMonthButton()}>
           {">"}
         </button>
       </div>
       <PickerGrid columns={7}>
         <WeekDayNames names={data.weekDays} />
-        {days.map(day => {
-          const isSelected = day.$date.toDateString() === date.toDateString()
-          return (
-            <button
-              key={day.$date.getTime()}
-              type="button"
-              tabIndex={-1}
-              aria-pressed={isSelected}
-              className={pickerButtonClass(
-                theme,
-                isSelected ? chosen : day.inCurrentMonth ? {} : { color: theme.gray4 },
-              )}
-              {...propGetters.dayButton(day, { onClick: insert })}
-            >
-              {Number(day.day)}
-            </button>
-          )
-        })}
+        {days.map(day => (
+          <button
+            key={day.$date.getTime()}
+            type="button"
+            tabIndex={day === stop ? 0 : -1}
+            aria-pressed={isSelected(day.$date)}
+            className={pickerButtonClass(
+              theme,
+              isSelected(day.$date) ? chosen : day.inCurrentMonth ? {} : { color: theme.gray4 },
+            )}
+            {...propGetters.dayButton(day, { onClick: insert })}
+          >
+            {Number(day.day)}
+          </button>
+        ))}
       </PickerGrid>
     </div>
   )

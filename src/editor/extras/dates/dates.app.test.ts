@@ -35,6 +35,7 @@ describe("The offer", () => {
       "Backspace '8' Tab",
       `${dateMarkup(new Date(2098, 0, 6))} |`,
     ],
+    ["a date stays one if nothing but that is done", "|D x", "End Backspace Backspace", "Jan 6", "Enter 'x'", "D / x|"],
     ["Escape leaves Tab to the outline", "a / |", "'tomorrow'", "set date", "Escape Tab", "a{tomorrow|}"],
     ["one undo brings the words back", "|", "'tomorrow'", "set date", "Control+s Tab Control+z", "tomorrow|"],
   ])("%s", async (_name, before, typed, shown, keys, after) => {
@@ -61,6 +62,26 @@ describe("The offer", () => {
     await offer().getByLabel("Next month").click()
     await offer().getByLabel("Friday, January 9, 2099").click()
     expect(await show()).toBe(withDates("go E |"))
+  })
+
+  test("the keyboard reaches the days and the formats, and comes back", async () => {
+    await outline.set("|")
+    await outline.press("'go Jan 2 2099'")
+    await offered("January 2099")
+    await outline.press("Alt+Enter Shift+Tab Enter Tab ArrowRight Escape")
+    expect(await show()).toBe("go Jan 2 2099|")
+    await outline.press("Backspace '9'")
+    await offered("January 2099")
+    await outline.press("Alt+Enter ArrowDown Enter 'x'")
+    expect(await show()).toBe(withDates("go E x|"))
+
+    await outline.press("' Jan 2 2099'")
+    await offered("January 2099")
+    await outline.press("Alt+Enter Tab Enter")
+    await outline.page.getByRole("heading", { name: "Settings" }).waitFor()
+    await outline.press("Escape")
+    await outline.page.getByRole("heading", { name: "Settings" }).waitFor({ state: "detached" })
+    expect(await show()).toBe(withDates("go E x Jan 2 2099|"))
   })
 })
 

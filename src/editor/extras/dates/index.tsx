@@ -5,10 +5,10 @@ import { hooks, uiDecorators } from "../../../metal/registries"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import { watchRender } from "../../../org/state/render-watchers"
 import { watchAppState } from "../../../org/state/store"
-import { setOpenSuggestion } from "../../signals"
-import { DateAutocomplete } from "./date-offer"
+import { isDateAutocompleteOpen, setOpenSuggestion } from "../../signals"
+import { DateAutocomplete, focusDateOffer } from "./date-offer"
 import { DateHelperPopover, openPopoverAtCaret } from "./date-popover"
-import { acceptDateOffer, closeDateOffer, updateDateAutocomplete } from "./recognise-date"
+import { acceptDateOffer, closeDateOfferAtBlur, dissolveDateAtCaret, updateDateAutocomplete } from "./recognise-date"
 
 export { DateAutocomplete, DateWordSuggestions } from "./date-offer"
 export { DateHelperPopover } from "./date-popover"
@@ -27,7 +27,7 @@ const editorDatesProvider: Provider = {
       return next(value)
     })
 
-    const suggestion = { choose: () => acceptDateOffer(), close: closeDateOffer }
+    const suggestion = { choose: () => acceptDateOffer(), close: closeDateOfferAtBlur }
     watchAppState(
       state => state.dateAutocompleteValue !== null,
       isOpen => setOpenSuggestion("date", isOpen ? suggestion : null),
@@ -35,9 +35,13 @@ const editorDatesProvider: Provider = {
 
     hooks.middleware("editor:key-down", (value, next) => {
       const { event, editor } = value
+      // Not the whole date goes, but its last letter, so that it can be corrected.
+      if (event.key === "Backspace" && isDateAutocompleteOpen() && editor.caret.collapsed()) {
+        dissolveDateAtCaret(editor.root)
+      }
       // In a link the same keys follow it.
       const isAsked = event.key === "Enter" && event.altKey && !editor.caret.spans.firstOf(AttributeType.Link)
-      if (!isAsked || !openPopoverAtCaret(editor.root)) return next(value)
+      if (!isAsked || !(focusDateOffer() || openPopoverAtCaret(editor.root))) return next(value)
       event.preventDefault()
     })
 

@@ -44,6 +44,25 @@ export function closeDateOffer(): void {
   if (getAppState().dateAutocompleteValue) updateState({ dateAutocompleteValue: null })
 }
 
+let isEntering = false
+
+/** The text has lost the focus. To its own offer it may. */
+export function closeDateOfferAtBlur(): void {
+  if (!isEntering) closeDateOffer()
+}
+
+/** Moves the focus from the text into its offer. */
+export function enterDateOffer(control: HTMLElement): void {
+  const { element } = getAppState().dateAutocompleteValue!
+  // Losing the focus saves the text, and drawing the saved text may move the offsets that the offer keeps.
+  saveContent(element)
+  shell.drawNow()
+  updateDateAutocomplete(element, textOf(element))
+  isEntering = true
+  control.focus({ preventScroll: true })
+  isEntering = false
+}
+
 /** Inserts the offered date, or in its place a day that was picked. */
 export function acceptDateOffer(picked?: Pick<DateCaretMatch, "text" | "attributes">): void {
   const offer = getAppState().dateAutocompleteValue
@@ -97,15 +116,34 @@ function writeDate(element: HTMLElement, into: ContentText, date: DateToInsert, 
 }
 
 function detectDateAtCaret(element: HTMLElement): DateCaretMatch | undefined {
+  const date = dateBeforeCaret(element)
+  if (date) return date
   dissolveDateAtCaret(element)
   return findDateAtCaret(textOf(element), getCaretInContent(element))
 }
 
 /**
- * An edit that ends at the end of a date, or inside it, makes it words again, which are read anew with what follows.
- * Typing in front of a date leaves it alone.
+ * The date that an edit has brought the caret back to. It is offered, but stays a date for now: who only took away the
+ * blank behind it goes on without another look.
  */
-function dissolveDateAtCaret(element: HTMLElement): void {
+function dateBeforeCaret(element: HTMLElement): DateCaretMatch | undefined {
+  const caret = getCaretInContent(element)
+  const text = textOf(element)
+  const span = dateSpans(text).find(({ end }) => end === caret.start && end === caret.end)
+  if (!span) return undefined
+  const attributes = span.value as DateAttributes
+  const shown = text.getPlainText().slice(span.start, span.end)
+  const written = dateAttributesText(attributes, defaultDateFormat)
+  if (!written || !(shown.startsWith(GUARD) || shown.replace(" to ", " - ") === written)) return undefined
+  const formattedText = shown.replaceAll(GUARD, "")
+  return { isCertain: true, attributes, text: written, formattedText, originalText: written, range: span }
+}
+
+/**
+ * A date whose words were changed becomes plain words again, which are read anew with what follows. So does one that is
+ * about to lose its last letter. Typing in front of a date leaves it alone.
+ */
+export function dissolveDateAtCaret(element: HTMLElement): void {
   const caret = getCaretInContent(element)
   const text = textOf(element)
   const span = text.spanForAttributeAt(caret.start, AttributeType.Date)
