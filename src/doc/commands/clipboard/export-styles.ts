@@ -1,5 +1,6 @@
 import { bodyScopedCssText } from "../../../org/kit/style/css-class"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
+import { BACKGROUND_COLOR_CLASSES, colorPaletteForTheme, TEXT_COLOR_CLASSES } from "../../text/kinds/colour-palette"
 
 /** The look of items that leave the page as formatted text, whatever the user's theme and font. */
 export const EXPORT_STYLES: Record<string, StyleRecord> = {
@@ -14,9 +15,19 @@ export const EXPORT_STYLES: Record<string, StyleRecord> = {
   ".note": { fontSize: "12px", color: "#666" },
 }
 
-/** The same rules for the head of an exported file. */
-export function exportStylesheetText(): string {
-  return Object.entries(EXPORT_STYLES)
-    .map(([selector, record]) => bodyScopedCssText(selector, record))
-    .join("\n      ")
+/** The class of each text colour and highlight, with what it does. */
+export const EXPORTED_COLORS: [name: string, style: string][] = Object.entries(colorPaletteForTheme()).flatMap(
+  ([index, { text, highlightBackground }]) => [
+    [`${TEXT_COLOR_CLASSES[index]}`, `color: ${text}`],
+    [`${BACKGROUND_COLOR_CLASSES[index]}`, `background-color: ${highlightBackground}`],
+  ],
+)
+
+/** The same rules for the head of an exported file, with the colours that the file needs. */
+export function exportStylesheetText(body = ""): string {
+  const colors = EXPORTED_COLORS.filter(([name]) => body.includes(` ${name}"`))
+  return [
+    ...Object.entries(EXPORT_STYLES).map(([selector, record]) => bodyScopedCssText(selector, record)),
+    ...colors.map(([name, style]) => `.${name} { ${style}; }`),
+  ].join("\n      ")
 }

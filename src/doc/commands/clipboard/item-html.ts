@@ -1,13 +1,8 @@
 import { GUARD } from "../../../editor/monolith/guards"
 import type { Item } from "../../classes/item"
 import { type ContentText, escapeMarkupText } from "../../text/content-text"
-import {
-  BACKGROUND_COLOR_CLASSES,
-  COLORED_CLASS,
-  colorPaletteForTheme,
-  TEXT_COLOR_CLASSES,
-} from "../../text/kinds/colour-palette"
-import { EXPORT_STYLES } from "./export-styles"
+import { COLORED_CLASS } from "../../text/kinds/colour-palette"
+import { EXPORT_STYLES, EXPORTED_COLORS } from "./export-styles"
 
 type ChildrenOf = (item: Item) => Item[]
 
@@ -23,8 +18,15 @@ export function renderItemHtml(item: Item, childrenOf: ChildrenOf, withIdentifie
   return write([{ items: childrenOf(item), withIdentifiers: false }, ownHtml(item, withIdentifiers)], childrenOf)
 }
 
+/** Items as other programs get them. */
+export const clipboardHtml = (items: Item[]): string => withStyles(renderItemListHtml(items, copiedChildren, true))
+
+/** A part of a name or note as other programs get it. */
+export const textHtml = (text: ContentText): string =>
+  `<span style="white-space: pre-wrap">${withStyles(elementHtml(text))}</span>`
+
 /** Other programs get no style sheet with the clipboard, so the look of an export stands in the elements. */
-export function clipboardHtml(items: Item[]): string {
+function withStyles(html: string): string {
   const styleOf = (...selectors: string[]) =>
     selectors
       .flatMap(selector => Object.entries(EXPORT_STYLES[selector] ?? {}))
@@ -37,18 +39,12 @@ export function clipboardHtml(items: Item[]): string {
     ['span class="name done"', styleOf(".name,.note", ".name.done")],
     ['span class="note"', styleOf(".name,.note", ".note")],
   ])
-  for (const [index, { text, highlightBackground }] of Object.entries(colorPaletteForTheme())) {
-    styles.set(`span class="${COLORED_CLASS} ${TEXT_COLOR_CLASSES[index]}"`, `color: ${text}`)
-    styles.set(
-      `span class="${COLORED_CLASS} ${BACKGROUND_COLOR_CLASSES[index]}"`,
-      `background-color: ${highlightBackground}`,
-    )
-  }
+  for (const [name, style] of EXPORTED_COLORS) styles.set(`span class="${COLORED_CLASS} ${name}"`, style)
   // Whole tags at a time: the values of attributes are the user's text.
-  return renderItemListHtml(items, copiedChildren, true).replace(
+  return html.replace(
     /<(\w+(?: class="[^"]*")?)((?:[^>"]|"[^"]*")*)>/g,
     (tag, start: string, rest: string, place: number) => {
-      const style = place === 0 ? styleOf("&", "ul") : styles.get(start)
+      const style = place === 0 && start === "ul" ? styleOf("&", "ul") : styles.get(start)
       return style ? `<${start}${rest} style="${style}">` : tag
     },
   )

@@ -32,7 +32,7 @@ const htmlDocument = (body: string) => `<!DOCTYPE html>
   <head>
     <meta charset="utf-8">
     <style>
-      ${exportStylesheetText()}
+      ${exportStylesheetText(body)}
     </style>
   </head>
   <body>

@@ -36,16 +36,27 @@ test("OPML has one line for each item", async () => {
   ])
 })
 
-async function paste(text: string) {
+async function paste(data: string, type = "text/plain") {
   await outline.set("|")
-  await outline.page.evaluate(text => {
-    const clipboardData = new DataTransfer()
-    clipboardData.setData("text/plain", text)
-    document.activeElement!.dispatchEvent(
-      new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
-    )
-  }, text)
+  await outline.page.evaluate(
+    ([data, type]) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData(type, data)
+      document.activeElement!.dispatchEvent(
+        new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+      )
+    },
+    [data, type] as const,
+  )
 }
+
+test.each(["a // n\n\nm{✓ b // - x\ny{c} / d &lt; e}", "a // n{b} / ✓ c"])("%j pastes back as it was", async items => {
+  for (const [format, type] of [["Text"], ["HTML", "text/html"]] as const) {
+    await outline.set(items)
+    await paste(await exported(format), type)
+    await expect.poll(async () => (await outline.show()).replaceAll(/\||\+ /g, "")).toBe(items)
+  }
+})
 
 test("OPML pastes back as the same outline, whatever the names hold", async () => {
   const items = [
@@ -107,6 +118,21 @@ test("the dialog shows what the search shows, selected; the keyboard changes the
   expect(readFileSync(await download.path(), "utf8")).toMatch(/is\n\n- apple\n$/)
   await outline.press("Escape")
   await page.getByRole("dialog").waitFor({ state: "detached" })
+})
+
+test("a formatted file keeps the colours", async () => {
+  await outline.set('a <span class="colored c-red">red</span>')
+  await outline.page.evaluate(() => {
+    const { PL } = globalThis as any
+    return PL.showExportDialog(PL.rootItem().getChildren())
+  })
+  const [download] = await Promise.all([
+    outline.page.waitForEvent("download"),
+    outline.page.getByText("click to download").click(),
+  ])
+  expect(readFileSync(await download.path(), "utf8")).toMatch(/\n {6}\.c-red { color: #E02424; }\n {4}<\/style>/)
+  await outline.press("Escape")
+  await outline.page.getByRole("dialog").waitFor({ state: "detached" })
 })
 
 test("guide records hold every child", async () => {

@@ -39,10 +39,29 @@ export function cleanHtml(html: string): DocumentFragment {
   }) as DocumentFragment | null
   // A page of frames has no body. The clipboard's plain text is pasted then.
   if (!clean) return document.createDocumentFragment()
+  for (const element of clean.querySelectorAll<HTMLElement>("span[style]")) writeOutFormats(element)
   for (const element of clean.querySelectorAll<HTMLElement>("[style]")) keepReadStyles(element)
   for (const element of clean.querySelectorAll<HTMLElement>("a, b, i, u"))
     if (isOnlyInName(element)) element.replaceWith(...element.childNodes)
   return clean
+}
+
+/** Online word processors have no elements for bold and the like. */
+function writeOutFormats(span: HTMLElement): void {
+  const { float, fontWeight, fontStyle, textDecorationLine } = span.style
+  // Browsers put such a span around a copied text, and into it how the place looked from which it was taken.
+  if (float === "none") return
+  const formats = {
+    b: fontWeight === "bold" || Number(fontWeight) >= 600,
+    i: fontStyle === "italic",
+    u: textDecorationLine.includes("underline") && !span.closest("a"),
+  }
+  for (const [name, isOn] of Object.entries(formats)) {
+    if (!isOn) continue
+    const format = document.createElement(name)
+    format.append(...span.childNodes)
+    span.append(format)
+  }
 }
 
 /** By the text of the attribute: the engine's own list leaves out what it doesn't know, as the levels of lists. */

@@ -1,21 +1,21 @@
 import { isPastedItem, type PastedItem, type PasteEntries } from "../pasted-item"
 
 const TAB = 4
-/** Marks that plain texts put before the items of a list. */
-const bullet = /^[-*•◦▪‣]\s+/
+/** Marks that plain texts put before the items of a list, with the box of a task. */
+const bullet = /^[-*•◦▪‣]\s+(?:\[( |x|COMPLETE)\]\s+)?/i
+
+export const isListLine = (line: string): boolean => bullet.test(line.trimStart())
 
 /** Turns indented lines into lists below the lines before them. A single line stays as it is. */
-export function nestByIndentation(lines: PastedItem[]): PasteEntries {
-  if (lines.length < 2) return lines
-  const texts = lines.map(({ name }) => name.trimStart())
-  const isBulleted = texts.every(text => bullet.test(text))
+export function nestByIndentation(lines: PastedItem[], isList = hasList(lines)): PasteEntries {
+  if (lines.length < 2 && !isList) return lines
   const top: PasteEntries = []
   const levels = [{ indent: indentOf(lines[0]!.name), entries: top }]
-  for (const [place, line] of lines.entries()) {
+  for (const line of lines) {
     const indent = indentOf(line.name)
     while (levels.length > 1 && indent < levels.at(-1)!.indent) levels.pop()
     const level = levels.at(-1)!
-    const item = { ...line, name: isBulleted ? texts[place]!.replace(bullet, "") : texts[place]! }
+    const item = isList ? withoutMark(line) : { ...line, name: line.name.trimStart() }
     if (indent > level.indent) {
       const last = level.entries.at(-1)
       const entries = last && !isPastedItem(last) ? last : []
@@ -29,6 +29,15 @@ export function nestByIndentation(lines: PastedItem[]): PasteEntries {
     }
   }
   return top
+}
+
+/** One dash alone may belong to the text. */
+const hasList = (lines: PastedItem[]) => lines.filter(({ name }) => isListLine(name)).length > 1
+
+function withoutMark(line: PastedItem): PastedItem {
+  const text = line.name.trimStart()
+  const [mark = "", box = " "] = bullet.exec(text) ?? []
+  return { ...line, name: text.slice(mark.length), ...(box !== " " && { isComplete: true }) }
 }
 
 function indentOf(text: string): number {

@@ -12,6 +12,16 @@ test.each([
   { name: "a line further out than the first", text: "  a\nb\n  c", entries: "a, b(c)" },
   { name: "a line halfway back", text: "a\n    b\n  c", entries: "a(b, c)" },
   { name: "bullets", text: "- a\n  - b & c\n- d", entries: "a(b &amp; c), d" },
+  { name: "a list between other lines", text: "a\n\n* b\n* c\nd", entries: "a, b, c, d" },
+  { name: "the boxes of tasks", text: "- [ ] a\n- [x] b", entries: "a, ✓b" },
+  {
+    name: "an exported item",
+    text: '[COMPLETE] a\n\n"n\nm"\n\n- b\n  "o\n  - p"\n  - [COMPLETE] c\n',
+    entries: '✓a "n\nm"(b "o\n- p"(✓c))',
+  },
+  { name: "an exported item without children", text: 'a\n\n"n"\n\n', entries: 'a "n"' },
+  { name: "exported items", text: '- a\n  "n"\n- b\n', entries: 'a "n", b' },
+  { name: "words in quotes", text: 'a\n"b"\n\nc', entries: 'a, "b", c' },
   { name: "dashes that belong to the text", text: "- a\nb", entries: "- a, b" },
   { name: "a single line, untouched", text: "  - a ", entries: "  - a " },
 ])("reads $name", ({ text, entries }) => {

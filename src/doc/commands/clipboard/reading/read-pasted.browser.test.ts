@@ -69,6 +69,21 @@ test.each([
     '<ul><li><span class="name done" data-plid="x"><span class="innerContentContainer">a</span></span><br><span class="note" style="color: rgb(102, 102, 102)"><span class="innerContentContainer">n\nm</span></span><ul><li><span class="name"><span class="innerContentContainer">b</span></span></li></ul></li></ul>',
     '✓a "n\nm"(b)',
   ],
+  [
+    "our own export of one item",
+    '<span class="name"><span class="innerContentContainer">a</span></span><ul><li><span class="name"><span class="innerContentContainer">b</span></span></li></ul>',
+    "a(b)",
+  ],
+  [
+    "an online word processor's formats",
+    "<p><span style='font-weight:700;font-style:italic'>a</span><span style='font-weight:400'> b</span></p>",
+    "<b><i>a</i></b> b",
+  ],
+  [
+    "words out of a bold heading",
+    "<span style='font-weight: 700; display: inline !important; float: none;'>a</span>",
+    "a",
+  ],
   ["names of other pages", "<ul><li><span class=name>a</span> b</li></ul>", "a b"],
 ])("reads %s", (_name, html, entries) => {
   expect(read(html)).toBe(entries)

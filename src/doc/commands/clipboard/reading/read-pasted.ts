@@ -125,8 +125,9 @@ class PasteReader {
     const { element, entries } = this.lists.pop()!
     const target = this.list.entries
     const last = target.at(-1)
+    const isTop = this.lists.length === 1 && !isOwnText(element!.previousElementSibling)
     // A loop: more arguments than the stack holds can't be spread.
-    if (this.lists.length === 1 || element!.tagName === "LI") for (const entry of entries) target.push(entry)
+    if (isTop || element!.tagName === "LI") for (const entry of entries) target.push(entry)
     else if (last && !isPastedItem(last)) for (const entry of entries) last.push(entry)
     else target.push(entries)
   }
