@@ -5,7 +5,7 @@ import "../core/editor-hooks"
 import { repairGuardsOnAndroid } from "./android-guard-repair"
 import { GUARD } from "./guards"
 import { keepCaretOut } from "./keep-caret-out"
-import { addOuterGuards, dropStrayGuards, renderMonolith } from "./render-monolith"
+import { addOuterGuards, dropStrayGuards, guardSelectedObject, renderMonolith } from "./render-monolith"
 import { stepOverGuards } from "./step-over-guards"
 
 export { Monolith } from "./monolith"
@@ -38,6 +38,11 @@ const monolithProvider: Provider = {
     hooks.middleware("editor:input", (value, next) => {
       // An input method keeps its own idea of the text until the word is done.
       if (!value.composition) dropStrayGuards(value.editor.root)
+      return next(value)
+    })
+
+    hooks.middleware("editor:compositionstart", (value, next) => {
+      guardSelectedObject()
       return next(value)
     })
 

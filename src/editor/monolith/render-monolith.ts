@@ -36,4 +36,17 @@ export function dropStrayGuards(content: HTMLElement): void {
   }
 }
 
+/**
+ * Chromium composes nothing in place of a selection that begins right at an object, and never says that it has stopped.
+ * With a guard in front the selection begins in a text.
+ */
+export function guardSelectedObject(): void {
+  const selection = window.getSelection()
+  if (!selection?.rangeCount || selection.isCollapsed) return
+  const { startContainer: text, startOffset, endContainer, endOffset } = selection.getRangeAt(0)
+  if (!(text instanceof Text && startOffset === text.length && isObject(text.nextSibling))) return
+  text.appendData(GUARD)
+  selection.setBaseAndExtent(text, startOffset, endContainer, endOffset)
+}
+
 const isObject = (node: Node | null) => node instanceof Element && node.matches(OBJECT)

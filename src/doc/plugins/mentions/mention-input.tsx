@@ -1,6 +1,6 @@
 import type { FunctionComponent } from "react"
 import { getCaretInContent, rangeForOffsets } from "../../../editor/caret"
-import { insertAccessoryText } from "../../../editor/content"
+import { insertAccessoryText, noteCaretBeforeEdit } from "../../../editor/content"
 import { Editor, type EditorInputEvent } from "../../../editor/core"
 import type { SuggestGroup } from "../../../editor/extras/suggest"
 import { DomNode, Symbols, type TextSymbol } from "../../../editor/nodes"
@@ -160,6 +160,7 @@ function findOptions(editor: Editor, term: string): SuggestGroup[] {
 }
 
 function choose(editor: Editor, input: HTMLElement, option: MentionOption) {
+  noteCaretBeforeEdit(editor.root)
   const chosen = DomNode.wrap(input).replace(option.toEditorHtml())!
   chosen.symbol?.prev?.ensure(" ")
   chosen.symbol?.maybe.next.ensure(" ").focus.after()

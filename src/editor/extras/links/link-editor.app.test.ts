@@ -15,6 +15,7 @@ const form = () => outline.page.getByRole("dialog", { name: "Edit link" })
 test.each([
   ["links a selection", "x [one| y", "'a.org' Enter", `x ${link("one")} |y`],
   ["keeps its formats", "x [o<b>n</b>e| y", "'a.org' Enter", `x ${link("o<b>n</b>e")} |y`],
+  ["leaves the blank behind a selected word", "x [one |y", "'a.org' Enter", `x ${link("one")} |y`],
   ["changes the text", `x ${link("o|ne")} y`, "'a & b' Enter", `x ${link("a &amp; b")} |y`],
   ["changes the address", `x ${link("o|ne")} y`, "Tab 'https://b.org' Enter", `x ${link("one", "https://b.org")} |y`],
   ["unlinks", `x ${link("o|ne")} y`, "Tab Tab Tab Enter", "x one| y"],
@@ -74,4 +75,11 @@ test("a pasted address links the selection, and an item's address brings its nam
   expect(await outline.show()).toContain(` / see ${link("target|", address)}`)
   await outline.press("Alt+Enter")
   await expect.poll(() => outline.page.title()).toContain("target")
+})
+
+test("an address that ends a text is a link as soon as the text is left", async () => {
+  await outline.set("|")
+  await outline.press("'see a.org' Enter")
+  await outline.page.locator("a.contentLink", { hasText: "a.org" }).hover()
+  expect(await outline.mistakes()).toEqual([])
 })

@@ -78,15 +78,19 @@ export class LinkSpan {
     if (range) this.editor.setCaret(range.end)
   }
 
+  /** Blanks at the ends of the old text stay, outside the link: they part it from the words beside it. */
   update({ text, value }: { text: string; value: LinkValue }): void {
     const { range, editor } = this
     if (!range) return
+    const old = this.text.trim() || this.text
+    const start = range.start + this.text.indexOf(old)
+    const words = { start, end: start + old.length }
     // The caret is set inside the step, so that redo brings it there too.
     runInOperationBatchSynchronously(() => {
       // Replacing unchanged text would level the formats inside it.
-      if (text === this.text) editor.format(range, [AttributeType.Link, value])
-      else editor.replace(range, text, [AttributeType.Link, value])
-      editor.setCaret(range.start + text.length + 1)
+      if (text === old) editor.format(words, [AttributeType.Link, value])
+      else editor.replace(words, text, [AttributeType.Link, value])
+      editor.setCaret(start + text.length + 1)
     })
   }
 

@@ -61,6 +61,15 @@ export class EditedText {
     this.onChange?.()
   }
 
+  /** The last word of a text may be an address, which no blank has finished. */
+  showLinks(): void {
+    const { item, getContentText } = this.props
+    const text = getContentText(item)
+    if (!/\S[.:]\S/.test(text.getPlainText())) return
+    text.locateAttribute(AttributeType.Link!)
+    this.showStored()
+  }
+
   processInput(typed: string | null): void {
     if (isComposing() || this.isDropping) return
     const { item, getContentText } = this.props
@@ -87,7 +96,8 @@ export const textEvents: DOMAttributes<TextElement> = {
     caret.focus()
     notifyContentFocused(event.currentTarget)
   }),
-  onBlur: on(({ props, editor, caret }, event) => {
+  onBlur: on((text, event) => {
+    const { props, editor, caret } = text
     setComposing(null)
     hooks("editor:blur", { editor, event }, () => {
       props.onBlur?.(event)
@@ -95,6 +105,7 @@ export const textEvents: DOMAttributes<TextElement> = {
       Responders.send({ signal: "Blur" })
       closeDateAutocomplete()
       saveContent(event.currentTarget)
+      text.showLinks()
       clearFormatFlags()
       closeTagAutocomplete()
     })
@@ -122,9 +133,9 @@ export const textEvents: DOMAttributes<TextElement> = {
   onClick: () => closeTagAutocomplete(),
   onCut: on(({ props }, event) => {
     if (props.item.isReadOnly()) event.preventDefault()
-    else handleContentCut()
+    else handleContentCut(event.currentTarget, event.nativeEvent)
   }),
-  onCopy: () => handleContentCopy(),
+  onCopy: on((_, event) => handleContentCopy(event.currentTarget, event.nativeEvent)),
   onPaste: on(({ editor }, event) =>
     hooks("editor:paste", { editor, event }, () => pasteIntoContent(event.currentTarget, event.nativeEvent)),
   ),
