@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { dateMarkup } from "../src/testing/app/dates"
 import { checkKeys } from "../src/testing/app/key-case"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
@@ -57,6 +58,21 @@ test.each<[string, before: string, Foreign, after: string]>([
 ])("pastes %s", async (_name, before, data, after) => {
   await copyForeign(data)
   await checkKeys(outline, { before, keys: "Control+v", after })
+})
+
+test("cut text comes back selected", () =>
+  checkKeys(outline, { before: "one [two| three", keys: "Control+x", after: "one | three" }))
+
+test("a date leaves without the characters that only the page needs, and comes back as a date", async () => {
+  const text = `a ${dateMarkup(new Date(2099, 0, 6))} b`
+  await outline.set(`${text}|`)
+  await outline.press("Home Shift+End Control+x")
+  expect(await outline.page.evaluate(() => navigator.clipboard.readText())).toBe("a Tue, Jan 6, 2099 b")
+  expect(await outline.show()).toBe("|")
+  await outline.press("Control+v")
+  expect(await outline.show()).toBe(`${text}|`)
+  await outline.press("Control+z Control+z")
+  expect(await outline.show()).toBe(`[${text}|`)
 })
 
 async function copyItems(key: "Control+c" | "Control+x" | "Alt+Shift+m", before: string, ...names: string[]) {

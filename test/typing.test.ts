@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { dateMarkup } from "../src/testing/app/dates"
 import { checkKeys } from "../src/testing/app/key-case"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 import { readOutline, writeOutline } from "../src/testing/app/outline-text"
@@ -86,6 +87,14 @@ describe("Composing", () => {
     await outline.page.click("text=other")
     expect(await outline.show()).toMatch(/^axy \/ o/)
     expect(await outline.mistakes()).toEqual([])
+  })
+
+  test("takes the place of a selected date", async () => {
+    await outline.set(`a |${dateMarkup(new Date(2099, 0, 6))} b`)
+    await outline.press("Shift+End")
+    await outline.compose(["x"], "xy")
+    await outline.press("'z'")
+    expect(await outline.show()).toBe("a xyz|")
   })
 
   test("into an empty item, with the placeholder gone at once", async () => {

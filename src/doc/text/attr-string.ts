@@ -1,5 +1,12 @@
-import { type AttributeValue, exclusiveGroupsOf, foundTypes, isAtomic, registeredKinds } from "./attribute-registry"
-import { type Breakpoint, breakpointsOf, spansOf } from "./breakpoints"
+import {
+  AttributeType,
+  type AttributeValue,
+  exclusiveGroupsOf,
+  foundTypes,
+  isAtomic,
+  registeredKinds,
+} from "./attribute-registry"
+import { type Breakpoint, breakpointsOf, equalValues, spansOf } from "./breakpoints"
 import type { Span } from "./span-set"
 
 /** Names of 100,000 items are mostly plain: they share one list. Every change makes a new one. */
@@ -41,11 +48,12 @@ export class AttrString {
   }
 
   concatenate(other: AttrString): AttrString {
-    const shift = this.text.length
-    const shifted = other
-      .getAttributeSpans()
-      .map(span => ({ ...span, start: span.start + shift, end: span.end + shift }))
-    return new AttrString(this.text + other.text, [...this.getAttributeSpans(), ...shifted])
+    const own = this.getAttributeSpans()
+    const others = other.getAttributeSpans()
+    const text = this.text + (datesWouldMerge(own, this.text.length, others) ? " " : "")
+    const shift = text.length
+    const shifted = others.map(span => ({ ...span, start: span.start + shift, end: span.end + shift }))
+    return new AttrString(text + other.text, [...own, ...shifted])
   }
 
   /** Id → value for the character at the offset. */
@@ -176,6 +184,13 @@ export class AttrString {
   private setSpans(spans: readonly Span[]): void {
     this.breakpoints = spans.length ? breakpointsOf(spans) : noBreakpoints
   }
+}
+
+/** Equal dates that touch would be read as one. The two halves of a date share their data. */
+function datesWouldMerge(before: readonly Span[], end: number, after: readonly Span[]): boolean {
+  const last = before.findLast(span => span.end === end && span.attribute === AttributeType.Date)
+  const first = last && after.find(span => span.start === 0 && span.attribute === AttributeType.Date)
+  return first !== undefined && first.value !== last!.value && equalValues(first.value, last!.value)
 }
 
 function cutOut(spans: readonly Span[], start: number, end: number, ids: readonly number[]): Span[] {

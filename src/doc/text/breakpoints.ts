@@ -55,7 +55,7 @@ export function breakpointsOf(spans: readonly Span[]): Breakpoint[] {
   return breakpoints.sort((a, b) => a.index - b.index || a.attribute - b.attribute)
 }
 
-function equalValues(a: AttributeValue, b: AttributeValue): boolean {
+export function equalValues(a: AttributeValue, b: AttributeValue): boolean {
   if (a === b) return true
   if (typeof a !== "object" || typeof b !== "object") return false
   const keys = Object.keys(a)

@@ -137,3 +137,13 @@ test("a tag that lost its sign is none", () => {
   expect(showSpans(content.insertAtCaret("", { start: 0, end: 1 }).string)).toBe("Email 5-13")
   expect(showSpans(content.insertAtCaret(" b", { start: 5, end: 5 }).string)).toBe("Tag 0-5, Email 8-16")
 })
+
+test("equal dates that come to touch stay two, and the halves of one become it again", () => {
+  const date = (text: string) => `<time startYear="2025" startMonth="1" startDay="6">${text}</time>`
+  const day = date("Mon, Jan 6, 2025")
+  const [first, second] = [parseContentText(`a${day}`), parseContentText(`${day}b`)]
+  expect(first.concatenate(second).getText()).toBe(`a${day} ${day}b`)
+  expect(first.substring(0, 4).concatenate(first.substring(4)).getText()).toBe(`a${day}`)
+  // As the page holds them, with a guard in between.
+  expect(parseContentText(`${day}\ufeff${day}`).getText()).toBe(`${day} ${day}`)
+})

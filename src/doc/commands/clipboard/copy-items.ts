@@ -1,9 +1,12 @@
-import { selectNodeContents } from "../../../editor/caret"
+import { getCaretInContent, selectNodeContents } from "../../../editor/caret"
+import { noteCaretBeforeEdit } from "../../../editor/content"
+import { GUARD } from "../../../editor/monolith/guards"
 import { hideNotice, isCurrentNotice, NoticeType } from "../../../org/messages"
 import type { Item } from "../../classes/item"
+import { contentTextFromElement } from "../../text/content-text"
 import { getCopyBin } from "./bins"
 import { setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
-import { clipboardHtml, copiedChildren } from "./item-html"
+import { clipboardHtml, copiedChildren, textHtml } from "./item-html"
 
 /** Puts items on the clipboard of a copy or cut event, as a formatted list and as indented text. */
 export function copyItemsToClipboard(items: Item[], event: ClipboardEvent, whenCopied?: () => void): void {
@@ -55,14 +58,29 @@ function indentedText(items: Item[]): string {
 }
 
 /** Text is being copied out of a name or note. */
-export function handleContentCopy(): void {
+export function handleContentCopy(content: HTMLElement, event: ClipboardEvent): void {
   setClipboardIsCut(false)
   setClipboardHoldsMirrors(false)
   hideMirrorNotice()
+  copyTextWithObjects(content, event)
 }
 
-export function handleContentCut(): void {
+export function handleContentCut(content: HTMLElement, event: ClipboardEvent): void {
   setClipboardHoldsMirrors(false)
+  if (!copyTextWithObjects(content, event)) return
+  noteCaretBeforeEdit(content)
+  document.execCommand("delete")
+}
+
+/** Other programs would keep the guards around dates, which nobody sees but every search stumbles over. */
+function copyTextWithObjects(content: HTMLElement, event: ClipboardEvent): boolean {
+  const { start, end } = getCaretInContent(content)
+  const text = contentTextFromElement([content]).substring(start, end)
+  if (!event.clipboardData || !text.getPlainText().includes(GUARD)) return false
+  event.preventDefault()
+  event.clipboardData.setData("text/html", textHtml(text))
+  event.clipboardData.setData("text/plain", text.getPlainText().replaceAll(GUARD, ""))
+  return true
 }
 
 /** The notice tells where to paste the copied mirrors. */

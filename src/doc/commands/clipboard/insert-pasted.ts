@@ -3,9 +3,11 @@ import {
   focusItemNameEnd,
   focusItemNameStart,
   getCaretInContent,
+  plainTextIn,
   setCaretInContent,
 } from "../../../editor/caret"
 import { letLinksFollowText, saveContent, setContentText } from "../../../editor/content"
+import { offsetBehind } from "../../../editor/monolith/guards"
 import { ioc } from "../../../metal/registries"
 import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"
@@ -37,7 +39,7 @@ export function insertPastedItems(content: ContentElement, entries: PasteEntries
 }
 
 function insertInline(content: ContentElement, markup: string): void {
-  const { start, before, after } = splitAtCaret(content)
+  const { before, after } = splitAtCaret(content)
   const pasted = withLinks(markup)
   const combined = before.concatenate(pasted).concatenate(after)
   letLinksFollowText(content, combined)
@@ -49,8 +51,12 @@ function insertInline(content: ContentElement, markup: string): void {
   }
   show(content, combined)
   embedSharedList(content, combined)
-  if (content.isConnected)
-    setCaretInContent(content, start + pasted.getPlainText().length, undefined, "doNotScrollIfOnScreen")
+  if (content.isConnected) placeCaretBehind(content, before.getPlainText() + pasted.getPlainText())
+}
+
+/** After a paste: behind what stands up to its end. */
+export function placeCaretBehind(content: ContentElement, text: string): void {
+  setCaretInContent(content, offsetBehind(text, plainTextIn(content)), undefined, "doNotScrollIfOnScreen")
 }
 
 const shareAddress = /^\S+\/s\/\S+\/([^\s/]+)$/

@@ -1,10 +1,11 @@
-import { getCaretInContent, setCaretInContent } from "../../../editor/caret"
+import { getCaretInContent } from "../../../editor/caret"
 import { letLinksFollowText, saveContent, setContentText } from "../../../editor/content"
 import type { ContentElement } from "../../screen/rows"
 import { AttributeType } from "../../text/attribute-registry"
 import { contentTextFromElement, parseContentText } from "../../text/content-text"
 import { escapeMarkupText } from "../../text/markup/escape-text"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { placeCaretBehind } from "./insert-pasted"
 import { allPastedItems, type PasteEntries } from "./pasted-item"
 
 /** A note takes all lines as its own text; formatted ones each with a line feed. */
@@ -22,6 +23,6 @@ export function pasteIntoNote(content: ContentElement, entries: PasteEntries, pl
     letLinksFollowText(content, combined)
     setContentText(content, combined.getText())
     saveContent(content)
-    setCaretInContent(content, start + pasted.getPlainText().length, undefined, "doNotScrollIfOnScreen")
+    placeCaretBehind(content, text.getPlainText().slice(0, start) + pasted.getPlainText())
   })
 }

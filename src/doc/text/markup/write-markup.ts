@@ -26,5 +26,9 @@ export function toMarkup(string: AttrString, ids?: readonly number[]): string {
       run => escapeMarkupText(run.replace("\ufeff", "")),
     ).join("")
   }
-  return dropForbiddenCharacters(hooks("attr-string:to-markup", {}, write))
+  return partEqualDates(dropForbiddenCharacters(hooks("attr-string:to-markup", {}, write)))
 }
+
+/** On the page a guard stands between them. In markup they would touch, and be read as one. */
+const partEqualDates = (markup: string) =>
+  markup.includes("</time><time") ? markup.replace(/(<time[^>]*>[^<]*<\/time>)(?=\1)/g, "$1 ") : markup

@@ -10,8 +10,9 @@ const formats: Record<string, string> = { formatBold: "Bold", formatItalic: "Ita
 
 // One listener for all texts, since long pages have thousands.
 globalThis.document?.addEventListener("beforeinput", event => {
-  const content = event.target as ContentElement
-  const { editor } = content
+  // What is cut or dragged away is told to the element around the selection.
+  const content = (event.target as Element).closest<ContentElement>(".content")
+  const editor = content?.editor
   if (!editor) return
   // Of the keys only those that type are held back: Ctrl+Backspace, menus and drops come through here.
   if (editor.item?.isReadOnly()) event.preventDefault()
