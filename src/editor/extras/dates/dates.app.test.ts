@@ -48,6 +48,12 @@ describe("The offer", () => {
     expect(await outline.mistakes()).toEqual([])
   })
 
+  test("Tab right behind the words takes the date before it shows", async () => {
+    await outline.set("a / |")
+    await outline.press("'tomorrow' Tab 'x'")
+    expect(await show()).toBe(withDates("a / T x|"))
+  })
+
   test("typing in front of a date leaves it a date", async () => {
     await outline.set(withDates("a |D"))
     await outline.press("'tomorrow'")

@@ -21,9 +21,14 @@ const editorDatesProvider: Provider = {
 
   register() {
     let timer: ReturnType<typeof setTimeout> | undefined
+    let recognise: (() => void) | undefined
     hooks.middleware("editor:edited", (value, next) => {
       clearTimeout(timer)
-      timer = setTimeout(updateDateAutocomplete, PAUSE, value.element, value.text)
+      recognise = () => {
+        recognise = undefined
+        updateDateAutocomplete(value.element, value.text)
+      }
+      timer = setTimeout(() => recognise?.(), PAUSE)
       return next(value)
     })
 
@@ -35,6 +40,8 @@ const editorDatesProvider: Provider = {
 
     hooks.middleware("editor:key-down", (value, next) => {
       const { event, editor } = value
+      // Who types a date and Tab in one go means the date.
+      if (event.key === "Tab") recognise?.()
       // Not the whole date goes, but its last letter, so that it can be corrected.
       if (event.key === "Backspace" && isDateAutocompleteOpen() && editor.caret.collapsed()) {
         dissolveDateAtCaret(editor.root)
