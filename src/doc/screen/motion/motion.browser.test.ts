@@ -31,6 +31,18 @@ test("a transition that reports no end finishes by its time-out", async () => {
   warn.mockRestore()
 })
 
+test("a busy page lets a movement that began late come to its end", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {})
+  const element = box()
+  const moving = fadeOut(element, 100)
+  await new Promise(resolve => requestAnimationFrame(resolve))
+  const until = performance.now() + 250
+  while (performance.now() < until);
+  await moving
+  expect(warn).not.toHaveBeenCalled()
+  warn.mockRestore()
+})
+
 test("the end of a child's transition doesn't end the parent's", async () => {
   const element = box()
   const child = document.createElement("span")

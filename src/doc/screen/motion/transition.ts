@@ -5,6 +5,9 @@ let hurried = false
 
 export const timings = { zoom: 200, tagSearch: 200, children: 120 }
 
+/** In milliseconds: a hidden window may never finish what it has begun. */
+const LONGEST_DELAY = 1000
+
 const stillness = globalThis.matchMedia?.("(prefers-reduced-motion: reduce)")
 
 /** Every change shows at once: the user has asked for a page that doesn't move, or is typing on already. */
@@ -30,7 +33,9 @@ export function transition(element: HTMLElement, start: () => void, timeout = 10
   }
   running += 1
   return new Promise(resolve => {
+    let isOver = false
     const finish = () => {
+      isOver = true
       running -= 1
       forget(finish)
       clearTimeout(timer)
@@ -44,7 +49,12 @@ export function transition(element: HTMLElement, start: () => void, timeout = 10
       if (event.target === element) finish()
     }
     remember(finish)
-    const timer = setTimeout(() => {
+    const timer = setTimeout(async () => {
+      // On a busy machine the movement began late, and its end is reported only with the next frame.
+      const latest = performance.now() + LONGEST_DELAY
+      do await nextFrame()
+      while (!isOver && isMoving(element) && performance.now() < latest)
+      if (isOver) return
       console.warn("Transition timed out", element)
       finish()
     }, timeout)
@@ -57,6 +67,8 @@ export function transition(element: HTMLElement, start: () => void, timeout = 10
     })
   })
 }
+
+const isMoving = (element: HTMLElement) => element.getAnimations().some(({ playState }) => playState === "running")
 
 /** The next frame, or a moment later in a window that gets none. */
 export function nextFrame(): Promise<void> {
