@@ -224,7 +224,9 @@ function boxClass(theme: Theme): string {
   return cssClass({
     position: "relative",
     display: "block",
-    flexShrink: 0,
+    // Beside a wide left bar it would push the header's buttons out of the window.
+    flexShrink: 1,
+    minWidth: SEARCH_BOX_COMPACT_WIDTH,
     width: SEARCH_BOX_COMPACT_WIDTH,
     maxWidth: "60vw",
     transition: `width ${SEARCH_BOX_TRANSITION_MS}ms`,

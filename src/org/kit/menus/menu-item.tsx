@@ -203,7 +203,7 @@ function rowLook(theme: Theme, { href, disabled, isSelected, isInKeyboardMode, c
     // Themes with dark menus have no lighter text colour.
     opacity: disabled && theme.menuLightTextColor === theme.menuTextColor ? 0.5 : null,
     ...(isSelected && highlighted),
-    ...(!disabled && !isInKeyboardMode && !mobileLayout && { "&:hover": { ...highlighted, textDecoration: "none" } }),
+    "&:hover": { textDecoration: "none", ...(!disabled && !isInKeyboardMode && !mobileLayout && highlighted) },
   }
 }
 
