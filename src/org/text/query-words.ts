@@ -1,6 +1,9 @@
 /** What words are made of in jump-to: the page and the index worker must split alike. */
 const wordCharacters = String.raw`\p{L}\p{N}#@`
 
+/** Keeps the length: "İ" would become two characters, of which the second ends a word. */
+export const lowerCase = (text: string): string => text.replaceAll("İ", "i").toLowerCase()
+
 let lastSplit = { query: "", words: [] as string[] }
 
 /** The words of a jump-to text, in lower case. */
@@ -12,7 +15,7 @@ export class QueryWords {
   readonly query: string
 
   constructor(query: string) {
-    this.query = query.toLowerCase()
+    this.query = lowerCase(query)
   }
 
   /** The answer is shared between calls with the same text. */

@@ -1,4 +1,5 @@
 import { plainText } from "../../org/text/plain-text"
+import { lowerCase } from "../../org/text/query-words"
 import type { SearchIndexConfig, SearchIndexItem } from "../messages"
 
 /** Words are cut to this many characters, which bounds the depth of the tries. */
@@ -74,7 +75,7 @@ export class SearchIndex {
   }
 }
 
-const prepare = (markup: string) => plainText(markup).toLowerCase()
+const prepare = (markup: string) => lowerCase(plainText(markup))
 
 /** A text with a tag counts double, and so does one with bold, underlined or italic words. */
 function markupFactor(markup: string): number {

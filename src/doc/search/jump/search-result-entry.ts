@@ -1,6 +1,6 @@
 import { getAppState } from "../../../org/state/store"
 import { plainText } from "../../../org/text/plain-text"
-import { QueryWords } from "../../../org/text/query-words"
+import { lowerCase, QueryWords } from "../../../org/text/query-words"
 import type { Reference } from "../../classes/reference"
 import { Location } from "../../commands/location/location"
 import { AttrString } from "../../text/attr-string"
@@ -48,7 +48,10 @@ function match(query: string, reference: Reference, location?: Location): Search
   const item = reference.getItem()
   if (!item) return undefined
   const words = expressionsOf(query)
-  const holdsAll = (field: string) => words.length > 0 && words.every(word => field.search(word) >= 0)
+  const holdsAll = (field: string) => {
+    const text = lowerCase(field)
+    return words.length > 0 && words.every(word => text.search(word) >= 0)
+  }
   const text = ownPlainText(item.name)
   const search = location?.getSearchString() ?? ""
   const inName = holdsAll(text)
@@ -63,7 +66,7 @@ function match(query: string, reference: Reference, location?: Location): Search
 function mark(text: string, words: RegExp[]): string {
   const string = new AttrString(text)
   for (const word of words) {
-    for (const { index, 0: found, 1: before = "" } of text.matchAll(word)) {
+    for (const { index, 0: found, 1: before = "" } of lowerCase(text).matchAll(word)) {
       string.setAttribute(index + before.length, index + found.length, AttributeType.Bold)
       string.setAttribute(index + before.length, index + found.length, AttributeType.Underline)
     }

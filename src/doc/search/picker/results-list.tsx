@@ -145,7 +145,7 @@ export const LocationMenuItem = Object.assign(
 
 export function locationName(location: PickerLocation): string {
   const isHome = !(location instanceof NotesLocation) && location.isMainDocumentRoot
-  return location.nameInPlainText || (isHome ? "Home" : "Untitled")
+  return location.nameInPlainText.trim() || (isHome ? "Home" : "Untitled")
 }
 
 /** Keeps the first match in sight when the name is longer than the entry. */

@@ -53,6 +53,16 @@ test("the bar is a drawer under the pointer; pinned it pushes the page, and keep
   expect(await rows()).toBe("a")
 })
 
+test("in a narrow window the header's buttons stay beside a wide bar and the open search box", async () => {
+  const size = page.viewportSize()!
+  await page.setViewportSize({ width: 600, height: 800 })
+  await page.click("#srch-input")
+  await expect.poll(() => page.locator(".searchBox").evaluate(box => box.clientWidth)).toBeGreaterThan(100)
+  expect(await page.locator(".gearMenu").evaluate(menu => menu.getBoundingClientRect().right)).toBeLessThan(600)
+  await page.setViewportSize(size)
+  await page.keyboard.press("Escape")
+})
+
 test("each tree has its own expansions; rows lead to their pages, also by keys", async () => {
   await outline.set("@ + a{b{c} / ✓ done} / d")
   await button("Star").click()

@@ -218,7 +218,7 @@ interface EntryProps {
 }
 
 const SwitcherEntry = memo(function SwitcherEntryView({ entry, index, isSelected, isStarred, onHover }: EntryProps) {
-  const { location, name, search } = entry
+  const { location, name, text, search } = entry
   const reference = location.toProjectReference()
   const item = reference?.getItem()?.toViewable()
   if (!reference || !item) return null
@@ -237,16 +237,22 @@ const SwitcherEntry = memo(function SwitcherEntryView({ entry, index, isSelected
       {isStarred && <Icon icon="star" pack="fas" title="Starred" className="switcherStar" />}
       <div className="switcherName">
         {search && <Icon icon="search" title="Search" className="switcherSearch" />}
-        <span dangerouslySetInnerHTML={{ __html: search || name || "Untitled" }} />
+        <span dangerouslySetInnerHTML={{ __html: search || (text.trim() ? name : "Untitled") }} />
       </div>
       <div className="switcherPath">
-        {(search ? [...above, item] : above).map(({ id, nameInPlainText: text }) => (
-          <span key={id}>{text.length < 20 ? text : `${text.slice(0, 20)}…`}</span>
+        {(search ? [...above, item] : above).map(({ id, nameInPlainText }) => (
+          <span key={id}>{shorten(nameInPlainText.trim() || "Untitled")}</span>
         ))}
       </div>
     </div>
   )
 })
+
+const LONGEST_CRUMB = 20
+
+/** Counts whole characters: half an emoji would show as a box. */
+const shorten = (text: string) =>
+  text.length < LONGEST_CRUMB ? text : `${[...text.slice(0, 2 * LONGEST_CRUMB)].slice(0, LONGEST_CRUMB).join("")}…`
 
 function EmptyList({ hasStars }: { hasStars: boolean }) {
   const theme = useTheme()
@@ -301,6 +307,8 @@ function listLook(theme: Theme, font: FontMetrics): StyleRecord {
       color: theme.completedTextColor,
     },
     ".switcherPath:not(:empty)": { marginTop: 6 },
+    // Names in other directions would turn the whole path.
+    ".switcherPath span": { unicodeBidi: "isolate" },
     // A chevron. As icons, those of twenty deep paths would be most of the list's elements.
     ".switcherPath span::after": {
       content: '""',

@@ -35,7 +35,7 @@ test("Enter right after the last letter goes to the best page for all that was t
 
 test("all words must begin words of one field, and what is completed shows only with the completed items", async () => {
   await outline.set(
-    "Garden planning / regard planning / a &lt;b&gt; tag / red // apple pie / ✓ done{old apple} / C#sharp / on #sharp",
+    "Garden planning / regard planning / a &lt;b&gt; tag / red // apple pie / ✓ done{old apple} / C#sharp / on #sharp / İzmir",
   )
   const link = `<a href="${outline.client.address}/#/${(await outline.id("red")).slice(-12)}">scarlet</a>`
   const linking = await outline.id("regard planning")
@@ -49,6 +49,7 @@ test("all words must begin words of one field, and what is completed shows only 
     ["tag", ["a &lt;b&gt; [tag]"]],
     ["red apple", []],
     ["#sh", ["on [#sh]arp"]],
+    ["İZM", ["[İzm]ir"]],
     ["?!", []],
     ['"en plan"', ["Gard[en plan]ning"]],
     ["pie apple", ["red"]],
@@ -62,6 +63,14 @@ test("all words must begin words of one field, and what is completed shows only 
   await expectList("apple", ["red"])
   await close()
   await outline.press("Control+o")
+})
+
+test("the path has a name for every page, and never half an emoji", async () => {
+  await outline.set(`a${"😀".repeat(30)}{ {kid|}}`)
+  await expectList("kid", ["[kid]"])
+  const path = await outline.page.locator(".switcherPath span").allTextContents()
+  expect(path).toEqual([`a${"😀".repeat(19)}…`, "Untitled"])
+  await close()
 })
 
 test("typed words are found, and the words that they replace are not", async () => {

@@ -133,7 +133,7 @@ function useZoomTrail(currentItem: Item): Item[] {
 
 /** Empty for the home icon. */
 function crumbText(item: Item, homeText?: string): string {
-  if (!item.isMainDocumentRoot) return item.nameInPlainText || "Untitled"
+  if (!item.isMainDocumentRoot) return item.nameInPlainText.trim() || "Untitled"
   return item.projectTree?.isShared() ? item.nameInPlainText : (homeText ?? "")
 }
 
