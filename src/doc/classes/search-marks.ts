@@ -41,18 +41,24 @@ function allMatch(items: readonly Item[], query: ActiveSearchQuery): boolean {
 }
 
 export function setSearchResult(item: ProjectItem, result: SearchResultMark): void {
-  if (!item.search_result) noteMarked(item)
+  const former = item.search_result
+  if (!former) noteMarked(item)
   item.search_result = result
   // Most matches have no children, and need no state of their own for them.
   if (item.children.length) {
-    if (!item.isVisuallyExpanded) item.expansionState.reset()
-    item.expansionState.halfExpanded =
-      result.isHalfOpenSearchMatchAncestorWhenCompletedHidden ||
-      result.isHalfOpenSearchMatchAncestorWhenCompletedVisible
+    // What the user has opened or collapsed stays so until there is more to see below.
+    const leadsToMore =
+      !former || [true, false].some(all => result.hasDescendantMatches(all) && !former.hasDescendantMatches(all))
+    if (leadsToMore && !item.isVisuallyExpanded) item.expansionState.reset()
+    const isHalfOpen = showsOnlyMatches(result)
+    if (!former || isHalfOpen !== showsOnlyMatches(former)) item.expansionState.halfExpanded = isHalfOpen
   }
   item.version += 1
   marksVersion += 1
 }
+
+const showsOnlyMatches = (result: SearchResultMark) =>
+  result.isHalfOpenSearchMatchAncestorWhenCompletedHidden || result.isHalfOpenSearchMatchAncestorWhenCompletedVisible
 
 /** To be told of every item that gets a result or is created for the search. */
 export function noteMarked(item: ProjectItem): void {

@@ -29,6 +29,7 @@ export class SearchCounter implements SearchCounterApi {
     const { id } = item.toDestination()
     this.all.add(id)
     if (isWithinCompleted(item)) this.done.add(id)
+    else this.done.delete(id)
   }
 
   delete(item: Item): void {

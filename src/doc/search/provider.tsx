@@ -52,6 +52,13 @@ const searchProvider: Provider = {
       active: active.isSearchActive,
       reactor: {
         ItemOperation: {
+          edited: ({ item }) => matchAnew(item),
+          completed({ item }) {
+            matchAnew(item)
+            // Those below it count as completed with it.
+            counter.addSubtree(item)
+          },
+          subtreeCreated: ({ item }) => item.isCreatedForSearch || item.forEachItemInSubtree(matchAnew),
           subtreeDeleted: ({ item }) => counter.deleteSubtree(item),
           subtreeUndeleted: ({ item }) => counter.addSubtree(item),
         },
@@ -95,6 +102,14 @@ const searchProvider: Provider = {
 }
 
 export default searchProvider
+
+/** What starts to match shows up. What ends to match leaves only the count: nobody wants the line to go that he edits. */
+function matchAnew(item: Item): boolean {
+  // The views of changes keep their results themselves.
+  if (!active.getActiveSearchQuery()?.includesAnnotations()) item.refresh()
+  // Mirrors that lie in each other have no end.
+  return item.identity.mirroringMetadata !== undefined
+}
 
 function bindPorts() {
   pageStart.bind({ initSearchState: active.initSearchState })

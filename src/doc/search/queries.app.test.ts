@@ -73,6 +73,7 @@ test.each([
   ["foo", "[foo]d / [foo]-bar"],
   ["foo ", "[foo]-bar"],
   ["ood", ""],
+  ["ſay", '[say] "hi there"'],
   ["#tag", "x[#tag]"],
   ["c++ ", "[c++]x"],
   ["CREME brûl", "[Crème] [brûl]ée"],
@@ -140,4 +141,9 @@ test.each([
   ["quotes", '" '.repeat(5001), 'say[ "]hi[ ]there["]'],
 ])("a very long query of %s is answered", async (_, query, rows) => {
   expect(await search(query)).toBe(rows)
+})
+
+test("half an emoji, left by a careless cut, is searched for like any text", async () => {
+  await outline.page.evaluate(() => (globalThis as any).ioc("search").search("food OR \ud83d"))
+  await expect.poll(() => outline.page.locator(".matching-node").textContent()).toBe("1 matching node.")
 })

@@ -59,6 +59,32 @@ test("deleted matches leave the count, and undo brings them back", async () => {
   await expect.poll(box).toBe("")
 })
 
+test("the results follow edits, checkmarks and other devices", async () => {
+  await outline.set("|hit / + box{hit / miss} / other{far}")
+  await outline.press("Escape 'hit' Enter")
+  await expect.poll(counter).toBe("2 matching nodes.")
+  await outline.press("Tab End 's'")
+  await expect.poll(counter).toBe("2 matching nodes.")
+  await outline.press("Backspace Backspace Control+s")
+  await expect.poll(counter).toBe("1 matching node.")
+  // The line that is being edited stays.
+  expect(await shown()).toBe("hi / box / hit")
+  await outline.press("'t' Control+Enter")
+  await expect.poll(counter).toBe("2 matching nodes.1 completed")
+
+  await outline.served()
+  const project_trees = JSON.stringify([{ id: crypto.randomUUID(), nm: "new hit", ch: [] }])
+  await outline.client.push([
+    ["edit", { projectid: await outline.id("far"), name: "far hit" }],
+    ["bulk_create", { parentid: await outline.id("other"), starting_priority: 0, project_trees }],
+  ])
+  await outline.press("Control+s")
+  await expect.poll(shown).toBe("hit / box / hit / other / new hit / far hit")
+  expect(await counter()).toBe("4 matching nodes.1 completed")
+  await outline.page.click(".searchClearButton")
+  await expect.poll(box).toBe("")
+})
+
 test("typed text that still waits is dropped by Esc and by going elsewhere", async () => {
   await outline.set("|one{inside} / two")
   const outlastPause = () => outline.page.evaluate(() => new Promise(resolve => setTimeout(resolve, 1100)))

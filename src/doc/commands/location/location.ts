@@ -145,7 +145,8 @@ export class Location {
     // The page of a link keeps its path, or reloading it would open the user's own outline.
     const address = (isLinkPage() ? globalThis.location.pathname : "/") + (item?.url.slice(1) ?? "")
     if (!this.hasSearch()) return address
-    const query = `?q=${encodeURIComponent(this.searchQuery!)}`
+    // Half an emoji, as a careless cut leaves it, has no place in an address.
+    const query = `?q=${encodeURIComponent(this.searchQuery!.replace(/\p{Surrogate}/gu, "\ufffd"))}`
     if (item?.isRoot && item.projectTree?.isShared()) return `${address}#${query}`
     return (address === "/" ? "/#" : address) + query
   }

@@ -50,7 +50,8 @@ export class TextualMatchNode extends SearchQueryNode {
   }
 
   override clues(): string[] {
-    return [this.text]
+    // In any case the old long "ſ" equals "s", which only expressions with the flag "u" know.
+    return [this.text.replaceAll("ſ", "s")]
   }
 
   protected _generateTextualMatchResult(matches: boolean, nameMatches: boolean, noteMatches: boolean): MatchResult {

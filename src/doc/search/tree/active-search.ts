@@ -22,7 +22,9 @@ export const getActiveSearchQuery = (): SearchQuery | undefined => activeQuery
 export const isSearchActive = (): boolean => activeQuery !== undefined
 export const getSearchGeneration = (): number => generation
 export const isTreeSearchInProgress = (): boolean => run?.isInProgress() ?? false
-export const isSearchableInCurrentSearch = (item: Item): boolean => run?.search.isSearchable(item) ?? false
+/** Outside the page's item nothing is searched. */
+export const isSearchableInCurrentSearch = (item: Item): boolean =>
+  Boolean(run?.search.rootItem.isAncestor(item) && run.search.isSearchable(item))
 
 /** Until the trees stand, that is the query which the page's address asks for. */
 export function getSearchDisplayString(): string {
