@@ -68,6 +68,7 @@ describe("two devices that know nothing of each other's change", () => {
     ["rename one item: the later commit wins", "a", ["rename a x"], ["rename a y"], "y"],
     ["change a name and its note", "a", ["rename a x"], ["note a n"], "x:n"],
     ["insert at one place", "a b", ["create x under None at 1"], ["create y under None at 1"], "a y x b"],
+    ["insert above and below an item", "a b", ["create x under None at 0"], ["create y under None at 1"], "x a y b"],
     ["insert and move there", "a b c", ["create x under None at 1"], ["move c under None at 1"], "a c x b"],
     ["move several to one parent", "a(b) c d", ["move c,d under a at 1"], ["move d under a at 0"], "a(d b c)"],
     ["insert beyond the end", "a b", ["remove b"], ["create x under None at 2"], "a x"],

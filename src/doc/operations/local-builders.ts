@@ -68,6 +68,8 @@ export function createChildren(
     starting_priority: priority,
     project_trees: stringifyRecords(records),
   }
+  const above = parent.ch[priority - 1]
+  if (above) data.after = above.id
   if (search.isSearchActive()) data.isForSearch = true
   applyLocalOperation(tree, "bulk_create", data)
   if (data.isForSearch) for (const id of open.inSearch) tree.getItemById(id)!.isExpanded = true

@@ -13,8 +13,14 @@ export interface OperationData {
     metadataInversePatches?: MetadataPatch[]
   }
   create: OfItem & { parentid: string; priority: number; isForSearch?: boolean }
-  /** `project_trees` is a list of item records, as JSON. */
-  bulk_create: { parentid: string; starting_priority: number; project_trees: string; isForSearch?: boolean }
+  /** `project_trees` is a list of item records, as JSON. They stay behind the sibling `after` while others write there. */
+  bulk_create: {
+    parentid: string
+    starting_priority: number
+    after?: string
+    project_trees: string
+    isForSearch?: boolean
+  }
   complete: OfItem
   uncomplete: OfItem
   delete: OfItem

@@ -10,6 +10,15 @@ export function placed(children: readonly string[], ids: readonly string[], prio
   return others
 }
 
+/**
+ * Where new items go: behind the sibling that they were written below. Others may have put something before it since, and
+ * by its number alone the place would then be above that sibling.
+ */
+export function placeBehind(after: unknown, priority: number, indexOf: (id: string) => number): number {
+  const place = typeof after === "string" ? indexOf(after) : -1
+  return place < 0 ? priority : place + 1
+}
+
 /** The children that aren't among `ids`. */
 export function without(children: readonly string[], ids: readonly string[]): string[] {
   if (ids.length > 1) {

@@ -1,6 +1,7 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import type { Change, Operation, OperationData, OperationType } from "../../doc/operations/types"
 import { patched } from "../../doc/rules/patched"
+import { placeBehind } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
 import { statements } from "../storage/statements"
 import type { Documents } from "./documents"
@@ -122,9 +123,13 @@ export class OutlineTransaction {
         return true
       case "bulk_create": {
         const items = this.#newItems(JSON.parse(data.project_trees))
-        operation.data = { ...data, project_trees: nestedText(items) }
+        const { after, ...rest } = data
+        const starting_priority = placeBehind(after, data.starting_priority, id =>
+          outline.childrenOf(data.parentid).indexOf(id),
+        )
+        operation.data = { ...rest, starting_priority, project_trees: nestedText(items) }
         if (outline.shares.anyOpen) endFormerShares(this, idsOfRecords(items))
-        outline.insert(items, data.parentid, data.starting_priority, stamp)
+        outline.insert(items, data.parentid, starting_priority, stamp)
         this.#views.pass(operation, data.parentid)
         return true
       }

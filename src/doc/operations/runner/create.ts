@@ -2,6 +2,7 @@ import { search } from "../../../org/ports/search"
 import { tagging } from "../../../org/ports/tagging"
 import type { Item } from "../../classes/item"
 import type { ItemRecord } from "../../model/item-record"
+import { placeBehind } from "../../rules/placed"
 import type { ProjectTree } from "../../trees/project-tree"
 import type { Operation } from "../types"
 import type { Application, Apply } from "./apply"
@@ -16,10 +17,14 @@ export const applyCreateOperation: Apply<"create"> = ({ projectid, parentid, pri
 }
 
 export const applyBulkCreateOperation: Apply<"bulk_create"> = (
-  { project_trees, parentid, starting_priority, isForSearch = false },
+  { project_trees, parentid, starting_priority, after, isForSearch = false },
   by,
 ) => {
-  create(JSON.parse(project_trees), parentid, starting_priority, isForSearch, by)
+  const { ch: siblings } = getItemByIdOrThrow(by.tree, parentid)
+  const priority = placeBehind(after, starting_priority, id =>
+    siblings[starting_priority - 1]?.id === id ? starting_priority - 1 : siblings.findIndex(item => item.id === id),
+  )
+  create(JSON.parse(project_trees), parentid, priority, isForSearch, by)
   return {}
 }
 
