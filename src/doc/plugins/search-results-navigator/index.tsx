@@ -130,6 +130,10 @@ function Navigator({ results, total }: { results: Item[]; total: number }) {
     return () => listening.abort()
   })
 
+  useLayoutEffect(() => {
+    document.body.classList.toggle(roomClass, !platformFlags.mobileLayout)
+    return () => document.body.classList.remove(roomClass)
+  }, [])
   useEffect(() => () => document.querySelector(".pageContainer")?.scrollTo({ left: 0 }), [])
 
   const control = (icon: IconName, label: string, onClick: () => void, disabled = false) => (
@@ -171,6 +175,9 @@ const currentResultClass = (id: string, theme: Theme) =>
       borderRadius: 2,
     },
   })
+
+/** In a narrow window the panel would cover the ends of lines and the buttons beside them. */
+const roomClass = cssClass({ "& .page": { paddingRight: "clamp(56px, 956px - 100%, 96px)" } })
 
 const panelClass = (theme: Theme) =>
   cssClass({

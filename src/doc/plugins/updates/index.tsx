@@ -6,6 +6,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import { search } from "../../../org/ports/search"
 import { watchRender } from "../../../org/state/render-watchers"
 import { getAppState } from "../../../org/state/store"
+import { getCurrentItem } from "../../classes/current-item"
 import type { Item } from "../../classes/item"
 import { isAnnotationSearch, isUpdatesView } from "../../collaboration"
 import { getMainProjectTree } from "../../trees/registry"
@@ -82,6 +83,11 @@ function registerPage() {
   uiDecorators.decorate("page:extras:top", ({ item, extras }, next) => {
     if (isUpdatesView() && isCaughtUp(item)) extras.push(CaughtUpPage)
     return next()
+  })
+  // Else "0 matching nodes." would stand below the praise. `null` leaves the place to the search's own counter.
+  uiDecorators.decorate("page:search:counter", (_, next) => {
+    const page = isUpdatesView() && getCurrentItem()
+    return page && isCaughtUp(page) ? false : next()
   })
   watchRender(
     () => document.body.classList.toggle("isInVewUpdatesMode", isUpdatesView()),

@@ -17,6 +17,7 @@ import {
   isMentionsView,
   isUpdatesView,
   MentionChange,
+  storedParent,
   updatesServices,
 } from "../../collaboration"
 import { getBackLocation, navigateBackward, removeLastLocationFromBackwardStack } from "../../commands/location"
@@ -147,8 +148,8 @@ class MentionedNode extends MetaMatchNode {
 
 /** The item below which the view searches. */
 let searchRoot: Item | undefined
-/** The mirrors among the results, by the id of the item that they show. */
-const mirrorsShowing = new Map<string, Item[]>()
+/** The mirrors among the results and on the way to them, by the id of the item that they show. */
+const mirrorsShowing = new Map<string, Set<Item>>()
 
 function registerResults() {
   hooks.group(isUpdatesView, group =>
@@ -156,15 +157,12 @@ function registerResults() {
       "tree-search:start"({ rootItem }, next) {
         searchRoot = rootItem
         mirrorsShowing.clear()
+        noteMirrors(rootItem)
         next()
       },
       "tree-search:is-searchable": ({ item }, next) => hasUnreadInSubtree(item) && next(),
       "tree-search:results-batch"({ matches }, next) {
-        for (const [item] of matches) {
-          if (!item.identity.mirroringMetadata) continue
-          const { id } = item.toDestination()
-          mirrorsShowing.set(id, [...(mirrorsShowing.get(id) ?? []), item])
-        }
+        for (const [item] of matches) noteMirrors(item)
         next()
       },
     }),
@@ -208,8 +206,30 @@ function updateInSearchView(items: Item[], { isReadMark, executedBy }: Cause) {
 /** Where the search found a mirror in place of the original, the mirror goes on standing for it. */
 function placesOf(changed: Item): Item[] {
   const original = changed.toViewable()
-  const mirrors = mirrorsShowing.get(changed.id)?.filter(isInOutline) ?? []
+  const mirrors = mirrorsOf(changed).filter(isInOutline)
   return mirrors.length && !original.searchResult.matches ? mirrors : [original, ...mirrors]
+}
+
+/** All below a mirror is mirrored too. */
+function noteMirrors(item: Item) {
+  for (let each: Item | null = item; each?.identity.mirroringMetadata; each = each.parent) {
+    const { id } = each.toDestination()
+    const known = mirrorsShowing.get(id)
+    if (known?.has(each)) return
+    mirrorsShowing.set(id, (known ?? new Set()).add(each))
+  }
+}
+
+function mirrorsOf(changed: Item): Item[] {
+  // An item that has come since the search stands where the nearest one above it was found.
+  const path: Item[] = []
+  let above: Item | undefined = mirrorsShowing.size ? changed : undefined
+  for (; above && !mirrorsShowing.has(above.id); above = storedParent(above)) path.push(above)
+  let mirrors = above ? [...mirrorsShowing.get(above.id)!] : []
+  for (const { id } of path.reverse()) {
+    mirrors = mirrors.flatMap(mirror => mirror.initChildrenIfNeeded().filter(child => child.toDestination().id === id))
+  }
+  return mirrors
 }
 
 /** A deleted item still knows its parent. */

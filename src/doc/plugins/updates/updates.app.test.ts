@@ -92,12 +92,13 @@ test("an item that is edited in the view stays until it is hidden", async () => 
   await name(bob, "milkshake").hover()
   await button(bob, "Hide").click()
   await bob.page.locator(".caughtUp").waitFor()
+  expect(await bob.page.getByText("matching node").count()).toBe(0)
   await bob.press("Control+z")
   await poll(() => results(bob)).toBe("list milkshake")
 })
 
-test("an item that was found in its mirror shows once, also after a change and after undo", async () => {
-  await share("list{milk| / eggs}")
+/** Puts a mirror of the list's second item before its children, where a search finds it first. */
+async function mirrorSecondItem() {
   await ann.page.evaluate(() => {
     const { item } = document.querySelector<any>(".page .project .project .content").editor
     const list = item.name === "list" ? item : item.parent
@@ -106,6 +107,11 @@ test("an item that was found in its mirror shows once, also after a change and a
   await ann.served()
   await bob.reload()
   await readAll(bob)
+}
+
+test("an item that was found in its mirror shows once, also after a change and after undo", async () => {
+  await share("list{milk| / eggs}")
+  await mirrorSecondItem()
   await name(ann, "eggs").last().click()
   await ann.press("End '1'")
   await button(bob, "Updates").click()
@@ -120,6 +126,21 @@ test("an item that was found in its mirror shows once, also after a change and a
   await bob.page.locator(".caughtUp").waitFor()
   await bob.press("Control+z")
   await poll(() => results(bob)).toBe("list [edited] eggs12")
+})
+
+test("what is added below a mirrored item while the view shows the mirror is told there", async () => {
+  await share("list{milk| / eggs{big}}")
+  await mirrorSecondItem()
+  await name(ann, "big").last().click()
+  await ann.press("End Enter 'brown'")
+  await button(bob, "Updates").click()
+  await poll(() => results(bob)).toBe("list eggs [added] brown")
+  await nextSecond()
+  await ann.press("Enter 'white' Enter Tab 'soft'")
+  await poll(() => results(bob)).toBe("list eggs [added] brown white soft")
+  await name(bob, "soft").hover()
+  await button(bob, "Mark read").click()
+  await poll(() => results(bob)).toBe("list eggs [added] brown white")
 })
 
 test("many unread items stand behind a bar, and don't count again for the item above", async () => {
@@ -166,4 +187,9 @@ test("the navigator steps to mentions that have no row yet, and its keys move no
   await bob.page.getByRole("toolbar").getByRole("button", { name: "Mark read", exact: true }).click()
   await poll(shown).toBe("251 / 299")
   expect(await name(bob, "m250.").count()).toBe(0)
+
+  await bob.page.setViewportSize({ width: 740, height: 800 })
+  const { x: panelStart } = (await bob.page.getByRole("toolbar").boundingBox())!
+  const rowEnd = async () => name(bob, "m251.").evaluate(({ parentElement: row }) => row!.getBoundingClientRect().right)
+  await poll(rowEnd).toBeLessThan(panelStart)
 })
