@@ -63,7 +63,8 @@ function OwnAccess({ tree }: { tree: TreeApi | undefined }) {
   const address = tree?.getShareType() === "url" && tree.getRootProject().projectReference.getSharedUrl()
   return (
     <>
-      <DialogParagraph style={{ margin: "0 40px 12px 0" }}>
+      {/* The field stays clear of the close button and its label. */}
+      <DialogParagraph style={{ margin: address ? "0 40px 28px 0" : "0 40px 0 0" }}>
         You have {access} access to this {tree?.isMainProjectTree ? "shared" : "embedded"} document
       </DialogParagraph>
       {address && <TextInput readOnly autoFocus autoSelect label="Link" value={address} />}

@@ -1,6 +1,7 @@
 import type { Page } from "playwright"
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
+import { OutlineClient, type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
+import type { ItemRecord } from "../../model/item-record"
 
 let ann: OutlinePage
 let bob: OutlinePage
@@ -168,6 +169,11 @@ test("a visitor signs up in the follow dialog and arrives in the own outline", a
   await visitor.getByPlaceholder("Password").fill("correct horse")
   await visitor.keyboard.press("Enter")
   await visitor.waitForURL(/:\d+\/#\/\w+$/)
+  // The first guide fills the home of the new account, and leaves the newcomer where he wanted to be.
+  const newcomer = new OutlineClient(visitor.context(), ann.client.address)
+  await poll(async () =>
+    (await newcomer.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren.map(({ nm }: ItemRecord) => nm),
+  ).toEqual(["", "Welcome to Plorin"])
   await poll(() => names(visitor)).toEqual(["Books", "one"])
   await visitor.context().close()
 

@@ -3,6 +3,7 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { Trackable } from "../../../org/bookkeeper/trackable"
 import { reportLog } from "../../../org/errors/report"
 import { platformFlags } from "../../../org/platform/flags"
+import { getCurrentItem } from "../../classes/current-item"
 import type { Item } from "../../classes/item"
 import type { Guide, GuideAction, GuideStep, GuideTrigger } from "../../model/guide"
 import { GuideLoader } from "./guide-loader"
@@ -75,6 +76,8 @@ class GuideRunnerView implements GuideHandle {
   private stepNumber = 0
   private state: "loading" | "showing" | "stopped" = "loading"
   private itemsCreated = 0
+  /** Who signed up to see a certain page, such as a list that he was invited to, stays there. */
+  private staysAway = false
 
   constructor(
     private readonly name: string,
@@ -89,6 +92,7 @@ class GuideRunnerView implements GuideHandle {
       if (!this.options.unasked) ioc.maybe("messages")?.failure("This guide could not be loaded. Please try again.")
       return
     }
+    this.staysAway = this.options.unasked === true && getCurrentItem()?.isMainDocumentRoot === false
     this.showStep(0)
   }
 
@@ -115,8 +119,9 @@ class GuideRunnerView implements GuideHandle {
     try {
       for (const action of actions) {
         if (action.when !== undefined && action.when !== this.options.mode) continue
+        if (this.staysAway && action.actionType === "zoom") continue
         suspendTracker()
-        await this.runAction(action)
+        await this.runAction(this.staysAway ? atHome(action) : action)
       }
     } catch (error) {
       reportLog(error)
@@ -202,6 +207,12 @@ class GuideRunnerView implements GuideHandle {
     this.state = "stopped"
     showScreen(this.screen, null)
   }
+}
+
+/** Also what is meant for the page that is shown: that may be somebody else's. Nobody sees it being typed. */
+function atHome(action: GuideAction): GuideAction {
+  if (action.actionType !== "injectContent") return action
+  return { ...action, target: action.target ?? "ROOT", transition: "instant" }
 }
 
 function fitsPlatform({ platform }: GuideStep): boolean {

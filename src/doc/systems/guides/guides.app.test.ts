@@ -46,6 +46,14 @@ async function followTooltip(page: Page, { clicks = true } = {}): Promise<string
     x: Number.parseFloat(style.left) - scrollX,
     y: Number.parseFloat(style.top) - scrollY - 6,
   }))
+  const isShown = () =>
+    page.evaluate(({ x, y }) => {
+      const control = document.elementFromPoint(x, y)?.closest(".bullet, .expand")
+      if (!control) return true
+      const { opacity, color } = getComputedStyle(control)
+      return opacity === "1" && color !== "rgba(0, 0, 0, 0)" && control.firstElementChild?.checkVisibility() !== false
+    }, point)
+  await expect.poll(isShown, PATIENCE).toBe(true)
   if (clicks) {
     await page.mouse.click(point.x, point.y)
     await tooltip.waitFor({ state: "detached" })

@@ -36,10 +36,9 @@ export async function injectContentIntoDocument(action: GuideActions["injectCont
   if (!nodes.length) return
 
   const { children } = parentItem
-  if (parentItem.isMainDocumentRoot && children.length === 1 && isBlank(children[0])) {
-    blankLine = children[0]!.projectReference
-  }
-  if (!isUserTyping() && !hasCaret(blankLine?.getItem())) blurFocusedContentOrInput()
+  const own = parentItem.isMainDocumentRoot ? children.filter(child => !child.isAddedSubtreePlaceholder()) : []
+  if (own.length === 1 && isBlank(own[0])) blankLine = own[0]!.projectReference
+  if (parentItem.inDom && !isUserTyping() && !hasCaret(blankLine?.getItem())) blurFocusedContentOrInput()
   const end = children.length - (isBlank(children.at(-1)) && blankLine?.getItem() === children.at(-1) ? 1 : 0)
   const index = position ?? end
 

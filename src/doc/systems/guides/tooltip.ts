@@ -1,4 +1,4 @@
-import { cssClass, cssKeyframes } from "../../../org/kit/style/css-class"
+import { cssClass, cssKeyframes, important } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
 import { GUIDE_ITEM_REFERENCES } from "../../../org/ports/guides"
 import type { GuideActions } from "../../model/guide"
@@ -13,7 +13,7 @@ const BOB = 10
 const HEIGHT = 50
 const WINDOW_MARGIN = 8
 
-let shown: HTMLElement | undefined
+let remove: (() => void) | undefined
 
 /** Points at a bullet, or at whatever a selector finds, until the user does anything. */
 export async function showTooltip(action: GuideActions["tooltip"]): Promise<void> {
@@ -31,34 +31,49 @@ export async function showTooltip(action: GuideActions["tooltip"]): Promise<void
   // A tour would wait for ever for a click on something that the user can't see.
   const { top, bottom } = anchor.getBoundingClientRect()
   if (!fixed && (top < 0 || bottom + HEIGHT > window.innerHeight)) anchor.scrollIntoView({ block: "center" })
-  const rect = anchor.getBoundingClientRect()
-  const x = rect.left + rect.width / 2
-  const y = placement === "top" ? rect.top : rect.bottom
 
   removeTooltip()
   const bubble = document.createElement("span")
   bubble.textContent = text.replaceAll(":click", platformFlags.mobileLayout ? "Tap" : "Click")
-  shown = Object.assign(document.createElement("div"), { id: "guideTooltip", role: "status" })
-  shown.className = tooltipClass(placement === "top")
-  Object.assign(shown.style, {
-    position: fixed ? "fixed" : "absolute",
-    left: `${x + (fixed ? 0 : window.scrollX)}px`,
-    top: `${y + (fixed ? 0 : window.scrollY)}px`,
-  })
-  shown.append(bubble)
-  document.body.append(shown)
+  const tooltip = Object.assign(document.createElement("div"), { id: "guideTooltip", role: "status" })
+  tooltip.className = tooltipClass(placement === "top")
+  tooltip.style.position = fixed ? "fixed" : "absolute"
+  tooltip.append(bubble)
+  document.body.append(tooltip)
 
-  // The arrow stays at the point, and the bubble inside the window. At a row's start it keeps off the next row's text.
-  const width = bubble.offsetWidth
-  const left = anchor.matches(".bullet, .expand") ? x - width + 2 * ARROW : x - width / 2
-  const rightmost = document.documentElement.clientWidth - WINDOW_MARGIN - width
-  bubble.style.left = `${Math.max(WINDOW_MARGIN, Math.min(left, rightmost)) - x}px`
+  const place = () => {
+    if (!anchor.isConnected) return
+    const rect = anchor.getBoundingClientRect()
+    const x = rect.left + rect.width / 2
+    const y = placement === "top" ? rect.top : rect.bottom
+    tooltip.style.left = `${x + (fixed ? 0 : window.scrollX)}px`
+    tooltip.style.top = `${y + (fixed ? 0 : window.scrollY)}px`
+    // The arrow stays at the point, and the bubble inside the window. At a row's start it keeps off the next row's text.
+    const width = bubble.offsetWidth
+    const left = anchor.matches(".bullet, .expand") ? x - width + 2 * ARROW : x - width / 2
+    const rightmost = document.documentElement.clientWidth - WINDOW_MARGIN - width
+    bubble.style.left = `${Math.max(WINDOW_MARGIN, Math.min(left, rightmost)) - x}px`
+  }
+  place()
+  window.addEventListener("resize", place)
+  // Arrows and some bullets show only under the pointer.
+  anchor.classList.add(anchorClass)
+  remove = () => {
+    tooltip.remove()
+    window.removeEventListener("resize", place)
+    anchor.classList.remove(anchorClass)
+  }
 }
 
 export function removeTooltip(): void {
-  shown?.remove()
-  shown = undefined
+  remove?.()
+  remove = undefined
 }
+
+const anchorClass = cssClass({
+  opacity: important(1),
+  "&.expand": { color: important("inherit"), "> svg": { display: important("block") } },
+})
 
 function findAnchor({ selector, target }: GuideActions["tooltip"]): Element | null | undefined {
   if (selector) return document.querySelector(selector)
