@@ -59,6 +59,19 @@ describe("typing goes on", () => {
     await outline.press("'!'")
     expect(await names()).toEqual(["list", "a", "b!", "list", "heard"])
   })
+
+  test("at home when the page was of an item inside a mirror, whose original is deleted", async () => {
+    await outline.set("| / + list{a{b}} / z")
+    await paste(`/mirror/${await outline.id("list")}`)
+    await outline.press("Control+ArrowDown")
+    await expect.poll(names).toEqual(["list", "a", "b", "list", "z"])
+    await outline.page.getByText("a", { exact: true }).click()
+    await outline.press("Alt+ArrowRight")
+    await expect.poll(names).toEqual(["b"])
+    await elsewhere("delete a")
+    await outline.press("'!'")
+    await expect.poll(names).toEqual(["!list", "!list", "heard"])
+  })
 })
 
 test.each([

@@ -39,12 +39,13 @@ import {
   getProjectReferenceFromElement,
   nameContent,
   noteToEdit,
+  rowToEdit,
 } from "../screen/rows"
 import { contentTextFromElement } from "../text/content-text"
 import { getMainProjectTree, getProjectReferenceFromDomProject } from "../trees/lookups"
 import { addChild } from "./items"
 import { keepCaretThroughMerge } from "./keep-caret-through-merge"
-import { navigate } from "./location"
+import { Location, navigate } from "./location"
 import { isWindowFocused, logoutUser, windowBlurHandler, windowFocusHandler } from "./page"
 import { getSelectedItems, restoreSelectionState, saveSelectionState } from "./selection"
 
@@ -85,33 +86,41 @@ function captureContent({
 }
 
 /** The text that undo or a change of place took the focus from. */
-let left: { content: ContentElement; caret: CaretOffsets } | undefined
+let left: { content: ContentElement; caret: CaretOffsets; goNearby(): void } | undefined
 
 function leaveContent() {
   const content = getCurrentlyFocusedContent()
-  left = content ? { content, caret: getCaretInContent(content) } : undefined
+  left = content
+    ? {
+        content,
+        caret: getCaretInContent(content),
+        goNearby: keepCaretThroughMerge(item => focusItemNameEnd(rowToEdit(item))),
+      }
+    : undefined
   blurFocusedContentOrInput()
 }
 
 /** When nothing of what was restored has the focus, the caret goes back: the next letters would be lost otherwise. */
-function returnToContent() {
+function returnToContent(mayGoNearby: boolean) {
   // On another page its row may be about to go.
   shell.drawNow()
-  if (!left?.content.isConnected || getCurrentlyFocusedContentOrInput() || getSelectedItems().length) return
-  setCaretInContent(left.content, left.caret.start, left.caret.end, "doNotScroll")
+  if (!left || getCurrentlyFocusedContentOrInput() || getSelectedItems().length) return
+  if (left.content.isConnected) setCaretInContent(left.content, left.caret.start, left.caret.end, "doNotScroll")
+  else if (mayGoNearby) left.goNearby()
 }
 
 /** Brings the user back to where he was editing. */
 function restoreClientViewState(state: ClientViewState, options: RestoreOptions = {}): void {
   if (state.selectedProjectReference) {
-    const isThere = state.selectedProjectReference.isValid()
+    const isThere = Location.of(state.selectedProjectReference).isValid()
     if (!isThere && search.isSearchActive()) search.resetTreeSearch()
     const target = isThere ? state.selectedProjectReference : getMainProjectTree().getRootProject().projectReference
     navigate(target, getAppState().searchQuery || null, false)
   }
   if (state.editingContentInfo) restoreContent(state.editingContentInfo, options)
   restoreSelectionState(state.itemSelectionState)
-  if (options.focusAfterRestore !== false) returnToContent()
+  // Only undo and redo name the page. On the way to another one the row is left behind on purpose.
+  if (options.focusAfterRestore !== false) returnToContent(state.selectedProjectReference !== undefined)
   left = undefined
   const { scrollPosition, scrollPlace } = state
   if (scrollPosition !== undefined && !(scrollPlace && shell.showPlace(scrollPlace))) window.scrollTo(0, scrollPosition)

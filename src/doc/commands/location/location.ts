@@ -83,7 +83,9 @@ export class Location {
   toProjectReference(): Reference | null {
     const tree = getProjectTreeByRootProjectId(this.projectTreeRootProjectId)
     const reference = tree?.getProjectReferenceById(this.zoomedProjectId)
-    return reference?.isValid() ? reference : null
+    const item = reference?.getItem()
+    // An item inside a mirror is still known when the one that it stands for is gone, but would take no text.
+    return item?.isDisplayable() && item.toSource().valid ? reference! : null
   }
 
   toItem(): Item | null {
