@@ -53,6 +53,14 @@ test.each([
   await expectCaretInSight("mover")
 })
 
+test("an item moved with a long open list stays in sight by its name", async () => {
+  await outline.page.emulateMedia({ reducedMotion: "reduce" })
+  await outline.set(`a / b / mover|{${rows.slice(0, 60).join(" / ")}}`)
+  await outline.press("Alt+Shift+ArrowUp")
+  await expectCaretInSight("mover")
+  await outline.page.emulateMedia({ reducedMotion: null })
+})
+
 test("a key shows the caret though it stays in its row", async () => {
   await outline.set(["row 0|", ...rows.slice(1)].join(" / "))
   await scrollTo(1500)

@@ -32,6 +32,18 @@ describe("the keyboard", () => {
   })
 })
 
+test("where the browser has nowhere to take the caret, Shift+Down selects the item", async () => {
+  await outline.set("a|b / c")
+  // As on Windows, in the last line of a text.
+  await outline.page.evaluate(() => {
+    const hold = (event: KeyboardEvent) => event.key === "ArrowDown" && event.preventDefault()
+    addEventListener("keydown", hold, true)
+    addEventListener("keyup", () => removeEventListener("keydown", hold, true), { once: true })
+  })
+  await outline.press("Shift+ArrowDown")
+  await vi.waitFor(async () => expect(await outline.show()).toBe("* ab / c"))
+})
+
 test("a large cut is taken back where the page tells of it", async () => {
   const rows = "a{b} / c / d / e / f / g / h / i / j"
   await outline.set(`${rows}|`)

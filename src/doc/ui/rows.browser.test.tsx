@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { page, userEvent } from "vitest/browser"
+import { focusItemNameEnd } from "../../editor/caret"
 import { App, type Provider } from "../../metal/app"
 import { hooks, ioc, reactor, uiDecorators } from "../../metal/registries"
 import { putGlobalStyle } from "../../org/kit/style/global-style"
@@ -49,6 +50,14 @@ const standIn: Provider = {
       ({ item }, next) =>
         is(item, "box") || (is(item, "card") && item.parent?.name === getAppState().currentItem?.name) || next(),
     )
+    hooks.middleware("editor:input", ({ editor }, next) => {
+      if (editor.item && is(editor.item, "eager")) {
+        editor.item.markChanged()
+        void shell.rerenderApp()
+        shell.drawNow()
+      }
+      return next()
+    })
     putGlobalStyle(".name.block", { display: "block" })
     putGlobalStyle(".moved > .name", {
       "> .bullet": { top: 30, left: "auto", right: 0, "> .zoomBulletIcon": { display: "none" } },
@@ -189,6 +198,15 @@ test("a long box draws its new last item, keeps the row with the caret, and come
   rowOf(other)
   zoom(root())
   expect(atTop()).toBe(before)
+})
+
+test("a letter stays when a feature draws its row before it is read", async () => {
+  const [item] = show({ nm: "eager" }) as [Item]
+  focusItemNameEnd(rowOf(item)!)
+  await userEvent.keyboard("ly")
+  expect(nameContent(rowOf(item))!.textContent).toBe("eagerly")
+  change(() => {})
+  expect(item.name).toBe("eagerly")
 })
 
 test("what was counted as a box under one zoom is counted anew under another", () => {

@@ -71,7 +71,9 @@ export class WindowViewport extends Rect {
   /** Scrolls the window smoothly until the rectangle shows. */
   adjustTo(rect: Rect): void {
     if (rect.isEmpty) return
-    const distance = rect.t < this.t ? rect.t - this.t : rect.b > this.b ? rect.b - this.b : 0
+    const above = rect.t - this.t
+    // What is taller than the window shows its top: the name that is being edited stands there.
+    const distance = above < 0 ? above : Math.max(0, Math.min(rect.b - this.b, above))
     if (distance === 0) return
     // On a long way rows are drawn in place of gaps, and the goal would no longer be where it was.
     const isSmooth = Math.abs(distance) < this.h && !prefersStillness()

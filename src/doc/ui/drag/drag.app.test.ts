@@ -82,6 +82,17 @@ test("Alt copies and Shift mirrors, and the caret goes to what was made", async 
   expect(await outline.show()).toBe("a / xb / c / x|b / a #copy")
 })
 
+test("a copy that is taken back leaves the caret beside its place", async () => {
+  await outline.set("a / b / c")
+  await page.keyboard.down("Alt")
+  await grab(page, "a")
+  await page.keyboard.up("Alt")
+  await carryBelow(page, "c")
+  await page.mouse.up()
+  await outline.press("Control+z 'x'")
+  expect(await outline.show()).toBe("a / b / cx|")
+})
+
 test("Escape cancels, and so does deleting the item elsewhere; other changes only move the line", async () => {
   const carry = async () => {
     await grab(page, "a")

@@ -1,5 +1,5 @@
 import { focusItemNameEnd, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
-import { editNote, saveContentDebounced, setContentText } from "../../../../editor/content"
+import { editNote, getCurrentlyFocusedContent, saveContentDebounced, setContentText } from "../../../../editor/content"
 import {
   acceptDateAutocomplete,
   Executors,
@@ -196,9 +196,17 @@ function growSelection({ event, content, item, isName }: ContentKey, direction: 
   if (!isName || !item) return
   const { start, end, reversed } = getCaretInContent(content)
   const edge = direction === "up" ? 0 : contentTextFromElement([content]).getPlainText().length
-  if ((reversed ? start : end) !== edge) return
-  event.preventDefault()
-  startItemSelectionWithProject(item, direction)
+  if ((reversed ? start : end) === edge) {
+    event.preventDefault()
+    startItemSelectionWithProject(item, direction)
+    return
+  }
+  // On Windows the browser leaves the caret where it is in the first and the last line.
+  requestAnimationFrame(() => {
+    if (getCurrentlyFocusedContent() !== content) return
+    const caret = getCaretInContent(content)
+    if (caret.start === start && caret.end === end) startItemSelectionWithProject(item, direction)
+  })
 }
 
 function selectAll({ event, content }: ContentKey) {

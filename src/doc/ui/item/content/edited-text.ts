@@ -24,6 +24,8 @@ export class EditedText {
   readonly caret: CaretTracker
   readonly hover: HoverTracker
   isDropping = false
+  /** What was typed stands in the element alone until it is read. A feature may draw the row before. */
+  isReading = false
   onChange: (() => void) | undefined
 
   constructor(public props: ItemContentEditableProps) {
@@ -56,7 +58,7 @@ export class EditedText {
   showStored(): void {
     const { item, getContentText } = this.props
     // What the user is typing is never replaced by the stored text.
-    if (isComposing(this.editor.root) || this.isDropping || item.unsaved) return
+    if (isComposing(this.editor.root) || this.isDropping || this.isReading || item.unsaved) return
     showContent(this.editor, getContentText(item))
     this.onChange?.()
   }
@@ -126,7 +128,12 @@ export const textEvents: DOMAttributes<TextElement> = {
     text.onChange?.()
     const { data, inputType } = event.nativeEvent as InputEvent
     const typed = inputType?.startsWith("insert") ? (data ?? null) : null
-    hooks("editor:input", new EditorInputEvent(text.editor, event), () => text.processInput(typed))
+    text.isReading = true
+    try {
+      hooks("editor:input", new EditorInputEvent(text.editor, event), () => text.processInput(typed))
+    } finally {
+      text.isReading = false
+    }
   }),
   onKeyDown: on(({ editor }, event) => hooks("editor:key-down", { editor, event }, () => handleKeyDown(editor, event))),
   onKeyUp: on(({ editor }, event) => hooks("editor:key-up", { editor, event }, undefined)),
