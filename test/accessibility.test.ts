@@ -1,7 +1,7 @@
-import axe from "axe-core"
 import type { Page } from "playwright"
 import sharp from "sharp"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
+import { accessibilityFindings } from "../src/testing/app/accessibility-findings"
 import { nameOf } from "../src/testing/app/mouse"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
@@ -55,7 +55,6 @@ beforeAll(async () => {
   const items = 'line / task / plan{soon{card}} / photo / #tag <a href="https://example.org">link</a> // note / talk'
   outline = await openOutline(items, { fullName: "Ann" })
   page = outline.page
-  await page.evaluate(axe.source)
   await slash("task", "To")
   await slash("plan", "Board")
   const [chooser] = await Promise.all([page.waitForEvent("filechooser"), slash("photo", "Upload file")])
@@ -68,28 +67,7 @@ beforeAll(async () => {
 }, 120_000)
 afterAll(() => outline?.close())
 
-/** What axe-core holds to be serious or critical, once nothing fades in any more. */
-async function findings(): Promise<string[]> {
-  const { violations } = await page.evaluate(async () => {
-    const fading = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
-    await Promise.allSettled(fading.map(({ finished }) => finished))
-    return (await (globalThis as any).axe.run(document, { resultTypes: ["violations"] })) as axe.AxeResults
-  })
-  return violations
-    .filter(({ impact }) => impact === "serious" || impact === "critical")
-    .flatMap(({ id, nodes }) =>
-      nodes.filter(node => !hasThemeColour(node)).map(({ html }) => `${id}: ${html.slice(0, 220)}`),
-    )
-    .filter(finding => !scrollingMenu.test(finding))
-}
-
-/** The default theme's light greys and blues have too little contrast, and are part of its design. */
-const themeColours = ["#868c90", "#b7bcbf", "#4baddf", "#49baf2"]
-const hasThemeColour = ({ any: [check] }: axe.NodeResult) =>
-  themeColours.includes(check?.data?.fgColor) || themeColours.includes(check?.data?.bgColor)
-
-/** The arrow keys scroll a menu while the focus stays in the text. */
-const scrollingMenu = /^scrollable-region-focusable: <div role="menu"/
+const findings = () => accessibilityFindings(page)
 
 /** Goes round by Tab and names the controls that look the same with the focus as without. */
 async function withoutFocusMark(): Promise<string[]> {
@@ -216,6 +194,5 @@ test("the log-in screen", async () => {
   await outline.context.clearCookies()
   await page.reload()
   await page.locator("input[name=email]").waitFor()
-  await page.evaluate(axe.source)
   expect(await findings()).toEqual([])
 })

@@ -37,8 +37,9 @@ export class Phone {
 
   /** Taps the button or menu entry with this name. */
   async tap(name: string): Promise<void> {
-    const byRole = (role: "button" | "menuitem") => this.page.getByRole(role, { name, exact: true })
-    await byRole("button").or(byRole("menuitem")).last().tap()
+    const byRole = (role: "button" | "menuitem" | "menuitemcheckbox") =>
+      this.page.getByRole(role, { name, exact: true })
+    await byRole("button").or(byRole("menuitem")).or(byRole("menuitemcheckbox")).last().tap()
   }
 
   /** Moves a finger sideways over a name. Unless it stays down, it is lifted at the end. */
