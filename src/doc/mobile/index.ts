@@ -28,14 +28,17 @@ const mobileProvider: Provider = {
     followEditing()
     followNoteFocus()
     if (platformFlags.android) followAndroidKeyboards()
-    if (platformFlags.iOS) keepScaleAtFocus()
+    if (platformFlags.iOS) fitViewport()
   },
 }
 
 export default mobileProvider
 
-/** Safari enlarges the page when small text takes the focus. This stops only that: there, unlike on Android, pinching goes on. */
-function keepScaleAtFocus() {
+/**
+ * Safari enlarges the page when small text takes the focus. The limit stops only that: there, unlike on Android, pinching
+ * goes on. The screen's notch and corners are left out by Safari itself, but in an app by the page.
+ */
+function fitViewport() {
   const viewport = document.querySelector<HTMLMetaElement>("meta[name=viewport]")
-  if (viewport) viewport.content += ", maximum-scale=1"
+  if (viewport) viewport.content += `, maximum-scale=1${platformFlags.nativeIOS ? ", viewport-fit=cover" : ""}`
 }

@@ -43,6 +43,24 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     expect(await count("nav.hideForSheetView")).toBe(1)
   })
 
+  test("a key that leaves a text lets the keyboard finish its word there first", async () => {
+    await phone.outline.set("a| / c")
+    const leavesAtOnce = await phone.page.evaluate(() => {
+      const enter = { key: "Enter", keyCode: 13, bubbles: true, cancelable: true }
+      const pressEnter = () => document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", enter))
+      const text = document.activeElement
+      pressEnter()
+      const hasLeft = text !== document.activeElement
+      // A quick typist's next key comes before any timer.
+      pressEnter()
+      return hasLeft
+    })
+    expect(leavesAtOnce).toBe(kind === "android")
+    await shows("a /  / | / c")
+    await phone.outline.press("'x' Backspace Backspace Backspace")
+    await shows("a| / c")
+  })
+
   test("a swipe to the right completes, unless it is short or the system takes the touch away", async () => {
     await phone.outline.set("a / b / c")
     await phone.swipe("a", 150, { staysDown: true })
@@ -205,22 +223,40 @@ describe("a keyboard that composes every word and names no key", () => {
     await phone.page.getByText("Tap to insert").waitFor()
   })
 
-  test("hiding the keyboard by the system's key ends the edit", async () => {
-    await phone.outline.set("a|")
+  describe("that takes half of the window", () => {
     const isEditing = async () => (await count(".content:focus")) === 1
     const resize = async (height: number) => {
       const metrics = { width: 360, height, screenWidth: 360, screenHeight: 800, deviceScaleFactor: 1, mobile: true }
       await (await phone.outline.devtools()).send("Emulation.setDeviceMetricsOverride", metrics)
       await phone.page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done, 20))))
     }
-    await resize(400)
-    expect(await isEditing()).toBe(true)
-    // Just after the focus the window's changes are the keyboard's coming.
-    await poll(() =>
-      resize(400)
-        .then(() => resize(720))
-        .then(isEditing),
-    ).toBe(false)
+    afterEach(() => resize(720))
+
+    test("hiding it by the system's key ends the edit", async () => {
+      await phone.outline.set("a|")
+      await resize(400)
+      expect(await isEditing()).toBe(true)
+      // Just after the focus the window's changes are the keyboard's coming.
+      await poll(() =>
+        resize(400)
+          .then(() => resize(720))
+          .then(isEditing),
+      ).toBe(false)
+    })
+
+    test("the tab bar waits until it has gone, but not for ever", async () => {
+      await phone.outline.set("a|")
+      await resize(400)
+      // Counted in the page: the wait is shorter than a busy machine takes to answer.
+      const barsAfterBlur = await phone.page.evaluate(async () => {
+        const bars = () => document.querySelectorAll("nav.hideForSheetView").length
+        ;(document.activeElement as HTMLElement).blur()
+        await new Promise(resolve => setTimeout(resolve))
+        return bars()
+      })
+      expect(barsAfterBlur).toBe(0)
+      await poll(() => count("nav.hideForSheetView")).toBe(1)
+    })
   })
 })
 

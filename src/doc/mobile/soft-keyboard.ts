@@ -1,5 +1,9 @@
 import { isOnScreen } from "../../editor/caret"
-import { blurFocusedContentOrInput, getCurrentlyFocusedContent } from "../../editor/content"
+import {
+  blurFocusedContentOrInput,
+  getCurrentlyFocusedContent,
+  getCurrentlyFocusedContentOrInput,
+} from "../../editor/content"
 import { hooks } from "../../metal/registries"
 import { platformFlags } from "../../org/platform/flags"
 import { guides } from "../../org/ports/guides"
@@ -12,6 +16,9 @@ const OPENING = 300
 const SETTLING = 1000
 /** A text may be out of sight for so long after the keyboard came: the page is still being scrolled to it. */
 const GRACE = 1500
+/** How often, and for how long, Android is asked whether its keyboard has gone. */
+const CHECK_INTERVAL = 50
+const MOST_CHECKS = 10
 const ABOVE_CARET = 56
 const BELOW_CARET = 60
 
@@ -32,7 +39,7 @@ export function followEditing(): void {
   document.addEventListener("focusout", ({ target, relatedTarget }) => {
     if (!isContent(target)) return
     requestAnimationFrame(() => target !== document.activeElement && target.removeAttribute("contenteditable"))
-    if (!isContent(relatedTarget)) endEdit()
+    if (!isContent(relatedTarget)) void endEdit(relatedTarget instanceof HTMLInputElement)
   })
   if (platformFlags.android) installSoftKeyboardFocusTracking()
   phoneShell.onKeyboardChange(isShown => {
@@ -43,7 +50,7 @@ export function followEditing(): void {
 
 /** A row that leaves the page with the caret in it reports no blur. */
 export function endEditIfRowIsGone(): void {
-  if (!isContent(document.activeElement)) endEdit()
+  if (!isContent(document.activeElement)) void endEdit()
 }
 
 export function noteAccessoryBarShown(): void {
@@ -67,8 +74,24 @@ export function isSoftKeyboardOpen(): boolean {
 const isContent = (target: EventTarget | null): target is HTMLElement =>
   target instanceof HTMLElement && target.classList.contains("content")
 
-function endEdit() {
-  if (getAppState().mobileKeyboardShowingFor) updateState({ mobileKeyboardShowingFor: null })
+let isKeyboardLeaving = false
+
+/**
+ * On Android the window is small until the keyboard has slid away. If the tab bar came at once, it would stand in the
+ * middle of the screen, under the finger that has just hidden the keyboard.
+ */
+async function endEdit(keyboardStays = getCurrentlyFocusedContentOrInput() !== null): Promise<void> {
+  if (isKeyboardLeaving || !getAppState().mobileKeyboardShowingFor) return
+  if (platformFlags.android && !keyboardStays) {
+    isKeyboardLeaving = true
+    for (let checks = 0; checks < MOST_CHECKS && isSoftKeyboardOpen(); checks++) {
+      await new Promise(resolve => setTimeout(resolve, CHECK_INTERVAL))
+      if (getCurrentlyFocusedContentOrInput()) break
+    }
+    isKeyboardLeaving = false
+    if (isContent(document.activeElement)) return
+  }
+  updateState({ mobileKeyboardShowingFor: null })
 }
 
 function showCaret() {

@@ -1,8 +1,9 @@
 import { animationsAreInProgress } from "../../doc/screen/motion/transition"
-import { nameContent } from "../../doc/screen/rows/row-contract"
+import { getProjectReferenceFromElement, nameContent } from "../../doc/screen/rows"
 import { HEADER_HEIGHT } from "../../org/kit/style/units"
 import { platformFlags } from "../../org/platform/flags"
 import { pageGlobals } from "../../org/platform/page-globals"
+import { deferCaret, forgetDeferredCaret } from "./deferred-caret"
 import { getCaretInContent, plainTextIn, rangeForOffsets } from "./text-offsets"
 
 export type ScrollBehaviourOnFocus = "doNotScroll" | "doNotScrollIfOnScreen" | null
@@ -19,7 +20,10 @@ export function setCaretInContent(
 ): void {
   // A row that moves would be scrolled to where it is just now.
   if (!content || animationsAreInProgress() || pageGlobals.READ_ONLY_MAIN_TREE) return
-  if (platformFlags.mobileLayout) content.setAttribute("contenteditable", "true")
+  if (platformFlags.mobileLayout) {
+    forgetDeferredCaret()
+    content.setAttribute("contenteditable", "true")
+  }
   if (!noFocus) {
     const stays =
       (content === document.activeElement && isOnScreen(content, -HEADER_HEIGHT)) ||
@@ -63,11 +67,26 @@ export function caretIsAtEnd(element: Node): boolean {
   return start === end && start >= plainTextIn(element).trimEnd().length
 }
 
-export const focusItemNameStart = (row: HTMLElement | null | undefined): void => setCaretInContent(nameContent(row), 0)
+type MaybeRow = HTMLElement | null | undefined
 
-export const focusItemNameEnd = (row: HTMLElement | null | undefined): void => setCaretInContent(nameContent(row), -1)
+export const focusItemNameStart = (row: MaybeRow): void => selectInName(row, 0)
 
-export const selectItemName = (row: HTMLElement | null | undefined): void => setCaretInContent(nameContent(row), 0, -1)
+export const focusItemNameEnd = (row: MaybeRow): void => selectInName(row, -1)
+
+export const selectItemName = (row: MaybeRow): void => selectInName(row, 0, -1)
+
+function selectInName(row: MaybeRow, start: number, end = start): void {
+  const select = () => setCaretInContent(nameContent(row), start, end)
+  // Safari's keyboard may still be correcting the word that a key ends, and would write it into the next text.
+  if (platformFlags.iOS && isLeavingText()) deferCaret(select)
+  else select()
+}
+
+/** With no text to leave, or with one that is going away, the soft keyboard would close if the focus came later. */
+function isLeavingText(): boolean {
+  const text = document.activeElement
+  return text?.classList.contains("content") === true && Boolean(getProjectReferenceFromElement(text).getItem())
+}
 
 /** Makes the selection backward over the same text. */
 export function reverseSelection(): void {

@@ -187,7 +187,13 @@ function PickerFrame(props: FrameProps) {
   Dismissers.use(popup)
   ioc("location:change:before").use(() => popup.shutDown())
   useEffect(() => popup.lock.arm())
-  if (platformFlags.mobileLayout) return <BottomSheet exit={() => popup.shutDown()}>{children}</BottomSheet>
+  if (platformFlags.mobileLayout) {
+    return (
+      <BottomSheet isMenu={false} exit={() => popup.shutDown()}>
+        {children}
+      </BottomSheet>
+    )
+  }
   return <PickerFlyout {...props} />
 }
 

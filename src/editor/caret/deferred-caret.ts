@@ -1,0 +1,30 @@
+let pending: { place(): void; timer: ReturnType<typeof setTimeout> } | undefined
+
+/** Places the caret in the next task, or before the next key if that comes sooner: a letter is meant for the new text. */
+export function deferCaret(place: () => void): void {
+  forgetDeferredCaret()
+  pending = { place, timer: setTimeout(placeNow) }
+  window.addEventListener("keydown", bringKeyAlong, true)
+}
+
+export function forgetDeferredCaret(): void {
+  if (!pending) return
+  clearTimeout(pending.timer)
+  pending = undefined
+  window.removeEventListener("keydown", bringKeyAlong, true)
+}
+
+function placeNow() {
+  const place = pending?.place
+  forgetDeferredCaret()
+  place?.()
+}
+
+/** The browser types where the focus is by then, but reports the key to the text that had it. */
+function bringKeyAlong(event: KeyboardEvent) {
+  placeNow()
+  const target = document.activeElement
+  if (!target || target === event.target) return
+  event.stopImmediatePropagation()
+  if (!target.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault()
+}
