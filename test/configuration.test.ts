@@ -39,7 +39,7 @@ test("every key of a phone's keyboard bar and more sheet has its control", async
   // These two wait for something unread.
   const keys = config["mobile-more.menu.groups"].flat().filter(key => key !== "updates" && key !== "mentions")
   // "undo-redo" has two entries.
-  await expect.poll(() => page.getByRole("menuitem").count()).toBe(keys.length + 1)
+  await expect.poll(() => page.locator("[role^=menuitem]").count()).toBe(keys.length + 1)
   await phone.tap("Expand all")
 
   await phone.edit("b")

@@ -4,6 +4,10 @@ import { focusRing } from "../../org/kit/style/focus-ring"
 import type { StyleRecord } from "../../org/kit/style/style-record"
 import type { Theme } from "../../org/kit/style/theme"
 import { useTheme } from "../../org/kit/style/theme-context"
+import { platformFlags } from "../../org/platform/flags"
+
+export const PICKER_ROW_HEIGHT = platformFlags.mobileLayout ? 40 : 28
+export const WEEK_DAYS_HEIGHT = 24
 
 /** The buttons of a picker in rows. The arrow keys move between them. */
 export function PickerGrid({ columns, children }: PropsWithChildren<{ columns: number }>) {
@@ -24,7 +28,7 @@ export function PickerGrid({ columns, children }: PropsWithChildren<{ columns: n
 }
 
 export function WeekDayNames({ names }: { names: string[] }) {
-  const look = cssClass({ color: useTheme().gray3, fontSize: 11, lineHeight: "24px" })
+  const look = cssClass({ color: useTheme().gray3, fontSize: 11, lineHeight: `${WEEK_DAYS_HEIGHT}px` })
   return names.map(name => (
     <span key={name} aria-hidden className={look}>
       {name}
@@ -37,7 +41,7 @@ export const pickerHeaderClass = (): string =>
 
 export function pickerButtonClass(theme: Theme, look: StyleRecord = {}): string {
   return cssClass({
-    height: 28,
+    height: PICKER_ROW_HEIGHT,
     padding: "0 4px",
     border: "1px solid transparent",
     borderRadius: 6,

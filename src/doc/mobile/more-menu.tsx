@@ -80,12 +80,14 @@ interface RowProps {
   text: string
   onClick(): void
   showArrow?: boolean
+  /** For a row that switches something on and off. */
+  isOn?: boolean
 }
 
 /** Long enough to see the press before the sheet goes. */
 const PRESS = 50
 
-export function MobileMenuRow({ icon, text, onClick, showArrow, children }: PropsWithChildren<RowProps>) {
+export function MobileMenuRow({ icon, text, onClick, showArrow, isOn, children }: PropsWithChildren<RowProps>) {
   const theme = useTheme()
   const [isPressed, setPressed] = useState(false)
   const look = cssClass({
@@ -106,9 +108,20 @@ export function MobileMenuRow({ icon, text, onClick, showArrow, children }: Prop
     }, PRESS)
   }
   return (
-    <button type="button" role="menuitem" className={look} onClick={press}>
+    <button
+      type="button"
+      role={isOn === undefined ? "menuitem" : "menuitemcheckbox"}
+      aria-checked={isOn}
+      className={look}
+      onClick={press}
+    >
       {typeof icon === "string" ? <Icon icon={icon} size="lg" style={{ color: theme.gray3 }} /> : icon}
       <span style={{ flex: 1, textAlign: "start" }}>{text}</span>
+      {isOn !== undefined && (
+        <span aria-hidden>
+          <ToggleSwitch on={isOn} />
+        </span>
+      )}
       {children}
       {showArrow && <Icon icon="chevron-right" style={{ color: theme.gray3 }} />}
     </button>
@@ -116,10 +129,11 @@ export function MobileMenuRow({ icon, text, onClick, showArrow, children }: Prop
 }
 
 /** A row that closes the sheet, and then acts. */
-const row = (icon: RowProps["icon"], text: string, action: () => unknown, extra?: ReactNode) => (
+const row = (icon: RowProps["icon"], text: string, action: () => unknown, extra?: ReactNode, isOn?: boolean) => (
   <MobileMenuRow
     icon={icon}
     text={text}
+    isOn={isOn}
     onClick={() => {
       close()
       action()
@@ -163,8 +177,7 @@ const entries: Record<string, (item: Item) => ReactNode> = {
       deleteProjectsWithWarning([item], { focusNeighbour: false }),
     ),
   "font-size": () => row("text-size", "Adjust Text Size", () => openSheet(SheetKind.FontSize)),
-  "show-complete": () =>
-    row("check", "Show completed", toggleCompletedVisibility, <ToggleSwitch on={getAppState().showCompleted} />),
+  "show-complete": () => row("check", "Show completed", toggleCompletedVisibility, null, getAppState().showCompleted),
   settings: () => rowIf(ioc.maybe("settings:dialog"), "cog", "Settings"),
   trash: () => rowIf(ioc.maybe("mobile-more-menu.show-trash-dialog"), "trash-alt", "Trash"),
 }

@@ -79,7 +79,7 @@ function TextSizeSheet() {
     </button>
   )
   return (
-    <BottomSheet exit={() => closeSheet(SheetKind.FontSize)}>
+    <BottomSheet isMenu={false} exit={() => closeSheet(SheetKind.FontSize)}>
       <div className={cssClass({ margin: "0 0 16px", fontSize: 26, textAlign: "center" })}>Text size</div>
       <div className={row}>
         {step(-1, "Smaller text", 14, size <= TEXT_SIZES.least)}
@@ -120,7 +120,7 @@ function LinkFormSheet({ popup, form }: LinkEditor) {
   Responders.use(popup)
   if (!popup.visible()) return null
   return (
-    <BottomSheet exit={() => popup.shutDown()}>
+    <BottomSheet isMenu={false} exit={() => popup.shutDown()}>
       <div style={{ padding: 24 }}>{form(popup.target)}</div>
     </BottomSheet>
   )

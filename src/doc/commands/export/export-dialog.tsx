@@ -7,7 +7,9 @@ import { DialogTitle } from "../../../org/kit/layers/dialog-text"
 import { Spinner } from "../../../org/kit/primitives/spinner"
 import { COLOR_GRAY_1, COLOR_GRAY_3, COLOR_GRAY_6 } from "../../../org/kit/style/colors"
 import { cssClass } from "../../../org/kit/style/css-class"
+import { fingerRoom } from "../../../org/kit/style/finger-room"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
+import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import type { Reference } from "../../classes/reference"
 import { EXPORT_STYLES } from "../clipboard/export-styles"
@@ -76,7 +78,14 @@ export function ExportDialog({ projectReferences, ignoreSearch }: Props) {
           .map(each => (
             <label
               key={each.format}
-              className={cssClass({ display: "flex", alignItems: "center", gap: 6, fontSize: 14 })}
+              className={cssClass({
+                position: "relative",
+                display: "flex",
+                alignItems: "center",
+                gap: 6,
+                fontSize: 14,
+                ...fingerRoom,
+              })}
             >
               <input
                 type="radio"
@@ -98,12 +107,13 @@ export function ExportDialog({ projectReferences, ignoreSearch }: Props) {
           textAlign: "center",
         })}
       >
-        Press <em>{SHORTCUT_COPY}</em> to copy your list. You can paste it anywhere.
+        Press {platformFlags.mobileLayout ? <CopyButton /> : <em>{SHORTCUT_COPY}</em>} to copy your list. You can paste
+        it anywhere.
         <br />
         (Or{" "}
         <a
           href="#download"
-          className={cssClass({ color: "inherit", textDecoration: "underline" }, "js--desktopLinkHandlerIgnore")}
+          className={cssClass(textButton, "js--desktopLinkHandlerIgnore")}
           onMouseDown={keepFocus}
           onClick={download}
         >
@@ -112,6 +122,32 @@ export function ExportDialog({ projectReferences, ignoreSearch }: Props) {
         .)
       </p>
     </>
+  )
+}
+
+const textButton: StyleRecord = {
+  position: "relative",
+  padding: 0,
+  border: "none",
+  background: "none",
+  color: "inherit",
+  font: "inherit",
+  textDecoration: "underline",
+  ...fingerRoom,
+}
+
+/** A phone has no key for it. */
+function CopyButton() {
+  const copy = () => {
+    // It selects its text when it gets the focus.
+    document.querySelector<HTMLElement>(".previewWindow")!.focus()
+    if (document.execCommand("copy")) ioc("messages").success("Copied to the clipboard.")
+    else ioc("messages").failure("It couldn't be copied.")
+  }
+  return (
+    <button type="button" className={cssClass(textButton)} onMouseDown={keepFocus} onClick={copy}>
+      Copy
+    </button>
   )
 }
 
@@ -133,10 +169,12 @@ function Preview({ isHtml, data }: { isHtml: boolean; data: string | undefined }
   const shared = {
     ref: element,
     "aria-label": "Exported list",
+    // The focus is for the selection only: a soft keyboard would cover half of the dialog.
+    inputMode: "none",
     onFocus: selectAll,
     onKeyDown: stopEditingKeys,
     onMouseDown: (event: MouseEvent) => event.stopPropagation(),
-  }
+  } as const
   if (!isHtml)
     return <textarea {...shared} readOnly className={cssClass(textLook, "previewWindow")} value={data ?? ""} />
   return (

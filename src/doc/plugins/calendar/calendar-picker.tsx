@@ -7,7 +7,15 @@ import { COLOR_RED } from "../../../org/kit/style/colors"
 import { cssClass } from "../../../org/kit/style/css-class"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import { useTheme } from "../../../org/kit/style/theme-context"
-import { PickerGrid, pickerButtonClass, pickerHeaderClass, WeekDayNames } from "../../dates/picker-parts"
+import { platformFlags } from "../../../org/platform/flags"
+import {
+  PICKER_ROW_HEIGHT,
+  PickerGrid,
+  pickerButtonClass,
+  pickerHeaderClass,
+  WEEK_DAYS_HEIGHT,
+  WeekDayNames,
+} from "../../dates/picker-parts"
 
 type View = "DATE" | "MONTH" | "YEAR"
 
@@ -35,7 +43,10 @@ export const CalendarPicker = memo(function Picker(_: { today: string }) {
   return (
     <div
       ref={box}
-      className={cssClass({ maxWidth: 225, margin: "0 16px", fontSize: 13, userSelect: "none" }, "calendar")}
+      className={cssClass(
+        { maxWidth: platformFlags.mobileLayout ? "none" : 225, margin: "0 16px", fontSize: 13, userSelect: "none" },
+        "calendar",
+      )}
     >
       <Shown picker={picker} show={show} />
     </div>
@@ -141,18 +152,18 @@ function CalendarYearView({ picker: { data, propGetters }, show }: ViewProps) {
 const views = { DATE: CalendarDayView, MONTH: CalendarMonthView, YEAR: CalendarYearView }
 
 /** Four rows of these are as high as a month, so that what stands below the picker keeps its place. */
-const roomy = { height: 48 }
+const roomy = { height: (WEEK_DAYS_HEIGHT + 6 * PICKER_ROW_HEIGHT) / 4 }
 
 type ButtonProps = ComponentProps<"button">
 
 function Header({ previous, next, children }: { previous: ButtonProps; next: ButtonProps; children: ReactNode }) {
   return (
     <div className={pickerHeaderClass()}>
-      <Choice look={{ width: 28 }} {...previous}>
+      <Choice look={{ width: PICKER_ROW_HEIGHT }} {...previous}>
         <Icon icon="chevron-left" />
       </Choice>
       {children}
-      <Choice look={{ width: 28 }} {...next}>
+      <Choice look={{ width: PICKER_ROW_HEIGHT }} {...next}>
         <Icon icon="chevron-right" />
       </Choice>
     </div>

@@ -1,12 +1,21 @@
 import type { AnchorHTMLAttributes } from "react"
 import { clickByKey } from "../../../org/kit/controls/click-by-key"
 import { cssClass } from "../../../org/kit/style/css-class"
+import { fingerRoom } from "../../../org/kit/style/finger-room"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { useTheme } from "../../../org/kit/style/theme-context"
 
 /** A link in a form. One without an address acts as a button, also for the keyboard. */
 export function TextLink({ className, ...props }: AnchorHTMLAttributes<HTMLAnchorElement>) {
-  const look = { color: useTheme().headerButtonColorOn, cursor: "pointer", textDecoration: "none", textAlign: "center" }
+  const look = {
+    position: "relative",
+    color: useTheme().headerButtonColorOn,
+    cursor: "pointer",
+    textDecoration: "none",
+    textAlign: "center",
+    ...focusRing,
+    ...fingerRoom,
+  } as const
   const asButton = props.href === undefined && { role: "button", tabIndex: 0, onKeyDown: clickByKey }
-  return <a {...asButton} {...props} className={cssClass({ ...look, ...focusRing }, className)} />
+  return <a {...asButton} {...props} className={cssClass(look, className)} />
 }

@@ -5,6 +5,8 @@ import webAnalyticsProvider from "../../../org/analytics/ga"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { Icon } from "../../../org/kit/icons/icon"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { TOUCH_BAR_HEIGHT } from "../../../org/kit/style/units"
+import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { guides } from "../../../org/ports/guides"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
@@ -85,7 +87,8 @@ const HelpButton = memo(() => {
   const look = {
     position: "fixed",
     right: 16,
-    bottom: 16,
+    // On touch screens it stands above the tab bar.
+    bottom: 16 + (platformFlags.mobileLayout ? TOUCH_BAR_HEIGHT : 0),
     zIndex: 1,
     border: theme.headerBorder,
     background: theme.headerBackground,

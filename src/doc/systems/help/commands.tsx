@@ -3,6 +3,7 @@ import { ToggleRow } from "../../../org/kit/controls/toggle-row"
 import { DialogTitle } from "../../../org/kit/layers/dialog-text"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
 import * as keys from "../../commands/shortcuts/key-labels"
 import { useSettingToggle } from "../../settings/use-setting-toggle"
 
@@ -21,9 +22,11 @@ export function Commands() {
   return (
     <>
       <DialogTitle>Shortcuts</DialogTitle>
-      <ToggleRow on={on} onClick={toggle}>
-        Help me learn the keyboard shortcuts
-      </ToggleRow>
+      {!platformFlags.mobileLayout && (
+        <ToggleRow on={on} onClick={toggle}>
+          Help me learn the keyboard shortcuts
+        </ToggleRow>
+      )}
       <dl>
         {commands.map(([title, body, ...shortcuts]) => (
           <div key={title} className={cssClass(row)}>

@@ -7,6 +7,7 @@ import { DialogParagraph, DialogTitle } from "../../../org/kit/layers/dialog-tex
 import { safeInsets } from "../../../org/kit/layers/modal"
 import { cssClass, important } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { guides } from "../../../org/ports/guides"
 import type { GuideListing } from "../../model/guide"
@@ -60,7 +61,13 @@ export const dockedBox = {
 
 const contentLook = { display: "flex", flexDirection: "column", height: 528, [LOW_WINDOW]: { height: "100%" } }
 /** Reaches into the box's padding, where the scroll bar takes no room from the video. */
-const paneLook = { flex: 1, margin: "0 -24px", padding: "4px 8px 24px 24px", overflowY: "scroll", outline: "none" }
+const paneLook = {
+  flex: 1,
+  margin: "0 -24px",
+  padding: `4px ${platformFlags.mobileLayout ? 24 : 8}px 24px 24px`,
+  overflowY: "scroll",
+  outline: "none",
+}
 
 const EXAMPLES_OWNER = "pl"
 

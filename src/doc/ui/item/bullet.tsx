@@ -33,6 +33,8 @@ const chevron = (
 const highlight = highlightRow(true)
 const endHighlight = highlightRow(false)
 
+const isLink = !platformFlags.packagedApp && !platformFlags.mobileLayout
+
 /**
  * The handle of an item: a click zooms into it, a press that moves drags it. A halo says that the item hides children.
  */
@@ -46,7 +48,8 @@ export function drawBullet(item: Item, showHalo: boolean, isPlaced: boolean, the
   return (
     <a
       className={className}
-      href={platformFlags.packagedApp || platformFlags.mobileLayout ? undefined : item.url}
+      href={isLink ? item.url : undefined}
+      role={isLink ? undefined : "button"}
       tabIndex={-1}
       aria-label="Zoom in"
       onMouseDown={pressBullet}
@@ -79,12 +82,17 @@ const dot = (pixel: number, font: FontMetrics) => {
 const sizeFor = (font: FontMetrics) =>
   platformFlags.mobileLayout ? Math.round((25 * Number.parseInt(font.defaultFontSize, 10)) / 18) : BULLET_SIZE
 
+/** An invisible margin, since the bullet is smaller than a fingertip. The rows above and below begin behind it. */
+const FINGER_ROOM = 5
+
 /** It grows around its middle, so the rules that place a bullet of the usual size hold for this one too. */
 const forFinger = (theme: Theme, font: FontMetrics) => ({
   ...placedBesideName(font, { left: 2, size: BULLET_SIZE }),
   width: sizeFor(font),
   height: sizeFor(font),
-  margin: (BULLET_SIZE - sizeFor(font)) / 2,
+  margin: (BULLET_SIZE - sizeFor(font)) / 2 - FINGER_ROOM,
+  border: `${FINGER_ROOM}px solid transparent`,
+  backgroundClip: "padding-box",
   color: `color-mix(in srgb, ${theme.bulletColor} 55%, transparent)`,
   "> svg": { width: "100%", height: "100%" },
 })

@@ -48,8 +48,8 @@ const forFinger = (theme: Theme, font: FontMetrics) => ({
   color: theme.gray3,
   touchAction: "manipulation",
   "> svg": { flex: "none", width: 1.2 * SIZE, height: 1.2 * SIZE },
-  "&::before": { content: "''", position: "absolute", inset: "-8px 0" },
-  [SMALL_SCREEN]: { left: "auto", right: -24, "&::before": { left: -8 } },
+  "&::before": { content: "''", position: "absolute", inset: "-8px 0 -8px -8px" },
+  [SMALL_SCREEN]: { left: "auto", right: -24 },
   "@media print": { display: "none" },
 })
 

@@ -3,6 +3,7 @@ import { platformFlags } from "../../platform/flags"
 import { Spinner } from "../primitives/spinner"
 import { COLOR_GRAY_5 } from "../style/colors"
 import { cssClass } from "../style/css-class"
+import { fingerRoom } from "../style/finger-room"
 import { focusRing } from "../style/focus-ring"
 import { fontSizes } from "../style/font-sizes"
 import type { Style, StyleRecord } from "../style/style-record"
@@ -149,6 +150,7 @@ function lookOf(props: ButtonProps, colors: Colors, theme: Theme): StyleRecord {
     ...(mobileLayout && buttonStyle === ButtonStyle.Secondary && { boxShadow: `inset 0 0 0 1px ${COLOR_GRAY_5}` }),
     "&:focus": active as StyleRecord,
     ...focusRing,
+    ...fingerRoom,
     ...(!loading && !disabled && !mobileLayout && { "&:hover": active as StyleRecord }),
     ...(disabled && !loading && { opacity: 0.5 }),
     ...(style as StyleRecord),

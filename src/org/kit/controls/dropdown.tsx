@@ -5,6 +5,7 @@ import { flatChildren } from "../menus/menu-entries"
 import { MenuItem, type MenuItemProps } from "../menus/menu-item"
 import { BottomSheet } from "../sheets/bottom-sheet"
 import { cssClass } from "../style/css-class"
+import { fingerRoom } from "../style/finger-room"
 import { SYSTEM_FONT } from "../style/font-metrics"
 import type { Style, StyleRecord } from "../style/style-record"
 import { useTheme } from "../style/theme-context"
@@ -69,6 +70,7 @@ function Face({ large, className, label, onClick }: FaceProps) {
     .join("")
   const focused = { background: theme.buttonColorLoading }
   const look = cssClass({
+    position: "relative",
     display: "flex",
     alignItems: "center",
     justifyContent: "center",
@@ -86,6 +88,7 @@ function Face({ large, className, label, onClick }: FaceProps) {
     "&:active": { background: theme.buttonColor },
     ".menu:focus &": focused,
     ".menu:focus &:hover": focused,
+    ...fingerRoom,
   })
   return (
     <div

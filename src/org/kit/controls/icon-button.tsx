@@ -3,6 +3,7 @@ import { platformFlags } from "../../platform/flags"
 import { Icon, type IconName } from "../icons/icon"
 import { HoverTooltip } from "../primitives/hover-tooltip"
 import { cssClass } from "../style/css-class"
+import { fingerRoom } from "../style/finger-room"
 import { focusRing } from "../style/focus-ring"
 import type { Style, StyleRecord } from "../style/style-record"
 import { useTheme } from "../style/theme-context"
@@ -43,6 +44,7 @@ export function IconButton(props: PropsWithChildren<Props>) {
     height: size,
     borderRadius: Math.round(size / 2),
     ...focusRing,
+    ...(platformFlags.mobileLayout && { position: "relative", ...fingerRoom }),
     ...(!disabled && {
       ...(!platformFlags.mobileLayout && { "&:hover": { background: theme.headerButtonBackgroundHover } }),
       "&:active": { background: theme.headerButtonBackgroundActive },

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react"
 import { cssClass } from "../style/css-class"
+import { fingerRoom } from "../style/finger-room"
 import type { Style } from "../style/style-record"
 import { useTheme } from "../style/theme-context"
 
@@ -41,6 +42,7 @@ export function CloseButton({ onClose, shortcutHint, style, handleEsc = false }:
         "&:hover::before": { background: theme.dialogCloseButtonHover },
         "&:active::before": { background: theme.dialogCloseButtonActive },
         "&:focus-visible::before": { outline: "2px solid #2b8fc4" },
+        ...fingerRoom,
         "&:hover > span, &:active > span": { visibility: "hidden" },
         ...(style as object),
       })}

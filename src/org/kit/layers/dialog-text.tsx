@@ -1,6 +1,16 @@
 import type { PropsWithChildren } from "react"
+import { platformFlags } from "../../platform/flags"
 import { cssClass } from "../style/css-class"
 import type { Style, StyleRecord } from "../style/style-record"
+
+/** A phone is too narrow for most titles. */
+const twoLines: StyleRecord = {
+  display: "-webkit-box",
+  WebkitLineClamp: 2,
+  WebkitBoxOrient: "vertical",
+  overflowWrap: "anywhere",
+  whiteSpace: "normal",
+}
 
 /** The heading of a dialog. It leaves room for the close button. */
 export function DialogTitle({ children, style }: PropsWithChildren<{ style?: Style }>) {
@@ -14,6 +24,7 @@ export function DialogTitle({ children, style }: PropsWithChildren<{ style?: Sty
     fontSize: 26,
     fontWeight: "bold",
     lineHeight: "normal",
+    ...(platformFlags.mobileLayout && twoLines),
     ...(style as StyleRecord),
   }
   return <h1 className={`title ${cssClass(look)}`}>{children}</h1>

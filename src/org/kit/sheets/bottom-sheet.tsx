@@ -33,13 +33,16 @@ interface Props {
   position?: [x: number, y: number] | null
   /** Covers the screen: with a backdrop and a handle, most of the window high. */
   overScreen?: boolean
+  /** Whether it holds menu entries rather than a form. */
+  isMenu?: boolean
 }
 
 /** Room for one row: a small sheet on a screen that is held sideways. */
 const ONE_ROW = 44
 
 /** A menu or picker that comes up from the bottom edge. Its owner mounts it to open it, and removes it after `exit`. */
-export function BottomSheet({ exit, position, overScreen = true, children }: PropsWithChildren<Props>) {
+export function BottomSheet(props: PropsWithChildren<Props>) {
+  const { exit, position, overScreen = true, isMenu = true, children } = props
   const theme = useTheme()
   const orientation = useOrientation()
   const maxHeight = overScreen ? window.innerHeight * 0.8 : orientation === "portrait" ? 182 : ONE_ROW
@@ -113,14 +116,15 @@ export function BottomSheet({ exit, position, overScreen = true, children }: Pro
       <BottomFixedContainer styles={{ WebkitOverflowScrolling: "touch" }}>
         <div
           ref={sheet}
-          role="menu"
           style={{ bottom: -screen.height, maxHeight }}
           className={cssClass(sheetLook(theme))}
           onClick={event => event.stopPropagation()}
           onTouchMove={() => setSelected(-1)}
         >
           {overScreen && <Handle onClick={close} />}
-          <ErrorBoundary>{drawn}</ErrorBoundary>
+          <div role={isMenu ? "menu" : undefined} style={{ overflowY: "auto" }}>
+            <ErrorBoundary>{drawn}</ErrorBoundary>
+          </div>
         </div>
       </BottomFixedContainer>
     </>
@@ -135,14 +139,11 @@ function Handle({ onClick }: { onClick: () => void }) {
       aria-label="Close"
       onClick={onClick}
       className={cssClass({
-        position: "sticky",
-        top: 0,
-        zIndex: 1,
         display: "flex",
+        flex: "none",
         alignItems: "center",
         justifyContent: "center",
         height: units(3),
-        background: theme.menuBackground,
       })}
     >
       <div className={cssClass({ width: 32, height: 6, borderRadius: 3, background: theme.menuBorder })} />
@@ -207,8 +208,9 @@ const backdrop = () => ({
 
 const sheetLook = (theme: Theme) => ({
   position: "relative",
+  display: "flex",
+  flexDirection: "column",
   boxSizing: "border-box",
-  overflowY: "auto",
   borderTop: `1px solid ${theme.gray6}`,
   borderRadius: "3px 3px 0 0",
   background: theme.menuBackground,

@@ -34,7 +34,7 @@ export function failureText(failure: unknown): string {
 
 /** Shows a narrow dialog that closes only through its own controls. */
 export function showMfaDialog(content: ReactNode): void {
-  ioc("dialogs").show(content, { roadblock: true, boxStyles: { width: 325, boxSizing: "content-box" } })
+  ioc("dialogs").show(content, { roadblock: true, boxStyles: { width: 397 } })
 }
 
 /** Ends a flow: back to the settings if it began there. */
