@@ -592,7 +592,11 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   get projectElement(): HTMLElement | null {
     if (!globalThis.document) return null
     shell.drawNow()
-    return document.querySelector(`.project[projectid="${CSS.escape(this.toViewable().id)}"]`)
+    return document.querySelector(this.rowSelector)
+  }
+
+  private get rowSelector(): string {
+    return `.project[projectid="${CSS.escape(this.toViewable().id)}"]`
   }
 
   private get editor(): { focused: boolean; focusAt(offset: number): void; blur(): void } | undefined {
@@ -600,7 +604,9 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   }
 
   get focused(): boolean | undefined {
-    return this.editor?.focused
+    // Finding a row goes through the whole page, and nearly always another one has the focus.
+    const row = globalThis.document?.activeElement?.closest(this.rowSelector)
+    return row ? this.editor?.focused : false
   }
 
   focus(offset = 0): void {

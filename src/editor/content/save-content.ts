@@ -5,12 +5,15 @@ import { AttributeType } from "../../doc/text/attribute-registry"
 import { contentTextFromElement, parseContentText } from "../../doc/text/content-text"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../doc/undo/batches"
 import { type ClientViewState, view } from "../../org/ports/view"
+import { debounce } from "../../org/util/rate-limit"
 import { type CaretOffsets, getCaretInContent } from "../caret"
 import { getCurrentlyFocusedContent } from "./focused-content"
 
 const PAUSE = 500
 
-let waiting: { element: Element; timer: ReturnType<typeof setTimeout> } | undefined
+let waiting: Element | undefined
+/** The text found in no need of saving last. A command asks several times, and reading a text takes its time. */
+let saved: { element: Element; shown: string; stored: string } | undefined
 /** Where the caret stood before what waits to be saved was typed. */
 let typedFrom: { element: Element; caret: CaretOffsets } | undefined
 /** Text is often saved because it loses the focus. Until that is done it is still what the user was editing. */
@@ -37,34 +40,36 @@ export function saveContent(content: Element): void {
 
 /** The text is about to change: undoing the change will bring the caret back to where it is now. */
 export function noteCaretBeforeEdit(content: Element): void {
-  if (waiting?.element !== content) typedFrom = { element: content, caret: getCaretInContent(content) }
+  if (waiting !== content) typedFrom = { element: content, caret: getCaretInContent(content) }
 }
 
-/** Saves after a pause in typing. A keystroke costs one timer. */
+/** Saves after a pause in typing. */
 export function saveContentDebounced(content: Element): void {
-  const other = stopWaiting()
-  if (other && other !== content && other.isConnected) saveNow(other)
+  if (waiting !== content) {
+    const other = stopWaiting()
+    if (other?.isConnected) saveNow(other)
+  }
   // Until then no change from elsewhere may draw the stored text over it.
   const item = getProjectReferenceFromElement(content).getItem()
   if (item) setItemUnsaved(item, true)
-  waiting = {
-    element: content,
-    timer: setTimeout(() => {
-      waiting = undefined
-      saveNow(content)
-    }, PAUSE),
-  }
+  waiting = content
+  saveAfterPause()
 }
 
+const saveAfterPause = debounce(() => {
+  const content = stopWaiting()
+  if (content) saveNow(content)
+}, PAUSE)
+
 export function saveEditingContent(): void {
-  const content = getCurrentlyFocusedContent() ?? waiting?.element
+  const content = getCurrentlyFocusedContent() ?? waiting
   if (content?.isConnected) saveContent(content)
 }
 
 function stopWaiting(): Element | undefined {
-  const element = waiting?.element
-  clearTimeout(waiting?.timer)
+  const element = waiting
   waiting = undefined
+  saveAfterPause.cancel()
   return element
 }
 
@@ -74,15 +79,21 @@ function saveNow(content: Element): void {
   const item = reference.getItem()
   if (!item || reference.isReadOnly()) return
 
-  const text = contentTextFromElement([content]).getText()
   const stored = storedText(reference, content)
+  const shown = content.innerHTML
+  if (!item.unsaved && saved?.element === content && saved.shown === shown && saved.stored === stored) return
+  const text = contentTextFromElement([content]).getText()
   // What the user didn't touch stays as it is stored, though it may read back in another form and with links found in it.
-  if (!item.unsaved && (text === stored || text === textAsShown(stored))) return
-  runAsEdit(content, () => {
-    if (editsName(content)) reference.applyLocalEdit(text, null)
-    else reference.applyLocalEdit(null, text)
-    clearItemUnsaved(item)
-  })
+  if (item.unsaved || (text !== stored && text !== textAsShown(stored))) {
+    runAsEdit(content, () => {
+      if (editsName(content)) reference.applyLocalEdit(text, null)
+      else reference.applyLocalEdit(null, text)
+      clearItemUnsaved(item)
+    })
+    // An edit may be refused or changed.
+    if (storedText(reference, content) !== text) return
+  }
+  saved = { element: content, shown, stored: storedText(reference, content) }
 }
 
 const textAsShown = (markup: string) => parseContentText(markup).locateAttribute(AttributeType.Link!).getText()

@@ -13,9 +13,11 @@ export interface EventRecord {
 
 /** Posts events to the service's event bus. A lost event is no trouble. */
 export class EventBusApi {
+  constructor(private readonly untilConvenient = whenIdle) {}
+
   async send(record: EventRecord): Promise<void> {
     // The event often tells of a keystroke, which must not wait for the request to be made.
-    await whenIdle()
+    await this.untilConvenient()
     const body = new FormData()
     body.append("events", JSON.stringify([record]))
     try {

@@ -50,8 +50,8 @@ export async function updateStateAsync(partial: Partial<AppState>): Promise<AppS
   return merge(partial, true)
 }
 
-/** For what changes with every move of the caret and shows nowhere by itself: the next drawing takes it along. */
-export function noteInState(partial: Pick<AppState, "mostRecentlyFocusedItem">): void {
+/** For what changes with many keys and shows nowhere by itself: the next drawing takes it along. */
+export function noteInState(partial: Partial<Pick<AppState, "mostRecentlyFocusedItem" | "undoRedo">>): void {
   if (current) current = { ...current, ...partial }
 }
 

@@ -1,3 +1,5 @@
+import { monotonicNow } from "./monotonic-now"
+
 export interface Limited<A extends unknown[]> {
   (...args: A): void
   /** Forgets a call that still waits. */
@@ -31,28 +33,30 @@ export function rateLimit<A extends unknown[]>(action: (...args: A) => void, int
   )
 }
 
-/** Runs once the calls have paused for the delay, with the arguments of the last one. */
+/**
+ * Runs once the calls have paused for the delay, with the arguments of the last one. A call while another waits only puts
+ * that off: letters call this, and a timer for each would cost more than all else that is done at once.
+ */
 export function debounce<A extends unknown[]>(action: (...args: A) => void, delay: number): Limited<A> {
   let timer: ReturnType<typeof setTimeout> | undefined
   let waiting: A | undefined
+  let due = 0
   const run = () => {
     const args = waiting
-    clearTimeout(timer)
     waiting = undefined
     if (args) action(...args)
+  }
+  const runWhenDue = () => {
+    const rest = due - monotonicNow()
+    timer = waiting && rest > 0 ? setTimeout(runWhenDue, rest) : undefined
+    if (!timer) run()
   }
   return Object.assign(
     (...args: A) => {
       waiting = args
-      clearTimeout(timer)
-      timer = setTimeout(run, delay)
+      due = monotonicNow() + delay
+      timer ??= setTimeout(runWhenDue, delay)
     },
-    {
-      cancel: () => {
-        clearTimeout(timer)
-        waiting = undefined
-      },
-      flush: run,
-    },
+    { cancel: () => void (waiting = undefined), flush: run },
   )
 }

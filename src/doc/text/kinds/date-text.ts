@@ -1,4 +1,5 @@
 import dayjs from "dayjs"
+import { LruCache } from "../../../org/util/lru-cache"
 
 /**
  * The data of a date in the text: "start" or "end", then Year, Month (1 to 12), Day, Hour or Minute, as far as they are
@@ -118,9 +119,18 @@ export function dateAttributesText(attributes: DateAttributes, formatFor: Format
   return knowsAnyField(range.start) ? dateRangeText(range, formatFor) : undefined
 }
 
+/** A text is written anew by each command that reads it, and its dates take longer than all else in it. */
+const written = new LruCache<string>(500)
+
 /** Writes an instant by one of the document's formats. "D[th]" gets the ending that the day has in English. */
 export function formatDate(date: Date, format: string): string {
-  return dayjs(date).format(format.replace("D[th]", `D[${ordinalEnding(date.getDate())}]`))
+  const key = `${date.getTime()} ${date.getTimezoneOffset()} ${format}`
+  let text = written.get(key)
+  if (text === null) {
+    text = dayjs(date).format(format.replace("D[th]", `D[${ordinalEnding(date.getDate())}]`))
+    written.set(key, text)
+  }
+  return text
 }
 
 function ordinalEnding(day: number): string {

@@ -1,5 +1,6 @@
 import { hooks, ioc } from "../../../metal/registries"
 import { getAppState, isAppStateInitialized } from "../../../org/state/store"
+import { LruCache } from "../../../org/util/lru-cache"
 import { Attribute, type ReadableElement } from "../attribute-registry"
 import { escapeMarkupText } from "../markup/escape-text"
 import { type DateAttributes, dateAttributesText, defaultDateFormat, readDateAttributes } from "./date-text"
@@ -37,10 +38,11 @@ export class DateAttribute extends Attribute {
     const text = isOn("dynamic_dates")
       ? dateAttributesText(attributes, withTime => format?.current(withTime) ?? defaultDateFormat(withTime))
       : undefined
-    const element = text === undefined ? timeElement(children) : dateChip(text)
-    if (text !== undefined || isOn("dates")) element.style.textDecoration = "underline #dce0e2"
-    for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value))
-    return element
+    if (text === undefined) return withLook(timeElement(children), attributes, isOn("dates"))
+    const key = `${text} ${JSON.stringify(attributes)}`
+    const chip = chips.get(key) ?? withLook(dateChip(text), attributes, true)
+    chips.set(key, chip)
+    return chip.cloneNode(true) as HTMLElement
   }
 
   override toMarkup(attributes: DateAttributes, children: string[]) {
@@ -48,6 +50,15 @@ export class DateAttribute extends Attribute {
     const text = isOn("dynamic_dates") ? dateAttributesText(attributes, defaultDateFormat) : undefined
     return `<time ${pairs.join(" ")}>${text === undefined ? children.join("") : escapeMarkupText(text)}</time>`
   }
+}
+
+/** Each letter typed into a text asks for its dates anew. Copying one takes a fraction of making it. */
+const chips = new LruCache<HTMLElement>(200)
+
+function withLook(element: HTMLElement, attributes: DateAttributes, isUnderlined: boolean): HTMLElement {
+  if (isUnderlined) element.style.textDecoration = "underline #dce0e2"
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value))
+  return element
 }
 
 function timeElement(children: Node[]): HTMLElement {

@@ -1,4 +1,4 @@
-import { type CSSProperties, memo, useLayoutEffect, useRef, useState } from "react"
+import { type CSSProperties, memo, useLayoutEffect, useReducer, useRef } from "react"
 import { flushSync } from "react-dom"
 import { Icon } from "../../../org/kit/icons/icon"
 import { MenuButton } from "../../../org/kit/menus/menu-button"
@@ -32,6 +32,8 @@ export interface BreadcrumbsProps {
   style?: CSSProperties
 }
 
+type Space = Pick<DOMRect, "left" | "width">
+
 /** Between a menu of folded names and the window's edge. */
 const MENU_MARGIN = 48
 const FONT = `${SYSTEM_FONT.uiFontSize} ${SYSTEM_FONT.fontFamily}`
@@ -53,27 +55,45 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
   const { currentItem, showHome = true, hideCurrent = false, threeDotPosition = "middle", maxWidth, style } = props
   const sizes = { ...defaultSizes, ...props.sizes }
   const row = useRef<HTMLElement>(null)
-  const [space, setSpace] = useState({ left: 0, width: window.innerWidth })
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const spaces = useRef(new Map<boolean, Space>())
+  const isOutdatedBy = useRef<(space: Space) => boolean>(null)
+  const isHome = currentItem.isMainDocumentRoot
   const trail = useZoomTrail(currentItem)
 
   useLayoutEffect(() => {
     const measure = () => {
-      const { left, width } = row.current!.getBoundingClientRect()
-      setSpace(last => (last.left === left && last.width === width ? last : { left, width }))
+      // Drawn at once, or the path would show for a moment as it was before.
+      if (isOutdatedBy.current!(row.current!.getBoundingClientRect())) flushSync(redraw)
     }
     // The observer reports before the first paint too: measuring here would lay the page out while its rows are empty.
-    // Drawn at once, or the path would show for a moment as it was before.
-    const observer = new ResizeObserver(() => flushSync(measure))
+    const observer = new ResizeObserver(measure)
     observer.observe(row.current!)
     return () => observer.disconnect()
-  }, [])
+    // A new observer always reports: the width that is known of the other kind of page may be older than the window's.
+  }, [isHome])
 
   const ancestors = currentItem.getAncestors().reverse()
   const isHomeOnly = ancestors.length === 0 && showHome
   const path = ancestors.slice(showHome ? 0 : 1)
   if (!hideCurrent) path.push(currentItem)
   const named = path.map(item => ({ item, width: measureTextWidth(crumbText(item, props.homeText), FONT) || 16 }))
-  const runs = groupCrumbs(layOutCrumbs(named, maxWidth ?? space.width, trail, threeDotPosition, sizes), sizes)
+  const layOut = (width: number) => layOutCrumbs(named, maxWidth ?? width, trail, threeDotPosition, sizes)
+  // The header has more buttons on a zoomed page than at home, and would draw the path twice at each zoom if it didn't
+  // start from the width that the last such page had.
+  const known = spaces.current.get(isHome) ?? spaces.current.get(!isHome)
+  const { left, width } = known ?? { left: 0, width: window.innerWidth }
+  const crumbs = layOut(width)
+  const runs = groupCrumbs(crumbs, sizes)
+  isOutdatedBy.current = space => {
+    spaces.current.set(isHome, space)
+    return layOut(space.width).some(
+      ({ group, truncatedWidth }, index) =>
+        group !== crumbs[index]!.group ||
+        truncatedWidth !== crumbs[index]!.truncatedWidth ||
+        (group === "collapsed" && left !== space.left),
+    )
+  }
 
   const { notCurrentItemColor, separatorItemColor } = props.customCSSColorStyles ?? {}
 
@@ -107,7 +127,7 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
               actOnHover
               button={<FoldedButton />}
               label="More of the path"
-              maxWidth={`calc(100vw - ${Math.round(leftOffset + space.left) + MENU_MARGIN}px)`}
+              maxWidth={`calc(100vw - ${Math.round(leftOffset + left) + MENU_MARGIN}px)`}
             >
               {crumbs.map(crumb => draw(crumb, false, true))}
             </MenuButton>

@@ -5,6 +5,7 @@ import { hooks, uiDecorators } from "../../../metal/registries"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import { watchRender } from "../../../org/state/render-watchers"
 import { watchAppState } from "../../../org/state/store"
+import { debounce } from "../../../org/util/rate-limit"
 import { isDateAutocompleteOpen, setOpenSuggestion } from "../../signals"
 import { DateAutocomplete, focusDateOffer } from "./date-offer"
 import { DateHelperPopover, openPopoverAtCaret } from "./date-popover"
@@ -20,15 +21,9 @@ const editorDatesProvider: Provider = {
   name: "editor/dates",
 
   register() {
-    let timer: ReturnType<typeof setTimeout> | undefined
-    let recognise: (() => void) | undefined
+    const updateOffer = debounce(updateDateAutocomplete, PAUSE)
     hooks.middleware("editor:edited", (value, next) => {
-      clearTimeout(timer)
-      recognise = () => {
-        recognise = undefined
-        updateDateAutocomplete(value.element, value.text)
-      }
-      timer = setTimeout(() => recognise?.(), PAUSE)
+      updateOffer(value.element, value.text)
       return next(value)
     })
 
@@ -41,7 +36,7 @@ const editorDatesProvider: Provider = {
     hooks.middleware("editor:key-down", (value, next) => {
       const { event, editor } = value
       // Who types a date and Tab in one go means the date.
-      if (event.key === "Tab") recognise?.()
+      if (event.key === "Tab") updateOffer.flush()
       // Not the whole date goes, but its last letter, so that it can be corrected.
       if (event.key === "Backspace" && isDateAutocompleteOpen() && editor.caret.collapsed()) {
         dissolveDateAtCaret(editor.root)
