@@ -80,7 +80,7 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
     paddingBottom: 5,
     color: theme.gray4,
     fontSize: 17,
-    "> *": { gridArea: "1 / 1" },
+    "> svg": { gridArea: "1 / 1" },
     "> .commentButtonGround": { color: theme.pageBackground },
     "&:hover, .isInVewUpdatesMode &": { color: theme.headerButtonColorOn },
     "@media print": { display: "none" },

@@ -20,7 +20,8 @@ export function putTodoStyles(theme: Theme): void {
     height: "100%",
     fontSize: mobileLayout ? "1em" : 14,
     marginRight: mobileLayout ? "0.5em" : 7,
-    "> *": { gridArea: "1 / 1" },
+    // By name: a rule for "*" is tried on every element of the page.
+    "> span, > svg, > input": { gridArea: "1 / 1" },
     "> .item-checkbox-ground": { width: "1em", height: "1em", borderRadius: 2 },
     // The icon's square takes three quarters of it, and has to end where the ground does.
     "> .icon": { fontSize: "calc(4em / 3)" },

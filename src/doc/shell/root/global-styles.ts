@@ -14,6 +14,7 @@ export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
     "--sab": "env(safe-area-inset-bottom)",
     "--sal": "env(safe-area-inset-left)",
     "--name-left-overhang": `${NAME_LEFT_OVERHANG}px`,
+    WebkitTapHighlightColor: "transparent",
     // The caret stops below the header, and a little above the window's edge.
     scrollPadding: `${HEADER_HEIGHT + 20}px 0 40px`,
   })
@@ -36,10 +37,8 @@ export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
     WebkitUserSelect: "none",
     "@media print": { background: DEFAULT_THEME.background, color: DEFAULT_THEME.defaultFontColor },
   })
-  putGlobalStyle("*", { WebkitTapHighlightColor: "transparent" })
-  putGlobalStyle("@media (prefers-reduced-motion: reduce)", {
-    "*, *::before, *::after": { transition: "none !important" },
-  })
+  // Not for "*::before" as well: the browser would work out a look for two more parts of every element it draws.
+  putGlobalStyle("@media (prefers-reduced-motion: reduce)", { "*": { transition: "none !important" } })
   // Not "clip": the browser must be able to scroll sideways to a caret in a deep row.
   putGlobalStyle("#app", { overflow: "hidden", "@media print": { overflow: "visible" } })
   putGlobalStyle(".project.animatingShowChildren .noted > .notes > .content", { WebkitLineClamp: "inherit" })

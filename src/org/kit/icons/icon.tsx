@@ -1,4 +1,4 @@
-import type { CSSProperties } from "react"
+import type { CSSProperties, ReactNode } from "react"
 import { type IconName, iconShapes } from "./icon-shapes"
 
 export type { IconName } from "./icon-shapes"
@@ -45,11 +45,20 @@ export function Icon({ icon, pack, size = "1x", fixedWidth, rotation, className 
         transform: rotation ? `rotate(${rotation}deg)` : undefined,
         ...style,
       }}
-      dangerouslySetInnerHTML={{ __html: insideOf(shape) }}
-    />
+    >
+      {pathsOf(shape)}
+    </svg>
   )
 }
 
-function insideOf(svg: string): string {
-  return svg.slice(svg.indexOf(">") + 1, svg.lastIndexOf("</svg>"))
+const drawnPaths = new Map<string, ReactNode>()
+
+/** As elements: having the browser read the markup takes ten times as long, and every to-do in sight has an icon. */
+function pathsOf(svg: string): ReactNode {
+  let paths = drawnPaths.get(svg)
+  if (!paths) {
+    paths = Array.from(svg.matchAll(/<path d="([^"]*)"/g), ([, d]) => <path key={d} d={d} />)
+    drawnPaths.set(svg, paths)
+  }
+  return paths
 }
