@@ -1,33 +1,33 @@
-import { useState } from "react"
 import { cssClass } from "../../../org/kit/style/css-class"
-import { useFont } from "../../../org/kit/style/font-context"
-import { useTheme } from "../../../org/kit/style/theme-context"
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
+import type { Theme } from "../../../org/kit/style/theme"
 import { createNewProjectReference, focusName } from "../../commands/items"
 import { getProjectReferenceFromElement } from "../../screen/rows"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
-import { plusIcon } from "../item/add-child-button"
 import { perLook } from "../item/per-look"
 
-/** Stands at the end of an open list, under the guide line: makes an item after the list's own. */
-export function AddSiblingButton() {
-  const [isShown, setShown] = useState(false)
-  return (
-    <button
-      type="button"
-      className={`addSiblingButton ${buttonClass(useTheme(), useFont())}`}
-      tabIndex={-1}
-      aria-label="Add an item after this list"
-      onMouseEnter={() => setShown(true)}
-      onMouseLeave={() => setShown(false)}
-      onClick={event => {
-        setShown(false)
-        addSiblingAfter(event.currentTarget)
-      }}
-    >
-      {isShown && plusIcon}
-    </button>
-  )
-}
+/**
+ * Stands at the end of an open list, under the guide line: makes an item after the list's own. Every open list has one,
+ * so it is a single element, whose plus is a background.
+ */
+export const drawAddSiblingButton = (theme: Theme, font: FontMetrics) => (
+  <button
+    type="button"
+    className={`addSiblingButton ${buttonClass(theme, font)}`}
+    tabIndex={-1}
+    aria-label="Add an item after this list"
+    onMouseEnter={event => event.currentTarget.classList.add("shown")}
+    onMouseLeave={hide}
+    onClick={event => {
+      hide(event)
+      addSiblingAfter(event.currentTarget)
+    }}
+  />
+)
+
+const hide = ({ currentTarget }: { currentTarget: Element }) => currentTarget.classList.remove("shown")
+
+const line = "linear-gradient(currentColor, currentColor) no-repeat"
 
 const buttonClass = perLook(theme =>
   cssClass({
@@ -39,9 +39,15 @@ const buttonClass = perLook(theme =>
     height: 20,
     color: theme.pageControlsColor,
     cursor: "pointer",
-    "> svg": { display: "block", opacity: 0.7 },
-    "> svg > circle": { fill: theme.pageControlsActiveBackground },
-    "&:active > svg": { opacity: 1 },
+    "&.shown": {
+      background: [
+        `${line} 6px 10px / 9px 1px`,
+        `${line} 10px 6px / 1px 9px`,
+        `radial-gradient(circle at 10.5px 10.5px, ${theme.pageControlsActiveBackground} 8.5px, transparent 9.5px)`,
+      ].join(", "),
+      opacity: 0.7,
+    },
+    "&.shown:active": { opacity: 1 },
     "@media print": { display: "none" },
   }),
 )

@@ -1,7 +1,9 @@
-import { type PointerEventHandler, type ReactNode, type Ref, useContext } from "react"
+import { type PointerEventHandler, type ReactNode, type Ref, use } from "react"
 import { hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { drawPieces } from "../../../org/errors/draw-pieces"
 import { useFont } from "../../../org/kit/style/font-context"
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
+import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
@@ -11,7 +13,7 @@ import { GAP_CLASS, VERTICAL_BOX_CLASS } from "../../screen/rows"
 import { layoutClasses } from "../item/item-styles"
 import type { ItemTypeContext, LayoutProps, RowGap } from "../item/layout-props"
 import { rowLineHeight, useVisibleItemWindow } from "../window"
-import { AddSiblingButton } from "./add-sibling-button"
+import { drawAddSiblingButton } from "./add-sibling-button"
 import { chooseChildren } from "./choose-children"
 import { LayoutContext } from "./layout-context"
 
@@ -34,21 +36,23 @@ export interface ChildrenListProps extends LayoutProps {
 }
 
 /** The children of an open item, as many of them as the page has room for. */
-export function ChildrenList(props: ChildrenListProps) {
-  const { item, appState, maxToRenderByParent, children } = props
-  if (scrollsInBox(props)) return props.expanded ? <ScrollableChildrenList {...props} /> : <PlainList {...props} />
-  return appState.print || maxToRenderByParent[item.id] ? <PlainList {...props} /> : children
+export const ChildrenList = (props: ChildrenListProps) => drawChildrenList(props, useTheme(), useFont())
+
+/** The same for a row to call: a component of its own would cost every open item of the page. */
+export function drawChildrenList(props: ChildrenListProps, theme: Theme, font: FontMetrics): ReactNode {
+  const { item, appState, maxToRenderByParent, children, expanded } = props
+  const isBox = scrollsInBox(props)
+  if (isBox && expanded) return <ScrollableChildrenList {...props} />
+  return isBox || appState.print || maxToRenderByParent[item.id] ? drawPlainList(props, theme, font) : children
 }
 
 /** The zoomed item's list is scrolled by the window, whatever it is elsewhere. */
 export const scrollsInBox = ({ item, isRoot }: LayoutProps): boolean =>
   !isRoot && hooks("item:is-scrollable-container:vertical", { item }, false)
 
-function PlainList(props: ChildrenListProps) {
+function drawPlainList(props: ChildrenListProps, theme: Theme, font: FontMetrics): ReactNode {
   const { item, appState, depth, itemTypeContext, styles, maxToRenderByParent, expanded, children } = props
-  const Layout = useContext(LayoutContext)
-  const theme = useTheme()
-  const font = useFont()
+  const Layout = use(LayoutContext)
   const after = uiDecorators("item:children:after", drawPieces, { item, pieces: [] })
   if (!expanded) {
     return (
@@ -103,7 +107,7 @@ function PlainList(props: ChildrenListProps) {
             {rows}
             {children}
             {after}
-            {showsAddSibling && addSiblingButton}
+            {showsAddSibling && drawAddSiblingButton(theme, font)}
             {backlinks}
           </>
         ),
@@ -123,8 +127,6 @@ const drawGap = ({ firstRow, rows }: RowGap, above: Item | undefined, lineHeight
   />
 )
 
-const addSiblingButton = <AddSiblingButton />
-
 const contexts = new Map<string, ItemTypeContext>()
 
 /** The same record for every list of a level: a new one would draw all its rows again. */
@@ -139,18 +141,17 @@ function contextBelow({ itemType, depth }: ItemTypeContext): ItemTypeContext {
 function ScrollableChildrenList(props: ChildrenListProps) {
   const { item, appState } = props
   const [budgets, , list] = useVisibleItemWindow(item, "box", itemSelection.entries.length > 0, appState.searchQuery)
-  return (
-    <PlainList
-      {...props}
-      maxToRenderByParent={budgets}
-      childrenRef={list}
-      className={`${props.className ?? ""} ${VERTICAL_BOX_CLASS}`}
-      onScroll={() => {
-        ioc.maybe("moving")?.placeDropLineIfNeeded()
-        if (platformFlags.iOS) passScrollingOn(list.current!)
-      }}
-    />
-  )
+  const box: ChildrenListProps = {
+    ...props,
+    maxToRenderByParent: budgets,
+    childrenRef: list,
+    className: `${props.className ?? ""} ${VERTICAL_BOX_CLASS}`,
+    onScroll() {
+      ioc.maybe("moving")?.placeDropLineIfNeeded()
+      if (platformFlags.iOS) passScrollingOn(list.current!)
+    },
+  }
+  return drawPlainList(box, useTheme(), useFont())
 }
 
 /** On iOS a box that has reached one of its ends doesn't scroll the page around it. */

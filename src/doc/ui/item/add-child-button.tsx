@@ -36,7 +36,7 @@ const buttonClass = perLook(theme =>
   }),
 )
 
-export const plusIcon = (
+const plusIcon = (
   <svg viewBox="0 0 20 20" width="20" height="20" aria-hidden>
     <circle cx="10.5" cy="10.5" r="9" />
     <path d="M6 10.5h9M10.5 6v9" stroke="currentColor" strokeWidth="1" fill="none" />

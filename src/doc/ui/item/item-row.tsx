@@ -115,6 +115,7 @@ export function ItemRow(props: ItemRowProps) {
         />
       )}
       {isPrivateMirror(item) && <PrivateMirrorNotice item={item} version={version} />}
+      {props.drawList?.(theme, font)}
       {props.children}
       {Boolean(item.archived_count) && (isRoot || item.isVisuallyExpanded) && (
         <div className={parts.notLoaded}>Note: {item.archived_count} nodes not loaded to improve performance</div>

@@ -1,4 +1,6 @@
 import type { ReactNode, RefObject } from "react"
+import type { FontMetrics } from "../../../org/kit/style/font-metrics"
+import type { Theme } from "../../../org/kit/style/theme"
 import type { UserSettings } from "../../../org/state/app-state"
 import type { Item } from "../../classes/item"
 import type { ItemStyles } from "./item-styles"
@@ -47,6 +49,8 @@ export interface LayoutProps {
 
 export interface ItemRowProps extends Omit<LayoutProps, "maxToRenderByParent"> {
   containerRef?: RefObject<HTMLDivElement | null>
+  /** What the item's children are shown in. `children` follow it. */
+  drawList?(theme: Theme, font: FontMetrics): ReactNode
   children?: ReactNode
   renderAfterName?: ReactNode
   typeClassName?: string

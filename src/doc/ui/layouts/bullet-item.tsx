@@ -1,5 +1,5 @@
 import { uiDecorators } from "../../../metal/registries"
-import { ChildrenList, scrollsInBox } from "../children/children-list"
+import { drawChildrenList, scrollsInBox } from "../children/children-list"
 import { AddChildButton } from "../item/add-child-button"
 import { ItemRow } from "../item/item-row"
 import type { ItemRowProps, LayoutProps } from "../item/layout-props"
@@ -9,12 +9,14 @@ export function drawBulletItem(props: LayoutProps & Pick<ItemRowProps, "containe
   const { item, appState, isRoot = false, isMainContainer } = props
   const isOpen = isRoot || item.isVisuallyExpanded
   // An empty box still shows what features put after its rows, such as a button that adds the first.
-  const list = (isOpen || scrollsInBox(props)) && <ChildrenList {...props} expanded={isOpen} />
-  if (!isMainContainer) return <ItemRow {...props}>{list}</ItemRow>
+  const hasList = isOpen || scrollsInBox(props)
+  const drawList: ItemRowProps["drawList"] = hasList
+    ? (theme, font) => drawChildrenList({ ...props, expanded: isOpen }, theme, font)
+    : undefined
+  if (!isMainContainer) return <ItemRow {...props} drawList={drawList} />
   const canGrow = !appState.searchQuery && !item.childrenAreInReadOnlyTree
   return (
-    <ItemRow {...props}>
-      {list}
+    <ItemRow {...props} drawList={drawList}>
       {canGrow && uiDecorators("add-child-button", drawAddChildButton, { item })}
     </ItemRow>
   )
