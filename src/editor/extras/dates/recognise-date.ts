@@ -123,7 +123,7 @@ function detectDateAtCaret(element: HTMLElement): DateCaretMatch | undefined {
 }
 
 /**
- * The date that an edit has brought the caret back to. It is offered, but stays a date for now: who only took away the
+ * The date that an edit has brought the caret back to. It is offered, but stays a date meanwhile: who only took away the
  * blank behind it goes on without another look.
  */
 function dateBeforeCaret(element: HTMLElement): DateCaretMatch | undefined {
