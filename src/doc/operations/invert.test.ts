@@ -152,6 +152,7 @@ test.each<{ name: string; earlier: Operation; later: Operation; merged: object |
   },
   // Undone in one step, the items would be counted among those they go back to.
   { name: "not a move back to a former parent", earlier: move("q", "p"), later: move("p", "q"), merged: null },
+  { name: "not a move on from a former parent", earlier: move("p", "p"), later: move("q", "p"), merged: null },
 ])("merges $name", ({ earlier, later, merged }) => {
   const before = structuredClone([earlier, later])
   const result = mergeOperations(earlier, later)

@@ -30,6 +30,16 @@ test("a move of several counts those that leave their place before the target", 
   expect(show(tree)).toBe("p(c d a b x e)")
 })
 
+test("items of several parents that are moved on together can be taken back for a merge", () => {
+  const tree = outline("a(b) c d e")
+  const items = ["b", "d"].map(id => tree.getItemById(id)!)
+  tree.applyLocalBulkMove(items, tree.rootProject, 0)
+  tree.applyLocalBulkMove(items, tree.getItemById("e")!, 0)
+  expect(show(tree)).toBe("a c e(b d)")
+  tree.operationRunner.undoLocalOperations(tree.getPendingOperationList())
+  expect(show(tree)).toBe("a(b) c d e")
+})
+
 test("every change is stamped, queued, kept for undo and announced to sync", () => {
   const tree = outline("a")
   const shared = sharedOutline("s(b)", "S")

@@ -46,12 +46,13 @@ function mergeEdits(earlier: Operation<"edit">, later: Operation<"edit">): Opera
 }
 
 /**
- * The positions to go back to were noted while the items left their old parents one after the other. Once some of them
- * lie there again, going back in one step would misplace them.
+ * The positions to go back to were noted while the items left their old parents one after the other for the first
+ * move's parent. If that is one of the old parents, or the second move's is, going back in one step would misplace them.
  */
 function canMergeMoves(earlier: Operation, later: Operation): boolean {
+  const parents = [earlier.data.parentid, later.data.parentid]
   return (
     earlier.data.projectids_json === later.data.projectids_json &&
-    !earlier.undo_data.move_undo_datas.some((undo: any) => undo.previous_parentid === later.data.parentid)
+    !earlier.undo_data.move_undo_datas.some((undo: any) => parents.includes(undo.previous_parentid))
   )
 }
