@@ -37,6 +37,9 @@ export function addTrashRoutes(routes: Routes): void {
     const outline = documents.outline(user.id)
     if (outline.isLive(projectid)) return { succeeded: true }
     if (outline.deletedWith(projectid) !== projectid) return { succeeded: false }
+    // Somebody else's list that was added anew since is back already. It can only stand in one place.
+    const shareId = outline.node(projectid)?.shows
+    if (shareId && outline.placeholderOf(shareId)) return { succeeded: true }
 
     let parentid = outline.parentOf(projectid)
     const isFormerPlace = parentid !== null && outline.isLive(parentid)

@@ -183,6 +183,13 @@ test("a new level reaches the page as operations that it knows", async () => {
   expect(await heard()).toMatchObject([{ type: "unshare", data: root }, level(2)])
 })
 
+test("who may share only since a while gets a copy if people have come and gone since", async () => {
+  await ann.push([setLink(3)])
+  await ann.push([invite("eve@example.org", 1, `Invite${invitations}Token4`)])
+  await ann.push([["remove_shared_email", { projectid: id("s"), shared_email: "eve@example.org" }]])
+  expect((await bob.push([], { share })).result.need_refreshed_project_tree).toBe(true)
+})
+
 test.each<[string, Change[], Change[]]>([
   ["turns the link off", [["remove_shared_url", { projectid: id("s") }]], [setLink(2)]],
   ["unshares", [["unshare", { projectid: id("s") }]], [["share", { projectid: id("s") }], setLink(2)]],
@@ -261,6 +268,22 @@ test("answers for lists that can't be added", async () => {
   const fields = { share_id: share, access_token: token }
   const info = await (await stranger.post("/get-auxiliary-tree-info/", fields)).json()
   expect(show(info.rootProjectChildren)).toBe("a b(c) d")
+})
+
+test("the trash doesn't bring back a second place of a list that was added anew", async () => {
+  const eve = await world.person(`eve${invitations}`)
+  const token = `${link}${invitations}`
+  const { placeholder_projectid: former } = await join(eve, token)
+  const restore = async () => (await eve.post(`/trash/restore/${former}`)).json()
+  const places = async () => (await eve.load()).main.rootProjectChildren.filter(item => item.as).map(item => item.id)
+  await eve.push([["delete", { projectid: former }]])
+  expect(await restore()).toEqual({ succeeded: true })
+  expect(await places()).toEqual([former])
+
+  await eve.push([["delete", { projectid: former }]])
+  const { placeholder_projectid: present } = await join(eve, token)
+  expect(await restore()).toEqual({ succeeded: true })
+  expect(await places()).toEqual([present])
 })
 
 test("a list added on one page appears on the other, and a new follower sees it as the owner has it open", async () => {

@@ -60,6 +60,10 @@ export function followerView(documents: Documents, access: Access, user: UserId,
   // The settings of shares within the list come and go with the right to share: operations don't carry them.
   if (sharesMore && levels.some(({ old, level }) => old === 3 || level === 3)) return freshCopy()
 
+  // Who may share since some transaction gets the settings as they stand now. Later changes of them would come twice.
+  const promotion = levels.find(change => change.level === 3)
+  if (promotion && entries.some(entry => entry.id > promotion.id && entry.adminOperations)) return freshCopy()
+
   const transactions: View["transactions"] = []
   let level = levels[0]?.old ?? access.level
   const changes = new Map(levels.map(change => [change.id, change]))
