@@ -8,6 +8,7 @@ import { ItemMetadata } from "../../model/item-metadata"
 import { makeVirtualProjectId } from "../../model/virtual-ids"
 import { resolveTruncatedVirtualProjectId } from "../../trees/lookups"
 import type { ProjectTree } from "../../trees/project-tree"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
 import type { Item } from "../item"
 import { isItemVisible } from "../item-visibility"
 import { ProjectItem } from "../project-item"
@@ -187,6 +188,20 @@ test("making, copying, deleting and restoring mirrors keeps the original's list 
   expect(mirrorsOf(plan)).toHaveLength(2)
   first.undelete()
   expect(mirrorsOf(plan)).toHaveLength(3)
+})
+
+test("a mirror that comes back shows what its original got meanwhile", () => {
+  const tree = outline("plan(step) mirr>plan")
+  const [plan, mirr] = itemsOf(tree, "plan mirr") as [Item, Item]
+  mirr.inDom = true
+  runInOperationBatchSynchronously(() => mirr.applyLocalDelete())
+  // Its row is still there and listens.
+  plan.createUnder([{ nm: "more" }], 0)
+  runInOperationBatchSynchronously(() => mirr.undelete())
+  expect(mirr.children.map(child => [child.name, child.parent === mirr])).toEqual([
+    ["more", true],
+    ["step", true],
+  ])
 })
 
 test("a detached mirror keeps its content, an original leaves a copy behind", () => {

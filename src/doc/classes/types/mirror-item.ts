@@ -22,6 +22,9 @@ import { watchingMirrors } from "../mirrors/watching"
 import { ProjectItem } from "../project-item"
 import type { ItemClass } from "../project-tree-object"
 
+/** No item has it: the children have to be made. */
+const UNKNOWN_VERSION = -1
+
 /**
  * A live copy of another item, the original. It has its own place, expansion and record; content and children are the
  * original's, and changes of them go there.
@@ -36,7 +39,7 @@ export class MirrorItem extends ProjectItem {
   constructor(...parts: ConstructorParameters<ItemClass>) {
     super(...parts)
     this.mirroring = this.storedMetadata.mirrorMetadata
-    this.lastOriginalItemVersion = -1
+    this.lastOriginalItemVersion = UNKNOWN_VERSION
     if (!search.isSearchActive()) return
     try {
       this.markSearchMatch(search.getActiveSearchQuery())
@@ -78,7 +81,7 @@ export class MirrorItem extends ProjectItem {
     if (found !== known && !found.isOriginalNotFound) {
       this.originalItem = found
       // Its versions begin anew.
-      this.lastOriginalItemVersion = -1
+      this.lastOriginalItemVersion = UNKNOWN_VERSION
     }
     return found
   }
@@ -173,8 +176,9 @@ export class MirrorItem extends ProjectItem {
   syncChildren(): void {
     this.ch = obtainMirrorChildren(this)
     this.markChanged()
-    // Only now: a mirror inside its own original has just changed it.
-    this.lastOriginalItemVersion = this.original.version
+    // Only now: a mirror inside its own original has just changed it. What a deleted mirror shows has to be made anew
+    // once it is back, even if the original is still the same then.
+    this.lastOriginalItemVersion = this.mirrorRoot()?.valid ? this.original.version : UNKNOWN_VERSION
   }
 
   /** Tells nobody, so that a change doesn't echo between mirrors and originals. */
@@ -249,7 +253,7 @@ export class MirrorItem extends ProjectItem {
         return
       }
       this.markChanged()
-      this.lastOriginalItemVersion = original.version
+      if (this.lastOriginalItemVersion !== UNKNOWN_VERSION) this.lastOriginalItemVersion = original.version
     }
     const onSetChildren = () => this.syncChildren()
     original.subscribe("markChanged", onChange)
