@@ -110,6 +110,8 @@ export const actions: Record<string, Action> = {
     },
   },
   remove: { weight: 2, when: mayLose, run: ({ page, any }) => page.remove(any()) },
+  detach: { weight: 1, when: turn => mayLose(turn) && hasRoom(turn), run: detach },
+  trash: { weight: 1, when: mayLose, run: useTrash },
   undo: { weight: 3, when: mayLose, run: ({ page }) => page.undo() },
   redo: { weight: 1, when: mayLose, run: ({ page }) => page.redo() },
 
@@ -156,6 +158,23 @@ export async function followLink({ network }: Device, access_token: string): Pro
   const { share_id } = await network.request("/get-share-id/", { access_token })
   if (share_id) await network.request("/add_shared_subtree", { share_id })
   return Boolean(share_id)
+}
+
+/** Mirrors have no name of their own. */
+function detach({ page, items, random }: Turn): string {
+  const id = random.pick(items.filter(([, , , name]) => !name))?.[0] ?? "missing"
+  page.detach(id)
+  return id
+}
+
+/** Restores a deleted item, or removes it for good. */
+async function useTrash({ device, random }: Turn): Promise<string> {
+  const { deleted_nodes } = await device.network.request(`/trash/contents/${Number.MAX_SAFE_INTEGER}/0/`)
+  if (!deleted_nodes.length) return "is empty"
+  const { projectid } = random.pick<{ projectid: string }>(deleted_nodes)
+  const action = random.pick(["restore", "restore", "delete_permanently"])
+  const { succeeded } = await device.network.request(`/trash/${action}/${projectid}/`, {})
+  return `${action} ${projectid}: ${succeeded}`
 }
 
 /** The service refuses it to those who may not share, and for a list that isn't shared just now. */

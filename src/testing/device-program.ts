@@ -325,6 +325,13 @@ const page = {
   duplicate(id: string, parentId: string, priority: number): void {
     act(() => findParent(parentId).duplicateUnder([findCopyable(id)], priority))
   },
+  /** Puts a copy in a mirror's place that goes its own way. */
+  detach(id: string): void {
+    const item = findCopyable(id)
+    const mayGo = item.isMirror() && !item.isReadOnly() && item.toSource().isDeletable()
+    if (!mayGo) throw new Refusal(`${id} can't be detached`)
+    act(() => ioc("detach-mirror")(item))
+  },
   copy(id: string): void {
     copied = { references: [findCopyable(id).projectReference], isCut: false }
   },
@@ -389,7 +396,9 @@ const page = {
   /** The team spaces in the outline as JSON: by the item's id, whether the user is a member. */
   teamSpaces(): string {
     const items = getProjectTrees().flatMap(tree => (tree.isInGlobalTree() ? tree.subtreeOf(tree.rootProject) : []))
-    return JSON.stringify(Object.fromEntries(items.filter(isTeamSpace).map(item => [idOf(item), isMember(item)])))
+    // A mirror may still show a list that has left the outline.
+    const spaces = items.filter(item => !item.identity.mirroringMetadata && isTeamSpace(item))
+    return JSON.stringify(Object.fromEntries(spaces.map(item => [idOf(item), isMember(item)])))
   },
   invitationToken: (id: string, email: string) => findShared(id).sharedInfo!.getInfoForEmail(email)!.access_token,
 

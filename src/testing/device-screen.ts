@@ -71,7 +71,11 @@ const sourceIdOf = (item: Item) =>
 function storedItemShownBy(item: Item): Item | undefined {
   let found = findItemByProjectIdGlobally(sourceIdOf(item) ?? "")
   for (let step = 0; found && step < 10; step++) {
-    if (found.as) return found.pt ? undefined : getSharedProjectTreeByShareId(found.as)?.rootProject
+    if (found.as) {
+      // Of two places that a list has, one shows it.
+      const isShown = !found.pt && getMainProjectTree().getSharedSubtreePlaceholder(found.as)?.id === found.id
+      return isShown ? getSharedProjectTreeByShareId(found.as)?.rootProject : undefined
+    }
     const originalId = found.identity.mirroringMetadata?.originalId
     if (!originalId) return found
     found = findItemByProjectIdGlobally(originalId)
