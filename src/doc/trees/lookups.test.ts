@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest"
 import { outline, sharedOutline } from "../../testing/outline"
+import type { Item } from "../classes/item"
 import {
   findItemByProjectIdGlobally,
   forEachProjectTree,
@@ -65,6 +66,21 @@ test("undoing a deletion brings a placeholder back to its place in the tree", ()
   shared.makeDefunct()
   main.operationRunner.undoLocalOperations(deleted)
   expect([main.getSharedSubtreePlaceholder("S"), placeholder.added_subtree]).toEqual([placeholder, null])
+})
+
+test("a list that has come to stand in two places is shown in one, and in the other when that is deleted", () => {
+  const former = main.getItemById(guid("c"))!
+  former.applyLocalDelete()
+  const [item] = main.rootProject.createUnder([{}], 0) as [Item]
+  main.applyLocalMakeSharedSubtreePlaceholder(item.id, "S")
+  const placeholder = main.getItemById(item.id)!
+  former.undelete()
+  expect([former.children, placeholder.children]).toEqual([[shared.getItemById(guid("b"))], []])
+
+  former.applyLocalDelete()
+  expect([shared.isInGlobalTree(), placeholder.children]).toEqual([true, [shared.getItemById(guid("b"))]])
+  placeholder.applyLocalDelete()
+  expect(shared.isInGlobalTree()).toBe(false)
 })
 
 test("an outline 5,000 levels deep loads, changes, merges and is stored", () => {

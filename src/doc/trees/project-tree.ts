@@ -368,11 +368,23 @@ export class ProjectTree implements TreeApi {
   // Shares
 
   registerAddedSharedSubtreePlaceholder(item: Item): void {
+    const former = this.getSharedSubtreePlaceholder(item.as!)
     this.sharedSubtreePlaceholders.set(item.as!, item)
+    if (!former?.added_subtree || former.id === item.id) return
+    // A list that was added anew while the deletion of its former place was undone. It can only be shown in one of them.
+    setAddedSubtree(item, former.added_subtree)
+    setAddedSubtree(former, null)
   }
 
-  registerRemovedSharedSubtreePlaceholder(item: Item): void {
-    this.sharedSubtreePlaceholders.delete(item.as!)
+  registerRemovedSharedSubtreePlaceholder({ id, as: shareId, added_subtree: list }: Item): void {
+    if (this.getSharedSubtreePlaceholder(shareId!)?.id !== id) return
+    this.sharedSubtreePlaceholders.delete(shareId!)
+    // Another place that the list has takes over. Without one it would no longer be synced.
+    this.idToItemMap.applyToAll(other => {
+      if (other.as !== shareId || other.id === id) return
+      this.registerAddedSharedSubtreePlaceholder(other)
+      if (list) setAddedSubtree(other, list)
+    })
   }
 
   getSharedSubtreePlaceholder(shareId: string): Item | undefined {

@@ -1,6 +1,8 @@
 import { tagging } from "../../../org/ports/tagging"
 import type { Item } from "../../classes/item"
 import { setAddedSubtree } from "../../classes/item-data"
+import { isVirtualProjectId } from "../../model/virtual-ids"
+import { getSharedProjectTreeByShareId } from "../../trees/lookups"
 import { type Application, type Apply, previousStamp } from "./apply"
 import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded } from "./notify"
@@ -58,7 +60,8 @@ export const applyUndeleteOperation: Apply<"undelete"> = (data, by) => {
 /** An item below may have been created anew elsewhere since: the deleted one would show it twice. */
 function dropReplaced(top: Item, { tree }: Application) {
   for (const item of tree.subtreeOf(top)) {
-    if (item === top || !tree.idToItemMap.contains(item.id)) continue
+    // A mirror whose row is still on the page may have put the items inside it back into the map already.
+    if (item === top || isVirtualProjectId(item.id) || !tree.idToItemMap.contains(item.id)) continue
     const siblings = item.pa!.ch
     siblings.splice(siblings.indexOf(item), 1)
   }
@@ -78,5 +81,7 @@ export function placeAmong(siblings: readonly Item[], item: Item): number {
 
 function bringBackPlaceholder(placeholder: Item, { tree }: Application) {
   tree.registerAddedSharedSubtreePlaceholder(placeholder)
-  if (placeholder.added_subtree?.isDefunct) setAddedSubtree(placeholder, null)
+  // It may have been closed meanwhile, or shown elsewhere.
+  const list = getSharedProjectTreeByShareId(placeholder.as!)
+  if ((placeholder.added_subtree ?? null) !== list) setAddedSubtree(placeholder, list)
 }
