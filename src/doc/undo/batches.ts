@@ -40,8 +40,9 @@ export function finishOperationBatch(isDelete = false, keepSelection = false): v
   }
   setCurrentBatch(null)
   if (!batch.operationInfos.length) return
-  if (batch.operationInfos.some(({ operation: { type } }) => type === "delete" || type === "undelete"))
+  if (batch.operationInfos.some(({ operation: { type } }) => type === "delete" || type === "undelete")) {
     letMirrorsCatchUp()
+  }
   recordStep({ ...batch, postBatchClientViewState: saveClientViewStateForUndoRedo() }, isDelete)
   if (!keepSelection) view.restoreSelectionState(batch.preBatchClientViewState.itemSelectionState)
 }

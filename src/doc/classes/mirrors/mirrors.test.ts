@@ -13,6 +13,7 @@ import type { Item } from "../item"
 import { isItemVisible } from "../item-visibility"
 import { ProjectItem } from "../project-item"
 import { DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "../sentinels"
+import { letMirrorsCatchUp } from "./watching"
 
 errorReporting.config.reporter = { log: value => value, warn: value => value, flush: async () => {} }
 
@@ -69,6 +70,19 @@ test("a mirror on the page follows its original, and keeps the items that stay",
   plan.createUnder([{ nm: "late" }], 0)
   expect(mirr.children).toEqual([last])
   expect(shown(mirr)).toBe("late last")
+})
+
+test("a mirror that was deleted for a while comes back with the same items inside, and what is new", () => {
+  const tree = outline("plan(step) mirr>plan")
+  const [plan, mirr] = itemsOf(tree, "plan mirr") as [Item, Item]
+  mirr.inDom = true
+  const [step] = mirr.children
+  mirr.applyLocalDelete()
+  plan.createUnder([{ nm: "late" }], 0)
+  mirr.undelete()
+  letMirrorsCatchUp()
+  expect(shown(mirr)).toBe("late step")
+  expect(mirr.children[1]).toBe(step)
 })
 
 test("only the branch that a short id names is made", () => {

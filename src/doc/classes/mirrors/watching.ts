@@ -14,7 +14,8 @@ export function lacksOriginal(mirror: Item): boolean {
 
 /**
  * Mirrors hear nothing when their original is deleted, when its tree is opened, closed or replaced by a fresh copy, or
- * while a merge has taken them out of the outline. Typing into one that stayed stale would overwrite newer text.
+ * while they are deleted themselves, be it by a merge for a moment. Typing into one that stayed stale would overwrite
+ * newer text.
  */
 export function letMirrorsCatchUp(): void {
   for (const mirror of [...watchingMirrors]) mirror.catchUp()

@@ -213,10 +213,17 @@ export class MirrorItem extends ProjectItem {
     this.watchOriginalChangeByValue(inLeftBar || this.inDom)
   }
 
+  /**
+   * Until it is drawn again, the page also holds mirrors that were deleted. They follow nothing: what they would make for
+   * their children is found by its id, but belongs nowhere. Those that come back catch up.
+   */
+  private get isInOutline(): boolean {
+    return !!this.mirrorRoot()?.valid
+  }
+
   /** For a mirror on the page that may have missed a change. */
   catchUp(): void {
-    // It has just been deleted, and its row is about to go.
-    if (!this.mirrorRoot()?.valid) return
+    if (!this.isInOutline) return
     const shown = this.toDestination().children
     const held = this.asHeld
     const showsAll =
@@ -247,6 +254,7 @@ export class MirrorItem extends ProjectItem {
     const { original } = this
     const destination = this.toDestination()
     const onChange = () => {
+      if (!this.isInOutline) return
       // A placeholder has got, or lost, the list that it shows.
       if (this.toDestination() !== destination) {
         this.reconnect()
@@ -255,7 +263,9 @@ export class MirrorItem extends ProjectItem {
       this.markChanged()
       if (this.lastOriginalItemVersion !== UNKNOWN_VERSION) this.lastOriginalItemVersion = original.version
     }
-    const onSetChildren = () => this.syncChildren()
+    const onSetChildren = () => {
+      if (this.isInOutline) this.syncChildren()
+    }
     original.subscribe("markChanged", onChange)
     destination.subscribe("setChildren", onSetChildren)
     const { valid } = destination

@@ -5,7 +5,6 @@ import { notifyContentsAreVisibleMayHaveChanged } from "../../trees/exchange/vis
 import type { ProjectTree } from "../../trees/project-tree"
 import type { TreeApi } from "../../trees/tree-api"
 import type { Item, NewItem } from "../item"
-import { setAddedSubtree } from "../item-data"
 import type { ItemInfo } from "../item-info"
 import { ProjectItem } from "../project-item"
 import type { ItemClass } from "../project-tree-object"
@@ -94,12 +93,6 @@ export class SharedSubtreePlaceholder extends ProjectItem {
 
   override afterCreate(): boolean {
     return true
-  }
-
-  override afterUndelete(isPaste?: boolean): boolean {
-    this.projectTree?.registerAddedSharedSubtreePlaceholder(this.asHeld)
-    if (this.addedSubtree?.isDefunct) setAddedSubtree(this.asHeld, null)
-    return super.afterUndelete(isPaste)
   }
 
   override info(): ItemInfo {
