@@ -45,6 +45,10 @@ function act(device: Device, ...commands: string[]) {
     else if (verb === "complete") page.complete(id(name))
     else if (verb === "remove") page.remove(id(name))
     else if (verb === "move") page.move(name.split(",").map(id).join(), id(third), Number(fifth))
+    else if (verb === "mirror") page.mirror(id(name), id(third), Number(fifth))
+    else if (verb === "link") page.note(id(name), `<a href="http://localhost/#/${id(third).slice(-12)}">link</a>`)
+    else if (verb === "cut") page.cut(id(name))
+    else if (verb === "paste") page.pasteCopied(id(third), Number(fifth))
     else if (verb === "undo") page.undo()
     else if (verb === "redo") page.redo()
     else throw new Error(`Unknown command ${command}`)
@@ -69,6 +73,13 @@ describe("two devices that know nothing of each other's change", () => {
     ["change a name and its note", "a", ["rename a x"], ["note a n"], "x:n"],
     ["insert at one place", "a b", ["create x under None at 1"], ["create y under None at 1"], "a y x b"],
     ["insert above and below an item", "a b", ["create x under None at 0"], ["create y under None at 1"], "x a y b"],
+    [
+      "insert above lines that are taken back and brought back",
+      "a b(c)",
+      ["create n under None at 0"],
+      ["create x under None at 1", "create y under None at 2", "undo", "redo", "remove b", "undo"],
+      "n a x y b(c)",
+    ],
     ["insert and move there", "a b c", ["create x under None at 1"], ["move c under None at 1"], "a c x b"],
     ["move several to one parent", "a(b) c d", ["move c,d under a at 1"], ["move d under a at 0"], "a(d b c)"],
     ["insert beyond the end", "a b", ["remove b"], ["create x under None at 2"], "a x"],
@@ -409,6 +420,34 @@ describe("a shared list", () => {
     await expectSame("{c(d)} {a(b)}", [guest, other])
   })
 
+  test("that was closed and opened while the user had removed it shows again with its place", async () => {
+    await shareWithBob("a(b)", "a", 2)
+    const other = await world.device("bob")
+    guest.page.remove(JSON.parse(guest.page.outline()).main.ch[0].id)
+    await world.calm()
+    act(a, "remove a")
+    await expectSame("own", [guest, other])
+    act(a, "undo")
+    await world.calm()
+    act(guest, "undo")
+    await world.clock.until(() => other.page.show() !== "own")
+    expect(other.page.faults()).toBe("")
+    await expectSame("{a(b)} own", [guest, other])
+  })
+
+  test("that is added anew just when its deletion is undone shows once, in its former place", async () => {
+    const token = await shareWithBob("a(b)", "a", 2)
+    const other = await world.device("bob")
+    guest.page.move(JSON.parse(guest.page.outline()).main.ch[0].id, guest.page.id("own"), 0)
+    guest.page.remove(JSON.parse(guest.page.outline()).main.ch[0].ch[0].id)
+    await world.calm()
+    await join(token)
+    act(guest, "undo")
+    await expectSame("own({a(b)})", [guest, other])
+    await Promise.all([guest, other].map(device => device.restart()))
+    expect([guest, other].map(({ page }) => page.faults())).toEqual(["", ""])
+  })
+
   test("takes nothing from outside, whatever a page sends", async () => {
     await shareWithBob("a(b) c", "a", 2)
     const shareId = Object.keys(JSON.parse(guest.page.outline())).find(key => key !== "main")!
@@ -444,3 +483,21 @@ test("what the trash brings back reaches all devices", async () => {
   expect(await a.network.request(`/trash/restore/${id}/`, {})).toEqual({ succeeded: true })
   await expectSame("d b(c)")
 })
+
+// What has a mirror elsewhere changes places with it when the item around it goes.
+test.each<[name: string, before: string, mirrored: string]>([
+  ["child", "a b(c)", "c"],
+  ["grandchild", "a b(c(d))", "d"],
+])(
+  "a backlink shows what its item holds after that was cut and pasted with a mirrored %s",
+  async (_, before, mirrored) => {
+    await pair(before)
+    for (const commands of [
+      ["link b to a", `mirror ${mirrored} under a at 0`],
+      ["cut b", "paste it under None at 0"],
+    ]) {
+      act(a, ...commands)
+      expect(a.page.faults()).toBe("")
+    }
+  },
+)

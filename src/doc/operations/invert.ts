@@ -29,8 +29,8 @@ export function invertOperation(operation: Operation): Operation[] {
       previous?.previous_last_modified_by as UserId | null | undefined,
     )
   // A creation has no former time.
-  const deletion = (projectid: string, priority: number) =>
-    makeOperationWithUndo("delete", { projectid }, { parentid: data.parentid, priority, ...stamp }, null)
+  const deletion = (projectid: string, priority: number, after?: string) =>
+    makeOperationWithUndo("delete", { projectid }, { parentid: data.parentid, priority, after, ...stamp }, null)
 
   switch (type) {
     case "edit":
@@ -39,7 +39,9 @@ export function invertOperation(operation: Operation): Operation[] {
       return [deletion(id, data.priority)]
     case "bulk_create": {
       const records: ItemRecord[] = JSON.parse(data.project_trees)
-      return records.map((record, place) => deletion(record.id, data.starting_priority + place)).reverse()
+      return records
+        .map(({ id }, place) => deletion(id, data.starting_priority + place, records[place - 1]?.id ?? data.after))
+        .reverse()
     }
     case "complete":
     case "uncomplete":
@@ -51,13 +53,15 @@ export function invertOperation(operation: Operation): Operation[] {
         ),
       ]
     case "delete":
-      return [inverse("undelete", { projectid: id, parentid: undo.parentid, priority: undo.priority })]
+      return [
+        inverse("undelete", { projectid: id, parentid: undo.parentid, priority: undo.priority, after: undo.after }),
+      ]
     case "undelete":
       return [
         inverse(
           "delete",
           { projectid: id },
-          { parentid: requiredField(data, "parentid"), priority: requiredField(data, "priority") },
+          { parentid: requiredField(data, "parentid"), priority: requiredField(data, "priority"), after: data.after },
         ),
       ]
     case "move":

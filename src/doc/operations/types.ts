@@ -13,7 +13,10 @@ export interface OperationData {
     metadataInversePatches?: MetadataPatch[]
   }
   create: OfItem & { parentid: string; priority: number; isForSearch?: boolean }
-  /** `project_trees` is a list of item records, as JSON. They stay behind the sibling `after` while others write there. */
+  /**
+   * `project_trees` is a list of item records, as JSON. They stay behind the sibling `after` while others write there, also
+   * when they are taken back and brought back.
+   */
   bulk_create: {
     parentid: string
     starting_priority: number
@@ -24,7 +27,7 @@ export interface OperationData {
   complete: OfItem
   uncomplete: OfItem
   delete: OfItem
-  undelete: OfItem & Destination
+  undelete: OfItem & Destination & { after?: string }
   move: OfItem & Destination
   bulk_move: { projectids_json: string } & Destination
   share: OfItem & { share_id?: string }

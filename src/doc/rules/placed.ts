@@ -11,11 +11,19 @@ export function placed(children: readonly string[], ids: readonly string[], prio
 }
 
 /**
- * Where new items go: behind the sibling that they were written below. Others may have put something before it since, and
- * by its number alone the place would then be above that sibling.
+ * Where new items go, and those that come back: behind the sibling that they stood below. Others may have put something
+ * before it since, and by its number alone the place would then be above that sibling.
  */
-export function placeBehind(after: unknown, priority: number, indexOf: (id: string) => number): number {
-  const place = typeof after === "string" ? indexOf(after) : -1
+export function placeBehind<T>(
+  after: unknown,
+  priority: number,
+  siblings: readonly T[],
+  idOf: (sibling: T) => string,
+): number {
+  const above = siblings[priority - 1]
+  // Nearly always nobody has. Thousands of items that come back one by one must not each search for it.
+  if (typeof after !== "string" || (above !== undefined && idOf(above) === after)) return priority
+  const place = siblings.findIndex(sibling => idOf(sibling) === after)
   return place < 0 ? priority : place + 1
 }
 

@@ -20,10 +20,7 @@ export const applyBulkCreateOperation: Apply<"bulk_create"> = (
   { project_trees, parentid, starting_priority, after, isForSearch = false },
   by,
 ) => {
-  const { ch: siblings } = getItemByIdOrThrow(by.tree, parentid)
-  const priority = placeBehind(after, starting_priority, id =>
-    siblings[starting_priority - 1]?.id === id ? starting_priority - 1 : siblings.findIndex(item => item.id === id),
-  )
+  const priority = placeBehind(after, starting_priority, getItemByIdOrThrow(by.tree, parentid).ch, item => item.id)
   create(JSON.parse(project_trees), parentid, priority, isForSearch, by)
   return {}
 }

@@ -2,6 +2,7 @@ import { tagging } from "../../../org/ports/tagging"
 import type { Item } from "../../classes/item"
 import { setAddedSubtree } from "../../classes/item-data"
 import { isVirtualProjectId } from "../../model/virtual-ids"
+import { placeBehind } from "../../rules/placed"
 import { getSharedProjectTreeByShareId } from "../../trees/lookups"
 import { type Application, type Apply, previousStamp } from "./apply"
 import { getItemByIdOrThrow } from "./find-item"
@@ -16,7 +17,7 @@ export const applyDeleteOperation: Apply<"delete"> = (data, by) => {
   const place = placeAmong(parent.ch, item)
   fire("subtreeDeleted", { item, executedBy })
 
-  const undoData = { ...previousStamp(item), parentid: parent.id, priority: place }
+  const undoData = { ...previousStamp(item), parentid: parent.id, priority: place, after: parent.ch[place - 1]?.id }
   // The item keeps its link to the parent: there it comes back.
   parent.ch.splice(place, 1)
   childrenChanged(parent)
@@ -51,7 +52,11 @@ export const applyUndeleteOperation: Apply<"undelete"> = (data, by) => {
     if (each.shared_info) tree.registerAddedSharedProject(each)
     if (each.as) bringBackPlaceholder(each, by)
   }
-  insertProjectIntoProjectTree(item, parent, data.priority!)
+  insertProjectIntoProjectTree(
+    item,
+    parent,
+    placeBehind(data.after, data.priority!, parent.ch, item => item.id),
+  )
   fire("subtreeUndeleted", { item, executedBy })
   if (!quiet) guarded(() => tagging.itemMoved(item, null, parent))
   return undoData
@@ -81,7 +86,8 @@ export function placeAmong(siblings: readonly Item[], item: Item): number {
 
 function bringBackPlaceholder(placeholder: Item, { tree }: Application) {
   tree.registerAddedSharedSubtreePlaceholder(placeholder)
-  // It may have been closed meanwhile, or shown elsewhere.
-  const list = getSharedProjectTreeByShareId(placeholder.as!)
-  if ((placeholder.added_subtree ?? null) !== list) setAddedSubtree(placeholder, list)
+  if (!tree.isMainProjectTree) return
+  // While it was deleted, its list may have been closed, or opened again.
+  const shown = getSharedProjectTreeByShareId(placeholder.as!) ?? null
+  if (placeholder.added_subtree !== shown) setAddedSubtree(placeholder, shown)
 }
