@@ -105,8 +105,10 @@ export const actions: Record<string, Action> = {
     weight: 1.5,
     when: turn => mayLose(turn) && hasRoom(turn),
     run({ page, any, anyParent, place }) {
-      page.cut(any())
-      page.pasteCopied(anyParent(), place)
+      const [id, parent] = [any(), anyParent()]
+      page.cut(id)
+      page.pasteCopied(parent, place)
+      return `${id} below ${parent}`
     },
   },
   remove: { weight: 2, when: mayLose, run: ({ page, any }) => page.remove(any()) },

@@ -1,4 +1,5 @@
 import type { Item } from "../doc/classes/item"
+import { isMirror } from "../doc/classes/mirrors/is-mirror"
 import type { Reference } from "../doc/classes/reference"
 import itemTypesProvider from "../doc/classes/types/provider"
 import sentinelsProvider from "../doc/classes/types/sentinels-provider"
@@ -396,8 +397,8 @@ const page = {
   /** The team spaces in the outline as JSON: by the item's id, whether the user is a member. */
   teamSpaces(): string {
     const items = getProjectTrees().flatMap(tree => (tree.isInGlobalTree() ? tree.subtreeOf(tree.rootProject) : []))
-    // A mirror may still show a list that has left the outline.
-    const spaces = items.filter(item => !item.identity.mirroringMetadata && isTeamSpace(item))
+    // A mirror may still show a list that the user has removed.
+    const spaces = items.filter(item => !isMirror(item) && isTeamSpace(item))
     return JSON.stringify(Object.fromEntries(spaces.map(item => [idOf(item), isMember(item)])))
   },
   invitationToken: (id: string, email: string) => findShared(id).sharedInfo!.getInfoForEmail(email)!.access_token,

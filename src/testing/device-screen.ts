@@ -37,7 +37,7 @@ export function drawScreen(): void {
 
 /** The rows that show something else than the trees hold. */
 export function findStaleRows(): string[] {
-  return (top ? allRows(top) : []).flatMap(({ item, name, isShown, rows }) => {
+  return (top ? allRows(top, isFormerPlace) : []).flatMap(({ item, name, isShown, rows }) => {
     const stored = storedItemShownBy(item)
     if (isShown && !item.isDisplayable()) return [`the row of ${name} (${item.id}) has outlived its item`]
     if (!stored || !isShown) return []
@@ -62,7 +62,17 @@ function draw(item: Item, former: Row | undefined, levelsInMirrors: number): Row
   return { item, version, name, isShown, rows }
 }
 
-const allRows = (row: Row): Row[] => [row, ...(row.rows ?? []).flatMap(allRows)]
+const allRows = (row: Row, isLeftOut = (_: Item) => false): Row[] =>
+  isLeftOut(row.item) ? [] : [row, ...(row.rows ?? []).flatMap(child => allRows(child, isLeftOut))]
+
+/**
+ * A list that was removed, added anew and then brought back stands in two places until the service has deleted one of
+ * them. Changes reach only the place that came last.
+ */
+export function isFormerPlace({ id, as, projectTree }: Item): boolean {
+  const main = getMainProjectTree()
+  return as !== undefined && projectTree === main && main.getSharedSubtreePlaceholder(as)?.id !== id
+}
 
 const sourceIdOf = (item: Item) =>
   item.id.startsWith("virtual_") ? item.identity.mirroringMetadata?.originalId : item.id

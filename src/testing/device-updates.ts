@@ -3,12 +3,13 @@ import { isMirror } from "../doc/classes/mirrors/is-mirror"
 import { CHANGE_GROUPS, type ChangeGroup, canHaveUpdates } from "../doc/collaboration"
 import { counterOfAll, mentionsCountToShow, updatesCountToShow } from "../doc/plugins/updates/counters"
 import { getMainProjectTree } from "../doc/trees/registry"
+import { isFormerPlace } from "./device-screen"
 
 /** The items whose counters differ from a recount that asks each item alone, and shares no code with them. */
 export function findWrongCounts(): string[] {
   const faults: string[] = []
   const recount = (shown: Item): Item[] => {
-    if (isMirror(shown) || shown.isBacklinkRoot || (shown.as && !shown.added_subtree)) return []
+    if (isMirror(shown) || shown.isBacklinkRoot || (shown.as && !shown.added_subtree) || isFormerPlace(shown)) return []
     const item = shown.toDestination()
     const unread = [...(isUnread(item, CHANGE_GROUPS.all) ? [item] : []), ...item.ch.flatMap(recount)]
     const mentions = unread.filter(each => isUnread(each, CHANGE_GROUPS.mentionsOfMe))

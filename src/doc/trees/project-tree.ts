@@ -616,7 +616,8 @@ export class ProjectTree implements TreeApi {
   }
 
   applyLocalUndelete(itemId: string, parent: Item, priority: number): void {
-    applyLocalOperation(this, "undelete", { projectid: itemId, parentid: parent.id, priority })
+    const after = parent.ch[priority - 1]?.id
+    applyLocalOperation(this, "undelete", { projectid: itemId, parentid: parent.id, priority, after })
   }
 
   applyLocalMove(item: Item, parent: Item, priority: number): number {

@@ -36,6 +36,7 @@ export class OutlineTransaction {
   readonly outline: StoredOutline
   readonly stamp: Stamp
   readonly operations: Operation[] = []
+  /** The page that sent the operations shows something else than they have become. */
   refused = false
   #undeletes = false
   readonly #views: ShareViews
@@ -124,8 +125,11 @@ export class OutlineTransaction {
       case "bulk_create": {
         const items = this.#newItems(JSON.parse(data.project_trees))
         const { after, ...rest } = data
-        const starting_priority = placeBehind(after, data.starting_priority, id =>
-          outline.childrenOf(data.parentid).indexOf(id),
+        const starting_priority = placeBehind(
+          after,
+          data.starting_priority,
+          outline.childrenOf(data.parentid),
+          id => id,
         )
         operation.data = { ...rest, starting_priority, project_trees: nestedText(items) }
         if (outline.shares.anyOpen) endFormerShares(this, idsOfRecords(items))
@@ -184,12 +188,21 @@ export class OutlineTransaction {
   #undelete(operation: Operation<"undelete">) {
     const { outline } = this
     const id: string = operation.data.projectid
+    const shown = outline.sharesShownIn(id)
+    // The user may have added a list again since its place was deleted. In two places, it would be lost with either.
+    for (const projectid of shown.flatMap(shareId => outline.placeholderOf(shareId) ?? [])) {
+      this.run({ type: "delete", data: { projectid } })
+      // The page that sent this knows nothing of it.
+      this.refused = true
+    }
     const parentid: string = operation.data.parentid ?? outline.parentOf(id)!
-    const priority = Math.min(operation.data.priority!, outline.childrenOf(parentid).length)
-    operation.data = { ...operation.data, parentid, priority }
+    const siblings = outline.childrenOf(parentid)
+    const { after, ...rest } = operation.data
+    const place = placeBehind(after, operation.data.priority!, siblings, sibling => sibling)
+    const priority = Math.min(place, siblings.length)
+    operation.data = { ...rest, parentid, priority }
 
     const witnesses = outline.deletedFrom(id)
-    const shown = outline.sharesShownIn(id)
     const reopened = outline.shares.all.filter(share => share.isOpen && outline.deletedWith(share.item) === id)
     for (const share of reopened) this.watch(share)
     outline.undelete(id, parentid, priority, this.stamp)
