@@ -25,6 +25,12 @@ interface Target {
 }
 
 /**
+ * In milliseconds. Many keys move other rows under a pointer that rests. They get the controls only when the rows rest as
+ * well: drawing them anew took a tenth of each key.
+ */
+const SETTLING = 150
+
+/**
  * The three dots that open an item's menu, and the features' buttons beside its name. They exist once, and move into the
  * row under the pointer. Shift+F10 opens the menu of the row with the caret.
  */
@@ -37,14 +43,25 @@ export function ItemHoverMenu() {
   const [menuPlace] = useState(() => document.createElement("div"))
 
   useEffect(() => {
-    const follow = ({ target: element, buttons }: MouseEvent) => {
+    let pointer = { x: -1, y: -1 }
+    let settling: ReturnType<typeof setTimeout> | undefined
+    const note = ({ clientX, clientY }: MouseEvent) => {
+      pointer = { x: clientX, y: clientY }
+    }
+    const follow = (event: MouseEvent) => {
+      const isResting = event.clientX === pointer.x && event.clientY === pointer.y
+      clearTimeout(settling)
+      if (isResting) settling = setTimeout(moveTo, SETTLING, event)
+      else moveTo(event)
+    }
+    const moveTo = ({ target: element, buttons }: MouseEvent) => {
       // With a button down, text is being selected or rows are being dragged.
-      if (latest.current?.isOpen || buttons || !(element instanceof Element)) return
+      if (latest.current?.isOpen || buttons || !(element instanceof Element) || !element.isConnected) return
       const row = getProject(element)
       if (row === (latest.current?.row ?? null) || element.classList.contains("children")) return
       // The popups of the features' buttons stand outside the row, and would go with them.
       if (!row && latest.current?.name.querySelector("[aria-expanded=true]")) return
-      // When rows move under a resting pointer, the controls follow in the same frame and need no painting of their own.
+      // In the frame of the movement, so that the controls need no painting of their own.
       flushSync(() => setTarget(targetIn(row, false)))
     }
     const openByKey = (event: KeyboardEvent) => {
@@ -56,10 +73,13 @@ export function ItemHoverMenu() {
       setTarget(next)
     }
     const leaveWindow = () => latest.current?.isOpen || reset()
+    document.addEventListener("mousemove", note, { passive: true })
     document.addEventListener("mouseover", follow)
     document.addEventListener("keydown", openByKey)
     document.documentElement.addEventListener("mouseleave", leaveWindow)
     return () => {
+      clearTimeout(settling)
+      document.removeEventListener("mousemove", note)
       document.removeEventListener("mouseover", follow)
       document.removeEventListener("keydown", openByKey)
       document.documentElement.removeEventListener("mouseleave", leaveWindow)
