@@ -24,6 +24,9 @@ declare module "../../metal/keys" {
 /** Puts the caret into an otherwise empty text where the engine needs a character for it. */
 export const ZERO_WIDTH_SPACE = "\u200b"
 
+/** Of the one element that holds a drawn text. */
+export const CONTAINER_CLASS = "innerContentContainer"
+
 export interface Insertion extends Partial<OffsetRange> {
   text: string
   /** Set off by a blank on each side that has none. */
@@ -110,7 +113,7 @@ export class ContentText {
     const fragment = toElement(this.string)
     if (this.isEmpty()) return fragment
     const container = document.createElement("span")
-    container.className = "innerContentContainer"
+    container.className = CONTAINER_CLASS
     container.append(fragment)
     return container
   }

@@ -4,9 +4,10 @@ import { Editor } from "../../../../editor/core/editor"
 import { Responders } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
 import { guides } from "../../../../org/ports/guides"
+import { search } from "../../../../org/ports/search"
 import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
-import type { ContentText } from "../../../text/content-text"
+import { CONTAINER_CLASS, type ContentText } from "../../../text/content-text"
 
 /**
  * What one input costs: the element is read once, its item marked as unsaved and one timer started. It is drawn again
@@ -32,8 +33,24 @@ export function processEdit(editor: Editor, typed: string | null): void {
 
 /** Draws the text, unless the element shows just that already. */
 export function showContent(editor: Editor, text: ContentText): void {
+  if (showsPlainText(editor.root, text)) return
   const fragment = text.getContentFragment()
   if (!showsAlready(editor.root, fragment)) editor.setContentWithCursor(fragment)
+}
+
+/** Nearly all texts are plain. Drawing one anew, only to compare, takes twice as long as reading it. */
+function showsPlainText({ childNodes }: ContentElement, text: ContentText): boolean {
+  const container = childNodes[0]
+  if (childNodes.length !== 1 || !(container instanceof HTMLElement) || container.childNodes.length !== 1) return false
+  const { firstChild, attributes, className } = container
+  return (
+    firstChild instanceof Text &&
+    className === CONTAINER_CLASS &&
+    attributes.length === 1 &&
+    firstChild.data === text.getPlainText() &&
+    text.string.isPlain() &&
+    !search.isSearchActive()
+  )
 }
 
 function showsAlready(root: ContentElement, fragment: Node) {
