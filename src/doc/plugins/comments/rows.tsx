@@ -21,13 +21,14 @@ import { putCommentStyles } from "./styles"
 
 /** Authors, headers and "Reply" links. */
 export function registerCommentRows(): void {
-  hooks.middleware("item:classes", ({ item, classes }, next) => {
+  hooks.middleware("item:classes", (row, next) => {
+    const { item, classes } = row
     if (isComment(item)) {
       classes.push("comment", PLACED_CONTROLS)
       if (item.getAncestors().filter(isComment).length % 2) classes.push("comment-alternate")
     } else if (isHeader(item)) classes.push("comment", "comment-container", PLACED_CONTROLS)
     else if (isCommentText(item)) classes.push("comment-text")
-    return next()
+    return next(row)
   })
   hooks.middleware("item:name-component", (item, next) => (isHeader(item) ? ContainerHeader : next()))
   uiDecorators.decorate("item:name:before", ({ item, pieces }, next) => {

@@ -119,7 +119,7 @@ function locationForComment(item: Item): CreationPosition {
 }
 
 const markAsComments: HookStep<"item:create-under"> = (request, next) => {
-  if (!isCommentContainer(request.item)) return next()
+  if (!isCommentContainer(request.item)) return next(request)
   const newItems = request.newItems.map(source => {
     const record: NewItem = "identity" in source ? source.toJSON() : source
     return { ...record, metadata: { ...record.metadata, layoutMode: "cmnt" } }

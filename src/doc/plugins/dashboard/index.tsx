@@ -87,10 +87,11 @@ function changeLook() {
     if (isZoomedDashboard(currentItem) && isOn()) classes.push("dashboard-page")
     return next()
   })
-  hooks.middleware("item:classes", ({ item, classes }, next) => {
+  hooks.middleware("item:classes", (row, next) => {
+    const { item, classes } = row
     if (isZoomedDashboard(item) && isOn()) classes.push("dashboard")
     else if (isCard(item) && isOn()) classes.push("with-big-bullet", "show-controls-on-hover", "dashboard-card")
-    return next()
+    return next(row)
   })
 
   uiDecorators.decorate("item:placeholder", (item, next) => (isCard(item) ? "Add a title …" : next()))

@@ -66,9 +66,9 @@ function registerMembersOnlyRules() {
       (isClosedSpace(projectTree.getRootProject()) && isForMembersOnly()) || next(),
     "item:can-comment": ({ item }, next) => (isForMembersOnly() ? isInOwnSpace(item) : next()),
     "item:can-have-updates": ({ item }, next) => (isForMembersOnly() ? isInOwnSpace(item) : next()),
-    "item:classes"({ item, classes }, next) {
-      if (teamSpaceOf(item) && isForMembersOnly()) classes.push("team-space")
-      return next()
+    "item:classes"(row, next) {
+      if (teamSpaceOf(row.item) && isForMembersOnly()) row.classes.push("team-space")
+      return next(row)
     },
     "editor:key-down"({ editor }, next) {
       const space = isForMembersOnly() && editor.item && teamSpaceOf(editor.item)

@@ -46,9 +46,10 @@ const todoProvider: Provider = {
     uiDecorators.decorate("item:prefix", ({ item }, next) =>
       isTodo(item) && isOn() && !item.isRoot ? <TodoCheckbox item={item} /> : next(),
     )
-    hooks.middleware("item:classes", ({ item, classes }, next) => {
-      if (isTodo(item) && isOn() && isFeatureOn("keep_checkmarks_for_complex_item")) classes.push("keeps-bullet")
-      return next()
+    hooks.middleware("item:classes", (row, next) => {
+      const keepsBullet = isTodo(row.item) && isOn() && isFeatureOn("keep_checkmarks_for_complex_item")
+      if (keepsBullet) row.classes.push("keeps-bullet")
+      return next(row)
     })
     watchRender(putTodoStyles, (_state, theme) => [theme])
   },
