@@ -26,7 +26,8 @@ function setShowCompleted(show: boolean): void {
 export async function toggleCompletedVisibility(): Promise<void> {
   if (search.isTreeSearchInProgress()) return
   const show = !getAppState().showCompleted
-  const state = view.saveClientViewState()
+  // Without the page: whoever opens another one while the rows slide stays there.
+  const state = view.saveClientViewState({ selectedProject: false })
   if (show) {
     blurFocusedContent()
     setShowCompleted(true)
