@@ -12,8 +12,6 @@ import { getCurrentlyFocusedContent } from "./focused-content"
 const PAUSE = 500
 
 let waiting: Element | undefined
-/** The text found in no need of saving last. A command asks several times, and reading a text takes its time. */
-let saved: { element: Element; shown: string; stored: string } | undefined
 /** Where the caret stood before what waits to be saved was typed. */
 let typedFrom: { element: Element; caret: CaretOffsets } | undefined
 /** Text is often saved because it loses the focus. Until that is done it is still what the user was editing. */
@@ -79,21 +77,15 @@ function saveNow(content: Element): void {
   const item = reference.getItem()
   if (!item || reference.isReadOnly()) return
 
-  const stored = storedText(reference, content)
-  const shown = content.innerHTML
-  if (!item.unsaved && saved?.element === content && saved.shown === shown && saved.stored === stored) return
   const text = contentTextFromElement([content]).getText()
+  const stored = storedText(reference, content)
   // What the user didn't touch stays as it is stored, though it may read back in another form and with links found in it.
-  if (item.unsaved || (text !== stored && text !== textAsShown(stored))) {
-    runAsEdit(content, () => {
-      if (editsName(content)) reference.applyLocalEdit(text, null)
-      else reference.applyLocalEdit(null, text)
-      clearItemUnsaved(item)
-    })
-    // An edit may be refused or changed.
-    if (storedText(reference, content) !== text) return
-  }
-  saved = { element: content, shown, stored: storedText(reference, content) }
+  if (!item.unsaved && (text === stored || text === textAsShown(stored))) return
+  runAsEdit(content, () => {
+    if (editsName(content)) reference.applyLocalEdit(text, null)
+    else reference.applyLocalEdit(null, text)
+    clearItemUnsaved(item)
+  })
 }
 
 const textAsShown = (markup: string) => parseContentText(markup).locateAttribute(AttributeType.Link!).getText()
