@@ -35,7 +35,7 @@ export function rateLimit<A extends unknown[]>(action: (...args: A) => void, int
 
 /**
  * Runs once the calls have paused for the delay, with the arguments of the last one. A call while another waits only puts
- * that off: letters call this, and a timer for each would cost more than all else that is done at once.
+ * that off: every letter calls this, and needs no timer of its own.
  */
 export function debounce<A extends unknown[]>(action: (...args: A) => void, delay: number): Limited<A> {
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -72,7 +72,10 @@ export function ItemHoverMenu() {
       rememberCaret()
       setTarget(next)
     }
-    const leaveWindow = () => latest.current?.isOpen || reset()
+    const leaveWindow = () => {
+      clearTimeout(settling)
+      if (!latest.current?.isOpen) reset()
+    }
     document.addEventListener("mousemove", note, { passive: true })
     document.addEventListener("mouseover", follow)
     document.addEventListener("keydown", openByKey)
