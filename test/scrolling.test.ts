@@ -76,6 +76,23 @@ test("a window that grows is filled with rows", async () => {
   await outline.page.setViewportSize({ width: 1000, height: 800 })
 })
 
+test("a list that closes leaves no hole", async () => {
+  await outline.page.emulateMedia({ reducedMotion: "reduce" })
+  await outline.set(
+    [...rows.slice(0, 100), `list{${rows.slice(100, 200).join(" / ")}}`, ...rows.slice(200)].join(" / "),
+  )
+  await (await wheelTo("list")).row.click()
+  await outline.press("Control+ArrowUp")
+  const lowest = () =>
+    outline.page.evaluate(() =>
+      Math.max(...[...document.querySelectorAll(".page .name")].map(name => name.getBoundingClientRect().bottom)),
+    )
+  expect(await lowest()).toBeGreaterThan(800)
+  // The rows that the next turn of the wheel shows follow by themselves.
+  await expect.poll(lowest).toBeGreaterThan(1200)
+  await outline.page.emulateMedia({ reducedMotion: null })
+})
+
 test("back returns to where the page was scrolled", async () => {
   await outline.set(rows.join(" / "))
   const { row, top } = await wheelTo("row 200")

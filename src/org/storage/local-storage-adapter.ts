@@ -1,6 +1,8 @@
+import { whenIdle } from "../util/when-idle"
 import type { KeyValueStore, StoreOperation } from "./key-value-store"
 
 const retryDelayMs = 10_000
+const longestWaitMs = 100
 
 /**
  * A synchronous store over an asynchronous one: reads come from memory, writes follow in the background.
@@ -79,7 +81,7 @@ export class LocalStorageAdapter {
       return action()
     } finally {
       this.isInTransaction = false
-      this.save()
+      this.saveSoon()
     }
   }
 
@@ -96,9 +98,16 @@ export class LocalStorageAdapter {
 
   private changed(key: string, value: string | null) {
     this.unsaved.set(key, value)
-    if (this.isInTransaction || this.isScheduled) return
+    if (!this.isInTransaction) this.saveSoon()
+  }
+
+  /** What a key changes is drawn first, and keys that follow quickly share a transaction. */
+  private saveSoon() {
+    // A closing page has no idle moment any more.
+    if (this.beforeSave) this.save()
+    if (!this.unsaved.size || this.isScheduled) return
     this.isScheduled = true
-    queueMicrotask(() => {
+    void whenIdle(longestWaitMs).then(() => {
       this.isScheduled = false
       this.save()
     })

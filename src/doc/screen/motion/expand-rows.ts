@@ -1,6 +1,6 @@
 import { platformFlags } from "../../../org/platform/flags"
 import { slideDown, slideUp } from "./moves"
-import { timings } from "./transition"
+import { prefersStillness, timings } from "./transition"
 
 const childrenOf = (row: HTMLElement) => row.querySelector<HTMLElement>(":scope > .children")
 
@@ -15,7 +15,7 @@ export async function animateExpand(row: HTMLElement | null | undefined): Promis
 export async function animateCollapse(row: HTMLElement | null | undefined): Promise<void> {
   const children = row && !platformFlags.mobileLayout ? childrenOf(row) : null
   if (!row || !children) return
-  // The arrow turns at once, not after the slide.
-  row.classList.remove("open")
+  // The arrow turns at once, not after the slide. Without one the row is about to be drawn anyway.
+  if (!prefersStillness()) row.classList.remove("open")
   await slideUp(children, timings.children)
 }

@@ -10,13 +10,13 @@ import { itemOf, itemWithCaret, offerRows } from "./reveal-row"
 import { itemAtRow, rowNumberOf } from "./row-numbers"
 
 /** A list grows by so many rows at a time while it is scrolled. */
-export const GROWTH = 24
+const GROWTH = 24
 /** A scroll that asks for more new rows than this doesn't draw those on its way. */
 const JUMP = 5 * GROWTH
 /** Rows on each side of one that is drawn out of turn: keys and commands look for its neighbours in the page. */
 const NEIGHBOURS = 12
 /** A list that has grown longer than this lets the far rows go, once it has been still for so many milliseconds. */
-const MOST_ROWS = 1500
+const MOST_ROWS = 250
 const REST = 400
 
 /** An item that a render must leave where it is: `top` px below the upper edge of what scrolls. */
@@ -52,13 +52,19 @@ export class RowWindow {
   private first = 0
   private rows = 0
   private lineHeight = 1
-  private isFrozen = false
+  private screenful = 0
+  /** The number after the last row that scrolling needs, and what it was chosen for. */
+  private end = 0
+  private endFor: { root: Item; rows: number; passed: number; screenful: number } | undefined
+  private frozenAt: number | undefined
   private isVertical = true
   private revealed: Item | undefined
   private resting: ReturnType<typeof setTimeout> | undefined
   /** Takes the place of the top item in the next render. */
   private target: ScrollPlace | undefined
   private mustJump = false
+  /** The next render draws also what only scrolling needs. */
+  private mustFill = false
   private anchor: Anchor | undefined
   private hasLostPlace = false
   private searchQuery: string | undefined
@@ -128,16 +134,21 @@ export class RowWindow {
     }
     const ahead = this.passed - number
     const isAtTop = !this.anchor && this.scrolled <= 0
-    if (ahead > 2 * GROWTH || (ahead < GROWTH / 2 && !isAtTop)) this.passed = isAtTop ? 0 : number + GROWTH
+    const least = this.mustFill ? GROWTH / 2 : 0
+    if (ahead > 2 * GROWTH || (ahead < least && !isAtTop)) this.passed = isAtTop ? 0 : number + GROWTH
   }
 
-  /** `rows` counts all of the list, drawn or not; `budget` is the number of the last row that scrolling needs. */
-  rangesToDraw(rows: number, budget: number, screenful: number, isFrozen: boolean): RowRange[] {
+  /** `rows` counts all of the list, drawn or not. */
+  rangesToDraw(rows: number, screenful: number, isFrozen: boolean): RowRange[] {
     this.rows = rows
-    this.isFrozen = isFrozen
+    this.screenful = screenful
+    const end = this.chooseEnd()
+    // While items are selected no row goes away, since it could be one of them.
+    this.end = isFrozen && this.frozenAt === this.jumps ? Math.max(this.end, end) : end
+    this.frozenAt = isFrozen ? this.jumps : undefined
     // The list may have become shorter.
     this.first = Math.max(0, Math.min(this.first, Math.floor(rows - screenful)))
-    const ranges = [{ from: this.first, to: Math.ceil(budget) }]
+    const ranges = [{ from: this.first, to: this.end }]
     for (const item of [this.revealed, itemWithCaret(), dndUIState.movingItem ?? undefined]) {
       const number = item && rowNumberOf(this.root, item)
       if (number === undefined) continue
@@ -154,11 +165,26 @@ export class RowWindow {
     return this.isVertical ? ranges : [{ from: 0, to }]
   }
 
+  /**
+   * As long as the window stays where it is, the list ends with the same row: otherwise each new item would push the last
+   * one off the page, and an item that closes would draw as many new rows as it hides. What shows must be there at once,
+   * though; the others follow when the page is still.
+   */
+  private chooseEnd(): number {
+    const { root, rows, passed, screenful, endFor } = this
+    const added = endFor ? Math.max(rows - endFor.rows, this.mustFill ? 0 : Number.NEGATIVE_INFINITY) : 0
+    const isSame = endFor?.root === root && endFor.passed === passed && endFor.screenful === screenful
+    if (isSame && added <= 2 * GROWTH) return Math.ceil(Math.max(passed + added, this.topNumber) + screenful)
+    this.endFor = { root, rows, passed, screenful }
+    return Math.ceil(passed + screenful)
+  }
+
   /** The last step of a render. */
   returnToAnchor(): void {
     const { anchor, lineHeight } = this
     this.target = undefined
     this.mustJump = false
+    this.mustFill = false
     let wanted = this.scrolled
     const row = anchor && this.list?.querySelector(`.project[projectid="${CSS.escape(anchor.item.id)}"]`)
     if (row) {
@@ -169,10 +195,11 @@ export class RowWindow {
     }
     // No row is lower than a line.
     const above = this.first ? Math.max(0, Math.min(GROWTH, this.topNumber - this.first)) : GROWTH
-    const below = Math.max(0, this.passed - (anchor?.number ?? 0))
+    const below = Math.max(0, this.end - this.screenful - (anchor?.number ?? 0))
     this.drawnFor = { scrolled: wanted, up: above * lineHeight, down: below * lineHeight }
     // The list may end before the anchor has got back to its place.
     if (this.hasLostPlace || !this.rowsSuffice()) this.redraw()
+    else if (this.endsEarly) this.awaitRest()
   }
 
   /** What shows at the top. A scroll position wouldn't do: it depends on which rows above are drawn. */
@@ -222,14 +249,14 @@ export class RowWindow {
     const { scroller, jumps } = this
     this.scrolled = scroller.scrollTop
     if (!this.rowsSuffice()) {
+      this.mustFill = true
       const wasAtEnd = this.scrolled + scroller.clientHeight >= scroller.scrollHeight - 1
       const aim = this.aimedRow()
       this.target = aim && this.placeOf(aim)
       flushSync(this.redraw)
       if (wasAtEnd && !aim && this.jumps !== jumps) scroller.scrollTop = scroller.scrollHeight
     }
-    clearTimeout(this.resting)
-    if (Math.min(this.passed, this.rows) - this.first > MOST_ROWS) this.resting = setTimeout(() => this.shorten(), REST)
+    this.awaitRest()
   }
 
   /** Whoever scrolled to a row wants that one to stay where it is. */
@@ -240,9 +267,29 @@ export class RowWindow {
     })
   }
 
+  private get endsEarly(): boolean {
+    return this.end < Math.min(this.passed + this.screenful, this.rows)
+  }
+
+  private get isLong(): boolean {
+    return Math.min(this.passed, this.rows) - this.first > MOST_ROWS
+  }
+
+  private awaitRest() {
+    clearTimeout(this.resting)
+    if (this.endsEarly || this.isLong) this.resting = setTimeout(() => this.rest(), REST)
+  }
+
+  private rest() {
+    if (this.isLong) this.shorten()
+    if (!this.endsEarly) return
+    this.mustFill = true
+    this.redraw()
+  }
+
   /** Every row in the page makes each keystroke a little dearer. Not while it scrolls: this would stop it. */
   private shorten() {
-    const isBusy = this.isFrozen || ioc.maybe("moving")?.happening || animationsAreInProgress()
+    const isBusy = this.frozenAt !== undefined || ioc.maybe("moving")?.happening || animationsAreInProgress()
     const place = !isBusy && this.notePlace()
     if (place) this.showPlace(place)
   }
