@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from "vitest"
 import { outline, sharedOutline } from "../../testing/outline"
 import type { Item } from "../classes/item"
+import { isItemVisible } from "../classes/item-visibility"
 import {
   findItemByProjectIdGlobally,
   forEachProjectTree,
@@ -76,8 +77,10 @@ test("a list that has come to stand in two places is shown in one, and in the ot
   const placeholder = main.getItemById(item.id)!
   former.undelete()
   expect([former.children, placeholder.children]).toEqual([[shared.getItemById(guid("b"))], []])
+  expect([former, placeholder].map(place => isItemVisible(place))).toEqual([true, false])
 
   former.applyLocalDelete()
+  expect(isItemVisible(placeholder)).toBe(true)
   expect([shared.isInGlobalTree(), placeholder.children]).toEqual([true, [shared.getItemById(guid("b"))]])
   placeholder.applyLocalDelete()
   expect(shared.isInGlobalTree()).toBe(false)

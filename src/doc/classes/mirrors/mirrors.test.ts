@@ -9,6 +9,7 @@ import { makeVirtualProjectId } from "../../model/virtual-ids"
 import { resolveTruncatedVirtualProjectId } from "../../trees/lookups"
 import type { ProjectTree } from "../../trees/project-tree"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { undo } from "../../undo/undo"
 import type { Item } from "../item"
 import { isItemVisible } from "../item-visibility"
 import { ProjectItem } from "../project-item"
@@ -93,13 +94,27 @@ test("only the branch that a short id names is made", () => {
   expect(tree.getItemById(makeVirtualProjectId("tiny", "mirr", "mirrlast"))).toBeUndefined()
 })
 
+test("a mirror of what is in a shared list goes and comes with the list", () => {
+  const tree = outline("list mirr>item")
+  const [list, mirr] = itemsOf(tree, "list mirr") as [Item, Item]
+  tree.applyLocalMakeSharedSubtreePlaceholder(list.id, "S")
+  sharedOutline("root(item(step))", "S")
+  mirr.inDom = true
+  const { version } = mirr
+  runInOperationBatchSynchronously(() => tree.getItemById("list")!.applyLocalDelete())
+  expect([isItemVisible(mirr), mirr.version > version]).toEqual([false, true])
+  undo()
+  expect([isItemVisible(mirr), shown(mirr)]).toEqual([true, "step"])
+})
+
 test("a mirror without its original isn't shown, and finds it when it comes", () => {
-  const tree = outline("mirr>gone self>self")
+  const tree = outline("mirr>gone self>self list")
   const [mirr, self] = itemsOf(tree, "mirr self") as [Item, Item]
   for (const item of [mirr, self]) {
     expect([item.isDisplayable(), item.toDestination()]).toEqual([false, DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT])
     expect(item.toDestination().nameInPlainText).toBe("The original item was deleted or you don't have access to it")
   }
+  tree.applyLocalMakeSharedSubtreePlaceholder("list", "share")
   sharedOutline("gone(x)", "share")
   expect([mirr.name, mirr.isDisplayable(), self.isDisplayable()]).toEqual(["gone", true, false])
 })

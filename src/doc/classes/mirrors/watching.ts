@@ -7,9 +7,10 @@ export const watchingMirrors = new Set<MirrorItem>()
 /** The mirrors that are hidden because their original is missing. It may come back as another object, or in another tree. */
 export const orphanedMirrors = new Set<Item>()
 
+/** A shared list that the user has removed stays open for a while, but nothing typed into it would be sent any more. */
 export function lacksOriginal(mirror: Item): boolean {
   const destination = mirror.toDestination()
-  return destination.isOriginalNotFound || !destination.valid
+  return destination.isOriginalNotFound || !destination.valid || destination.projectTree?.isInGlobalTree() === false
 }
 
 /**

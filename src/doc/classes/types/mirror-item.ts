@@ -18,7 +18,7 @@ import {
   PATH_PIECE_LENGTH,
 } from "../mirrors/children"
 import { moveIntoMirror } from "../mirrors/move-into"
-import { watchingMirrors } from "../mirrors/watching"
+import { lacksOriginal, watchingMirrors } from "../mirrors/watching"
 import { ProjectItem } from "../project-item"
 import type { ItemClass } from "../project-tree-object"
 
@@ -93,8 +93,7 @@ export class MirrorItem extends ProjectItem {
   // Kinds and rights
 
   override isDisplayable(): boolean {
-    const destination = this.toDestination()
-    return !destination.isOriginalNotFound && destination.isDisplayable()
+    return !lacksOriginal(this.asHeld) && this.toDestination().isDisplayable()
   }
 
   override isReadOnly(): boolean {
@@ -268,9 +267,9 @@ export class MirrorItem extends ProjectItem {
     }
     original.subscribe("markChanged", onChange)
     destination.subscribe("setChildren", onSetChildren)
-    const { valid } = destination
+    const isOrphaned = lacksOriginal(this.asHeld)
     this.watchesOriginal = () =>
-      this.original === original && this.toDestination() === destination && destination.valid === valid
+      this.original === original && this.toDestination() === destination && lacksOriginal(this.asHeld) === isOrphaned
     this.stopWatching = () => {
       original.unsubscribe("markChanged", onChange)
       destination.unsubscribe("setChildren", onSetChildren)

@@ -50,8 +50,13 @@ export class SharedSubtreePlaceholder extends ProjectItem {
     return true
   }
 
+  /**
+   * A list that was added again while the deletion of its former place was undone has two places, until the service
+   * drops one of them. It shows in the place that came last.
+   */
   override get isPotentiallyVisible(): boolean {
-    return this.toDestination().isPotentiallyVisible
+    const shownIn = this.as ? this.projectTree?.getSharedSubtreePlaceholder(this.as) : undefined
+    return (!shownIn || shownIn.id === this.id) && this.toDestination().isPotentiallyVisible
   }
 
   override createUnder(newItems: (ItemRecord | NewItem | Item)[], priority: number): Item[] {

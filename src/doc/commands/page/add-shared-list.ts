@@ -3,6 +3,7 @@ import { ioc } from "../../../metal/registries"
 import { ajax } from "../../../org/envoy"
 import { reportLog } from "../../../org/errors/report"
 import { view } from "../../../org/ports/view"
+import { letMirrorsCatchUp } from "../../classes/mirrors/watching"
 import type { Reference } from "../../classes/reference"
 import type { ProjectTreeInfo } from "../../model/item-record"
 import { truncateProjectId } from "../../model/project-ids"
@@ -80,6 +81,7 @@ export async function addSharedSubtreeToProject(accessToken: string, link: Refer
       runWithoutUndo(() =>
         link.forItem(item => item.projectTreeOrThrow.applyLocalMakeSharedSubtreePlaceholder(item.id, shareId)),
       )
+      letMirrorsCatchUp()
       return
     }
   }
