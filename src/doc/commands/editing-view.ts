@@ -3,6 +3,7 @@ import {
   focusItemNameEnd,
   focusItemNameStart,
   getCaretInContent,
+  getDeferredCaret,
   getFormatFlags,
   reverseSelection,
   setCaretInContent,
@@ -67,14 +68,15 @@ function captureContent({
   editingContentText = true,
   tagAutocompleterState = true,
 }: CaptureOptions): EditingContentInfo | null {
-  const content = getCurrentlyFocusedContent() ?? getContentBeingSaved()
+  const deferred = getDeferredCaret()
+  const content = deferred?.content ?? getCurrentlyFocusedContent() ?? getContentBeingSaved()
   if (!content) return null
   const projectReference = getProjectReferenceFromElement(content)
   const info: EditingContentInfo = {
     formatFlags: getFormatFlags(),
     projectReference,
     contentType: editsName(content) ? "name" : "note",
-    caret: getCaretInContent(content),
+    caret: deferred?.caret ?? getCaretInContent(content),
   }
   if (editingContentText && !content.classList.contains("readOnly") && projectReference.getItem()?.unsaved) {
     const text = contentTextFromElement([content]).getText()

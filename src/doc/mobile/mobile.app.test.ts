@@ -57,6 +57,8 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     })
     expect(leavesAtOnce).toBe(kind === "android")
     await shows("a /  / | / c")
+    await phone.outline.press("Control+z Control+Shift+z")
+    await shows("a /  / | / c")
     await phone.outline.press("'x' Backspace Backspace Backspace")
     await shows("a| / c")
   })

@@ -1,9 +1,19 @@
-let pending: { place(): void; timer: ReturnType<typeof setTimeout> } | undefined
+import type { CaretOffsets } from "./text-offsets"
+
+interface Target {
+  content: HTMLElement
+  caret: CaretOffsets
+}
+
+let pending: { target: Target; place(): void; timer: ReturnType<typeof setTimeout> } | undefined
+
+/** Where the caret is about to be. */
+export const getDeferredCaret = (): Target | undefined => pending?.target
 
 /** Places the caret in the next task, or before the next key if that comes sooner: a letter is meant for the new text. */
-export function deferCaret(place: () => void): void {
+export function deferCaret(target: Target, place: () => void): void {
   forgetDeferredCaret()
-  pending = { place, timer: setTimeout(placeNow) }
+  pending = { target, place, timer: setTimeout(placeNow) }
   window.addEventListener("keydown", bringKeyAlong, true)
 }
 

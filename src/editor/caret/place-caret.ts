@@ -78,7 +78,8 @@ export const selectItemName = (row: MaybeRow): void => selectInName(row, 0, -1)
 function selectInName(row: MaybeRow, start: number, end = start): void {
   const select = () => setCaretInContent(nameContent(row), start, end)
   // Safari's keyboard may still be correcting the word that a key ends, and would write it into the next text.
-  if (platformFlags.iOS && isLeavingText()) deferCaret(select)
+  const content = platformFlags.iOS && isLeavingText() && nameContent(row)
+  if (content) deferCaret({ content, caret: { start, end, reversed: false } }, select)
   else select()
 }
 
