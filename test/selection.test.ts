@@ -44,6 +44,15 @@ test("where the browser has nowhere to take the caret, Shift+Down selects the it
   await vi.waitFor(async () => expect(await outline.show()).toBe("* ab / c"))
 })
 
+test("the home page can't be selected by its hidden name", async () => {
+  await outline.set("a / b")
+  await outline.page.locator(".project.root > .name > .content").click()
+  await outline.press("Shift+ArrowDown")
+  expect(await outline.page.locator(".addedToSelection").count()).toBe(0)
+  await outline.page.locator(".project.root > .name > .content").click({ modifiers: ["Alt"] })
+  expect(await outline.page.locator(".addedToSelection").count()).toBe(0)
+})
+
 test("a large cut is taken back where the page tells of it", async () => {
   const rows = "a{b} / c / d / e / f / g / h / i / j"
   await outline.set(`${rows}|`)

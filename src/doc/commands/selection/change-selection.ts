@@ -24,7 +24,8 @@ export function addToSelection(items: readonly Item[]): void {
   const added = new Map<string, ItemSelectionEntry>()
   const selectedAbove = ancestorFinder(each => ids.has(each.id))
   for (const item of items) {
-    if (ids.has(item.id) || selectedAbove(item)) continue
+    // On the home page its name can't be seen, but clicked: a key would then complete the whole outline.
+    if (item.isMainDocumentRoot || ids.has(item.id) || selectedAbove(item)) continue
     ids.add(item.id)
     added.set(item.id, createEntry(item))
   }

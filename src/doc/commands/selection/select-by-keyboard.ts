@@ -11,6 +11,7 @@ export type Direction = "up" | "down"
 
 /** Turns the caret's item into a selection of items that grows from there. */
 export function startItemSelectionWithProject(item: Item, direction: Direction | "none"): void {
+  if (item.isMainDocumentRoot) return
   blurAndClearTextSelection()
   addToSelection([item])
   show(item, direction)
