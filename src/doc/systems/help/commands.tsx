@@ -7,7 +7,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import * as keys from "../../commands/shortcuts/key-labels"
 import { useSettingToggle } from "../../settings/use-setting-toggle"
 
-/** The basic operations, by mouse and by keyboard. */
+/** The basic operations, by mouse and by keyboard, or by touch. */
 export function Commands() {
   const theme = useTheme()
   const { on, toggle } = useSettingToggle("show_keyboard_shortcuts")
@@ -21,14 +21,14 @@ export function Commands() {
   }
   return (
     <>
-      <DialogTitle>Shortcuts</DialogTitle>
+      <DialogTitle>{platformFlags.mobileLayout ? "Commands" : "Shortcuts"}</DialogTitle>
       {!platformFlags.mobileLayout && (
         <ToggleRow on={on} onClick={toggle}>
           Help me learn the keyboard shortcuts
         </ToggleRow>
       )}
       <dl>
-        {commands.map(([title, body, ...shortcuts]) => (
+        {(platformFlags.mobileLayout ? touchCommands : commands).map(([title, body, ...shortcuts]) => (
           <div key={title} className={cssClass(row)}>
             <dt className={cssClass({ paddingRight: 12, fontWeight: "bold" })}>{title}</dt>
             <dd>
@@ -47,7 +47,9 @@ function Key({ children }: PropsWithChildren) {
   return <kbd className={cssClass(look)}>{children}</kbd>
 }
 
-const commands: [title: string, body: ReactNode, ...shortcuts: string[]][] = [
+type Command = [title: string, body: ReactNode, ...shortcuts: string[]]
+
+const commands: Command[] = [
   [
     "Add and edit",
     <>
@@ -112,4 +114,24 @@ const commands: [title: string, body: ReactNode, ...shortcuts: string[]][] = [
     "Choose “Export” in the item's menu, then copy the text into another program. “Export all” in the menu at the top right exports every list.",
   ],
   ["Show keyboard shortcuts", null, keys.SHORTCUT_TOGGLE_SHORTCUTS_SIDEBAR],
+]
+
+const touchCommands: Command[] = [
+  ["Add and edit", "Tap a text and type. The keyboard's Enter key adds a new item."],
+  [
+    "Zoom",
+    "Tap an item's bullet to zoom in. In the top bar, tap the house to zoom all the way out, or a name to zoom out to that item.",
+  ],
+  ["Expand / collapse", "Tap the arrow beside an item."],
+  ["Change indent", "While you type, tap one of the two arrows above the keyboard."],
+  ["Move", "Hold your finger on an item, then drag it where it belongs."],
+  ["Add a note", "While you type, tap the pencil above the keyboard."],
+  ["Complete", "Swipe the item to the right."],
+  [
+    "Delete, duplicate, share",
+    "Swipe the item to the left, then tap the button. The three dots show all that you can do with the item.",
+  ],
+  ["Bold / italic / Underline", "Select text and tap the letter above the keyboard, or tap it before you type."],
+  ["Search", "Tap the magnifying glass at the bottom."],
+  ["Undo, star, export", "Open the menu at the top right. It also shows or hides completed items."],
 ]
