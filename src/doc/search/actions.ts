@@ -106,6 +106,13 @@ export function focusOrBlurSearchBox(): void {
   else input?.focus()
 }
 
+export function focusSearchBox(): void {
+  if (platformFlags.mobileLayout) return
+  const input = document.querySelector<HTMLInputElement>(`#${SEARCH_INPUT_ID}`)
+  input?.focus()
+  input?.select()
+}
+
 /** Called when the user is about to enter the search box, while the caret is still in the outline. */
 export function noteStateBeforeBox(): void {
   if (isSearchActive()) return

@@ -1,6 +1,6 @@
 import { computed, observable, runInAction } from "mobx"
 import type { Provider } from "../../metal/app"
-import { hooks, reactor, uiDecorators } from "../../metal/registries"
+import { hooks, ioc, reactor, uiDecorators } from "../../metal/registries"
 import { trackAppEvent } from "../../org/bookkeeper"
 import { pageActions, pageStart } from "../../org/ports/page"
 import { search } from "../../org/ports/search"
@@ -10,7 +10,14 @@ import { Location } from "../commands/location"
 import { AttributeType } from "../text/attribute-registry"
 import { highlightSearch } from "../text/kinds/highlight-search"
 import { getMainProjectTree } from "../trees/registry"
-import { cancelScheduledSearch, exitSearch, runSearch, toggleSearchBoxFocus, toggleTagInSearch } from "./actions"
+import {
+  cancelScheduledSearch,
+  exitSearch,
+  focusSearchBox,
+  runSearch,
+  toggleSearchBoxFocus,
+  toggleTagInSearch,
+} from "./actions"
 import { SearchBox } from "./box/search-box"
 import { SearchCounter, SearchCounterView } from "./counter"
 import { SearchResultEntry } from "./jump/search-result-entry"
@@ -56,11 +63,11 @@ const searchProvider: Provider = {
           completed({ item }) {
             matchAnew(item)
             // Those below it count as completed with it.
-            counter.addSubtree(item)
+            counter.addSubtree(searchedPlaceOf(item))
           },
           subtreeCreated: ({ item }) => item.isCreatedForSearch || item.forEachItemInSubtree(matchAnew),
-          subtreeDeleted: ({ item }) => counter.deleteSubtree(item),
-          subtreeUndeleted: ({ item }) => counter.addSubtree(item),
+          subtreeDeleted: ({ item }) => counter.deleteSubtree(searchedPlaceOf(item)),
+          subtreeUndeleted: ({ item }) => counter.addSubtree(searchedPlaceOf(item)),
         },
       },
     })
@@ -106,9 +113,24 @@ export default searchProvider
 /** What starts to match shows up. What ends to match leaves only the count: nobody wants the line to go that he edits. */
 function matchAnew(item: Item): boolean {
   // The views of changes keep their results themselves.
-  if (!active.getActiveSearchQuery()?.includesAnnotations()) item.refresh()
+  if (!active.getActiveSearchQuery()?.includesAnnotations()) searchedPlaceOf(item).refresh()
   // Mirrors that lie in each other have no end.
   return item.identity.mirroringMetadata !== undefined
+}
+
+/** What carries the search's marks for an item. On a mirror's page that is the one which shows it there. */
+function searchedPlaceOf(item: Item): Item {
+  if (active.isSearchableInCurrentSearch(item)) return item
+  const path: Item[] = []
+  for (let above: Item | null | undefined = item; above; above = above.parent) {
+    for (const mirror of ioc("mirrors-of")(above)) {
+      let shown: Item | undefined = mirror
+      for (const { id } of path) shown = shown?.initChildrenIfNeeded().find(child => child.toSource().id === id)
+      if (shown && active.isSearchableInCurrentSearch(shown)) return shown
+    }
+    path.unshift(above)
+  }
+  return item
 }
 
 function bindPorts() {
@@ -126,6 +148,7 @@ function bindPorts() {
     startTreeSearch: active.startTreeSearch,
     resetTreeSearch: active.resetTreeSearch,
     exitSearch,
+    focusSearchBox,
     emptySearchResult: () => emptySearchResult,
     createSearchResult: SearchResult.createByItem,
     getAdditionalClasses: item => SearchResult.of(item).getAdditionalClassesForSearch(item),

@@ -60,6 +60,8 @@ export interface SearchPort {
   resetTreeSearch(): void
   /** Leaves the search by going to the same item without it. */
   exitSearch(): void
+  /** Where the user goes on once the last match is gone. */
+  focusSearchBox(): void
   emptySearchResult(): SearchResultMark
   createSearchResult(item: Item, query?: ActiveSearchQuery): SearchResultMark
   isNeverVisibleForSearch(item: Item, showCompleted: boolean): boolean
@@ -78,6 +80,7 @@ export const search = definePort<SearchPort>("search", {
   startTreeSearch: () => {},
   resetTreeSearch: () => {},
   exitSearch: () => {},
+  focusSearchBox: () => {},
   emptySearchResult: () => noMatch,
   createSearchResult: () => noMatch,
   isNeverVisibleForSearch: () => false,

@@ -2,6 +2,7 @@ import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
 import { saveEditingContent } from "../../../editor/content/save-content"
 import { hooks, ioc } from "../../../metal/registries"
 import { type Messages, MessageType } from "../../../org/ports/messages"
+import { search } from "../../../org/ports/search"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { rowToEdit } from "../../screen/rows"
@@ -113,8 +114,9 @@ export function deleteItemSelectedProjects(threshold = 100): boolean {
 function leaveItems(items: Item[], focusNeighbour: boolean): (() => void) | undefined {
   const page = items.find(item => item.isCurrentItem)?.parent
   if (page) navigate(page.projectReference, null, false)
-  const nearest = focusNeighbour && neighbourOutside(items)
-  if (!nearest) return undefined
+  if (!focusNeighbour) return undefined
+  const nearest = neighbourOutside(items)
+  if (!nearest) return search.isSearchActive() ? search.focusSearchBox : undefined
   // A feature may delete the neighbour too, as a parent that has nothing left to hold.
   const second = neighbourOutside([nearest[0]])
   return () => {

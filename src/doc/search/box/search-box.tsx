@@ -16,6 +16,7 @@ import type { Item } from "../../classes/item"
 import { Location } from "../../commands/location"
 import { containsLocation, getValidSavedLocations, toggleCurrentLocationStarred } from "../../starred/starred-locations"
 import { type TagCounts, tagCountsForItem } from "../../tagging/tag-counts"
+import { undo } from "../../undo/undo"
 import {
   clearSearch,
   getSearchTypingCounter,
@@ -52,6 +53,7 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
   const [nextCaret, setNextCaret] = useState<{ at: number }>()
   // Browsers fill fields that can be written with saved user names.
   const [wasFocused, setWasFocused] = useState(false)
+  const isTyped = useRef(false)
   const tagCounts = useMemo(() => (isFocused ? tagCountsForItem(currentItem) : undefined), [isFocused, currentItem])
 
   // A query from elsewhere replaces the text; the answer to older typing doesn't.
@@ -65,11 +67,13 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
     setValuesHidden(false)
   }
   const type = ({ value, selectionStart, selectionEnd }: HTMLInputElement) => {
+    isTyped.current = true
     scheduleSearch(value)
     setText(value)
     suggest(selectionStart === selectionEnd ? completions(value, selectionStart ?? 0, tagCounts) : [])
   }
   const apply = (edited: EditedQuery) => {
+    isTyped.current = true
     scheduleSearch(edited.text)
     setText(edited.text)
     setNextCaret({ at: edited.caret })
@@ -83,6 +87,12 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
   }
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
+    // Until something is typed here, undo means the outline: the last match may just have been deleted.
+    if (!isTyped.current && event.key === "z" && (event.ctrlKey || event.metaKey) && !event.shiftKey) {
+      event.preventDefault()
+      event.stopPropagation()
+      undo()
+    }
     // Shift+Tab goes on to the breadcrumbs and the left bar, which no other key reaches.
     if (event.key === "Tab" && !event.shiftKey) {
       event.preventDefault()
@@ -118,6 +128,7 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
           onChange={event => type(event.currentTarget)}
           onKeyDown={press}
           onFocus={() => {
+            isTyped.current = false
             setWasFocused(true)
             updateState({ searchFocused: true })
           }}
