@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "react"
+import { memo, useEffect, useLayoutEffect, useRef, useState } from "react"
 import { createPortal, flushSync } from "react-dom"
 import { ioc } from "../../../metal/registries"
 import { IconButton } from "../../../org/kit/controls/icon-button"
@@ -8,6 +8,7 @@ import { cssClass, cssKeyframes, important } from "../../../org/kit/style/css-cl
 import { useFont } from "../../../org/kit/style/font-context"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { useAppState } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { hasVisibleChildren } from "../../classes/item-visibility"
 import { getProject, type Row } from "../../screen/rows"
@@ -97,14 +98,7 @@ export function ItemHoverMenu() {
   }, [isGone])
 
   if (!item || isGone) return null
-  return (
-    <RowControls
-      menuPlace={menuPlace}
-      item={item}
-      target={target}
-      setOpen={isOpen => setTarget(isOpen ? { ...target, isOpen } : undefined)}
-    />
-  )
+  return <RowControls menuPlace={menuPlace} item={item} version={item.version} target={target} setTarget={setTarget} />
 }
 
 function targetIn(row: Row | null, isOpen: boolean): Target | undefined {
@@ -115,12 +109,17 @@ function targetIn(row: Row | null, isOpen: boolean): Target | undefined {
 
 interface Props {
   item: Item
+  version: number
   target: Target
   menuPlace: HTMLElement
-  setOpen(isOpen: boolean): void
+  setTarget(target: Target | undefined): void
 }
 
-function RowControls({ item, target: { row, name, isOpen }, menuPlace, setOpen }: Props) {
+const RowControls = memo(function Controls({ item, target, menuPlace, setTarget }: Props) {
+  const { row, name, isOpen } = target
+  const setOpen = (isOpen: boolean) => setTarget(isOpen ? { ...target, isOpen } : undefined)
+  // A change of the state may draw the row anew, as one of the item does.
+  useAppState()
   const theme = useTheme()
   const font = useFont()
   const menu = useRef<MenuButtonHandle>(null)
@@ -180,6 +179,11 @@ function RowControls({ item, target: { row, name, isOpen }, menuPlace, setOpen }
       {hoverButtons && createPortal(hoverButtons, name)}
     </>
   )
+}, showsTheSame)
+
+/** Most keys change other rows than the one under the pointer. An open menu may show anything. */
+function showsTheSame(old: Props, props: Props): boolean {
+  return !props.target.isOpen && old.target === props.target && old.item === props.item && old.version === props.version
 }
 
 function placeClass(item: Item, font: FontMetrics): string {
