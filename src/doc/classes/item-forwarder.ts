@@ -57,6 +57,7 @@ export class ItemForwarder {
   get searchResult() { return this.item.searchResult } set searchResult(value) { this.item.searchResult = value }
   get sharedInfo() { return this.item.sharedInfo } set sharedInfo(value) { this.item.sharedInfo = value }
 
+  get ownVersion() { return this.item.ownVersion }
   get expansionState() { return this.item.expansionState }
   get focused() { return this.item.focused }
   get fullUrl() { return this.item.fullUrl }

@@ -1,7 +1,26 @@
 import { reportLog } from "../../org/errors/report"
 import { shell } from "../../org/ports/shell"
+import type { Item } from "./item"
 
 const MAIN = "main"
+
+let nextWithCaret: Item | undefined
+
+/**
+ * Draws rows for an item that takes the caret next. It counts as focused already: what only the focused item shows, such
+ * as a hint, would else need a second drawing.
+ */
+export function drawForCaret<T>(item: Item, draw: () => T): T {
+  const former = nextWithCaret
+  nextWithCaret = item
+  try {
+    return draw()
+  } finally {
+    nextWithCaret = former
+  }
+}
+
+export const takesCaretNext = (item: Item): boolean => nextWithCaret?.id === item.id
 
 /** The elements that show an item. Rows of a shared tree name their tree, those of the main tree don't. */
 export function findRows(projectid: string, treeId: string): HTMLElement[] {

@@ -100,6 +100,8 @@ export interface Item {
   unsaved?: boolean
   /** Rises by one with every change of the item or of anything below it. Rows redraw when it differs. */
   version: number
+  /** Rises with the changes of the item itself, not with those below it: its texts are drawn anew when it differs. */
+  readonly ownVersion: number
   children: Item[]
   completed: number | false
   inDom: boolean

@@ -26,10 +26,12 @@ test("a change raises the versions of the item and of all above it, and tells wh
   const tree = outline("a(b(c d)) e")
   const items = ["None", "a", "b", "c", "d", "e"].map(id => tree.getItemById(id)!)
   const before = items.map(item => item.version)
+  const ownBefore = items.map(item => item.ownVersion)
   const told: string[] = []
   for (const item of items) item.subscribe("markChanged", changed => told.push(changed.id))
   tree.getItemById("c")!.name = "new"
   expect(items.map((item, index) => item.version - before[index]!)).toEqual([1, 1, 1, 1, 0, 0])
+  expect(items.map((item, index) => item.ownVersion - ownBefore[index]!)).toEqual([0, 0, 0, 1, 0, 0])
   expect(told).toEqual(["None", "a", "b", "c"])
 })
 

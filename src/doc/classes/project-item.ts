@@ -30,6 +30,7 @@ import { getCurrentItem } from "./current-item"
 import { ExpansionSwitch } from "./expansion/expansion-switch"
 import type { Item, Metadata, MirrorMetadata, NewItem, SearchResultMark } from "./item"
 import { describeItem, type ItemInfo } from "./item-info"
+import { takesCaretNext } from "./item-rows"
 import { getVisibleChildItems } from "./item-visibility"
 import { ProjectTreeObject, type ReferenceGetter, type TreeGetter } from "./project-tree-object"
 import type { Reference } from "./reference"
@@ -71,6 +72,7 @@ const unsaved = new Set([
   "lastPriority",
   "priorityBeforeDeleted",
   "version",
+  "changesBelow",
   "pa",
   "pt",
   "added_subtree",
@@ -95,6 +97,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   declare pa?: Item
   declare pt?: TreeApi
   declare version: number
+  declare private changesBelow: number
   declare protected storedMetadata: ItemMetadata
   declare lastPriority: number
 
@@ -147,6 +150,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     this.pa = parent
     this.pt = record.pt
     this.version = 0
+    this.changesBelow = 0
     // A metadata object is never changed while an item lives, so items may share one.
     const metadata = record.ownMetadata ?? record.metadata
     this.storedMetadata = metadata instanceof ItemMetadata ? metadata : ItemMetadata.from(metadata)
@@ -230,12 +234,17 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     for (let item: ProjectItem | undefined = this; item; item = item.parent?.identity) {
       if (!item.projectTree?.isInitialized) break
       item.raiseVersion()
+      if (item !== this) item.changesBelow += 1
       if (item.events?.hasListeners("markChanged")) {
         listening ??= []
         listening.push(item)
       }
     }
     if (listening) for (const item of listening.reverse()) item.publish("markChanged", item.fromTree ?? item)
+  }
+
+  get ownVersion(): number {
+    return this.version - this.changesBelow
   }
 
   /** Marks this item alone. */
@@ -604,6 +613,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   }
 
   get focused(): boolean | undefined {
+    if (takesCaretNext(this)) return true
     // Finding a row goes through the whole page, and nearly always another one has the focus.
     const row = globalThis.document?.activeElement?.closest(this.rowSelector)
     return row ? this.editor?.focused : false

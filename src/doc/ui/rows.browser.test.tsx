@@ -170,6 +170,18 @@ test("an empty row shows a hint while it has the caret, and an empty box its pie
   await expect.poll(() => rowOf(empty)!.textContent).toBe("")
 })
 
+test.each([true, false])(
+  "a row drawn for the caret has its hint at once, and keeps it if the caret comes: %s",
+  async comes => {
+    const [empty] = show({ nm: "" }) as [Item]
+    const row = rowToEdit(empty)!
+    expect(row.textContent).toBe("a hint")
+    if (comes) nameContent(row)!.focus()
+    await frame()
+    expect(row.textContent).toBe(comes ? "a hint" : "")
+  },
+)
+
 test("a long box draws its new last item, keeps the row with the caret, and comes back where it was", async () => {
   const [box, other] = show({ nm: "box", ch: many(300) }, { nm: "other" }) as [Item, Item]
   const list = () => rowOf(box)!.querySelector(".children")!

@@ -50,9 +50,9 @@ export async function updateStateAsync(partial: Partial<AppState>): Promise<AppS
   return merge(partial, true)
 }
 
-/** For what changes with many keys and shows nowhere by itself: the next drawing takes it along. */
+/** For what changes with many keys and shows nowhere by itself. The record stays the same, so nothing is drawn for it. */
 export function noteInState(partial: Partial<Pick<AppState, "mostRecentlyFocusedItem" | "undoRedo">>): void {
-  if (current) current = { ...current, ...partial }
+  if (current) Object.assign(current, partial)
 }
 
 /**

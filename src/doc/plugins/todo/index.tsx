@@ -1,3 +1,4 @@
+import { memo } from "react"
 import type { Provider } from "../../../metal/app"
 import { hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
@@ -44,7 +45,11 @@ const todoProvider: Provider = {
     }))
 
     uiDecorators.decorate("item:prefix", ({ item }, next) =>
-      isTodo(item) && isOn() && !item.isRoot ? <TodoCheckbox item={item} /> : next(),
+      isTodo(item) && isOn() && !item.isRoot ? (
+        <TodoCheckbox item={item} isCompleted={item.isCompleted} isReadOnly={item.isReadOnly()} />
+      ) : (
+        next()
+      ),
     )
     hooks.middleware("item:classes", (row, next) => {
       const keepsBullet = isTodo(row.item) && isOn() && isFeatureOn("keep_checkmarks_for_complex_item")
@@ -64,8 +69,14 @@ function toggleTodoForSelection() {
   if (isOn()) toggleTypeForSelection("todo")
 }
 
-function TodoCheckbox({ item }: { item: Item }) {
-  const { isCompleted } = item
+interface CheckboxProps {
+  item: Item
+  isCompleted: boolean
+  isReadOnly: boolean
+}
+
+/** React writes an input's attributes with every drawing, and the row is drawn whenever anything below it changes. */
+const TodoCheckbox = memo(function Checkbox({ item, isCompleted, isReadOnly }: CheckboxProps) {
   return (
     <label className={isCompleted ? "item-checkbox checked" : "item-checkbox"}>
       <span className="item-checkbox-ground" />
@@ -75,11 +86,11 @@ function TodoCheckbox({ item }: { item: Item }) {
         aria-label="Completed"
         tabIndex={-1}
         checked={isCompleted}
-        disabled={item.isReadOnly()}
+        disabled={isReadOnly}
         // With the focus on the box, typing and undo would go nowhere. From the text, Ctrl+Enter does what a click does.
         onMouseDown={keepFocus}
         onChange={() => void toggleComplete([item])}
       />
     </label>
   )
-}
+})

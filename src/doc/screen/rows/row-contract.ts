@@ -1,13 +1,14 @@
 import type { Editor } from "../../../editor/core/editor"
 import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
+import { drawForCaret } from "../../classes/item-rows"
 
 /**
  * How the page shows items: every item is an element of class `project` that carries the item's id. This file alone
  * spells the classes, so the rest of the system finds rows without knowing how they are drawn.
  */
 export interface Row extends HTMLElement {
-  life?: { drawNote(): void }
+  life?: { drawNote(): void; checkHint(): void }
 }
 
 export const ROW_SELECTOR = ".project"
@@ -78,10 +79,14 @@ export function rowOf(item: Item): Row | null {
 
 /** The row that takes the caret. Of a long page only a part is drawn, so it may have to be made first. */
 export function rowToEdit(item: Item): Row | null {
-  const row = rowOf(item)
-  if (row) return row
-  shell.revealRow(item)
-  return rowOf(item)
+  const row = drawForCaret(item, () => {
+    const drawn = rowOf(item)
+    if (drawn) return drawn
+    shell.revealRow(item)
+    return rowOf(item)
+  })
+  row?.life?.checkHint()
+  return row
 }
 
 function isDrawn(element: Element) {

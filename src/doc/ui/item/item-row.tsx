@@ -72,6 +72,7 @@ export function ItemRow(props: ItemRowProps) {
   ])
   const showHalo = hasChildrenToShow && (!item.isVisuallyExpanded || item.isHalfExpanded)
   const Name = nameComponentOf(item)
+  row.placeholder = placeholderOf(props)
 
   return (
     <div
@@ -89,12 +90,12 @@ export function ItemRow(props: ItemRowProps) {
         {prefix(item)}
         <Name
           item={item}
-          version={version}
+          version={item.ownVersion}
           getContentText={nameContentText}
           editable={editable && !isNameless}
           search={appState.searchQuery}
           className={layout.nameContent}
-          placeholder={uiDecorators("item:placeholder", isMainContainer ? untitled : null, item) as string}
+          placeholder={row.placeholder}
           onFocus={row.onNameFocus}
           onBlur={row.onBlur}
         />
@@ -105,7 +106,7 @@ export function ItemRow(props: ItemRowProps) {
       {row.hasNoteElement && (
         <Note
           item={item}
-          version={version}
+          version={item.ownVersion}
           editable={editable}
           search={appState.searchQuery}
           className={withClasses(isMainContainer ? parts.titleNote : parts.note, [layout.noteContainer, marks?.note])}
@@ -134,6 +135,7 @@ class RowLife {
   focused: Field | undefined
   /** A note that was there once stays in the row: it may be where the caret is. */
   hasNoteElement = false
+  placeholder: string | null = null
 
   constructor(
     public props: ItemRowProps,
@@ -159,20 +161,29 @@ class RowLife {
     flushSync(this.redraw)
   }
 
+  /** An empty name may show a hint as long as it has the caret. The caller may still be about to move that. */
+  checkHint(): void {
+    if (this.props.item.name !== "") return
+    queueMicrotask(() => this.element.current && placeholderOf(this.props) !== this.placeholder && this.redraw())
+  }
+
   private focus(field: Field) {
     this.setFocused(field)
     this.props.onContentFocus?.()
     noteInState({ mostRecentlyFocusedItem: this.props.item })
   }
 
-  /** The caret walks through names all the time, and for them only one class changes. An empty one may show a hint. */
+  /** The caret walks through names all the time, and for them only one class changes. */
   private setFocused(field: Field | undefined) {
-    if (field === "note" || this.focused === "note" || this.props.item.name === "") this.redraw()
+    if (field === "note" || this.focused === "note") this.redraw()
+    else this.checkHint()
     this.focused = field
     this.element.current?.querySelector(":scope > .name")?.classList.toggle(NAME_FOCUSED, field === "name")
   }
 }
 
+const placeholderOf = ({ item, isMainContainer }: ItemRowProps) =>
+  uiDecorators("item:placeholder", isMainContainer ? untitled : null, item) as string | null
 const untitled = () => "Untitled"
 /** React keeps a record even of an empty list. */
 const nothingIfEmpty = (nodes: ReactNode[]) => (nodes.length ? <ErrorBoundary>{nodes}</ErrorBoundary> : null)

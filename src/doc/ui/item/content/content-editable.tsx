@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from "react"
+import { memo, useLayoutEffect, useRef, useState } from "react"
 import type { EditorPlugin } from "../../../../editor/core/editor"
 import { useTheme } from "../../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../../org/platform/flags"
@@ -23,8 +23,8 @@ export interface ItemContentEditableProps {
   onBlur?(event: React.FocusEvent): void
 }
 
-/** An item's name or note, edited in place. */
-export function ItemContentEditable(props: ItemContentEditableProps) {
+/** An item's name or note, edited in place. Changes below the item don't reach it. */
+export const ItemContentEditable = memo(function ContentEditable(props: ItemContentEditableProps) {
   const { item, version, getContentText, editable, search, className, placeholder } = props
   const theme = useTheme()
   const text = (useRef<EditedText>(null).current ??= new EditedText(props))
@@ -51,7 +51,7 @@ export function ItemContentEditable(props: ItemContentEditableProps) {
       />
     </>
   )
-}
+})
 
 function Placeholder({ text, children }: { text: EditedText; children: string }) {
   const [isEmpty, setIsEmpty] = useState(() => text.isEmpty())
