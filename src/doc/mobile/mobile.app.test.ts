@@ -10,6 +10,16 @@ const count = (selector: string) => phone.page.locator(selector).count()
 const title = () => phone.page.locator(".root[projectid] > .name > .content").textContent()
 const sheetIsGone = () => poll(() => count("[role=menu]")).toBe(0)
 
+const longColumn = `column{${Array.from({ length: 30 }, (_, index) => `card ${index}.`).join(" / ")}}`
+
+async function openBoard(columns: string) {
+  await phone.outline.set(`@ board{${columns}}`)
+  await phone.tap("More")
+  await phone.tap("Bullets")
+  await phone.tap("Board")
+  await sheetIsGone()
+}
+
 describe.each(["android", "iphone"] as const)("on an %s", kind => {
   const errors: string[] = []
   beforeAll(async () => {
@@ -99,6 +109,36 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     await phone.move(from, { x: from.x, y: to.y })
     await phone.touch("touchEnd")
     await shows("b / c / a")
+  })
+
+  test("in a column that was scrolled, a dragged card lands under the finger", async () => {
+    await openBoard(longColumn)
+    await phone.page.locator(".boardColumn > .children").evaluate(list => list.scrollTo(0, 500))
+    const from = await phone.middleOf(phone.name("card 12."))
+    await phone.touch("touchStart", from)
+    await phone.page.locator(".draggableNameClone").waitFor()
+    await phone.move(from, { x: from.x, y: from.y + 50 })
+    await phone.touch("touchEnd")
+    await poll(() => phone.outline.show()).toContain("card 13. / card 12. / card 14.")
+  })
+
+  test("beside a board's column the next one shows its edge, and a new one shows its name", async () => {
+    await openBoard("one / two")
+    await poll(() => count(".boardColumn")).toBe(2)
+    await phone.tap("Add a column")
+    await phone.outline.press("'three'")
+    await phone.tap("Hide the keyboard")
+    expect((await phone.name("three").locator("> .content").boundingBox())!.x).toBeGreaterThan(0)
+  })
+
+  test("the switch that hides a dated item shows what it has done", async () => {
+    const year = new Date().getFullYear() + 1
+    await phone.outline.set(`call <time startYear="${year}" startMonth="1" startDay="14">Jan 14</time>`)
+    await phone.page.locator(".content time").tap()
+    await phone.page.getByText("Hide until").tap()
+    await phone.page.getByRole("switch", { checked: true }).waitFor()
+    await phone.tap("Close")
+    await sheetIsGone()
   })
 
   test("while a zoom slides, only the entering page has rows; afterwards it is alone and at its top", async () => {
@@ -233,6 +273,15 @@ describe("a keyboard that composes every word and names no key", () => {
       await phone.page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done, 20))))
     }
     afterEach(() => resize(720))
+
+    test("a card at the end of a board's column stays in sight", async () => {
+      await openBoard(longColumn)
+      await phone.page.getByText("card 6.").tap()
+      await resize(400)
+      const column = (await phone.page.locator(".boardColumn > .children").boundingBox())!
+      const bottom = () => phone.page.locator(".content:focus").evaluate(text => text.getBoundingClientRect().bottom)
+      await poll(bottom).toBeLessThan(column.y + column.height)
+    })
 
     test("hiding it by the system's key ends the edit", async () => {
       await phone.outline.set("a|")

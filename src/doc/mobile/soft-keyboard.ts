@@ -9,7 +9,7 @@ import { platformFlags } from "../../org/platform/flags"
 import { guides } from "../../org/ports/guides"
 import { phoneShell } from "../../org/ports/touch"
 import { getAppState, updateState } from "../../org/state/store"
-import { getProjectReferenceFromElement } from "../screen/rows"
+import { getProjectReferenceFromElement, VERTICAL_BOX_CLASS } from "../screen/rows"
 
 /** How long a keyboard takes to slide in, and how long the window may go on changing its size for it. */
 const OPENING = 300
@@ -21,6 +21,7 @@ const CHECK_INTERVAL = 50
 const MOST_CHECKS = 10
 const ABOVE_CARET = 56
 const BELOW_CARET = 60
+const ROOM_IN_COLUMN = 16
 
 let barShownAt = 0
 let openingUntil = 0
@@ -106,9 +107,32 @@ function showCaret() {
   }
   // Safari's keyboard covers the window without making it smaller.
   const { offsetTop = 0, height = window.innerHeight } = window.visualViewport ?? {}
-  const above = caret.top - offsetTop - ABOVE_CARET
-  const below = caret.bottom - offsetTop - height + BELOW_CARET
-  if (above < 0 || below > 0) window.scrollBy(0, above < 0 ? above : below)
+  const view = { top: offsetTop + ABOVE_CARET, bottom: offsetTop + height - BELOW_CARET }
+  const column = content.closest(`.${VERTICAL_BOX_CLASS}`)
+  // Around a board's column the page may not scroll at all.
+  if (column) caret.y -= scrollColumn(column, caret, view)
+  const distance = distanceInto(view, caret)
+  if (distance) window.scrollBy(0, distance)
+}
+
+interface Span {
+  top: number
+  bottom: number
+}
+
+/** Answers how far it went. */
+function scrollColumn(column: Element, caret: DOMRect, view: Span): number {
+  const edges = column.getBoundingClientRect()
+  const inside = { top: edges.top + ROOM_IN_COLUMN, bottom: edges.bottom - ROOM_IN_COLUMN }
+  const seen = { top: Math.max(inside.top, view.top), bottom: Math.min(inside.bottom, view.bottom) }
+  const before = column.scrollTop
+  column.scrollBy(0, distanceInto(seen.bottom - seen.top > caret.height ? seen : inside, caret))
+  return column.scrollTop - before
+}
+
+/** How far to scroll until the caret is inside. */
+function distanceInto({ top, bottom }: Span, caret: Span): number {
+  return caret.top < top ? caret.top - top : Math.max(0, caret.bottom - bottom)
 }
 
 /** Android's own key hides the keyboard and leaves the focus. Only the window's growing back tells of it. */

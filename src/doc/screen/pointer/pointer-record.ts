@@ -1,5 +1,4 @@
 import { platformFlags } from "../../../org/platform/flags"
-import { currentScrollable } from "./auto-scroller"
 
 /** Where the pointer is, the same for mouse and touch. */
 export interface PointerRecord {
@@ -18,7 +17,7 @@ export function getPointerData(event: MouseEvent | TouchEvent): PointerRecord {
   }
   return {
     clientX: touch.clientX,
-    clientY: platformFlags.android ? touch.pageY - currentScrollable().scrollTop : touch.clientY,
+    clientY: touch.clientY,
     timestamp,
     target: document.elementFromPoint(touch.clientX, touch.clientY),
   }

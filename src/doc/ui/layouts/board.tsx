@@ -4,11 +4,12 @@ import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { useWindowResize } from "../../../org/kit/hooks/use-window-resize"
 import { Icon } from "../../../org/kit/icons/icon"
 import { BOARD_COLUMN_SLOT_WIDTH, BOARD_SEARCH_COLUMN_WIDTH } from "../../../org/kit/style/units"
+import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
 import { getVisibleChildItems, hasVisibleChildren } from "../../classes/item-visibility"
 import { addChild } from "../../commands/items"
-import { HORIZONTAL_BOX_CLASS } from "../../screen/rows"
+import { HORIZONTAL_BOX_CLASS, rowOf } from "../../screen/rows"
 import { ChildrenList } from "../children/children-list"
 import { onExpandButtonClick } from "../item/expand-button"
 import { ItemRow } from "../item/item-row"
@@ -58,7 +59,9 @@ function BoardColumnsStrip(props: LayoutProps) {
 
   const columns = getVisibleChildItems(item)
   const slotWidth = appState.searchQuery ? BOARD_SEARCH_COLUMN_WIDTH : BOARD_COLUMN_SLOT_WIDTH
-  const fitting = useHorizontalRenderCount(strip, item, columns, Math.ceil(window.innerWidth / slotWidth), slotWidth)
+  // On a phone the next column always shows its edge.
+  const inWindow = Math.ceil(window.innerWidth / Math.min(slotWidth, 0.9 * window.innerWidth))
+  const fitting = useHorizontalRenderCount(strip, item, columns, inWindow, slotWidth)
   const [saved] = useState(() => (item.scrollData as ScrollData | undefined)?.initialMaxToRender ?? 0)
   const count = Math.max(fitting, saved)
   const remember = useScrollMemory(strip, item, fitting)
@@ -155,7 +158,10 @@ function drawAddButton(item: Item, className: string, label: string) {
   if (item.childrenAreInReadOnlyTree) return null
   const add = () => {
     if (!item.areChildrenVisible) item.isExpanded = true
-    addChild(item.projectReference, item.children.length)
+    const created = addChild(item.projectReference, item.children.length)?.getItem()
+    if (!created || !platformFlags.mobileLayout) return
+    // A strip that snaps stays with its button, and would cut off the new column's name.
+    requestAnimationFrame(() => rowOf(created)?.scrollIntoView({ block: "nearest", inline: "center" }))
   }
   return (
     <button type="button" className={className} aria-label={label} onClick={add}>
