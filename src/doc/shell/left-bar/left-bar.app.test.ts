@@ -150,7 +150,7 @@ test("of thousands of pages only a screenful and some more are rendered, and hid
   await expect.poll(count).toBeGreaterThan(first + 40)
 })
 
-test("on a touch screen the bar covers the page until a row, a tap beside it or a swipe closes it", async () => {
+test("on a touch screen the bar covers the page until a row, a tap beside it, a swipe or a searched day closes it", async () => {
   const phone = await openOutline("a{b}", { userAgent: "Mozilla/5.0 (iPhone) Safari/605" })
   page = phone.page
   const devtools = await phone.devtools()
@@ -164,7 +164,13 @@ test("on a touch screen the bar covers the page until a row, a tap beside it or 
     }
     await devtools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] })
   }
-  for (const close of [() => row("a").click(), () => page.mouse.click(600, 400), () => swipe(280, 240, 100)]) {
+  const ways = [
+    () => row("a").click(),
+    () => page.mouse.click(600, 400),
+    () => swipe(280, 240, 100),
+    () => page.locator(".calendar [aria-pressed]").first().click(),
+  ]
+  for (const close of ways) {
     await button("Open the left bar").click()
     await expect.poll(edges).toEqual([296, 0])
     // It turns back, so the bar does too.

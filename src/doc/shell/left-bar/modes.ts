@@ -40,7 +40,8 @@ export function togglePinned(): void {
 
 /** On a touch screen the bar covers the page that was just chosen. */
 export function closeOnTouchLayout(): void {
-  if (platformFlags.mobileLayout) updateState({ leftBarMode: LeftBarMode.DrawerClosed })
+  if (platformFlags.mobileLayout && mode() !== LeftBarMode.DrawerClosed)
+    updateState({ leftBarMode: LeftBarMode.DrawerClosed })
 }
 
 export function enterToggle(): void {

@@ -1,6 +1,8 @@
 import type { Provider } from "../../../metal/app"
-import { uiDecorators } from "../../../metal/registries"
+import { ioc, uiDecorators } from "../../../metal/registries"
+import { platformFlags } from "../../../org/platform/flags"
 import {
+  closeOnTouchLayout,
   hovered,
   LEFT_BAR_DRAWER_TRANSITION,
   LEFT_BAR_DRAWER_TRANSITION_TIME,
@@ -40,6 +42,11 @@ const leftBarProvider: Provider = {
     app.resolver("left-bar", () => leftBar)
     uiDecorators.decorate("app:left-bar", () => <LeftBarPanel />)
     uiDecorators.decorate("left-bar:toggle", props => <Toggle {...props} />)
+  },
+
+  boot() {
+    // What features add to the bar, such as the days of the calendar, leads to other places too.
+    if (platformFlags.mobileLayout) ioc("location:change:after").add(closeOnTouchLayout)
   },
 }
 

@@ -38,6 +38,9 @@ export function Toggle({ size = "lg", style, children }: ToggleProps) {
   )
 }
 
+/** What the bar is scrolled to must not show through. */
+const corner = { position: "absolute", top: 8, right: 8, background: "inherit", cursor: "pointer" }
+
 /** The arrow in the bar's corner. */
 export const PinButton = memo(function Pin({ isPinned }: { isPinned: boolean }) {
   const theme = useTheme()
@@ -46,7 +49,7 @@ export const PinButton = memo(function Pin({ isPinned }: { isPinned: boolean }) 
       size={32}
       label={isPinned ? "Close the left bar" : "Keep the left bar open"}
       className="leftBarPin"
-      style={{ position: "absolute", top: 8, right: 8, color: theme.headerButtonColor, cursor: "pointer" }}
+      style={{ ...corner, color: theme.headerButtonColor }}
       onMouseDown={keepCaret}
       onClick={toggleAndFocus(".leftBarToggle")}
     >
