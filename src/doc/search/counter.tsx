@@ -109,9 +109,10 @@ interface PillProps {
 
 export function SearchCounterPill({ style, onClick, children }: PropsWithChildren<PillProps>) {
   const theme = useTheme()
+  const { mobileLayout } = platformFlags
   const pillClass = cssClass({
     position: "fixed",
-    bottom: units(platformFlags.mobileLayout ? 11 : 2),
+    bottom: units(mobileLayout ? 11 : 2),
     zIndex: 2,
     display: "flex",
     alignItems: "center",
@@ -121,6 +122,8 @@ export function SearchCounterPill({ style, onClick, children }: PropsWithChildre
     height: units(3),
     minWidth: units(30),
     padding: `${units(0.5)}px ${units(4)}px`,
+    // A phone has hardly room for both numbers, and its page isn't in the middle of the window.
+    ...(mobileLayout && { left: "50%", paddingInline: units(1.5), transform: "translateX(-50%)" }),
     overflow: "hidden",
     borderRadius: units(2),
     background: theme.gray7,

@@ -6,7 +6,7 @@ import { focusRing } from "../kit/style/focus-ring"
 import { SYSTEM_FONT } from "../kit/style/font-metrics"
 import type { Style, StyleRecord } from "../kit/style/style-record"
 import { useTheme } from "../kit/style/theme-context"
-import { units } from "../kit/style/units"
+import { TOUCH_BAR_HEIGHT, units } from "../kit/style/units"
 import { platformFlags } from "../platform/flags"
 import { BannerStrip, messageLinks, SLIDE } from "./banner-strip"
 import { hideNotice } from "./message-slots"
@@ -28,7 +28,13 @@ export function NoticeView({ message, style, open, config }: Props) {
   const theme = useTheme()
   return (
     <BannerStrip
-      style={{ bottom: 45, zIndex: 1002, display: "flex", justifyContent: "center", ...(style as StyleRecord) }}
+      style={{
+        bottom: platformFlags.mobileLayout ? TOUCH_BAR_HEIGHT : 45,
+        zIndex: 1002,
+        display: "flex",
+        justifyContent: "center",
+        ...(style as StyleRecord),
+      }}
     >
       <div
         className={cssClass({

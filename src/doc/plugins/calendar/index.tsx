@@ -3,6 +3,7 @@ import { appConfig, hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { Button } from "../../../org/kit/controls/button"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
 import { search } from "../../../org/ports/search"
 import { watchAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
@@ -82,7 +83,14 @@ function AddItem() {
   const isEmpty =
     !search.isTreeSearchInProgress() && ioc("search").results.empty && zoomed && !getVisibleChildItems(zoomed).length
   return (
-    <div className={cssClass({ display: "grid", justifyItems: "start", gap: 12, marginBottom: 16 })}>
+    <div
+      className={cssClass({
+        display: "grid",
+        justifyItems: "start",
+        gap: 12,
+        margin: `${platformFlags.mobileLayout ? 12 : 0}px 0 16px`,
+      })}
+    >
       {isEmpty && <div style={{ color: theme.gray3 }}>We couldn't find any due items for this date</div>}
       {zoomed?.projectReference.canCreateChild() && (
         <Button type="button" onClick={() => ioc("item").add()}>

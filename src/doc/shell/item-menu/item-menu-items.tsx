@@ -247,11 +247,14 @@ const MirrorCount = Object.assign(MirrorCountBand, { componentType: "menuItem" }
 
 function MirrorCountBand({ item, isSelected, onSelect }: { item: Item } & MenuItemProps) {
   const theme = useTheme()
+  const { mobileLayout } = platformFlags
   return (
     <div
+      // The link is too small for a finger.
+      onClick={mobileLayout ? onSelect : undefined}
       className={cssClass({
         flexShrink: 0,
-        margin: platformFlags.mobileLayout ? 0 : "-12px 0 6px",
+        margin: mobileLayout ? 0 : "-12px 0 6px",
         padding: "6px 12px",
         borderBottom: `1px solid ${theme.menuSeparator}`,
         textAlign: "center",
@@ -261,7 +264,12 @@ function MirrorCountBand({ item, isSelected, onSelect }: { item: Item } & MenuIt
       })}
     >
       Node has {withMirrors(item.toDestination().toViewable()).length} mirrors.{" "}
-      <a role="menuitem" style={{ textDecoration: "underline" }} onMouseDown={keepFocus} onClick={onSelect}>
+      <a
+        role="menuitem"
+        style={{ textDecoration: "underline" }}
+        onMouseDown={keepFocus}
+        onClick={mobileLayout ? undefined : onSelect}
+      >
         See them
       </a>
     </div>

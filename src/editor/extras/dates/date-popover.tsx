@@ -79,7 +79,16 @@ export function DateHelperPopover({ projectId, close, visible = true }: Props) {
   if (!date || isLost || !visible) return null
 
   const rows = popoverRows(date, shut, redraw)
-  if (platformFlags.mobileLayout) return <BottomSheet exit={shut}>{rows}</BottomSheet>
+  if (platformFlags.mobileLayout) {
+    const [hide, ...others] = rows
+    return (
+      <BottomSheet exit={shut}>
+        {/* An entry of its own would close the sheet, and the user couldn't see what the switch has done. */}
+        <div>{hide}</div>
+        {others}
+      </BottomSheet>
+    )
+  }
   return (
     <AnchoredPopover date={date} onClose={shut}>
       <MenuList

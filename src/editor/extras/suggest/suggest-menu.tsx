@@ -21,9 +21,7 @@ export const SuggestMenu = observer(function SuggestMenuView({ input }: { input:
   const entries = groups.map(({ name, options }, index) => (
     <Fragment key={name}>
       {index > 0 && !platformFlags.mobileLayout && <MenuSeparator />}
-      <div data-ascii={`# ${name}`}>
-        <MenuSectionHeader>{name}</MenuSectionHeader>
-      </div>
+      <MenuSectionHeader data-ascii={`# ${name}`}>{name}</MenuSectionHeader>
       {options.map((option, place) => (
         <MenuItem
           key={place}

@@ -5,11 +5,12 @@ import type { Style, StyleRecord } from "../style/style-record"
 import { useTheme } from "../style/theme-context"
 import { units } from "../style/units"
 
-export function MenuSectionHeader({ children, styles }: PropsWithChildren<{ styles?: Style }>) {
+export function MenuSectionHeader({ children, styles, ...attributes }: PropsWithChildren<{ styles?: Style }>) {
   const theme = useTheme()
   const { mobileLayout } = platformFlags
   return (
     <div
+      {...attributes}
       className={cssClass({
         padding: `${units(1)}px ${units(2)}px`,
         paddingLeft: mobileLayout ? units(1.5) : units(2),
