@@ -50,6 +50,34 @@ const rowClass = cssClass({
   lineHeight: "48px",
 })
 
+interface PathRow {
+  isOutdatedBy(space: Space): boolean
+  redraw(): void
+}
+
+const pathRows = new WeakMap<Element, PathRow>()
+let observer: ResizeObserver | undefined
+
+/**
+ * A page may show many paths, so all are measured before any is drawn: else each would lay the page out again. The
+ * observer reports before the first paint too. Measuring in an effect would do so while the page's rows are still empty.
+ */
+function observe(element: Element, row: PathRow): () => void {
+  observer ??= new ResizeObserver(entries => {
+    const measured = entries.map(({ target }) => ({
+      row: pathRows.get(target)!,
+      space: target.getBoundingClientRect(),
+    }))
+    // Drawn at once, or the paths would show for a moment as they were before.
+    flushSync(() => {
+      for (const { row, space } of measured) if (row.isOutdatedBy(space)) row.redraw()
+    })
+  })
+  pathRows.set(element, row)
+  observer.observe(element)
+  return () => observer!.unobserve(element)
+}
+
 /** The path from the top of the outline to an item. A click on a crumb zooms there. */
 export function Breadcrumbs(props: BreadcrumbsProps) {
   const { currentItem, showHome = true, hideCurrent = false, threeDotPosition = "middle", maxWidth, style } = props
@@ -61,17 +89,12 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
   const isHome = currentItem.isMainDocumentRoot
   const trail = useZoomTrail(currentItem)
 
-  useLayoutEffect(() => {
-    const measure = () => {
-      // Drawn at once, or the path would show for a moment as it was before.
-      if (isOutdatedBy.current!(row.current!.getBoundingClientRect())) flushSync(redraw)
-    }
-    // The observer reports before the first paint too: measuring here would lay the page out while its rows are empty.
-    const observer = new ResizeObserver(measure)
-    observer.observe(row.current!)
-    return () => observer.disconnect()
-    // A new observer always reports: the width that is known of the other kind of page may be older than the window's.
-  }, [isHome])
+  // A row that is observed anew always reports: the width that is known of the other kind of page may be older than the
+  // window's.
+  useLayoutEffect(
+    () => observe(row.current!, { isOutdatedBy: space => isOutdatedBy.current!(space), redraw }),
+    [isHome],
+  )
 
   const ancestors = currentItem.getAncestors().reverse()
   const isHomeOnly = ancestors.length === 0 && showHome
