@@ -66,6 +66,7 @@ export class RowWindow {
   /** The next render draws also what only scrolling needs. */
   private mustFill = false
   private anchor: Anchor | undefined
+  private anchorRow: Row | undefined
   private hasLostPlace = false
   private searchQuery: string | undefined
   private scrolled = 0
@@ -186,7 +187,8 @@ export class RowWindow {
     this.mustJump = false
     this.mustFill = false
     let wanted = this.scrolled
-    const row = anchor && this.list?.querySelector(`.project[projectid="${CSS.escape(anchor.item.id)}"]`)
+    const row = anchor && this.list?.querySelector<Row>(`.project[projectid="${CSS.escape(anchor.item.id)}"]`)
+    this.anchorRow = row ?? undefined
     if (row) {
       const distance = this.topOf(row) - anchor.top
       wanted = this.scroller.scrollTop + distance
@@ -303,6 +305,12 @@ export class RowWindow {
 
   /** The first item from the top that is still on the page, and that hasn't itself been moved. */
   private findAnchor(): Anchor | undefined {
+    const { anchor, anchorRow } = this
+    // Most drawings follow a key, and the page hasn't been scrolled since the last one.
+    const isStill = anchorRow?.isConnected && this.topOf(anchorRow) === anchor?.top && staysInPlace(anchorRow)
+    const same = isStill && this.anchorAt({ reference: anchor!.item.projectReference, top: anchor!.top })
+    if (same) return same
+
     let element = this.topElement()
     if (!element) return undefined
     for (const { list } = this; list!.contains(element); ) {
