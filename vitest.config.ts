@@ -33,6 +33,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: "page",
+          setupFiles: [patience.setupFiles, "./src/testing/fresh-browser.ts"],
           include: ["src/**/*.browser.test.{ts,tsx}"],
           maxWorkers: browsers,
           sequence: { groupOrder: 1 },

@@ -30,6 +30,8 @@ export function keepLastChanges(adapter: LocalStorageAdapter): void {
   // A closing page still runs for a moment. What it writes then may reach the disk, and older changes brought back over
   // it would leave half of each.
   adapter.beforeSave = keep
+  // Other tabs read the disk, and mostly there is still time.
+  void adapter.settled()
 }
 
 export async function takeBackLastChanges(adapter: LocalStorageAdapter): Promise<void> {

@@ -1,0 +1,11 @@
+// Test files run one after the other in the same browser profile, and some start the whole app there.
+localStorage.clear()
+sessionStorage.clear()
+for (const { name } of await indexedDB.databases()) {
+  await new Promise(done => {
+    const request = indexedDB.deleteDatabase(name!)
+    request.onsuccess = request.onerror = done
+  })
+}
+
+export {}
