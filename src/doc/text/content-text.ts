@@ -203,5 +203,16 @@ export function parseContentText(markup: string): ContentText {
 
 /** Reads the first of the elements: an item row's editable content. */
 export function contentTextFromElement(elements: ArrayLike<Node>): ContentText {
-  return new ContentText(elements[0] ? fromElement(elements[0]) : new AttrString(""))
+  const content = elements[0]
+  if (!content) return new ContentText(new AttrString(""))
+  const plain = plainTextShownIn(content)
+  return new ContentText(plain === undefined ? fromElement(content) : new AttrString(plain))
+}
+
+/** The text of an editable content that shows no format. Nearly all don't, and each letter reads its text anew. */
+export function plainTextShownIn({ nodeName, firstChild, lastChild }: Node): string | undefined {
+  if (nodeName !== "DIV" || !firstChild || firstChild !== lastChild) return undefined
+  const { className, attributes, firstChild: text, lastChild: last } = firstChild as Element
+  const isContainer = className === CONTAINER_CLASS && attributes.length === 1
+  return isContainer && text && text === last && text.nodeType === Node.TEXT_NODE ? (text as Text).data : undefined
 }

@@ -10,7 +10,9 @@ import { findUrls } from "../../org/text/find-urls"
  * Browsers put what is typed at the edge of a link outside it. `typedUpTo` is where that ends.
  */
 export function letLinksFollowText(content: Element, text: ContentText, typedUpTo?: number): void {
-  const anchors = [...content.getElementsByTagName("a")]
+  const links = content.getElementsByTagName("a")
+  if (!links.length) return
+  const anchors = [...links]
   const addresses = new Set(anchors.filter(wasDrawnAsAddress).map(anchor => anchor.getAttribute("href")))
   if (!addresses.size) return
   const labels = new Set(anchors.filter(anchor => !wasDrawnAsAddress(anchor)).map(anchor => anchor.textContent))

@@ -10,6 +10,7 @@ export interface CaretEdge {
   readonly text: string
   inside(element: Node): boolean
   outside(element: Node): boolean
+  /** Inside the name or note. */
   closest(test: (element: Element) => boolean): Element | null
   map<R>(action: (edge: CaretEdge) => R): R
   /** Moves this end to the start or the end of a node's contents; the other end stays. */
@@ -17,6 +18,8 @@ export interface CaretEdge {
   /** Takes the holder's node into the selection at this end. */
   overlap(holder: NodeHolder): void
 }
+
+const isContent = (node: Node) => node instanceof Element && node.classList.contains("content")
 
 abstract class Edge implements CaretEdge {
   abstract readonly node: Node | null
@@ -38,7 +41,8 @@ abstract class Edge implements CaretEdge {
 
   closest(test: (element: Element) => boolean): Element | null {
     let node: Node | null = this.node
-    while (node && !(node instanceof Element && test(node))) node = node.parentNode
+    // Every caret move asks, and a row can lie deep in the page.
+    while (node && !(node instanceof Element && test(node))) node = isContent(node) ? null : node.parentNode
     return node as Element | null
   }
 

@@ -17,14 +17,14 @@ declare module "../../metal/keys" {
   interface HookValues {
     "editor:focus": { editor: Editor }
     "editor:blur": EditorEvent<React.FocusEvent>
-    "editor:key-down": EditorEvent<React.KeyboardEvent<HTMLElement>>
-    "editor:key-up": EditorEvent<React.KeyboardEvent<HTMLElement>>
+    "editor:key-down": EditorEvent<KeyboardEvent>
+    "editor:key-up": EditorEvent<KeyboardEvent>
     "editor:beforeinput": EditorEvent<InputEvent>
     "editor:input": EditorInputEvent
     /** After every input, with the text as it was read for it: suggestions need not read it again. */
     "editor:edited": { element: HTMLElement; text: ContentText }
-    "editor:compositionstart": EditorEvent<React.CompositionEvent>
-    "editor:compositionend": EditorEvent<React.CompositionEvent>
+    "editor:compositionstart": EditorEvent<CompositionEvent>
+    "editor:compositionend": EditorEvent<CompositionEvent>
     "editor:paste": EditorEvent<React.ClipboardEvent<HTMLElement>>
     /** Steps add rules for their formats in place. */
     "editor:css": { rules: StyleRecord; theme: Theme }

@@ -8,7 +8,8 @@ export class EditorInputEvent {
 
   constructor(
     readonly editor: Editor,
-    readonly event: { nativeEvent: Event; currentTarget: EventTarget | null },
+    /** Synthetic ones may lack what they would insert. */
+    readonly event: Partial<InputEvent>,
   ) {}
 
   get deleting(): { any: EditorInputEvent } | undefined {
@@ -22,9 +23,7 @@ export class EditorInputEvent {
   /** The character just typed. */
   symbol(): TextSymbol | undefined {
     const typed = this.composition || this.inputType === "insertText"
-    return typed && (this.event.nativeEvent as InputEvent).data?.length === 1
-      ? EditorInputEvent.ActiveCaret.current?.symbol?.prev
-      : undefined
+    return typed && this.event.data?.length === 1 ? EditorInputEvent.ActiveCaret.current?.symbol?.prev : undefined
   }
 
   closest(test: (element: Element) => boolean): DomNode | undefined {
@@ -33,6 +32,6 @@ export class EditorInputEvent {
   }
 
   private get inputType(): string {
-    return (this.event.nativeEvent as InputEvent).inputType ?? ""
+    return this.event.inputType ?? ""
   }
 }

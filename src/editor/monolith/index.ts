@@ -31,7 +31,7 @@ const monolithProvider: Provider = {
     })
 
     hooks.middleware("editor:key-down", (value, next) => {
-      stepOverGuards(value.event.nativeEvent)
+      stepOverGuards(value.event)
       return next(value)
     })
 

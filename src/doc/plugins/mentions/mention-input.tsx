@@ -99,9 +99,7 @@ function findPeople(item: Item, term: string): SuggestedMention[] {
 function opensInput(input: EditorInputEvent): boolean {
   const { editor } = input
   // Every letter comes by here, and finding the caret costs more than all else.
-  const source = input.deleting
-    ? input.closest(isAtTag)
-    : (input.event.nativeEvent as InputEvent).data === "@" && input.symbol()?.is("@")?.spaced
+  const source = input.deleting ? input.closest(isAtTag) : input.event.data === "@" && input.symbol()?.is("@")?.spaced
   if (!source || !takesMentions(editor)) return false
 
   const { end } = getCaretInContent(editor.root)

@@ -37,7 +37,7 @@ const slashProvider: Provider = {
         group.plug({
           "editor:input"(input, next) {
             // Every letter comes by here, so the caret is only looked for after a "/".
-            const isSlash = (input.event.nativeEvent as InputEvent).data === "/"
+            const isSlash = input.event.data === "/"
             // Taking the "/" out of a composition would end it, and the input method would insert a second one.
             return (isSlash && !input.composition && openMenuAt(input.symbol(), input.editor)) || next()
           },

@@ -4,6 +4,7 @@ import { pageStart } from "../../../org/ports/page"
 import { shell } from "../../../org/ports/shell"
 import type { AppState } from "../../../org/state/app-state"
 import { getAppState, shouldRenderAppState, subscribeToAppState } from "../../../org/state/store"
+import type { ContentElement } from "../../screen/rows"
 import { AppRoot } from "./app-root"
 
 let root: Root | undefined
@@ -18,7 +19,7 @@ function renderApp(state: AppState): void {
   isDue = false
   if (deferred !== undefined) cancelIdleCallback(deferred)
   deferred = undefined
-  root ??= createRoot(mountPoint())
+  root ??= createRoot(withoutTyping(mountPoint()))
   isDrawing = true
   try {
     flushSync(() => root!.render(<AppRoot appState={state} />))
@@ -65,6 +66,21 @@ export function followAppState(): void {
     )
   })
 }
+
+const TYPING = /^(key|composition|(before)?input|textInput)/
+
+/**
+ * React listens on its container for every kind of event, and each one makes it walk from the element up to the page. A
+ * letter fires nine, and names and notes hear those by themselves. So React gets them from other fields only.
+ */
+function withoutTyping(container: HTMLElement): HTMLElement {
+  const listen = container.addEventListener.bind(container)
+  container.addEventListener = (type: string, listener: any, options?: any) =>
+    listen(type, TYPING.test(type) ? (event: Event) => isText(event.target) || listener(event) : listener, options)
+  return container
+}
+
+const isText = (target: EventTarget | null) => (target as ContentElement).editor !== undefined
 
 function mountPoint(): HTMLElement {
   const element = document.createElement("div")

@@ -1,5 +1,5 @@
 import { action, makeObservable, observableRef } from "mobx"
-import type { KeyboardEvent, ReactNode } from "react"
+import type { ReactNode } from "react"
 import type { MenuItemProps } from "../../../org/kit/menus/menu-item"
 import { saveContentDebounced } from "../../content"
 import { Caret, Editor, type EditorInputEvent } from "../../core"
@@ -84,7 +84,7 @@ export class SuggestInput {
 
   /** True when the editor must leave the key alone. The menu has taken its own keys before. */
   handleKey(event: KeyboardEvent): boolean {
-    if (event.nativeEvent.isComposing) return true
+    if (event.isComposing) return true
     const undoes = (event.ctrlKey || event.metaKey) && /^[zy]$/i.test(event.key)
     // These rewrite the text. With its redraw dropped, the page would show other text than is stored.
     if (event.key === "Enter" || undoes || !this.node.isConnected) {

@@ -7,7 +7,7 @@ import { guides } from "../../../../org/ports/guides"
 import { search } from "../../../../org/ports/search"
 import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
-import { CONTAINER_CLASS, type ContentText } from "../../../text/content-text"
+import { type ContentText, plainTextShownIn } from "../../../text/content-text"
 
 /**
  * What one input costs: the element is read once, its item marked as unsaved and one timer started. It is drawn again
@@ -38,20 +38,9 @@ export function showContent(editor: Editor, text: ContentText): void {
   if (!showsAlready(editor.root, fragment)) editor.setContentWithCursor(fragment)
 }
 
-/** Nearly all texts are plain. Drawing one anew, only to compare, takes twice as long as reading it. */
-function showsPlainText({ childNodes }: ContentElement, text: ContentText): boolean {
-  const container = childNodes[0]
-  if (childNodes.length !== 1 || !(container instanceof HTMLElement) || container.childNodes.length !== 1) return false
-  const { firstChild, attributes, className } = container
-  return (
-    firstChild instanceof Text &&
-    className === CONTAINER_CLASS &&
-    attributes.length === 1 &&
-    firstChild.data === text.getPlainText() &&
-    text.string.isPlain() &&
-    !search.isSearchActive()
-  )
-}
+/** Drawing a plain text anew, only to compare, would take longer than all else here. */
+const showsPlainText = (root: ContentElement, text: ContentText) =>
+  plainTextShownIn(root) === text.getPlainText() && text.string.isPlain() && !search.isSearchActive()
 
 function showsAlready(root: ContentElement, fragment: Node) {
   return nodeListsEqual(root.childNodes, fragment instanceof DocumentFragment ? fragment.childNodes : [fragment])

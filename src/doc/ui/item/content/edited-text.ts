@@ -87,13 +87,45 @@ export class EditedText {
 }
 
 const on =
-  <Event extends SyntheticEvent<TextElement>>(handle: (text: EditedText, event: Event) => void) =>
-  (event: Event) =>
-    handle(event.currentTarget.editedText!, event)
+  <E extends Event | SyntheticEvent<TextElement>>(handle: (text: EditedText, event: E) => void) =>
+  (event: E) =>
+    handle((event.currentTarget as TextElement).editedText!, event)
+
+/** What a letter fires. A text hears these by itself, without React (see `withoutTyping`). */
+const typingEvents: Record<string, (event: any) => void> = {
+  keydown: on<KeyboardEvent>(({ editor }, event) =>
+    hooks("editor:key-down", { editor, event }, () => handleKeyDown(editor, event)),
+  ),
+  keyup: on<KeyboardEvent>(({ editor }, event) => hooks("editor:key-up", { editor, event }, undefined)),
+  input: on<InputEvent>((text, event) => {
+    text.onChange?.()
+    const typed = event.inputType?.startsWith("insert") ? event.data : null
+    text.isReading = true
+    try {
+      hooks("editor:input", new EditorInputEvent(text.editor, event), () => text.processInput(typed))
+    } finally {
+      text.isReading = false
+    }
+  }),
+  compositionstart: on<CompositionEvent>(({ editor }, event) =>
+    hooks("editor:compositionstart", { editor, event }, () => {
+      noteCaretBeforeEdit(editor.root)
+      setComposing(editor.root)
+    }),
+  ),
+  compositionend: on<CompositionEvent>((text, event) =>
+    hooks("editor:compositionend", { editor: text.editor, event }, () => {
+      setComposing(null)
+      text.processInput(event.data)
+    }),
+  ),
+}
 
 /** The same functions for all texts, which find theirs by its element. */
 export const textEvents: DOMAttributes<TextElement> = {
   onFocus: on(({ props, caret }, event) => {
+    // Only now, since a long page draws a thousand texts. Those that are there already aren't added again.
+    for (const type in typingEvents) event.currentTarget.addEventListener(type, typingEvents[type]!)
     props.onFocus?.(event)
     caret.focus()
     notifyContentFocused(event.currentTarget)
@@ -112,31 +144,6 @@ export const textEvents: DOMAttributes<TextElement> = {
       closeTagAutocomplete()
     })
   }),
-  onCompositionStart: on(({ editor }, event) =>
-    hooks("editor:compositionstart", { editor, event }, () => {
-      noteCaretBeforeEdit(event.currentTarget)
-      setComposing(event.currentTarget)
-    }),
-  ),
-  onCompositionEnd: on((text, event) =>
-    hooks("editor:compositionend", { editor: text.editor, event }, () => {
-      setComposing(null)
-      text.processInput(event.data)
-    }),
-  ),
-  onInput: on((text, event) => {
-    text.onChange?.()
-    const { data, inputType } = event.nativeEvent as InputEvent
-    const typed = inputType?.startsWith("insert") ? (data ?? null) : null
-    text.isReading = true
-    try {
-      hooks("editor:input", new EditorInputEvent(text.editor, event), () => text.processInput(typed))
-    } finally {
-      text.isReading = false
-    }
-  }),
-  onKeyDown: on(({ editor }, event) => hooks("editor:key-down", { editor, event }, () => handleKeyDown(editor, event))),
-  onKeyUp: on(({ editor }, event) => hooks("editor:key-up", { editor, event }, undefined)),
   onClick: () => closeTagAutocomplete(),
   onCut: on(({ props }, event) => {
     if (props.item.isReadOnly()) event.preventDefault()

@@ -11,8 +11,8 @@ const RETURN = 13
 const harmless = new Set([37, 38, 39, 40, 36, 35, 16, 9])
 
 /** What a key does in a name or note, unless a feature takes it. */
-export function handleKeyDown(editor: Editor, event: React.KeyboardEvent<HTMLElement>): void {
-  const shortcut = shortcutFromEvent(event.nativeEvent)
+export function handleKeyDown(editor: Editor, event: KeyboardEvent): void {
+  const shortcut = shortcutFromEvent(event)
   if (Responders.send({ signal: "KeyDown", editor, shortcut })) {
     event.preventDefault()
     event.stopPropagation()
@@ -29,7 +29,7 @@ export function handleKeyDown(editor: Editor, event: React.KeyboardEvent<HTMLEle
 }
 
 /** In a read-only item letters do nothing, while the caret still walks and keys with a modifier still copy. */
-function isRefused(editor: Editor, event: React.KeyboardEvent): boolean {
+function isRefused(editor: Editor, event: KeyboardEvent): boolean {
   const { item } = editor
   if (!item?.isReadOnly() || event.ctrlKey || event.altKey || event.metaKey) return false
   if (harmless.has(event.keyCode)) return false
