@@ -24,10 +24,19 @@ export function join(documents: Documents, user: UserId, token: string, client?:
     if (!share.linkFollowers.includes(user)) {
       documents.change(client, effects => {
         const before = levelIn(share, user)
+        if (before && (share.linkLevel ?? 0) > before) {
+          // Who was invited before has pages that know all up to now. They hear of the new level by a transaction.
+          const transaction = new OutlineTransaction(documents, effects, document, { user: document, isService: true })
+          transaction.watch(share)
+          outline.shares.addLinkFollower(share, user)
+          transaction.finish()
+          effects.alsoForAuthor.add(share.id)
+          return
+        }
         outline.shares.addLinkFollower(share, user)
         const level = levelIn(share, user)
         // The log up to here is closed to this user: it holds text that has been overwritten or deleted since.
-        if (level > before) statementsOf(documents.db).noteJoin.run(share.id, user, documents.newest(document), level)
+        if (!before) statementsOf(documents.db).noteJoin.run(share.id, user, documents.newest(document), level)
         if (!hadAccess) showAgain(documents, effects, user, share.id)
       })
     }
