@@ -1,3 +1,4 @@
+import { originalIdFromVirtualId } from "../doc/model/virtual-ids"
 import type { Device } from "./device"
 import type { ListedItem } from "./device-program"
 import type { SeededRandom } from "./random"
@@ -39,6 +40,8 @@ export interface Run {
   keepsAll: boolean
   /** What must be there in the end of such a run, by the item's id. */
   expected: Map<string, { name: string; note?: string; device: Device }>
+  /** Where items of such a run were put last, by their ids. */
+  places: Map<string, Place>
   /** The id of the list that ann shares with bob, in runs that have one, and its latest link. */
   sharedList: string
   token: string
@@ -46,6 +49,17 @@ export interface Run {
   invitation?: string
   /** The last items moved together, and where the first one was. */
   moved: { ids: string; from: string }
+}
+
+export interface Place {
+  /** The only one that has moved the item, or created it. */
+  device: Device | undefined
+  parent: string | undefined
+  isNew: boolean
+  /** Counts on through the run. */
+  turn: number
+  /** The sibling that the item was put below. */
+  above: string | undefined
 }
 
 /** Copies of copies would soon fill the memory. */
@@ -193,12 +207,14 @@ async function switchTeamSpace({ device, run, random }: Turn): Promise<string> {
   }
 }
 
-function create({ page, anyParent, place, name, run, device }: Turn): string {
+function create(turn: Turn): string {
+  const { page, anyParent, place, name, run, device } = turn
   const parent = anyParent()
   const id = page.create(parent, place, name)
   if (page.text(id, "name") !== name) throw new Error(`${name} wasn't made below ${parent}`)
   // What was made inside a mirror lies below the original.
   if (run.keepsAll) run.expected.set(page.shownId(id), { name, device })
+  notePlaces(turn, [id], page.isPlain(id), true)
   return id
 }
 
@@ -227,8 +243,26 @@ function moveSeveral(turn: Turn, ids: string, to: string): string {
   return move(turn, ids, to)
 }
 
+function notePlaces({ page, run, device, items: before }: Turn, ids: string[], isPlain: boolean, isNew = false) {
+  if (!run.keepsAll) return
+  const items: ListedItem[] = JSON.parse(page.items())
+  const parentOf = (id: string, list: ListedItem[]) => list.find(([each]) => each === id)?.[1]
+  // The service may refuse a move, as a whole. Those that stood there before then stand there as they did.
+  const isSure = isPlain && new Set(ids.map(id => parentOf(id, before) === parentOf(id, items))).size === 1
+  const turn = 1 + Math.max(-1, ...[...run.places.values()].map(place => place.turn))
+  for (const id of ids) {
+    const parent = parentOf(id, items)
+    const siblings = items.filter(([, each]) => each === parent).map(([each]) => each)
+    const former = run.places.get(id)
+    const isOwn = isSure && (!former || former.isNew || former.device === device)
+    const above = siblings[siblings.indexOf(id) - 1]
+    run.places.set(id, { device: isOwn ? device : undefined, parent, isNew, turn, above })
+  }
+}
+
 /** Among plain items of one's own, a move must be refused just when it would put an item inside itself. */
-function move({ page, place, items }: Turn, ids: string, to: string): string {
+function move(turn: Turn, ids: string, to: string): string {
+  const { page, place, items } = turn
   const moving = ids.split(",")
   const isPlain = [...moving, to].every(id => page.isPlain(id))
   const parents = new Map(items.map(([id, parent]) => [id, parent]))
@@ -237,6 +271,7 @@ function move({ page, place, items }: Turn, ids: string, to: string): string {
 
   const isMoved = page.move(ids, to, place)
   const outcome = `${ids} below ${to} was ${isMoved ? "allowed" : "refused"}`
+  if (isMoved) notePlaces(turn, moving.map(originalIdFromVirtualId), isPlain)
   if (!isPlain) return outcome
   if (isMoved === isCircle) throw new Error(`Moving ${outcome}`)
   const left = (JSON.parse(page.items()) as ListedItem[]).filter(([id, parent]) => moving.includes(id) && parent !== to)

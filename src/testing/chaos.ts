@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util"
 import type { ItemRecord, ProjectTreeInfo } from "../doc/model/item-record"
-import { actions, followLink, type Run, type Turn } from "./chaos-actions"
+import { actions, followLink, type Place, type Run, type Turn } from "./chaos-actions"
 import type { Device } from "./device"
 import type { ListedItem } from "./device-program"
 import { outlineOfService, outlineText } from "./outline-text"
@@ -52,7 +52,14 @@ class Chaos {
     private readonly keepsAll: boolean,
     private readonly isShared: boolean,
   ) {
-    this.run = { keepsAll, expected: new Map(), sharedList: "", token: "", moved: { ids: "", from: "None" } }
+    this.run = {
+      keepsAll,
+      expected: new Map(),
+      places: new Map(),
+      sharedList: "",
+      token: "",
+      moved: { ids: "", from: "None" },
+    }
   }
 
   async prepare(): Promise<void> {
@@ -230,6 +237,11 @@ class Chaos {
         )
       }
       const stored = recordsById(mainProjectTreeInfo.rootProjectChildren)
+      const lists = [...stored].map(([id, { ch = [] }]) => [id, ch] as const)
+      for (const [parent, list] of [["None", mainProjectTreeInfo.rootProjectChildren] as const, ...lists]) {
+        const misplaced = findMisplaced(parent, list, this.run.places)
+        if (misplaced) throw new Error(`${misplaced} ${when}\n${truth}`)
+      }
       for (const [id, { name, note }] of this.run.expected) {
         const { nm, no } = stored.get(id) ?? {}
         if (nm !== name || (note && no !== note)) throw new Error(`Lost ${when}: ${name}, ${note} (${id})\n${truth}`)
@@ -243,6 +255,22 @@ function teamSpacesOf(trees: ProjectTreeInfo[]): Record<string, boolean> {
   return Object.fromEntries(
     entries.flatMap(([id, { team_space }]) => (team_space?.is_team_space ? [[id, team_space.is_member]] : [])),
   )
+}
+
+/** An item stays below the sibling that it was put below, unless one of them was moved by others or since. */
+function findMisplaced(parent: string, siblings: ItemRecord[], places: ReadonlyMap<string, Place>) {
+  const order = siblings.map(({ id }) => id)
+  for (const { id, nm } of siblings) {
+    const place = places.get(id)
+    if (!place?.device || !place.above || place.parent !== parent) continue
+    const { device, turn, above } = place
+    const other = places.get(above)
+    const isFixed = !other || other.isNew || (other.device === device && other.turn <= turn)
+    if (isFixed && order.indexOf(above) > order.indexOf(id)) {
+      return `${device.name} put ${nm} (${id}) below ${above}, but it stands above`
+    }
+  }
+  return undefined
 }
 
 function recordsById(records: ItemRecord[], found = new Map<string, ItemRecord>()): Map<string, ItemRecord> {

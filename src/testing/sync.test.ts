@@ -80,6 +80,16 @@ describe("two devices that know nothing of each other's change", () => {
       ["create x under None at 1", "create y under None at 2", "undo", "redo", "remove b", "undo"],
       "n a x y b(c)",
     ],
+    ["insert above a move", "a b(c d) e", ["create x under None at 0"], ["move c,d under None at 2"], "x a b c d e"],
+    ["remove above a move", "a b c(d) e", ["remove a"], ["move d under None at 3"], "b c d e"],
+    ["move above a move", "a b c d e", ["move e under None at 0"], ["move a,b under None at 4"], "e c d a b"],
+    [
+      "insert above moves that are undone and redone",
+      "a b c(d) e f",
+      ["create x under None at 0"],
+      ["move b,f,e under d at 0", "undo", "move d,e under None at 1", "undo", "redo"],
+      "x a d e b c f",
+    ],
     ["insert and move there", "a b c", ["create x under None at 1"], ["move c under None at 1"], "a c x b"],
     ["move several to one parent", "a(b) c d", ["move c,d under a at 1"], ["move d under a at 0"], "a(d b c)"],
     ["insert beyond the end", "a b", ["remove b"], ["create x under None at 2"], "a x"],
@@ -351,6 +361,21 @@ describe("a shared list", () => {
     expect(page.outline()).not.toMatch(/access_token|"c"/)
   })
 
+  test.each<[name: string, mover: "owner" | "guest", command: string, list: string, rest: string]>([
+    ["within it", "guest", "move d under a at 2", "a(x b c d)", " e"],
+    ["into it", "owner", "move e under a at 2", "a(x b c(d) e)", ""],
+  ])("keeps in place what moves %s while somebody else writes there", async (_name, mover, command, list, rest) => {
+    await shareWithBob("a(b c(d)) e", "a", 2)
+    const [writing, moving] = mover === "guest" ? [a, guest] : [guest, a]
+    moving.goOffline()
+    act(moving, command)
+    act(writing, "create x under a at 0")
+    await world.calm()
+    moving.goOnline()
+    await expectSame(list + rest)
+    await expectSame(`{${list}} own`, [guest])
+  })
+
   test("follows new rights at once; edits from before a demotion are taken back", async () => {
     await shareWithBob("a(b)", "a", 2)
     const { page } = guest
@@ -366,6 +391,24 @@ describe("a shared list", () => {
     await expectSame("a(b)")
     await expectSame("{a(b)} own", [guest])
     expect([page.isReadOnly(page.id("b")), page.isShared(page.id("a"))]).toEqual([true, false])
+  })
+
+  test("follows the better rights of a link that somebody opens who was invited before", async () => {
+    await shareWithBob("a(b)", "a", 1)
+    const other = await world.device("bob")
+    const list = a.page.id("a")
+    a.page.shareWith(list, "bob@example.org", 1)
+    await world.calm()
+    await join(a.page.invitationToken(list, "bob@example.org"))
+    a.page.stopLink(list)
+    await world.calm()
+    const token = a.page.shareByLink(list, 2)
+    await world.calm()
+    const areReadOnly = () => [guest, other].map(({ page }) => page.isReadOnly(page.id("b")))
+    expect(areReadOnly()).toEqual([true, true])
+    await join(token)
+    await world.calm()
+    expect(areReadOnly()).toEqual([false, false])
   })
 
   test.each<[name: string, before: string, commands: string[], after: string]>([

@@ -31,6 +31,13 @@ export function invertOperation(operation: Operation): Operation[] {
   // A creation has no former time.
   const deletion = (projectid: string, priority: number, after?: string) =>
     makeOperationWithUndo("delete", { projectid }, { parentid: data.parentid, priority, after, ...stamp }, null)
+  const moveBack = (projectid: string, from: any, priority: number, after?: string) =>
+    inverse(
+      "move",
+      { projectid, parentid: from.previous_parentid, priority: from.previous_priority, after: from.previous_after },
+      { previous_parentid: data.parentid, previous_priority: priority, previous_after: after },
+      from,
+    )
 
   switch (type) {
     case "edit":
@@ -65,13 +72,7 @@ export function invertOperation(operation: Operation): Operation[] {
         ),
       ]
     case "move":
-      return [
-        inverse(
-          "move",
-          { projectid: id, parentid: undo.previous_parentid, priority: undo.previous_priority },
-          { previous_parentid: data.parentid, previous_priority: requiredField(data, "priority") },
-        ),
-      ]
+      return [moveBack(id, undo, requiredField(data, "priority"), data.after)]
     case "bulk_move": {
       const ids: string[] = JSON.parse(data.projectids_json)
       const undoDatas: any[] = undo.move_undo_datas
@@ -81,12 +82,7 @@ export function invertOperation(operation: Operation): Operation[] {
       return ids
         .map((projectid, place) => {
           const own = undoDatas[place]
-          return inverse(
-            "move",
-            { projectid, parentid: own.previous_parentid, priority: own.previous_priority },
-            { previous_parentid: data.parentid, previous_priority: requiredField(own, "priority_used_for_move") },
-            own,
-          )
+          return moveBack(projectid, own, requiredField(own, "priority_used_for_move"), ids[place - 1] ?? data.after)
         })
         .reverse()
     }

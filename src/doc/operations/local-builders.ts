@@ -68,8 +68,8 @@ export function createChildren(
     starting_priority: priority,
     project_trees: stringifyRecords(records),
   }
-  const above = parent.ch[priority - 1]
-  if (above) data.after = above.id
+  const after = siblingAbove(parent, priority)
+  if (after) data.after = after
   if (search.isSearchActive()) data.isForSearch = true
   applyLocalOperation(tree, "bulk_create", data)
   if (data.isForSearch) for (const id of open.inSearch) tree.getItemById(id)!.isExpanded = true
@@ -81,7 +81,8 @@ export function createChildren(
 export function move(tree: ProjectTree, item: Item, parent: Item, priority: number): number {
   const isBefore = item.pa?.id === parent.id && item.priority < priority
   const place = isBefore ? priority - 1 : priority
-  applyLocalOperation(tree, "move", { projectid: item.id, parentid: parent.id, priority: place })
+  const after = siblingAbove(parent, priority, new Set([item.id]))
+  applyLocalOperation(tree, "move", { projectid: item.id, parentid: parent.id, priority: place, after })
   return place
 }
 
@@ -90,8 +91,17 @@ export function moveTogether(tree: ProjectTree, items: Item[], parent: Item, pri
   const ids = items.map(({ id }) => id)
   const moved = new Set(ids)
   const place = priority - parent.ch.slice(0, priority).filter(({ id }) => moved.has(id)).length
-  applyLocalOperation(tree, "bulk_move", { projectids_json: JSON.stringify(ids), parentid: parent.id, priority: place })
+  const after = siblingAbove(parent, priority, moved)
+  const projectids_json = JSON.stringify(ids)
+  applyLocalOperation(tree, "bulk_move", { projectids_json, parentid: parent.id, priority: place, after })
   return place
+}
+
+/** The child that items will stand below when they are put at this place, not counting those that are `moved` there. */
+export function siblingAbove(parent: Item, priority: number, moved?: ReadonlySet<string>): string | undefined {
+  let place = Math.min(priority, parent.ch.length) - 1
+  while (moved?.has(parent.ch[place]?.id ?? "")) place -= 1
+  return parent.ch[place]?.id
 }
 
 export function addSharedUrl(tree: ProjectTree, item: Item, permissionLevel: PermissionLevel): void {

@@ -70,6 +70,16 @@ test("a merge that fails midway keeps the user's words", () => {
   expect(tree.getPendingOperationList()).toEqual(queued)
 })
 
+test("what the stored outline was too old for stays in the queue, and doesn't keep others' changes out", () => {
+  const tree = outline("a")
+  tree.pendingOperationQueue.setList([
+    { ...written("undelete", { projectid: "gone", parentid: "a", priority: 0 }), undo_data: {} },
+  ])
+  tree.operationRunner.reconstructTreeStateFromUserstorageOperations([])
+  expect(merge(tree, remote(["edit", { projectid: "a", name: "theirs" }])).errorEncountered).toBe(false)
+  expect([tree.getItemById("a")!.name, pendingTypes(tree)]).toEqual(["theirs", ["undelete"]])
+})
+
 test("operations that the service ran before aren't done twice", () => {
   const tree = outline("a b c")
   tree.inFlightOperationQueue.setList(

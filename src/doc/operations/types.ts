@@ -13,10 +13,7 @@ export interface OperationData {
     metadataInversePatches?: MetadataPatch[]
   }
   create: OfItem & { parentid: string; priority: number; isForSearch?: boolean }
-  /**
-   * `project_trees` is a list of item records, as JSON. They stay behind the sibling `after` while others write there, also
-   * when they are taken back and brought back.
-   */
+  /** `project_trees` is a list of item records, as JSON. `after`: see `Destination`. */
   bulk_create: {
     parentid: string
     starting_priority: number
@@ -27,7 +24,7 @@ export interface OperationData {
   complete: OfItem
   uncomplete: OfItem
   delete: OfItem
-  undelete: OfItem & Destination & { after?: string }
+  undelete: OfItem & Destination
   move: OfItem & Destination
   bulk_move: { projectids_json: string } & Destination
   share: OfItem & { share_id?: string }
@@ -52,8 +49,13 @@ export interface OperationData {
 }
 
 type OfItem = { projectid: string }
-/** `parentid` is null for a place outside the shared list that the reader sees. */
-type Destination = { parentid?: string | null; priority?: number }
+/**
+ * `parentid` is null for a place outside the shared list that the reader sees.
+ *
+ * Items stay behind the sibling `after` while others write there, also when they are taken back and brought back. The
+ * service turns it into the true `priority`: only what a page sends has it.
+ */
+type Destination = { parentid?: string | null; priority?: number; after?: string }
 
 export type OperationType = keyof OperationData
 /** The types that a page may send. */

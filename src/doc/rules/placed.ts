@@ -11,8 +11,8 @@ export function placed(children: readonly string[], ids: readonly string[], prio
 }
 
 /**
- * Where new items go, and those that come back: behind the sibling that they stood below. Others may have put something
- * before it since, and by its number alone the place would then be above that sibling.
+ * Where items go, also those that come back: behind the sibling that they stood below. Others may have put something
+ * before it since, and by its number alone the place would then be above that sibling. `siblings` are without the items.
  */
 export function placeBehind<T>(
   after: unknown,
@@ -20,11 +20,15 @@ export function placeBehind<T>(
   siblings: readonly T[],
   idOf: (sibling: T) => string,
 ): number {
-  const above = siblings[priority - 1]
-  // Nearly always nobody has. Thousands of items that come back one by one must not each search for it.
-  if (typeof after !== "string" || (above !== undefined && idOf(above) === after)) return priority
-  const place = siblings.findIndex(sibling => idOf(sibling) === after)
-  return place < 0 ? priority : place + 1
+  if (typeof after !== "string") return priority
+  const isAt = (place: number) => siblings[place] !== undefined && idOf(siblings[place]) === after
+  // Others have seldom changed much. Thousands of items that come back one by one must not each search the whole list.
+  const expected = Math.min(priority, siblings.length) - 1
+  for (let distance = 0; distance <= siblings.length; distance++) {
+    if (isAt(expected - distance)) return expected - distance + 1
+    if (isAt(expected + distance)) return expected + distance + 1
+  }
+  return priority
 }
 
 /** The children that aren't among `ids`. */

@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import type { Operation } from "../operations/types"
 import type { OutlineView } from "./outline-view"
 import { patched } from "./patched"
-import { placed } from "./placed"
+import { placeBehind, placed } from "./placed"
 import { refusal } from "./refusal"
 
 /**
@@ -163,6 +163,17 @@ test.each([
   ["", "x", 3, "x"],
 ])("among %s, %s after %i others gives %s", (children, moved, priority, after) => {
   expect(placed([...children], [...moved], priority).join("")).toBe(after)
+})
+
+test.each([
+  ["b", 2, 2],
+  ["a", 4, 1],
+  ["d", 0, 4],
+  ["d", 99, 4],
+  ["gone", 3, 3],
+  [undefined, 3, 3],
+])("behind %s, once at %i, is now at %i", (after, priority, place) => {
+  expect(placeBehind(after, priority, ["a", "b", "c", "d"], id => id)).toBe(place)
 })
 
 test.each([

@@ -616,7 +616,7 @@ export class ProjectTree implements TreeApi {
   }
 
   applyLocalUndelete(itemId: string, parent: Item, priority: number): void {
-    const after = parent.ch[priority - 1]?.id
+    const after = local.siblingAbove(parent, priority)
     applyLocalOperation(this, "undelete", { projectid: itemId, parentid: parent.id, priority, after })
   }
 

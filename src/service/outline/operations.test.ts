@@ -65,6 +65,23 @@ test.each<[string, string, (["!", string, object] | [string, object])[], string]
   expect(await ann.outline()).toBe(after)
 })
 
+test("logs the true place of what was put behind a sibling", async () => {
+  await ann.plant("a b c(d) e")
+  const behind = (name: string) => ({ parentid: "None", after: id(name) })
+  const { own } = await ann.push([
+    ["bulk_create", { ...behind("b"), starting_priority: 0, project_trees: trees("x") }],
+    ["move", { ...behind("c"), priority: 0, projectid: id("d") }],
+    ["bulk_move", { ...behind("x"), priority: 9, projectids_json: ids("e a") }],
+    remove("c"),
+    ["undelete", { ...behind("b"), priority: 5, projectid: id("c") }],
+    ["move", { ...behind("gone"), priority: 0, projectid: id("d") }],
+  ])
+  expect(await ann.outline()).toBe("d b c x e a")
+  const places = own!.ops.map(({ data }: any) => data.starting_priority ?? data.priority)
+  expect(places).toEqual([2, 4, 2, undefined, 1, 0])
+  expect(JSON.stringify(own)).not.toContain('"after"')
+})
+
 test("keeps the order of siblings through thousands of insertions at one spot", async () => {
   await ann.plant("a z")
   const names = Array.from({ length: 3000 }, (_value, index) => `n${index.toString(36)}`)

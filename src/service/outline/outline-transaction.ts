@@ -1,7 +1,7 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import type { Change, Operation, OperationData, OperationType } from "../../doc/operations/types"
 import { patched } from "../../doc/rules/patched"
-import { placeBehind } from "../../doc/rules/placed"
+import { placeBehind, without } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
 import { statements } from "../storage/statements"
 import type { Documents } from "./documents"
@@ -155,7 +155,11 @@ export class OutlineTransaction {
       case "bulk_move": {
         const ids: string[] = type === "move" ? [id] : JSON.parse(data.projectids_json)
         const before = this.#views.look(ids)
-        outline.move(ids, data.parentid!, data.priority!, stamp)
+        const { after, ...rest } = data
+        const siblings = without(outline.childrenOf(data.parentid!), ids)
+        const priority = placeBehind(after, data.priority!, siblings, id => id)
+        operation.data = { ...rest, priority }
+        outline.move(ids, data.parentid!, priority, stamp)
         if (type === "move") outline.edit(id, stamp)
         this.#views.moved(operation, ids, before)
         return true

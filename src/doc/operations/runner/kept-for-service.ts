@@ -8,8 +8,11 @@ import type { Operation } from "../types"
  */
 export function keptForService(operation: Operation, tree: ProjectTree): Operation[] {
   if (namedItems(operation).every(id => tree.knowAboutProjectId(id))) return []
-  const { undo_data: _, ...waiting } = operation
-  return [waiting]
+  return [waiting(operation)]
+}
+
+export function waiting({ undo_data: _, ...operation }: Operation): Operation {
+  return operation
 }
 
 /** The operation is only kept for the service: nothing of it shows here. */

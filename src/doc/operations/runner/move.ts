@@ -1,6 +1,8 @@
 import { tagging } from "../../../org/ports/tagging"
 import type { Item } from "../../classes/item"
 import type { UserId } from "../../model/item-record"
+import { placeBehind } from "../../rules/placed"
+import type { OperationData } from "../types"
 import { type Application, type Apply, previousStamp } from "./apply"
 import { placeAmong } from "./delete"
 import { getItemByIdOrThrow } from "./find-item"
@@ -8,7 +10,7 @@ import { fire, guarded } from "./notify"
 import { childrenChanged, setParent, stamp } from "./stamp"
 
 export const applyMoveOperation: Apply<"move"> = (data, by) => {
-  const [undoData] = moveProjects([data.projectid], data.parentid ?? null, data.priority!, by)
+  const [undoData] = moveProjects([data.projectid], data, by)
   const item = by.tree.getItemById(data.projectid)
   if (item) fire("moved", { item, executedBy: by.executedBy })
   const { priority_used_for_move: _, ...rest } = undoData!
@@ -17,7 +19,7 @@ export const applyMoveOperation: Apply<"move"> = (data, by) => {
 
 export const applyBulkMoveOperation: Apply<"bulk_move"> = (data, by) => {
   const ids: string[] = JSON.parse(data.projectids_json)
-  const undoDatas = moveProjects(ids, data.parentid ?? null, data.priority!, by)
+  const undoDatas = moveProjects(ids, data, by)
   for (const id of ids) {
     const item = by.tree.getItemById(id)
     if (item) fire("moved", { item })
@@ -28,6 +30,7 @@ export const applyBulkMoveOperation: Apply<"bulk_move"> = (data, by) => {
 interface MoveUndoData {
   previous_parentid: string
   previous_priority: number
+  previous_after?: string | undefined
   previous_last_modified: number | null
   previous_last_modified_by: UserId | null
   priority_used_for_move?: number
@@ -38,6 +41,8 @@ interface Place {
   index: number
   /** How many siblings before it stay. */
   staying: number
+  /** The sibling right before it. */
+  above: Item | undefined
 }
 
 /**
@@ -46,36 +51,48 @@ interface Place {
  * The lists are made anew once, but the undo records tell the places as if one item moved after the other: undone from
  * the last to the first, each returns to where it was, also when several came from one parent.
  */
-function moveProjects(ids: string[], parentId: string | null, priority: number, by: Application): MoveUndoData[] {
+function moveProjects(ids: string[], to: OperationData["move" | "bulk_move"], by: Application): MoveUndoData[] {
   const { tree, executedBy, quiet } = by
-  const parent = parentId === null ? null : getItemByIdOrThrow(tree, parentId)
+  const parent = to.parentid == null ? null : getItemByIdOrThrow(tree, to.parentid)
   const items = ids.map(id => getItemByIdOrThrow(tree, id, true))
   const moved = new Set(items)
   const formerParents = items.map(item => item.pa!)
   const places = new Map([...new Set(formerParents)].map(former => [former, placesOf(moved, former.ch)]))
   const departures = new Map([...places.keys()].map(former => [former, new Departures()]))
+  const stood = items.map((item, count) => {
+    const place = places.get(formerParents[count]!)!.get(item)
+    if (!place) throw new Error(`Not among its parent's children: ${item.id}`)
+    return place
+  })
+
+  // From here on nothing may fail: the items would be lost.
+  for (const [former, placesThere] of places) takeOut(former, placesThere)
+  const priority = parent ? placeBehind(to.after, to.priority!, parent.ch, item => item.id) : 0
 
   const standsBefore = (place: Place) => place.staying < priority
   let stillBefore = [...((parent && places.get(parent)?.values()) ?? [])].filter(standsBefore).length
   const undoDatas = items.map((item, count): MoveUndoData => {
     const former = formerParents[count]!
-    const place = places.get(former)!.get(item)!
-    const undoData: MoveUndoData = {
-      previous_parentid: former.id,
-      previous_priority: place.index - departures.get(former)!.add(place.index),
-      ...previousStamp(item),
-    }
-    if (!parent) return undoData
+    const place = stood[count]!
+    let { index, above } = departures.get(former)!.add(item, place)
     if (former === parent) {
       if (standsBefore(place)) stillBefore -= 1
-      // Those moved already stand before it.
-      else undoData.previous_priority += count
+      else {
+        // Those moved already stand before it.
+        index += count
+        if (count && place.staying === priority && !(above && moved.has(above))) above = items[count - 1]
+      }
     }
-    undoData.priority_used_for_move = priority + stillBefore + count
+    const undoData: MoveUndoData = {
+      previous_parentid: former.id,
+      previous_priority: index,
+      previous_after: above?.id,
+      ...previousStamp(item),
+    }
+    if (parent) undoData.priority_used_for_move = priority + stillBefore + count
     return undoData
   })
 
-  for (const [former, placesThere] of places) takeOut(former, placesThere)
   if (parent) putIn(parent, items, priority)
   for (const changed of new Set(parent ? [...places.keys(), parent] : places.keys())) childrenChanged(changed)
   for (const item of items) {
@@ -100,11 +117,11 @@ function placesOf(moved: ReadonlySet<Item>, siblings: readonly Item[]): Map<Item
   if (moved.size === 1) {
     const [only] = moved
     const index = placeAmong(siblings, only!)
-    return new Map([[only!, { index, staying: index }]])
+    return new Map([[only!, { index, staying: index, above: siblings[index - 1] }]])
   }
   const places = new Map<Item, Place>()
   for (const [index, child] of siblings.entries()) {
-    if (moved.has(child)) places.set(child, { index, staying: index - places.size })
+    if (moved.has(child)) places.set(child, { index, staying: index - places.size, above: siblings[index - 1] })
   }
   return places
 }
@@ -125,14 +142,19 @@ function putIn(parent: Item, items: Item[], priority: number) {
 class Departures {
   private readonly indexes: number[] = []
   private areInOrder = true
+  /** Those that have left, with the sibling that each stood below then. */
+  private readonly left = new Map<Item, Item | undefined>()
 
-  /** Notes that a child leaves and tells how many of those before it have left already. */
-  add(index: number): number {
+  /** Notes that a child leaves and tells where it stood among those that hadn't left. */
+  add(child: Item, { index, above }: Place): Pick<Place, "index" | "above"> {
     // Nearly always items leave in the order in which they stand.
     this.areInOrder &&= index > (this.indexes.at(-1) ?? -1)
     const before = this.areInOrder ? this.indexes.length : this.indexes.filter(each => each < index).length
     this.indexes.push(index)
-    return before
+    let sibling = above
+    while (sibling && this.left.has(sibling)) sibling = this.left.get(sibling)
+    this.left.set(child, sibling)
+    return { index: index - before, above: sibling }
   }
 }
 

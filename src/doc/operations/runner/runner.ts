@@ -18,7 +18,7 @@ import type { Apply } from "./apply"
 import { applyBulkCreateOperation, applyCreateOperation, noteTakenBack } from "./create"
 import { applyDeleteOperation, applyUndeleteOperation } from "./delete"
 import { applyCompleteOperation, applyEditOperation, applyUncompleteOperation } from "./edit"
-import { isWaiting, keptForService } from "./kept-for-service"
+import { isWaiting, keptForService, waiting } from "./kept-for-service"
 import { applyBulkMoveOperation, applyMoveOperation } from "./move"
 import { fire } from "./notify"
 import { applyMakeSharedSubtreePlaceholderOperation, unmakePlaceholder } from "./placeholder"
@@ -145,12 +145,17 @@ export class OperationRunner {
 
   private applyQueue(name: string, queue: OperationQueueApi, amend: boolean, asRedo: boolean, quiet: boolean) {
     reportLog(`applying ${name}`)
-    const applied = queue
-      .getList()
-      .flatMap(operation => this.tryToApply(operation, false, asRedo, quiet) ?? keptForService(operation, this.tree))
+    let isWhole = true
+    const applied = queue.getList().flatMap(operation => {
+      const done = this.tryToApply(operation, false, asRedo, quiet)
+      if (done) return done
+      isWhole = false
+      return amend ? keptForService(operation, this.tree) : waiting(operation)
+    })
     this.finishBatch()
-    if (!amend) return
-    reportLog(`(amending ${name} operations because they were run over a new baseline tree)`)
+    // The next merge would fail if it had to take back what isn't there.
+    if (!amend && isWhole) return
+    if (amend) reportLog(`(amending ${name} operations because they were run over a new baseline tree)`)
     queue.setList(applied)
   }
 
