@@ -25,15 +25,14 @@ export function startFloor(): void {
       '<div class="children" style="margin-left: 10px; padding-left: 25px; border-left: 1px solid #eee"></div>'
     return row
   }
-  /** The first rows in document order, or of those that are named. */
-  const draw = (into: Element, list: Item[], limit: number, named?: Set<string>): number => {
+  /** The first rows in document order, like the page that this one is held against. */
+  const draw = (into: Element, list: Item[], limit: number): number => {
     let drawn = 0
     for (const item of list) {
       if (drawn >= limit) break
-      if (named && !named.has(item.id)) continue
       const row = drawRow(item)
       into.append(row)
-      drawn += 1 + draw(row.lastElementChild!, item.ch ?? [], limit - drawn - 1, named)
+      drawn += 1 + draw(row.lastElementChild!, item.ch ?? [], limit - drawn - 1)
     }
     return drawn
   }
@@ -47,8 +46,7 @@ export function startFloor(): void {
   }
 
   const floor = {
-    /** Draws the same rows as the page that this one is held against. */
-    async start(ids: string[]) {
+    async start(rows: number) {
       const database = await new Promise<IDBDatabase>((resolve, reject) => {
         const request = indexedDB.open("plorin")
         request.onsuccess = () => resolve(request.result)
@@ -64,7 +62,7 @@ export function startFloor(): void {
       })
       const data = typeof stored === "string" ? JSON.parse(stored) : stored
       top = data.projectTreeData.mainProjectTreeInfo.rootProjectChildren
-      draw(page, top, ids.length, new Set(ids))
+      draw(page, top, rows)
       const waiting = [...top]
       for (let item = waiting.pop(); item; item = waiting.pop()) {
         items.set(item.id, item)
@@ -105,9 +103,9 @@ export function startFloor(): void {
       draw(page.firstElementChild!.lastElementChild!, items.get(id)!.ch ?? [], rows - 1)
       edit(page.querySelector(".children > *")!)
     },
-    home(ids: string[]) {
+    home(rows: number) {
       page.replaceChildren()
-      draw(page, top, ids.length, new Set(ids))
+      draw(page, top, rows)
     },
     append(ids: string[]) {
       // The rows inside mirrors have no stored items.

@@ -7,7 +7,7 @@ import { printTable, type Sample } from "./table"
 import { withBrowser } from "./with-browser"
 
 declare const floor: {
-  start(ids: string[]): Promise<void>
+  start(rows: number): Promise<void>
   edit(id: string): void
   enter(id: string): string
   indent(id: string): void
@@ -16,7 +16,7 @@ declare const floor: {
   collapse(id: string): void
   expand(id: string, rows: number): void
   zoom(id: string, rows: number): void
-  home(ids: string[]): void
+  home(rows: number): void
   append(ids: string[]): void
 }
 
@@ -75,31 +75,29 @@ class PageBench {
         while (!document.querySelector(selector)) await new Promise(resolve => setTimeout(resolve, 10))
       }, `${ROWS} .content`)
       mine.push((await taskTime(cdp)) - before)
-      const ids = await drawnIds(page)
+      const rows = await page.locator(ROWS).count()
       await page.close()
 
       const bare = await this.open("/floor")
       const bareBefore = await taskTime(bare.cdp)
       await bare.page.goto(`${this.address}/floor`)
       await bare.page.evaluate(`(${startFloor})()`)
-      await bare.page.evaluate(ids => floor.start(ids), ids)
+      await bare.page.evaluate(count => floor.start(count), rows)
       theirs.push((await taskTime(bare.cdp)) - bareBefore)
       await bare.page.close()
     }
     this.samples.push({ name: "start to first rows", runs: mine, floor: theirs, most: 3 })
   }
 
-  /** After so many rows were scrolled through. A long page keeps only the last of them. */
   async edits(rows: number) {
     const real = await this.openOutline(rows)
-    const drawn = await drawnIds(real.page)
-    const place = `${drawn.length} rows${drawn.length < rows ? ` after ${rows}` : ""}`
+    const drawn = await real.page.locator(ROWS).count()
     const leaf = await findRow(real.page, "task")
     const parent = await findRow(real.page, "open")
     const bare = await this.openFloor(drawn)
     const few = Math.max(5, this.runs / 4)
     const add = (name: string, most: number, mine: Times, theirs: number[]) =>
-      this.samples.push({ name: `${name}, ${place}`, ...mine, floor: theirs, most })
+      this.samples.push({ name: `${name}, ${drawn} rows`, ...mine, floor: theirs, most })
     const press = (key: string) => () => real.page.keyboard.press(key)
 
     await focus(real.page, leaf)
@@ -159,7 +157,7 @@ class PageBench {
     for (const { id, most, count, times } of zooms) {
       await page.evaluate(([id, rows]) => floor.onKey(() => floor.zoom(id, rows)), [id, count] as const)
       const home = async () => {
-        await page.evaluate(ids => floor.home(ids), drawn)
+        await page.evaluate(rows => floor.home(rows), drawn)
         await page.evaluate(id => floor.edit(id), id)
       }
       await home()
@@ -176,10 +174,14 @@ class PageBench {
     await near.page.close()
 
     const far = await this.openOutline(1)
-    const bare = await this.openFloor([])
+    const bare = await this.openFloor(1)
     const steps: Times[] = []
     const bareSteps: number[] = []
-    const ids = () => drawnIds(far.page)
+    const ids = () =>
+      far.page.evaluate(
+        selector => [...document.querySelectorAll(selector)].map(row => row.getAttribute("projectid")!),
+        ROWS,
+      )
     let known = new Set(await ids())
     for (let step = 0; step < 20; step++) {
       const time = await far.measure(1, () => far.page.evaluate(() => window.scrollBy(0, 700)))
@@ -256,10 +258,10 @@ class PageBench {
     return opened
   }
 
-  private async openFloor(ids: string[]) {
+  private async openFloor(rows: number) {
     const opened = await this.open("/floor")
     await opened.page.evaluate(`(${startFloor})()`)
-    await opened.page.evaluate(ids => floor.start(ids), ids)
+    await opened.page.evaluate(count => floor.start(count), rows)
     // The pointer rests on the rows here as well: the browser looks for what is under it after each change.
     await opened.page.mouse.move(550, 450)
     return opened
@@ -275,20 +277,17 @@ const joined = (all: Times[]): Times => ({
   script: all.flatMap(times => times.script),
 })
 
-const drawnIds = (page: Page) => page.locator(ROWS).evaluateAll(rows => rows.map(row => row.getAttribute("projectid")!))
-
 async function scrollTo(page: Page, top: number) {
   await page.evaluate(top => window.scrollTo(0, top), top)
   await nextFrame(page)
 }
 
 async function scrollUntilDrawn(page: Page, rows: number) {
-  for (let tries = 0; tries < 1000 && (await page.locator(ROWS).count()) < rows; tries++) {
+  for (let tries = 0; tries < 1000; tries++) {
+    if ((await page.locator(ROWS).count()) >= rows) return
     await page.evaluate(() => window.scrollBy(0, 2000))
     await nextFrame(page)
   }
-  // A long page lets the far rows go once it is still.
-  if (rows > 200) await page.waitForTimeout(1000)
 }
 
 /** The row nearest to the middle of the window that has another above it in its list. */

@@ -4,7 +4,7 @@ import { openMeasured, taskTime } from "./measured-page"
 import { printTable } from "./table"
 import { withBrowser } from "./with-browser"
 
-declare const floor: { start(ids: string[]): Promise<void>; edit(id: string): void; append(ids: string[]): void }
+declare const floor: { start(rows: number): Promise<void>; edit(id: string): void; append(ids: string[]): void }
 
 const ROWS = ".page .project"
 const SLOWDOWN = 4
@@ -26,7 +26,7 @@ export function benchTouch(size: number, runs: number): Promise<void> {
     await real.page.waitForTimeout(4000)
     await untilIdle(real)
     const ids = () => real.page.locator(ROWS).evaluateAll(rows => rows.map(row => row.getAttribute("projectid")!))
-    const bare = await openFloor(context, address, await ids())
+    const bare = await openFloor(context, address, (await ids()).length)
     for (const { cdp } of [real, bare]) await cdp.send("Emulation.setCPUThrottlingRate", { rate: SLOWDOWN })
 
     const leaf = real.page.locator(`${ROWS}.task`).first()
@@ -86,9 +86,9 @@ function compose({ cdp }: Measured) {
   }
 }
 
-async function openFloor(context: BrowserContext, address: string, ids: string[]) {
+async function openFloor(context: BrowserContext, address: string, rows: number) {
   const opened = await openMeasured(context, `${address}/floor`)
   await opened.page.evaluate(`(${startFloor})()`)
-  await opened.page.evaluate(ids => floor.start(ids), ids)
+  await opened.page.evaluate(count => floor.start(count), rows)
   return opened
 }

@@ -55,6 +55,9 @@ interface PathRow {
   redraw(): void
 }
 
+/** The room that an item's path had the last time: most that are drawn anew find the same. */
+const formerSpaces = new WeakMap<Item, Space>()
+
 const pathRows = new WeakMap<Element, PathRow>()
 let observer: ResizeObserver | undefined
 
@@ -104,12 +107,13 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
   const layOut = (width: number) => layOutCrumbs(named, maxWidth ?? width, trail, threeDotPosition, sizes)
   // The header has more buttons on a zoomed page than at home, and would draw the path twice at each zoom if it didn't
   // start from the width that the last such page had.
-  const known = spaces.current.get(isHome) ?? spaces.current.get(!isHome)
+  const known = spaces.current.get(isHome) ?? formerSpaces.get(currentItem) ?? spaces.current.get(!isHome)
   const { left, width } = known ?? { left: 0, width: window.innerWidth }
   const crumbs = layOut(width)
   const runs = groupCrumbs(crumbs, sizes)
   isOutdatedBy.current = space => {
     spaces.current.set(isHome, space)
+    formerSpaces.set(currentItem, space)
     return layOut(space.width).some(
       ({ group, truncatedWidth }, index) =>
         group !== crumbs[index]!.group ||
