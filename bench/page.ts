@@ -89,9 +89,10 @@ class PageBench {
     this.samples.push({ name: "start to first rows", runs: mine, floor: theirs, most: 3 })
   }
 
+  /** After so many rows were scrolled through. The bare page keeps them all. */
   async edits(rows: number) {
     const real = await this.openOutline(rows)
-    const drawn = await real.page.locator(ROWS).count()
+    const { drawn } = real
     const leaf = await findRow(real.page, "task")
     const parent = await findRow(real.page, "open")
     const bare = await this.openFloor(drawn)
@@ -253,9 +254,9 @@ class PageBench {
     await opened.page.waitForSelector(`${ROWS} .content`, { timeout: 120_000 })
     await opened.page.waitForTimeout(1500)
     await opened.page.waitForSelector(".leftBarPin")
-    await scrollUntilDrawn(opened.page, rows)
+    const drawn = await scrollUntilDrawn(opened.page, rows)
     await opened.page.mouse.move(550, 450)
-    return opened
+    return { ...opened, drawn }
   }
 
   private async openFloor(rows: number) {
@@ -282,12 +283,17 @@ async function scrollTo(page: Page, top: number) {
   await nextFrame(page)
 }
 
-async function scrollUntilDrawn(page: Page, rows: number) {
+/** Answers how many rows there were. Of a long page the far ones go once it is still, and that is how people use it. */
+async function scrollUntilDrawn(page: Page, rows: number): Promise<number> {
+  let drawn = 0
   for (let tries = 0; tries < 1000; tries++) {
-    if ((await page.locator(ROWS).count()) >= rows) return
+    drawn = await page.locator(ROWS).count()
+    if (drawn >= rows) break
     await page.evaluate(() => window.scrollBy(0, 2000))
     await nextFrame(page)
   }
+  if (rows > 200) await page.waitForTimeout(1000)
+  return drawn
 }
 
 /** The row nearest to the middle of the window that has another above it in its list. */
