@@ -1,9 +1,11 @@
+import { focusItemNameEnd } from "../../../editor/caret"
 import type { Provider } from "../../../metal/app"
 import { ioc } from "../../../metal/registries"
 import { FocusWithin } from "../../../org/kit/primitives/focus-within"
 import { platformFlags } from "../../../org/platform/flags"
 import { PopupBox, type PopupTarget } from "../../../org/poppy/popup-box"
 import type { Item } from "../../classes/item"
+import { rowToEdit } from "../../screen/rows"
 import { LocationPickerPopup } from "../../search/picker/location-picker"
 import { createItemAt, itemAt } from "../../search/picker/recent-locations"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
@@ -35,6 +37,8 @@ function execute(target: PopupTarget, item: Item, { onSelect, onClose }: InlineS
 
   const choose = (find: () => Item | undefined) => {
     popup.unpop()
+    // Undo brings the caret back to where it was when the step began.
+    focusItemNameEnd(rowToEdit(item))
     runInOperationBatchSynchronously(() => {
       const chosen = find()
       if (chosen) onSelect(chosen)

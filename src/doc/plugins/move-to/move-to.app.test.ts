@@ -17,16 +17,22 @@ async function pick(name: string) {
 }
 
 test.each([
-  ["the slash menu", "a / b | / cellar{x}", "'/move' Enter", "|a / cellar{b  / x}"],
-  ["the keys", "a / b| / cellar{x}", "Alt+Control+m", "|a / cellar{b / x}"],
-  ["a selection", "a| / b / cellar{x}", "Shift+ArrowDown Shift+ArrowDown Alt+Control+m", "|cellar{a / b / x}"],
-])("moves from %s, and the link takes it back", async (_name, before, keys, after) => {
+  ["the slash menu", "a / b | / cellar{x}", "'/move' Enter", "|a / cellar{b  / x}", "a / b | / cellar{x}"],
+  ["the keys", "a / b| / cellar{x}", "Alt+Control+m", "|a / cellar{b / x}", "a / b| / cellar{x}"],
+  [
+    "a selection",
+    "a| / b / cellar{x}",
+    "Shift+ArrowDown Shift+ArrowDown Alt+Control+m",
+    "|cellar{a / b / x}",
+    "a| / b / cellar{x}",
+  ],
+])("moves from %s, and the link takes it back", async (_name, before, keys, after, back) => {
   await outline.set(before)
   await outline.press(keys)
   await pick("cellar")
   await shows(after)
   await link("Undo").click()
-  await expect.poll(async () => (await outline.show()).replace("|", ""), patiently).toBe(before.replace("|", ""))
+  await shows(back)
 })
 
 test("the link undoes nothing once more was typed", async () => {

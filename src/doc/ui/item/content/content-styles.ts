@@ -60,12 +60,17 @@ export const placeholderClass = cssClass({
   position: "relative",
   // Names align by their baseline, and this has none.
   alignSelf: "flex-start",
-  width: 0,
+  // As wide as the name, and yet taking no room from its text.
+  width: "100%",
+  marginInlineEnd: "-100%",
   height: 0,
   "> .contentEditablePlaceholder": {
     position: "absolute",
     top: 0,
     left: 0,
+    maxWidth: "100%",
+    overflow: "hidden",
+    textOverflow: "ellipsis",
     whiteSpace: "nowrap",
     pointerEvents: "none",
     opacity: 0.4,
