@@ -75,8 +75,6 @@ async function withoutFocusMark(): Promise<string[]> {
   await page.evaluate(() => void Object.assign(globalThis, { visited: new Set() }))
   for (let stops = 0; stops < 25; stops++) {
     await outline.press("Tab")
-    // A form that opens takes the focus a moment later.
-    await page.waitForFunction(() => document.activeElement !== document.body)
     const found = await page.evaluate(() => {
       const control = document.activeElement as HTMLElement
       const { visited } = globalThis as any

@@ -105,8 +105,13 @@ class Visitor {
   }
 
   /** Slowly, as a hand does: whatever moves the button meanwhile loses the click. */
-  click(name: string): Promise<void> {
-    return this.page.getByRole("button", { name, exact: true }).click({ delay: 100 })
+  async click(name: string): Promise<void> {
+    // Before its first frame a dialog stands still as well, and on a busy machine that comes late.
+    await this.page.waitForFunction(() => {
+      const dialog = document.querySelector(".dialog-box")
+      return !dialog || getComputedStyle(dialog).transform === "none"
+    })
+    await this.page.getByRole("button", { name, exact: true }).click({ delay: 100 })
   }
 
   async logIn(): Promise<void> {

@@ -1,8 +1,11 @@
+import { flushSync } from "react-dom"
 import { beforeAll, beforeEach, expect, test, vi } from "vitest"
 import { page, userEvent } from "vitest/browser"
 import { container, ioc } from "../../metal/registries"
 import { pause, render } from "../../testing/render"
 import { Button } from "../kit/controls/button"
+import { createStepSequence } from "../kit/controls/step-sequence"
+import { TextInput } from "../kit/controls/text-input"
 import { DialogContainer } from "./dialog-container"
 import type { DialogStore } from "./dialog-store"
 import dialogsProvider from "./provider"
@@ -96,6 +99,17 @@ test("two quick clicks on a button that closes the dialog run its action once", 
   expect(confirm).toHaveBeenCalledOnce()
 })
 
+test("a dialog that opens again while it fades out takes the first click", async () => {
+  const confirm = vi.fn()
+  const show = () => flushSync(() => dialogs.show(<Button onClick={confirm}>Delete</Button>))
+  show()
+  await expect.poll(() => getComputedStyle(document.querySelector(".dialog-box")!).transform).toBe("none")
+  flushSync(dialogs.hide)
+  show()
+  document.querySelector<HTMLElement>(".dialog-box button")!.click()
+  expect(confirm).toHaveBeenCalledOnce()
+})
+
 test("the keyboard goes on in the dialog that replaces another", async () => {
   const showSecond = () => dialogs.show(<Button data-autofocus>Second</Button>)
   dialogs.show(
@@ -106,4 +120,35 @@ test("the keyboard goes on in the dialog that replaces another", async () => {
   await expect.poll(() => document.activeElement?.textContent).toBe("First")
   await userEvent.keyboard("{Enter}")
   await expect.poll(() => document.activeElement?.textContent).toBe("Second")
+})
+
+test("a field has the focus as soon as it stands in the page, and nothing takes that away", async () => {
+  const outside = document.createElement("input")
+  document.body.append(outside)
+  outside.focus()
+  const Steps = createStepSequence(
+    ["First", "Second"].map(label => ({ next }) => (
+      <>
+        <TextInput key={label} autoFocus label={label} />
+        <Button onClick={next}>Next</Button>
+      </>
+    )),
+  )
+  const focused = () => document.activeElement?.getAttribute("aria-label")
+  flushSync(() => dialogs.show(<Steps />))
+  expect(focused()).toBe("First")
+  // Such as a menu that gives the caret back when it closes.
+  outside.focus()
+  await expect.poll(focused).toBe("First")
+
+  const next = document.querySelector<HTMLElement>(".dialog-box button")!
+  next.focus()
+  flushSync(() => next.click())
+  expect(focused()).toBe("Second")
+  await pause(50)
+  expect(focused()).toBe("Second")
+
+  flushSync(dialogs.hide)
+  expect(document.activeElement).toBe(outside)
+  outside.remove()
 })

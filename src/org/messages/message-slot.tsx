@@ -1,7 +1,6 @@
 import type { ReactNode } from "react"
-import { useSpentControls } from "../kit/hooks/use-spent-controls"
 import { RecordBoundary } from "../kit/primitives/record-boundary"
-import { ShowHideTransition } from "../kit/primitives/show-hide-transition"
+import { cancelSpentControl, ShowHideTransition } from "../kit/primitives/show-hide-transition"
 import { useAppStateSelector } from "../state/react-bindings"
 import { getAppState, isAppStateInitialized, updateState } from "../state/store"
 
@@ -32,10 +31,10 @@ export class MessageSlot<T> {
       // A screen reader reads what comes into a region that it knows already.
       <div role="status">
         <ShowHideTransition visible={render !== null}>
-          {shown =>
+          {(shown, leaving) =>
             render && (
               <RecordBoundary record={render} withdraw={() => this.hide()}>
-                <Shown render={render} shown={shown} />
+                <Drawn render={render} shown={shown} leaving={leaving} />
               </RecordBoundary>
             )
           }
@@ -66,6 +65,7 @@ export class MessageSlot<T> {
   }
 }
 
-function Shown({ render, shown }: { render: RenderMessage; shown: boolean }) {
-  return <div onClickCapture={useSpentControls(shown)}>{render(shown)}</div>
+/** A component, so that the boundary catches a message that can't be drawn. */
+function Drawn({ render, shown, leaving }: { render: RenderMessage; shown: boolean; leaving: boolean }) {
+  return <div onClickCapture={leaving ? cancelSpentControl : undefined}>{render(shown)}</div>
 }

@@ -1,3 +1,4 @@
+import { when } from "mobx"
 import { useEffect, useReducer } from "react"
 import { setCaretInContent } from "../../../editor/caret"
 import { saveEditingContent } from "../../../editor/content"
@@ -64,11 +65,22 @@ function OpenDialog({ projectReference, caretOffset }: { projectReference: Refer
     renderAgain = render
     return () => {
       if (renderAgain === render) renderAgain = undefined
-      // On a phone the caret would bring up the keyboard, and another dialog needs the focus for itself.
-      if (platformFlags.mobileLayout || ioc("dialogs").current) return
-      const content = nameContent(projectReference.getElement())
-      if (content) setCaretInContent(content, caretOffset)
     }
+  }, [])
+
+  useEffect(() => {
+    const dialogs = ioc("dialogs")
+    const own = dialogs.current
+    // At once: the dialog itself goes only when it has faded out, and the next letters are for the text.
+    return when(
+      () => dialogs.current !== own,
+      () => {
+        // On a phone the caret would bring up the keyboard, and another dialog needs the focus for itself.
+        if (platformFlags.mobileLayout || dialogs.current) return
+        const content = nameContent(projectReference.getElement())
+        if (content) setCaretInContent(content, caretOffset)
+      },
+    )
   }, [])
 
   useEffect(() => {

@@ -139,7 +139,7 @@ test("invitations are checked, sent as one step of undo, and end with the last p
   expect(await dialog().getByRole("heading", { level: 1 }).innerText()).toBe("Plan")
 
   await ann.press("Escape")
-  await poll(() => ann.show()).toBe("|Plan{step} / other")
+  expect(await ann.show()).toBe("|Plan{step} / other")
   await ann.press("Control+z")
   await poll(() => ann.page.locator(".project.shared").count()).toBe(1)
   await ann.press("Control+Shift+z")

@@ -1,7 +1,7 @@
-import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from "react"
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useMemo, useState } from "react"
 import { Caret } from "../../../editor/core"
 import { trackAppEvent } from "../../../org/bookkeeper"
-import { TextInput, type TextInputHandle } from "../../../org/kit/controls/text-input"
+import { TextInput } from "../../../org/kit/controls/text-input"
 import { Icon } from "../../../org/kit/icons/icon"
 import { Flyout, FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { MenuSectionHeader } from "../../../org/kit/menus/menu-fillers"
@@ -195,14 +195,11 @@ function suggestions(
 const PLACEHOLDER = "Search location to add to…"
 
 function SearchField({ text, onText }: { text: string; onText(text: string): void }) {
-  const field = useRef<TextInputHandle>(null)
-  // At once, or the next letter would land in the outline.
-  useLayoutEffect(() => field.current?.focus(), [])
   return (
     // The page would take the arrows and Backspace for the items that are selected behind the picker.
     <div style={{ padding: "0 16px 8px" }} onKeyDown={event => event.stopPropagation()}>
       <TextInput
-        ref={field}
+        autoFocus
         value={text}
         placeholder={PLACEHOLDER}
         label={PLACEHOLDER}

@@ -108,9 +108,6 @@ function Switcher({ initialText }: { initialText: string }) {
   const list = useRef<HTMLDivElement>(null)
   const look = listLook(useTheme(), useFont())
 
-  // After the dialog has noted where the focus was, and before the next letter could land in the outline.
-  useEffect(() => queueMicrotask(() => field.current?.focus()), [])
-
   const step = (by: 1 | -1) => dispatch({ type: "step", by, count: entries.length })
   useEffect(() => {
     stepSelection = step
@@ -163,6 +160,7 @@ function Switcher({ initialText }: { initialText: string }) {
       <div className={cssClass(fieldPlace())}>
         <TextInput
           ref={field}
+          autoFocus
           large
           placeholder="Jump to..."
           label="Jump to"

@@ -1,7 +1,7 @@
 import { useState } from "react"
 import { expect, test, vi } from "vitest"
 import { userEvent } from "vitest/browser"
-import { pause, render } from "../../../testing/render"
+import { render } from "../../../testing/render"
 import { useFormField } from "../hooks/use-form-field"
 import { Button, ButtonStyle } from "./button"
 import { Dropdown, DropdownOption } from "./dropdown"
@@ -39,7 +39,8 @@ test("a dropdown shows the chosen option and lets the keyboard choose another", 
   const face = container.querySelector(".dropdown")!
   expect(face).toHaveClass("small")
   await userEvent.click(face)
-  await pause(50)
+  // It takes keys once it shows.
+  await expect.poll(() => getComputedStyle(document.querySelector(".flyout")!).pointerEvents).toBe("auto")
   await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}")
   expect(container.textContent).toBe("large")
   expect(container.querySelector("[role=button]")).toHaveAttribute("aria-label", "Size: large")

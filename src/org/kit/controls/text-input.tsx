@@ -7,6 +7,7 @@ import {
   useEffect,
   useId,
   useImperativeHandle,
+  useLayoutEffect,
   useRef,
 } from "react"
 import { platformFlags } from "../../platform/flags"
@@ -91,10 +92,9 @@ export function TextInput(props: TextInputProps) {
     }
   }, [])
 
-  useEffect(() => {
-    if (!autoFocus) return
-    const timer = setTimeout(() => field.current?.focus())
-    return () => clearTimeout(timer)
+  // Before the browser handles the next key, which is meant for this field.
+  useLayoutEffect(() => {
+    if (autoFocus) field.current?.focus()
   }, [autoFocus])
 
   return (

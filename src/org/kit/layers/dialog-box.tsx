@@ -1,6 +1,6 @@
 import type { PropsWithChildren, Ref } from "react"
 import { platformFlags } from "../../platform/flags"
-import { useSpentControls } from "../hooks/use-spent-controls"
+import { cancelSpentControl } from "../primitives/show-hide-transition"
 import { cssClass, important } from "../style/css-class"
 import { SYSTEM_FONT } from "../style/font-metrics"
 import type { Style } from "../style/style-record"
@@ -12,7 +12,9 @@ import { useDialogFocus } from "./use-dialog-focus"
 export const MODAL_FADE = 300
 
 interface Props {
+  /** Whether it looks open. It is drawn for a frame before that, and while it fades out. */
   open: boolean
+  leaving: boolean
   /** Without it the box has no close button. */
   onClose?: () => void
   /** The close button itself answers Escape. */
@@ -24,11 +26,11 @@ interface Props {
 
 /** The frame of a dialog. It glides in while it fades in. */
 export function DialogBox(props: PropsWithChildren<Props>) {
-  const { open, onClose, supportedEsc = false, hideCloseButton = false, style, children, ref } = props
+  const { open, leaving, onClose, supportedEsc = false, hideCloseButton = false, style, children, ref } = props
   const theme = useTheme()
   const { mobileLayout } = platformFlags
-  const box = useDialogFocus(open, ref)
-  const cancelSpent = useSpentControls(open)
+  const box = useDialogFocus(open, leaving, ref)
+  const cancelSpent = leaving ? cancelSpentControl : undefined
   const filled = { maxHeight: important("100dvh"), height: important("100dvh"), marginTop: important(0) }
   const look = {
     position: "relative",

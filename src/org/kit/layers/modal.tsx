@@ -23,10 +23,17 @@ export function Modal({ open, onClose, hideCloseButton, dialogBoxStyles, childre
   useEscape(open ? onClose : undefined)
   return (
     <ShowHideTransition visible={open} exitDuration={MODAL_FADE}>
-      {shown => (
+      {(shown, leaving) => (
         <div className={cssClass(overlay())}>
           <div className={cssClass({ ...backdrop, opacity: shown ? 0.2 : 0 })} onClick={onClose} />
-          <DialogBox ref={ref} open={shown} onClose={onClose} hideCloseButton={hideCloseButton} style={dialogBoxStyles}>
+          <DialogBox
+            ref={ref}
+            open={shown}
+            leaving={leaving}
+            onClose={onClose}
+            hideCloseButton={hideCloseButton}
+            style={dialogBoxStyles}
+          >
             {children}
           </DialogBox>
         </div>

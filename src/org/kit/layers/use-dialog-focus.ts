@@ -13,46 +13,57 @@ const keepInside = (event: ClipboardEvent) => event.stopPropagation()
  * Keeps the keyboard in an open dialog: the focus goes in when it opens, Tab goes round inside, and the place that had
  * the focus gets it back, unless something else took it meanwhile.
  */
-export function useDialogFocus(open: boolean, ref?: Ref<HTMLDivElement>) {
+export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDivElement>) {
   const box = useRef<HTMLDivElement>(null)
 
   useLayoutEffect(() => {
-    if (!open) return
+    if (leaving) return
     openDialogs++
     return () => void openDialogs--
-  }, [open])
+  }, [leaving])
 
+  const hasFocus = useRef(false)
   const giveFocusBack = useRef<() => void>(undefined)
-  // Not in a layout effect: React gives the focus back to where it was before each change of the page.
-  useEffect(() => {
-    // The box is drawn a frame before it opens, and a field in it may have taken the focus since.
-    if (!box.current?.contains(document.activeElement)) giveFocusBack.current = rememberFocus()
-    if (!open) return
-    return () => {
-      const active = document.activeElement
-      const isFree = !active || active === document.body || box.current?.contains(active) || !active.isConnected
-      if (isFree) giveFocusBack.current?.()
-    }
-  }, [open])
+  const noteFocusOutside = () => {
+    const active = document.activeElement
+    if (active && active !== document.body && !box.current?.contains(active)) giveFocusBack.current = rememberFocus()
+  }
+  // Not in an effect: a field in the dialog takes the focus as soon as it stands in the page.
+  if (!hasFocus.current && !leaving) noteFocusOutside()
 
-  const hasEntered = useRef(false)
-  useEffect(() => {
-    if (!open) {
-      hasEntered.current = false
-      return
-    }
-    // A turn later, so that a field which asks for the focus itself comes first.
-    const timer = setTimeout(() => {
-      const element = box.current
-      const active = document.activeElement
-      // The control that had the focus may be gone: its click has put another dialog in the place of its own.
-      const isIn = hasEntered.current ? active !== document.body : element?.contains(active)
-      hasEntered.current = true
-      if (!element || isIn) return
-      const first = element.querySelector<HTMLElement>("[data-autofocus]") ?? element
-      first.focus({ preventScroll: true })
-    }, 10)
-    return () => clearTimeout(timer)
+  const lastFocused = useRef<HTMLElement>(undefined)
+  const enter = () => {
+    noteFocusOutside()
+    const place = lastFocused.current?.isConnected
+      ? lastFocused.current
+      : (box.current!.querySelector<HTMLElement>("[data-autofocus]") ?? box.current!)
+    place.focus({ preventScroll: true })
+  }
+  const leave = () => {
+    if (!hasFocus.current) return
+    hasFocus.current = false
+    const active = document.activeElement
+    const isFree = !active || active === document.body || box.current?.contains(active) || !active.isConnected
+    if (isFree) giveFocusBack.current?.()
+    giveFocusBack.current = undefined
+    // What had it before may be gone. While the dialog fades out, nobody should type into it.
+    if (box.current?.contains(document.activeElement)) (document.activeElement as HTMLElement).blur()
+  }
+  // The dialog is drawn a frame before it opens, and what is typed meanwhile is meant for it. When it opens it looks
+  // again, since the menu that led here may have put the caret back.
+  useLayoutEffect(() => {
+    if (leaving) return leave()
+    hasFocus.current = true
+    if (!box.current!.contains(document.activeElement)) enter()
+  }, [open, leaving])
+  // Some dialogs go without fading. Not in a layout effect: React hears no events while it cleans those up, so the text
+  // that gets the focus back wouldn't learn of it.
+  useEffect(() => leave, [])
+
+  // The control that had the focus may be gone: its click has put another dialog in the place of its own.
+  useLayoutEffect(() => {
+    if (!leaving && document.activeElement === document.body) enter()
+    if (box.current!.contains(document.activeElement)) lastFocused.current = document.activeElement as HTMLElement
   })
 
   // A dialog is called by its heading, else by its first paragraph. Both may come later, or change.

@@ -32,7 +32,7 @@ test("showing again while it goes keeps it on the page", async () => {
   await pause(40)
   show(transition(true))
   await pause(100)
-  expect(container.textContent).toBe("hello shown")
+  await expect.poll(() => container.textContent).toBe("hello shown")
 })
 
 test("hiding within the first frame never shows it", async () => {

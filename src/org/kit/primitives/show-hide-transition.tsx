@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useLayoutEffect, useReducer, useRef } from "react"
+import { memo, type ReactNode, type SyntheticEvent, useLayoutEffect, useReducer, useRef } from "react"
 
 const Hidden = 0
 const Showing = 1
@@ -12,8 +12,8 @@ interface Props {
   visible: boolean
   /** How long the content stays after it was hidden, in milliseconds: as long as its style transition. */
   exitDuration?: number
-  /** Draws the content. It is told whether to look shown. */
-  children: (shown: boolean) => ReactNode
+  /** Draws the content. It is told whether to look shown, and whether it is on its way out. */
+  children: (shown: boolean, leaving: boolean) => ReactNode
 }
 
 /**
@@ -43,8 +43,17 @@ export const ShowHideTransition = memo(function ShowHideTransitionView({
   if (visible) lastContent.current = children
   else if (state === Hidden) lastContent.current = undefined
 
-  return state === Hidden ? null : lastContent.current?.(state === Shown)
+  return state === Hidden ? null : lastContent.current?.(state === Shown, state === Hiding)
 })
+
+/**
+ * A capture handler for content that is on its way out. The second click of two quick ones must not run an action again
+ * that has closed the content already.
+ */
+export function cancelSpentControl(event: SyntheticEvent): void {
+  event.preventDefault()
+  event.stopPropagation()
+}
 
 function after(state: State, event: Event): State {
   switch (event) {
