@@ -144,7 +144,7 @@ test("a failed start shows the unsent work, and another try saves it", async () 
   const device = await openOutline("one|")
   await device.context.route(requests, route => route.abort())
   await device.press("Enter 'unsent words'")
-  await device.page.waitForTimeout(800)
+  await device.hasStored("unsent words")
   await device.page.evaluate(async () => {
     const request = indexedDB.open("plorin")
     await new Promise(resolve => (request.onsuccess = resolve))

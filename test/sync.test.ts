@@ -21,8 +21,7 @@ test("what was typed outlives a killed page, up to the last pause", async () => 
   await device.context.route(pushes, route => route.abort())
   await device.set("|")
   await device.press("'milk' Enter 'eggs' Tab")
-  // The pause after which typing is saved, and the write to the disk.
-  await device.page.waitForTimeout(800)
+  await device.hasStored("eggs")
   await crash(device)
   await device.context.unroute(pushes)
   device.page = await openPage(device.context, devices.service.address)

@@ -32,8 +32,7 @@ test("shows beside the caret, moves, and goes with the next key or press outside
 
   caret = { box: { x: 100, y: 200, width: 0, height: 18 } }
   ioc("app:tooltip:show-under-caret")(() => "here")
-  await pause(50)
-  expect(tooltip()!.getBoundingClientRect()).toMatchObject({ left: 105, top: 220 })
+  await expect.poll(() => tooltip()?.getBoundingClientRect()).toMatchObject({ left: 105, top: 220 })
 
   let closeIt = () => {}
   ioc("app:tooltip:show-at")(
@@ -43,19 +42,16 @@ test("shows beside the caret, moves, and goes with the next key or press outside
     },
     [30, 40],
   )
-  await pause(50)
+  await expect.poll(() => tooltip()?.getBoundingClientRect()).toMatchObject({ left: 30, top: 40 })
   expect(tooltip()!.textContent).toBe("there")
-  expect(tooltip()!.getBoundingClientRect()).toMatchObject({ left: 30, top: 40 })
 
   await userEvent.click(tooltip()!)
   expect(tooltip(), "a press inside").not.toBeNull()
   await userEvent.keyboard("x")
-  await pause(10)
-  expect(tooltip()).toBeNull()
+  await expect.poll(tooltip).toBeNull()
 
   ioc("app:tooltip:show-at")(() => "again", [30, 40])
-  await pause(20)
+  await expect.poll(() => tooltip()?.textContent).toBe("again")
   closeIt()
-  await pause(10)
-  expect(tooltip()).toBeNull()
+  await expect.poll(tooltip).toBeNull()
 })

@@ -291,6 +291,22 @@ export class OutlinePage {
     return this.client.show()
   }
 
+  /** Waits until the browser's storage has taken an unsent text, which happens after a pause in the typing. */
+  async hasStored(text: string): Promise<void> {
+    const isStored = async (text: string) => {
+      const finished = <T>(request: IDBRequest<T>) =>
+        new Promise<T>((resolve, reject) => {
+          request.onsuccess = () => resolve(request.result)
+          request.onerror = () => reject(request.error)
+        })
+      const database = await finished(indexedDB.open("plorin"))
+      const values = await finished(database.transaction("localStorage").objectStore("localStorage").getAll())
+      database.close()
+      return JSON.stringify(values).includes(text)
+    }
+    await this.page.waitForFunction(isStored, text)
+  }
+
   async reload(): Promise<void> {
     await this.page.reload()
     await this.page.waitForFunction(() => "ioc" in globalThis && document.querySelector(".page .project"))
