@@ -14,7 +14,10 @@ const listed = () => outline.page.locator(".suggestMenu .menuItem").allInnerText
 const hint = () => outline.page.getByText('Type "/" for commands').count()
 
 test("the hint shows until the menu was opened once, which leaves nothing to undo", async () => {
-  await outline.set("a / |")
+  await outline.set("a / ")
+  await outline.served()
+  await outline.reload()
+  await outline.page.locator(".page .project:not(.root) .content:empty").first().click()
   await expect.poll(hint, patiently).toBe(1)
   await outline.press("ArrowUp End 'b' ArrowDown '/' Backspace")
   await expect.poll(hint, patiently).toBe(0)

@@ -164,7 +164,10 @@ class RowLife {
   /** An empty name may show a hint as long as it has the caret. The caller may still be about to move that. */
   checkHint(): void {
     if (this.props.item.name !== "") return
-    queueMicrotask(() => this.element.current && placeholderOf(this.props) !== this.placeholder && this.redraw())
+    const check = () => this.element.current && placeholderOf(this.props) !== this.placeholder && this.redraw()
+    // The page's first click gives it a caret only after the focus.
+    if (getSelection()?.rangeCount) queueMicrotask(check)
+    else requestAnimationFrame(check)
   }
 
   private focus(field: Field) {
