@@ -82,6 +82,8 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
     fontSize: 17,
     "> svg": { gridArea: "1 / 1" },
     "> .commentButtonGround": { color: theme.pageBackground },
+    // Boards leave little room beside a name.
+    ".boardColumn &": { fontSize: 14 },
     "&:hover, .isInVewUpdatesMode &": { color: theme.headerButtonColorOn },
     "@media print": { display: "none" },
   })

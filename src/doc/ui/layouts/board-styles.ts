@@ -156,8 +156,7 @@ function column(context: StyleContext): StyleRecord {
     ...(mobileLayout && { scrollSnapAlign: "start", [SMALL_SCREEN]: { flexBasis: "90vw", scrollSnapAlign: "center" } }),
     "&.references": { borderLeft: border },
     "&.highlighted::before, &.moving::before, &.tapped::before": {},
-    "&.has-name-hover-buttons > .children": { paddingLeft: 11 },
-    "& > .name > .nameHoverButtons": { flexDirection: "column", top: 10, left: -8, minWidth: 0, paddingLeft: 0 },
+    "& > .name > .nameHoverButtons": { flexDirection: "column", top: 10, left: -3, minWidth: 0, paddingLeft: 0 },
     ".addCardButton": {
       ...button(theme),
       width: `calc(100% - ${2 * GAP}px)`,
@@ -271,7 +270,8 @@ function card({ theme }: StyleContext): StyleRecord {
     "&.highlighted::before, &.moving::before, &.tapped::before": overlay(theme.projectHighlightDark),
     "&.addedToSelection::before": overlay(theme.selectionColor),
     "> .children > .addSiblingButton": { display: "none" },
-    ".nameHoverButtons": { gap: 0 },
+    // Within the card, over the end of a long line: the gap between two columns has only room for the menu's dots.
+    ".nameHoverButtons": { gap: 0, left: "auto", right: 0, minWidth: 0, paddingLeft: 0 },
     "@media print": { borderColor: theme.gray5 },
   }
 }
@@ -289,9 +289,11 @@ function cardName({ theme, font }: StyleContext): StyleRecord {
     "&.name > .expand": { left: `calc(${OVERHANG} - ${mobileLayout ? 38 : 32}px)` },
     "&.name > .nameHoverButtons": {
       left: `calc(${OVERHANG} - 52px)`,
+      right: "auto",
       top: "50%",
       transform: "translateY(-50%)",
       minWidth: 0,
+      paddingLeft: 8,
     },
     ...ringBullet(theme, firstLineMiddle(font), { backgroundColor: theme.gray6, borderRadius: 4 }),
   }
