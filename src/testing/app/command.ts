@@ -26,6 +26,8 @@ export class Installation {
       cwd: root,
       env: {
         ...process.env,
+        // The command notes what it has built, so it must not build into the tests' own folder.
+        PLORIN_DIST: undefined,
         PLORIN_DATA: this.data,
         PLORIN_PORT: "0",
         PLORIN_SHELL: "chromium",
