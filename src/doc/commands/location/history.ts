@@ -196,7 +196,6 @@ function applyLocation(
     search.resetTreeSearch()
     window.scrollTo(0, 0)
   }
-  setWindowTitle(target)
   Location.current = next
 
   const state = {
@@ -216,6 +215,8 @@ function applyLocation(
     if (replace) window.history.replaceState(null, "", next.getUrl())
     else window.history.pushState(null, "", next.getUrl())
   }
+  // Only now: it would become the name of the entry that is left.
+  setWindowTitle(target)
   if (focusAndScroll) {
     const mayFocus = !next.hasSearch() && !platformFlags.mobileLayout
     if (restoreLastSavedClientViewStateForCurrentLocation()) {

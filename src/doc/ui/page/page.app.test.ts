@@ -124,6 +124,22 @@ test("the page slides sideways to a caret in a deep row, and back", async () => 
   await expect.poll(() => left("level 0")).toBe(home)
 })
 
+test("each entry of the browser's history has the name of its place", async () => {
+  await outline.set("over{|under}")
+  const browser = await outline.page.context().newCDPSession(outline.page)
+  for (const name of ["under", "over"]) {
+    await outline.press(name === "under" ? "Alt+ArrowRight" : "Alt+ArrowLeft")
+    await expect.poll(() => outline.page.title()).toBe(`${name} - Plorin`)
+  }
+  const { entries } = await browser.send("Page.getNavigationHistory")
+  expect(entries.slice(-3).map(entry => entry.title)).toEqual([
+    "Plorin - Organize your brain.",
+    "under - Plorin",
+    "over - Plorin",
+  ])
+  await outline.press("Alt+ArrowLeft")
+})
+
 test("Hebrew runs from the right, and the arrows leave it at the matching ends", async () => {
   await outline.set("a / |שלום! / b")
   expect(await outline.page.evaluate(() => getComputedStyle(document.activeElement!).direction)).toBe("rtl")
