@@ -1,4 +1,4 @@
-import { createContext, type PropsWithChildren, useContext, useLayoutEffect, useRef, useSyncExternalStore } from "react"
+import { createContext, type PropsWithChildren, useContext, useEffect, useRef, useSyncExternalStore } from "react"
 import type { AppState } from "./app-state"
 
 /** The record that the page was last drawn from, and who shows a slice of it. */
@@ -20,7 +20,8 @@ export function AppStateProvider({ state, children }: PropsWithChildren<{ state:
   const drawn = (useRef<DrawnState>(null).current ??= new DrawnState(state))
   // Components that this drawing reaches already read the new record; the others are told once it is on the page.
   drawn.state = state
-  useLayoutEffect(() => {
+  // In a layout effect, React wouldn't know yet what the former have read, and would run each of them a second time.
+  useEffect(() => {
     for (const listener of [...drawn.listeners]) listener()
   }, [drawn, state])
   return <AppStateContext value={drawn}>{children}</AppStateContext>
