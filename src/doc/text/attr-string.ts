@@ -26,7 +26,10 @@ export class AttrString {
   /** Marks tags, phone numbers and e-mail addresses. */
   locateAllAttributes(): void {
     // An edit may have taken the "#" off a tag.
-    if (!this.isPlain()) this.extractAttributes(0, this.text.length, foundTypes())
+    const found = foundTypes()
+    if (this.containsAttribute(({ attribute }) => found.includes(attribute))) {
+      this.extractAttributes(0, this.text.length, found)
+    }
     for (const kind of registeredKinds()) if (!kind.customizedLocation) kind.locateAttribute(this)
   }
 

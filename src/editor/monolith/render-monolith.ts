@@ -26,7 +26,7 @@ export function addOuterGuards(content: DocumentFragment): void {
 export function dropStrayGuards(content: HTMLElement): void {
   if (!content.textContent.includes(GUARD)) return
   for (const text of textNodesIn(content)) {
-    if (text.parentElement?.closest(OBJECT)) continue
+    if (!text.data.includes(GUARD) || text.parentElement?.closest(OBJECT)) continue
     for (let index = text.length - 1; index >= 0; index--) {
       if (text.data[index] !== GUARD) continue
       const guardsNext = index === text.length - 1 && isObject(text.nextSibling)

@@ -9,6 +9,6 @@ const number = new RegExp(
 /** North American numbers whose parts stand between hyphens or full stops. */
 export function findPhoneNumbers(text: string): FoundText<string>[] {
   // Most texts hold none, and every row is searched when it is drawn.
-  if (!/\d{4}/.test(text)) return []
+  if (!/[-.]\d{4}/.test(text)) return []
   return Array.from(text.matchAll(number), ({ index, 0: data }) => ({ start: index, end: index + data.length, data }))
 }

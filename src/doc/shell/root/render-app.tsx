@@ -19,7 +19,7 @@ function renderApp(state: AppState): void {
   isDue = false
   if (deferred !== undefined) cancelIdleCallback(deferred)
   deferred = undefined
-  root ??= createRoot(withoutTyping(mountPoint()))
+  root ??= createQuietRoot(mountPoint())
   isDrawing = true
   try {
     flushSync(() => root!.render(<AppRoot appState={state} />))
@@ -67,20 +67,32 @@ export function followAppState(): void {
   })
 }
 
-const TYPING = /^(key|composition|(before)?input|textInput)/
+const TYPING = /^(key|composition|(before)?input|textInput|selectionchange)/
 
 /**
- * React listens on its container for every kind of event, and each one makes it walk from the element up to the page. A
- * letter fires nine, and names and notes hear those by themselves. So React gets them from other fields only.
+ * React listens on its container for every kind of event, and on the document for changes of the selection. Each one
+ * makes it walk from the element up to the page. A letter fires ten, and names and notes hear those by themselves. So
+ * React gets them from other fields only.
  */
-function withoutTyping(container: HTMLElement): HTMLElement {
-  const listen = container.addEventListener.bind(container)
-  container.addEventListener = (type: string, listener: any, options?: any) =>
-    listen(type, TYPING.test(type) ? (event: Event) => isText(event.target) || listener(event) : listener, options)
-  return container
+function createQuietRoot(container: HTMLElement): Root {
+  withoutTyping(container)
+  withoutTyping(document)
+  try {
+    return createRoot(container)
+  } finally {
+    Reflect.deleteProperty(document, "addEventListener")
+  }
 }
 
-const isText = (target: EventTarget | null) => (target as ContentElement).editor !== undefined
+function withoutTyping(target: HTMLElement | Document): void {
+  const listen = target.addEventListener.bind(target)
+  target.addEventListener = (type: string, listener: any, options?: any) =>
+    listen(type, TYPING.test(type) ? (event: Event) => isFromText(event) || listener(event) : listener, options)
+}
+
+/** The selection changes on the document, whatever holds it. */
+const isFromText = ({ target }: Event) =>
+  ((target === document ? document.activeElement : target) as ContentElement | null)?.editor !== undefined
 
 function mountPoint(): HTMLElement {
   const element = document.createElement("div")

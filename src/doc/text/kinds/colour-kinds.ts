@@ -19,6 +19,8 @@ function colourKind(classes: ClassMap, property: "color" | "backgroundColor") {
       const index = classes[name]
       if (typeof index === "number") return index as Color
     }
+    // Asking an element for its style costs more than all else here, and few have one.
+    if (!element.getAttribute("style")) return undefined
     const [red, green, blue] = element.style?.[property].match(/\d+/g) ?? []
     if (!red || !green || !blue) return undefined
     return colorOfShade(`#${[red, green, blue].map(part => Number(part).toString(16).padStart(2, "0")).join("")}`)
