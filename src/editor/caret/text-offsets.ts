@@ -71,33 +71,14 @@ export function textBeforeContainer(
   return { text, containsBeforeContainer: isContainer }
 }
 
-/** As `textBeforeContainer` counts, but without joining the text: every letter asks several times. */
-function lengthBefore(element: Node, container: Node, offset: number): number {
-  if (!element.contains(container)) return textLength(element)
-  let length = 0
-  let node = container
-  if (container.nodeType === Node.TEXT_NODE) length = offset
-  else for (let index = 0; index < offset; index++) length += textLength(container.childNodes[index]!)
-  for (; node !== element; node = node.parentNode!) {
-    for (let before = node.previousSibling; before; before = before.previousSibling) length += textLength(before)
-  }
-  return length
-}
-
-function textLength(node: Node): number {
-  if (node.nodeType === Node.TEXT_NODE) return (node as Text).length
-  let length = 0
-  if (!isStyle(node)) for (let child = node.firstChild; child; child = child.nextSibling) length += textLength(child)
-  return length
-}
-
 /** The page's selection inside an element. One that lies elsewhere counts as at the text's end. */
 export function getCaretInContent(element: Node): CaretOffsets {
   const selection = window.getSelection()
   if (!selection?.rangeCount) return { start: 0, end: 0, reversed: false }
   const range = selection.getRangeAt(0)
-  const start = lengthBefore(element, range.startContainer, range.startOffset)
-  const end = range.collapsed ? start : lengthBefore(element, range.endContainer, range.endOffset)
+  const offsetOf = (container: Node, offset: number) => textBeforeContainer(element, container, offset).text.length
+  const start = offsetOf(range.startContainer, range.startOffset)
+  const end = range.collapsed ? start : offsetOf(range.endContainer, range.endOffset)
   // Asking the selection for its direction lays the page out, asking its range doesn't.
   return { start, end, reversed: !range.collapsed && isReversed(selection) }
 }
