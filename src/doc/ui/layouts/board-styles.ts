@@ -293,7 +293,7 @@ function cardName({ theme, font }: StyleContext): StyleRecord {
       top: "50%",
       transform: "translateY(-50%)",
       minWidth: 0,
-      paddingLeft: 8,
+      paddingLeft: 6,
     },
     ...ringBullet(theme, firstLineMiddle(font), { backgroundColor: theme.gray6, borderRadius: 4 }),
   }
