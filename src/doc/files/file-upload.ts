@@ -10,7 +10,7 @@ import type { Reference } from "../classes/reference"
 import type { OperationBatch } from "../operations/current-batch"
 import { schedulePushAndPoll } from "../sync/driver"
 import { dropForbiddenCharacters, escapeMarkupText } from "../text/markup/escape-text"
-import { runInOperationBatchSynchronously } from "../undo/batches"
+import { runInOperationBatchSynchronously, runWithoutUndo } from "../undo/batches"
 import { getNewestUndoStep } from "../undo/undo"
 import { S3FileMetadata } from "./file-metadata"
 import type { ProcessedFile } from "./processed-file"
@@ -42,7 +42,7 @@ export async function attachFile(
   if (name !== formerName) target.applyLocalEdit(name)
   try {
     const folder = await witness("file uploading", () => upload.send())
-    upload.end(each => S3FileMetadata.for(each).markUploaded(folder))
+    upload.end(each => S3FileMetadata.for(each).markUploaded(folder), folder)
     schedulePushAndPoll(1)
     return undefined
   } catch (error) {
@@ -90,6 +90,26 @@ interface S3Handle {
 /** By item id, not in rows, which come and go. */
 const uploads = new Map<string, FileUpload>()
 
+/** By item id: the files that arrived while the item was deleted or undone. */
+const arrivedLate = new Map<string, { find: () => Item | null | undefined; folder: string }>()
+
+/** Undo and redo may have brought items back whose file has arrived meanwhile. */
+export function deliverLateFiles(): void {
+  if (!arrivedLate.size) return
+  // What brings the item back is still being applied.
+  queueMicrotask(() => {
+    for (const { find, folder } of arrivedLate.values()) {
+      const item = find()
+      if (item && waitsForFile(item)) runWithoutUndo(() => S3FileMetadata.for(item).markUploaded(folder))
+    }
+  })
+}
+
+function waitsForFile(item: Item): boolean {
+  const { present, objectFolder } = S3FileMetadata.for(item)
+  return present && !objectFolder && !item.isReadOnly()
+}
+
 /** One file on its way to the service. */
 export class FileUpload {
   /** In whole percent. */
@@ -129,6 +149,7 @@ export class FileUpload {
 
   /** Makes the file that of one more item. */
   show(id: string, find: () => Item | null | undefined): void {
+    arrivedLate.delete(id)
     uploads.set(id, this)
     this.items.set(id, find)
   }
@@ -158,13 +179,14 @@ export class FileUpload {
   }
 
   /** Changes, as one step, the items that still wait for this file: the user may have undone or deleted some. */
-  end(change: (item: Item) => void): void {
-    const waiting = this.shownIn().filter(item => {
-      const { present, objectFolder } = S3FileMetadata.for(item)
-      return present && !objectFolder && !item.isReadOnly()
-    })
+  end(change: (item: Item) => void, folder?: string): void {
+    const waiting = this.shownIn().filter(waitsForFile)
     this.redraw()
-    for (const id of this.items.keys()) if (uploads.get(id) === this) uploads.delete(id)
+    for (const [id, find] of this.items) {
+      if (uploads.get(id) !== this) continue
+      uploads.delete(id)
+      if (folder && !waiting.some(item => item.id === id)) arrivedLate.set(id, { find, folder })
+    }
     if (waiting.length) runInOperationBatchSynchronously(() => waiting.forEach(change))
   }
 

@@ -73,6 +73,12 @@ async function withPhoto() {
 /** Holds the next upload back until the test lets it go on or fail. */
 const holdUpload = () => new Promise<Route>(resolve => page.route("**/store/upload", resolve, { times: 1 }))
 
+/** A message that still fades would pass for the next one of the same words, before anything has failed. */
+async function withoutMessage() {
+  await page.evaluate(`ioc("messages").hide()`)
+  await page.getByText(/was (not uploaded|cancelled)/).waitFor({ state: "detached" })
+}
+
 async function asksBeforeLeaving() {
   await outline.served()
   return page.evaluate(() => !dispatchEvent(new Event("beforeunload", { cancelable: true })))
@@ -160,7 +166,7 @@ test.each([
   { how: "fails in a used child", before: "|{b}", end: (route: Route) => outline.press("End '!'").then(() => route.abort()), after: "{a&amp;b c.pdf! / b}", says: "was not uploaded" },
 ])("an upload that $how says so and takes back only its own", async ({ before, end, after, says }) => {
   await outline.set(before)
-  await page.evaluate(`ioc("messages").hide()`)
+  await withoutMessage()
   const held = holdUpload()
   await pick(pdf)
   const route = await held
@@ -176,7 +182,7 @@ test.each([{ files: [pdf] }, { files: [pdf, "small.png"] }])(
   async ({ files }) => {
     await outline.set("a|")
     await outline.press("Enter")
-    await page.evaluate(`ioc("messages").hide()`)
+    await withoutMessage()
     await page.route("**/files/get-presigned-post-url/", route => route.abort())
     await pick(...files)
     await page.getByText("check your connection").waitFor()
@@ -185,6 +191,28 @@ test.each([{ files: [pdf] }, { files: [pdf, "small.png"] }])(
     await becomes("a")
   },
 )
+
+test.each([
+  { files: ["small.png"], away: "Control+z", back: "Control+y", gone: "", after: "+" },
+  { files: [pdf, "small.png"], away: "Control+z", back: "Control+y", gone: "", after: "{a&amp;b c.pdf+ / +}" },
+  { files: [pdf], away: "Control+Shift+Backspace", back: "Control+z", gone: "a", after: "a / a&amp;b c.pdf+" },
+])("$files that arrive between $away and $back are there", async ({ files, away, back, gone, after }) => {
+  await outline.set(gone ? "a / |" : "|")
+  const held: Route[] = []
+  await page.route("**/store/upload", route => void held.push(route))
+  await pick(...files)
+  await expect.poll(() => held.length).toBe(files.length)
+  await outline.press(away)
+  await becomes(gone)
+  for (const route of held) await route.continue()
+  await expect.poll(asksBeforeLeaving).toBe(false)
+  for (let time = 0; time < 2; time++) {
+    await outline.press(back)
+    await becomes(after)
+    await outline.press(back === "Control+y" ? "Control+z" : "Control+y")
+    await becomes(gone)
+  }
+})
 
 test("a file that is too large is refused before anything changes", async () => {
   await outline.set("|")

@@ -11,7 +11,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import { isLoggedIn } from "../../../org/user/user-readers"
 import { Attachment, itemHasFile } from "../../files/attachment"
 import { drawPreview, FilePreviewPiece, imageNameClass } from "../../files/file-preview"
-import { FileUpload, FileUploader } from "../../files/file-upload"
+import { deliverLateFiles, FileUpload, FileUploader } from "../../files/file-upload"
 import { ImageViewer } from "../../files/image-viewer"
 import { loadAllPreviews } from "../../files/preview-loader"
 import { stateOperator } from "../../search/operators"
@@ -45,7 +45,11 @@ const filesProvider: Provider = {
     reactor.plug({
       reactor: {
         Dropzone: { drop: ({ files, target, priority }) => void uploadFiles(files, target, priority) },
-        ProjectItem: { duplicate: ({ original, duplicate }) => Attachment.for(original)?.aliasTo(duplicate) },
+        ProjectItem: {
+          duplicate: ({ original, duplicate }) => Attachment.for(original)?.aliasTo(duplicate),
+          metadataChanged: deliverLateFiles,
+        },
+        ItemOperation: { subtreeUndeleted: deliverLateFiles },
         Settings: { register: ({ sections }) => sections.push({ title: "Images", Options: ImagesSettings }) },
         ItemRender: {
           nameClasses({ item, classes }) {
