@@ -44,8 +44,9 @@ export function setSearchResult(item: ProjectItem, result: SearchResultMark): vo
   const former = item.search_result
   if (!former) noteMarked(item)
   item.search_result = result
-  // Most matches have no children, and need no state of their own for them.
-  if (item.children.length) {
+  // Most matches have no children, and need no state of their own for them. A mirror hears of the first match below it
+  // before that one stands among its children.
+  if (item.children.length || result.hasDescendantMatches(true)) {
     // What the user has opened or collapsed stays so until there is more to see below.
     const leadsToMore =
       !former || [true, false].some(all => result.hasDescendantMatches(all) && !former.hasDescendantMatches(all))

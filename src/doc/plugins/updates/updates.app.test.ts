@@ -28,7 +28,7 @@ const counts = ({ page }: OutlinePage) =>
 /** The names on the page, each after the line that stands above it. Names of users and times are left out. */
 const results = async ({ page }: OutlinePage) =>
   (await page.locator(".page .annotations, .page .chunkBar > span, .page .children .name > .content").allInnerTexts())
-    .map(text => text.replace(/^user\d+\s(.*)\s•\s\d+s ago$/, "[$1]").trim())
+    .map(text => text.replace(/^user\d+\s(.*)\s•\s\w+ ago$/, "[$1]").trim())
     .join(" ")
 
 /** A change in the second of a mark counts as read. */
@@ -128,7 +128,10 @@ test("an item that was found in its mirror shows once, also after a change and a
   await poll(() => results(bob)).toBe("list [edited] eggs12")
 })
 
-test("what is added below a mirrored item while the view shows the mirror is told there", async () => {
+test.each([
+  { how: "at once", steps: ["Enter 'white' Enter Tab 'soft'"] },
+  { how: "and indented later", steps: ["Enter 'white' Enter", "Tab 'soft'"] },
+])("what is added $how below a mirrored item while the view shows the mirror is told there", async ({ steps }) => {
   await share("list{milk| / eggs{big}}")
   await mirrorSecondItem()
   await name(ann, "big").last().click()
@@ -136,7 +139,11 @@ test("what is added below a mirrored item while the view shows the mirror is tol
   await button(bob, "Updates").click()
   await poll(() => results(bob)).toBe("list eggs [added] brown")
   await nextSecond()
-  await ann.press("Enter 'white' Enter Tab 'soft'")
+  for (const step of steps) {
+    await ann.press(step)
+    await ann.served()
+    if (step !== steps.at(-1)) await poll(() => results(bob)).toBe("list eggs [added] brown white ")
+  }
   await poll(() => results(bob)).toBe("list eggs [added] brown white soft")
   await name(bob, "soft").hover()
   await button(bob, "Mark read").click()
