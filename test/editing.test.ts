@@ -288,20 +288,33 @@ describe("Deleting a lot", () => {
 
 test.each([
   ["Alt+Shift+L", "The link is copied.", /^http:.*\/#\/[0-9a-f]{12}$/],
-  ["Alt+Shift+M", "Mirror(s) copied", /[0-9a-f]{12}/],
+  ["Alt+Shift+M", "Mirror(s) copied", /^\/mirror\/[0-9a-f-]+$/],
 ])("%s copies and keeps the caret", async (keys, notice, copied) => {
   await outline.context.grantPermissions(["clipboard-read"])
   await outline.set("a[bc|d")
   await outline.press(keys)
-  expect(await outline.page.evaluate(() => navigator.clipboard.readText())).toMatch(copied)
   await outline.page.waitForSelector(`text=${notice}`)
+  expect(await outline.page.evaluate(() => navigator.clipboard.readText())).toMatch(copied)
   expect(await outline.show()).toBe("a[bc|d")
 })
 
 test("Ctrl+S sends what was typed at once", async () => {
   await outline.set("a|")
+  await outline.served()
+  // Without the pauses after which text is saved and sent anyway.
+  const endPauses = await outline.page.evaluateHandle(() => {
+    const { setTimeout: original } = window
+    const held: (() => void)[] = []
+    const hold = (action: () => void, time = 0) => (time < 500 ? original(action, time) : held.push(action))
+    Object.assign(window, { setTimeout: hold })
+    return () => {
+      Object.assign(window, { setTimeout: original })
+      for (const action of held) action()
+    }
+  })
   await outline.press("'b' Control+s")
-  await expect.poll(() => outline.client.show(), { timeout: 1000 }).toBe("ab")
+  await expect.poll(() => outline.client.show()).toBe("ab")
+  await endPauses.evaluate(end => end())
 })
 
 test("Ctrl+' goes home, to where the caret was", async () => {

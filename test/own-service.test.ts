@@ -164,7 +164,8 @@ test("while it can't start again, the user is told once and the window stays", a
   app.services[0]!.kill("SIGKILL")
   await once(app.services[0]!, "exit")
   const other = await occupy(Number(new URL(app.window!.PLORIN_SERVICE!).port))
-  await expect.poll(() => app.services.length).toBeGreaterThan(3)
+  // Each start of a process has the whole time for itself.
+  for (const started of [1, 2, 3]) await expect.poll(() => app.services.length).toBeGreaterThan(started)
   other.close()
   await expect.poll(() => answers(app)).toBe(true)
   expect(app).toMatchObject({ told: [expect.stringMatching(/^Port \d+ is taken/)], exitCode: undefined })

@@ -24,10 +24,7 @@ describe("the keyboard", () => {
     ["stays in the last row", "a / b|{c}", "Shift+ArrowDown ArrowDown", "a / b{c|}"],
   ])("%s", async (_name, before, keys, after) => {
     await outline.set(before)
-    for (const key of keys.split(" ")) {
-      await outline.press(key)
-      await outline.page.evaluate(() => new Promise(requestAnimationFrame))
-    }
+    await outline.press(keys)
     await vi.waitFor(async () => expect(await outline.show()).toBe(after))
   })
 })

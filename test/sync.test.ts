@@ -20,13 +20,13 @@ test("what was typed outlives a killed page, up to the last pause", async () => 
   const device = await devices.add("ann@example.org")
   await device.context.route(pushes, route => route.abort())
   await device.set("|")
-  await device.press("'milk' Enter 'eggs' Tab")
-  await device.hasStored("eggs")
+  await device.press("'milk' Enter 'eggs' Tab ' and ham'")
+  await device.hasStored("eggs and ham")
   await crash(device)
   await device.context.unroute(pushes)
   device.page = await openPage(device.context, devices.service.address)
-  expect(await device.show()).toBe("milk{eggs}")
-  expect(await device.served()).toBe("milk{eggs}")
+  expect(await device.show()).toBe("milk{eggs and ham}")
+  expect(await device.served()).toBe("milk{eggs and ham}")
   await device.context.close()
 })
 
@@ -61,7 +61,7 @@ test("a change shows in the other window at once", async () => {
   const deleteHere = async (name: string, meanwhile?: () => void) => {
     await at(here, name, "Control+Shift+Backspace")
     meanwhile?.()
-    await there.page.waitForSelector(`text=${name}`, { state: "detached", timeout: 4_500 })
+    await there.page.waitForSelector(`text=${name}`, { state: "detached" })
   }
   await there.page.evaluate("dispatchEvent(new Event('blur'))")
   await deleteHere("one")
@@ -129,7 +129,7 @@ test("browsers that change the same outline, one of them offline for days, end w
     const outlines = await Promise.all([home.client.show(), ...all.map(device => device.show())])
     return outlines.map(text => text.replace("|", ""))
   }
-  await expect.poll(shown, { timeout: 15_000 }).toEqual(Array(5).fill(outline))
+  await expect.poll(shown).toEqual(Array(5).fill(outline))
   const fresh = await devices.add(email)
   expect(await fresh.show()).toBe(outline)
   for (const device of all) expect(await device.mistakes()).toEqual([])

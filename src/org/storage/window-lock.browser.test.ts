@@ -1,4 +1,4 @@
-import { expect, test } from "vitest"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { takeStorageLock } from "./window-lock"
 
 test("a page waits for one that is going away, but not for one that stays", async () => {
@@ -7,8 +7,8 @@ test("a page waits for one that is going away, but not for one that stays", asyn
   await leaving
   expect(await Promise.all([first, second])).toEqual([true, false])
 
-  const asked = performance.now()
+  // Told so by the page that stays: the time after which it gives up never comes.
+  const timer = vi.spyOn(globalThis, "setTimeout").mockReturnValue(0 as never)
+  onTestFinished(() => timer.mockRestore())
   expect(await takeStorageLock()).toBe(false)
-  // Sooner than it gives up on a page that doesn't answer.
-  expect(performance.now() - asked).toBeLessThan(4_500)
 })

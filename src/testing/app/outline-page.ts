@@ -304,7 +304,8 @@ export class OutlinePage {
       database.close()
       return JSON.stringify(values).includes(text)
     }
-    await this.page.waitForFunction(isStored, text)
+    // `waitForFunction` would take the promise itself for a yes.
+    while (!(await this.page.evaluate(isStored, text))) await this.page.waitForTimeout(20)
   }
 
   async reload(): Promise<void> {
