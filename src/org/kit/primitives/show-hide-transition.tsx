@@ -29,6 +29,8 @@ export const ShowHideTransition = memo(function ShowHideTransitionView({
   const lastContent = useRef<Props["children"]>(undefined)
 
   useLayoutEffect(() => {
+    // Most never show: telling them to hide would draw each of them twice more.
+    if (!visible && !lastContent.current) return
     if (visible) {
       send("show")
       const frame = requestAnimationFrame(() => send("showingDone"))
