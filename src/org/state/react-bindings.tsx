@@ -1,6 +1,5 @@
 import { createContext, type PropsWithChildren, useContext, useEffect, useRef, useSyncExternalStore } from "react"
 import type { AppState } from "./app-state"
-import { getAppState, type NotedField, subscribeToNotes } from "./store"
 
 /** The record that the page was last drawn from, and who shows a slice of it. */
 class DrawnState {
@@ -39,9 +38,4 @@ export function useAppState(): AppState {
 export function useAppStateSelector<T>(selector: (state: AppState | null) => T): T {
   const drawn = useContext(AppStateContext)
   return useSyncExternalStore(drawn.subscribe, () => selector(drawn.state))
-}
-
-/** A field that changes without a drawing of the page (see `noteInState`). */
-export function useNotedState<F extends NotedField>(field: F): AppState[F] {
-  return useSyncExternalStore(subscribeToNotes, () => getAppState()[field])
 }
