@@ -217,3 +217,18 @@ test.each([
   await outline.press("Control+v")
   await expect.poll(() => outline.show()).toBe(after(link))
 })
+
+test("a mirror that a link makes has the caret at once", async () => {
+  await outline.set("a / |")
+  const text = await outline.page.evaluate(
+    link => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData("text/plain", link)
+      const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true })
+      document.activeElement!.dispatchEvent(paste)
+      return document.activeElement!.textContent
+    },
+    `/mirror/${await outline.id("a")}`,
+  )
+  expect(text).toBe("a")
+})

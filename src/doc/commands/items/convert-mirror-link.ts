@@ -39,11 +39,10 @@ export function extractUrlAndMirrorItem(element: Element, text: ContentText): bo
       if (wasZoomed) created.navigateTo()
       target.toSource().applyLocalDelete()
     }
-    requestAnimationFrame(() => {
-      const item = created.getItem()
-      const row = item && rowToEdit(item)
-      if (row) focusItemNameEnd(row)
-    })
+    // At once: the next key is meant for the mirror.
+    const item = created.getItem()
+    const row = item && rowToEdit(item)
+    if (row) focusItemNameEnd(row)
     return true
   } finally {
     if (own) finishOperationBatch()
