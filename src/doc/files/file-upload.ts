@@ -178,7 +178,10 @@ export class FileUpload {
     })
   }
 
-  /** Changes, as one step, the items that still wait for this file: the user may have undone or deleted some. */
+  /**
+   * Changes, as one step, the items that still wait for this file: the user may have undone or deleted some. Those get it
+   * from its `folder`, if it has arrived, when they come back.
+   */
   end(change: (item: Item) => void, folder?: string): void {
     const waiting = this.shownIn().filter(waitsForFile)
     this.redraw()
