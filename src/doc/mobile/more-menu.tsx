@@ -10,7 +10,7 @@ import { COLOR_YELLOW } from "../../org/kit/style/colors"
 import { cssClass } from "../../org/kit/style/css-class"
 import { useTheme } from "../../org/kit/style/theme-context"
 import { SyncState } from "../../org/state/app-state"
-import { useAppState, useAppStateSelector } from "../../org/state/react-bindings"
+import { useAppState, useNotedState } from "../../org/state/react-bindings"
 import { getAppState, updateState } from "../../org/state/store"
 import type { Item } from "../classes/item"
 import { toggleCompletedVisibility } from "../commands/completion"
@@ -185,7 +185,7 @@ const entries: Record<string, (item: Item) => ReactNode> = {
 /** The sheet stays open for the next step, and no keyboard comes. */
 function UndoRedo() {
   const theme = useTheme()
-  const [canUndo, canRedo] = useAppStateSelector(state => state!.undoRedo)
+  const [canUndo, canRedo] = useNotedState("undoRedo")
   const look = cssClass({
     display: "flex",
     "> button": { ...bareButton, flex: 1, gap: 8, height: 40, fontSize: 16 },
@@ -207,7 +207,8 @@ function UndoRedo() {
 
 function SaveStatusLine() {
   const theme = useTheme()
-  const { syncState, isOffline } = useAppState()
+  const { isOffline } = useAppState()
+  const syncState = useNotedState("syncState")
   const look = cssClass({
     display: "flex",
     alignItems: "center",

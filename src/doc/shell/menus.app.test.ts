@@ -148,6 +148,20 @@ describe("the header's menu", () => {
     }
   })
 
+  test("follows the saving while it is open", async () => {
+    await outline.set("a|")
+    let answer = () => {}
+    const isHeld = new Promise<void>(resolve => (answer = resolve))
+    await outline.page.route("**/push_and_poll", route => isHeld.then(() => route.continue()))
+    await outline.press("'x'")
+    await openMoreMenu()
+    await outline.page.getByText("Saving...").waitFor()
+    answer()
+    await outline.page.getByText("Autosaved").waitFor()
+    await outline.page.unroute("**/push_and_poll")
+    await outline.press("Escape")
+  })
+
   test("is reached from the outline by keys, like the rest of the header", async () => {
     await closed()
     await outline.set("@ a{b|c{d}}")

@@ -1,5 +1,5 @@
 import { SyncState } from "../../org/state/app-state"
-import { getAppState, isAppStateInitialized, updateStateAsync } from "../../org/state/store"
+import { noteInState } from "../../org/state/store"
 import { anyProjectTreeHasUnsavedData } from "../trees/lookups"
 
 const debounceInMs = 500
@@ -14,6 +14,6 @@ export function updateSyncState(isPushing: () => boolean): void {
       : anyProjectTreeHasUnsavedData()
         ? SyncState.NotSynced
         : SyncState.Synced
-    if (isAppStateInitialized() && getAppState().syncState !== syncState) void updateStateAsync({ syncState })
+    noteInState({ syncState })
   }, debounceInMs)
 }

@@ -1,8 +1,7 @@
 import { ioc } from "../../metal/registries"
-import { platformFlags } from "../../org/platform/flags"
 import { MessageType } from "../../org/ports/messages"
 import { view } from "../../org/ports/view"
-import { getAppState, isAppStateInitialized, noteInState, updateState } from "../../org/state/store"
+import { getAppState, isAppStateInitialized, noteInState } from "../../org/state/store"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import type { OperationBatch } from "../operations/current-batch"
 import { invertOperation } from "../operations/invert"
@@ -133,7 +132,5 @@ function publish() {
   const possible: [boolean, boolean] = [undoStack.length > 0, redoStack.length > 0]
   const shown = getAppState().undoRedo
   if (possible[0] === shown[0] && possible[1] === shown[1]) return
-  // Each change of the state draws the page, and only the touch layout's menu shows this one.
-  if (platformFlags.mobileLayout) updateState({ undoRedo: possible })
-  else noteInState({ undoRedo: possible })
+  noteInState({ undoRedo: possible })
 }

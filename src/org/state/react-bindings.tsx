@@ -1,5 +1,6 @@
 import { createContext, type PropsWithChildren, useContext, useEffect, useRef, useSyncExternalStore } from "react"
 import type { AppState } from "./app-state"
+import { getAppState, type NotedField, subscribeToNotes } from "./store"
 
 /** The record that the page was last drawn from, and who shows a slice of it. */
 class DrawnState {
@@ -20,10 +21,11 @@ export function AppStateProvider({ state, children }: PropsWithChildren<{ state:
   const drawn = (useRef<DrawnState>(null).current ??= new DrawnState(state))
   // Components that this drawing reaches already read the new record; the others are told once it is on the page.
   drawn.state = state
-  // In a layout effect, React wouldn't know yet what the former have read, and would run each of them a second time.
+  // At every drawing: a slice may also be read from the outline, which changes without a new record. In a layout effect,
+  // React wouldn't know yet what the former have read, and would run each of them a second time.
   useEffect(() => {
     for (const listener of [...drawn.listeners]) listener()
-  }, [drawn, state])
+  })
   return <AppStateContext value={drawn}>{children}</AppStateContext>
 }
 
@@ -34,8 +36,13 @@ export function useAppState(): AppState {
   return state
 }
 
-/** A slice of the state. The component is drawn again only when another value is selected. */
+/** A slice of the state or the outline. The component is drawn again only when another value is selected. */
 export function useAppStateSelector<T>(selector: (state: AppState | null) => T): T {
   const drawn = useContext(AppStateContext)
   return useSyncExternalStore(drawn.subscribe, () => selector(drawn.state))
+}
+
+/** A field that changes without a drawing of the page (see `noteInState`). */
+export function useNotedState<F extends NotedField>(field: F): AppState[F] {
+  return useSyncExternalStore(subscribeToNotes, () => getAppState()[field])
 }

@@ -28,6 +28,7 @@ const persisted = ["leftBarMode", "leftBarSectionExpansions", "leftBarWidth", "d
 
 let current: AppState | undefined
 let listeners: Listener[] = []
+const noteListeners = new Set<() => void>()
 let openBatches = 0
 let renderingWaits = false
 
@@ -50,9 +51,21 @@ export async function updateStateAsync(partial: Partial<AppState>): Promise<AppS
   return merge(partial, true)
 }
 
-/** For what changes with many keys and shows nowhere by itself. The record stays the same, so nothing is drawn for it. */
-export function noteInState(partial: Partial<Pick<AppState, "mostRecentlyFocusedItem" | "undoRedo">>): void {
-  if (current) Object.assign(current, partial)
+export type NotedField = "mostRecentlyFocusedItem" | "undoRedo" | "syncState"
+
+/**
+ * For what changes with many keys and shows in an open menu at most. The record stays the same, so nothing is drawn for it
+ * but what asks for it by `useNotedState`.
+ */
+export function noteInState(partial: Partial<Pick<AppState, NotedField>>): void {
+  if (!current) return
+  Object.assign(current, partial)
+  for (const listener of noteListeners) listener()
+}
+
+export function subscribeToNotes(listener: () => void): () => void {
+  noteListeners.add(listener)
+  return () => noteListeners.delete(listener)
 }
 
 /**

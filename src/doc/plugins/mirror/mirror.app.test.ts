@@ -18,11 +18,15 @@ afterAll(() => outline?.close())
 const patiently = { timeout: 10_000 }
 const origins = () => outline.page.locator(".mirrorOrigin nav").allInnerTexts()
 
-test("a mirror names the place of its original, also after that was renamed", async () => {
+test("a mirror names the place of its original, also after that was renamed while nothing could be saved", async () => {
   await expect.poll(origins, patiently).toEqual(["shelf", "shelf", "shelf"])
-  await outline.page.locator(".content", { hasText: "shelf" }).click()
+  await outline.page.route("**/push_and_poll", route => route.abort())
+  await outline.page.locator(".page .content", { hasText: "shelf" }).click()
   await outline.press("End '!'")
   await expect.poll(origins, patiently).toEqual(["shelf!", "shelf!", "shelf!"])
+  await outline.press("'?'")
+  await expect.poll(origins, patiently).toEqual(["shelf!?", "shelf!?", "shelf!?"])
+  await outline.page.unroute("**/push_and_poll")
 })
 
 test("a search finds a mirrored item once within completed items and once outside, each time anew", async () => {

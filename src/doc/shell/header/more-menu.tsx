@@ -9,7 +9,7 @@ import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { BlueDot } from "../../../org/kit/primitives/blue-dot"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { type ClientViewState, view } from "../../../org/ports/view"
-import { useAppState, useAppStateSelector } from "../../../org/state/react-bindings"
+import { useAppState, useAppStateSelector, useNotedState } from "../../../org/state/react-bindings"
 import type { MoreMenuEntry } from "../menu-entries"
 
 /** The header's menu of commands for the whole page. */
@@ -108,5 +108,6 @@ function moreMenuItems(): ReactNode {
 /** Changes by itself. As a prop, each "Saving..." would count as a new list and lose the keyboard's place in it. */
 function Subtext({ entry }: { entry: MoreMenuEntry }) {
   useAppState()
+  useNotedState("syncState")
   return entry.subtext
 }

@@ -29,9 +29,8 @@ export function handleKeyDown(editor: Editor, event: KeyboardEvent): void {
 }
 
 /** In a read-only item letters do nothing, while the caret still walks and keys with a modifier still copy. */
-function isRefused(editor: Editor, event: KeyboardEvent): boolean {
-  const { item } = editor
-  if (!item?.isReadOnly() || event.ctrlKey || event.altKey || event.metaKey) return false
-  if (harmless.has(event.keyCode)) return false
+function isRefused({ item }: Editor, event: KeyboardEvent): boolean {
+  // Whether an item is read-only may depend on all its ancestors.
+  if (event.ctrlKey || event.altKey || event.metaKey || harmless.has(event.keyCode) || !item?.isReadOnly()) return false
   return event.keyCode !== RETURN || !item.parent || getNextTreePositionToCreate(item)[0].childrenAreInReadOnlyTree
 }
