@@ -111,6 +111,47 @@ describe("two devices that know nothing of each other's change", () => {
   })
 })
 
+describe("what was written in a place that another device has deleted is in the trash", () => {
+  const trashed = async () => {
+    const { deleted_nodes } = await a.network.request(`/trash/contents/${Date.now() * 2}/0/`)
+    return deleted_nodes.filter(({ name }: { name: string }) => /^[xyz]/.test(name))
+  }
+
+  const items = ["rename c x", "note x n"]
+  const newItems = ["create y under c at 0", "create z under y at 0", "create x under c at 0"]
+  test.each([
+    { name: "an item", commands: items, restarts: false, restored: "d x:n" },
+    { name: "new items", commands: newItems, restarts: false, restored: "d y(z) x" },
+    { name: "new items, by a page that was started again", commands: newItems, restarts: true, restored: "d y(z) x" },
+  ])("$name", async ({ commands, restarts, restored }) => {
+    await pair("a(b(c)) d")
+    b.goOffline()
+    act(b, ...commands)
+    await world.calm()
+    if (restarts) b.kill()
+    act(a, "remove a")
+    await world.calm()
+    b.goOnline()
+    if (restarts) await b.restart()
+    await expectSame("d")
+    for (const { projectid } of await trashed()) await a.network.request(`/trash/restore/${projectid}/`, {})
+    await expectSame(restored)
+  })
+
+  test("words that are typed while the deletion arrives", async () => {
+    await pair("a(b(c)) d")
+    b.goOffline()
+    act(a, "remove a")
+    await world.calm()
+    b.network.latency = 500
+    b.goOnline()
+    await world.clock.until(() => b.page.isExchanging())
+    act(b, "rename c x")
+    await expectSame("d")
+    expect(await trashed()).toMatchObject([{ name: "x" }])
+  })
+})
+
 test("two metadata keys changed apart both survive", async () => {
   await pair("a")
   act(a, "mark a x 1")

@@ -1,3 +1,4 @@
+import { ioc } from "../../metal/registries"
 import { reportLog, reportWarn } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { search } from "../../org/ports/search"
@@ -8,6 +9,7 @@ import { localStore } from "../../org/storage/local-store"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { withoutTokens } from "../../org/util/link-token"
 import { toJson } from "../../org/util/to-json"
+import type { NewItem } from "../classes/item"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { addAuxiliaryProjectTree } from "../trees/build-trees"
 import { askForFreshCopy, completePushAndPoll, needsFreshCopy, resetPushAndPoll } from "../trees/exchange/tree-exchange"
@@ -15,6 +17,7 @@ import type { CompletedExchange, PushPollResponse, PushPollResult } from "../tre
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import type { ProjectTree } from "../trees/project-tree"
 import { getMainProjectTree, getProjectTrees } from "../trees/registry"
+import { runWithoutUndo } from "../undo/batches"
 import { clearStacks } from "../undo/undo"
 import { readSnapshot, SNAPSHOT_KEY } from "./offline-snapshot"
 import { treeOfResult } from "./prepare-reply"
@@ -50,6 +53,7 @@ export function completePushAndPollForAllTrees(
       if (tree.pushPollInProgress && !tree.hasInFlightOperations()) resetPushAndPoll(tree)
     }
     onCompleted()
+    putIntoTrash(completed.flatMap(({ lostWords = [] }) => lostWords))
     return completed
   })
   if (!reply.results) reportWarn("No results in pushPollData")
@@ -80,6 +84,19 @@ export function completePushAndPollForAllTrees(
     errorEncounteredRunningClientOperationsOnServer: has("errorEncounteredRunningClientOperationsOnServer"),
     errorEncounteredRunningRemoteOperationsOnClient: has("errorEncounteredRunningRemoteOperationsOnClient"),
   }
+}
+
+/** Words that would be lost become items that are deleted at once: all devices have them in the trash, and nowhere else. */
+function putIntoTrash(words: NewItem[]) {
+  const tree = getMainProjectTree()
+  if (!words.length || tree.isReadOnly()) return
+  const { rootProject } = tree
+  runWithoutUndo(() => {
+    for (const item of rootProject.createUnder(words, rootProject.ch.length)) item.applyLocalDelete()
+  })
+  ioc
+    .maybe("messages")
+    ?.showMessage("Something that you changed was deleted on another device. What you wrote is in the trash.")
 }
 
 function changesStructure({ results = [], newly_added_shared_project_trees }: PushPollResponse): boolean {

@@ -57,6 +57,7 @@ const builtIn: { [T in OperationType]?: Apply<T> } = {
 /** Changes one tree by operations. Nothing else changes a tree's structure or its items' stored fields. */
 export class OperationRunner {
   private view: OutlineView | undefined
+  private dropped: Operation[] = []
 
   constructor(private readonly tree: ProjectTree) {}
 
@@ -143,6 +144,13 @@ export class OperationRunner {
     return undeletesUnknownItem(this.tree, transactions)
   }
 
+  /** The unsent operations that have left their queue since the last call, because they no longer apply. */
+  takeDropped(): Operation[] {
+    const { dropped } = this
+    this.dropped = []
+    return dropped
+  }
+
   private applyQueue(name: string, queue: OperationQueueApi, amend: boolean, asRedo: boolean, quiet: boolean) {
     reportLog(`applying ${name}`)
     let isWhole = true
@@ -150,7 +158,10 @@ export class OperationRunner {
       const done = this.tryToApply(operation, false, asRedo, quiet)
       if (done) return done
       isWhole = false
-      return amend ? keptForService(operation, this.tree) : waiting(operation)
+      if (!amend) return waiting(operation)
+      const kept = keptForService(operation, this.tree)
+      if (!kept.length) this.dropped.push(operation)
+      return kept
     })
     this.finishBatch()
     // The next merge would fail if it had to take back what isn't there.

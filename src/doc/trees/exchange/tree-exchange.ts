@@ -3,6 +3,7 @@ import { collaboration } from "../../../org/ports/collaboration"
 import { isWaiting } from "../../operations/runner/kept-for-service"
 import type { Operation, OperationTransaction } from "../../operations/types"
 import type { ProjectTree } from "../project-tree"
+import { lostWords } from "./lost-words"
 import type { CompletedExchange, PushPollData, PushPollResult } from "./types"
 
 const POLLING_INTERVAL_IN_MS = 3_600_000
@@ -183,7 +184,10 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   } else {
     tree.serverRunOperationTransactionQueue.appendList(serverRun ? [...remote, ...byTime(serverRun)] : remote)
   }
-  return { ...nothingWrong, loadedRefreshedProjectTree }
+  // A push that was repeated gets no answer to its operations, but a fresh copy if one of them was refused.
+  const sent = serverRun?.ops.filter(({ server_data }) => server_data?.was_noop) ?? tree.getInFlightOperationList()
+  const refused = [...(loadedRefreshedProjectTree ? sent : []), ...tree.operationRunner.takeDropped()]
+  return { ...nothingWrong, loadedRefreshedProjectTree, lostWords: lostWords(tree, refused) }
 }
 
 /**

@@ -1,3 +1,4 @@
+import type { NewItem } from "../../classes/item"
 import type { ItemRecord, ProjectTreeInfo } from "../../model/item-record"
 import type { Operation } from "../../operations/types"
 
@@ -57,4 +58,6 @@ export interface CompletedExchange {
   isPostponed: boolean
   /** Operations that the service refused for good. They are lost, so they go to the error report. */
   droppedOperations?: Operation[]
+  /** What this device wrote in items that others have deleted meanwhile. */
+  lostWords?: NewItem[]
 }
