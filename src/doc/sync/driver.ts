@@ -41,6 +41,7 @@ declare module "../../metal/keys" {
   interface ReactorEvents {
     "PushPoll/scheduleImmediatePollOnNextTick": undefined
     "PushPoll/succeeded": undefined
+    "PushPoll/failed": undefined
     /** The list that the page of a link shows is closed to its user. Nothing is exchanged any more. */
     "PushPoll/pageUnshared": undefined
   }
@@ -392,6 +393,7 @@ function handleFailure(error: unknown) {
         MessageType.ConnectionError,
       )
   }
+  reactor.fire("PushPoll", "failed", undefined)
 }
 
 /** Ends an exchange that came to nothing. What it sent and asked for comes with the next one. */

@@ -69,6 +69,26 @@ test("a collapsed item gets none, an expanded one keeps the caret where it is, a
   expect(await outline.served()).toBe(`a / log{x / ${today}{ }}`)
 })
 
+test("an entry that another device made while this one was closed is today's", async () => {
+  outline = await openOutline("+ log{x}")
+  await giveRole("log")
+  await outline.served()
+  const parentid = await outline.id("log")
+  const entry = { id: crypto.randomUUID(), nm: today, ch: [{ id: crypto.randomUUID(), nm: "early", ch: [] }] }
+  await outline.reopen(async () => {
+    await outline.client.push([
+      ["bulk_create", { parentid, starting_priority: 0, project_trees: JSON.stringify([entry]) }],
+    ])
+    await outline.context.route("**/push_and_poll", async route => {
+      await new Promise(resolve => setTimeout(resolve, 1000))
+      await route.continue()
+    })
+  })
+  await run("zoomTo", "log")
+  await expect.poll(() => outline.show()).toContain("early")
+  expect(await outline.served()).toBe(`+ log{+ ${today}{early} / x}`)
+})
+
 test("two devices that each made today's entry offline keep both", async () => {
   outline = await openOutline("+ log{x}")
   await giveRole("log")

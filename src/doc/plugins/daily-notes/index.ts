@@ -4,7 +4,7 @@ import { reportLog } from "../../../org/errors/report"
 import { isLinkPage } from "../../../org/platform/page-globals"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
-import { watchAppState } from "../../../org/state/store"
+import { getAppState, watchAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { focusName } from "../../commands/items"
 import { datesInMarkup, isSameDay } from "../../dates/date-range"
@@ -45,8 +45,15 @@ const dailyNotesProvider: Provider = {
         },
         ItemRender: {
           self({ item }) {
-            if (holdsRole(item) && isActive()) loadDateParser().then(() => check(item), reportLog)
+            if (holdsRole(item) && isActive()) check(item).catch(reportLog)
           },
+        },
+        PushPoll: {
+          succeeded() {
+            lastExchange = Date.now()
+            goOn?.()
+          },
+          failed: () => goOn?.(),
         },
       },
     })
@@ -87,23 +94,58 @@ let settled: { id: string; day: string } | undefined
 
 const FOCUS_DELAY = 200
 
-function check(item: Item) {
-  // A search opens and closes items by itself, and would hide the entry or give it the day that it looks for.
-  if (!item.valid || !holdsRole(item) || search.isSearchActive()) return
-  if (!item.isExpanded && !item.isCurrentItem) {
+/** A search opens and closes items by itself, and would hide the entry or give it the day that it looks for. */
+const mayHaveEntry = (item: Item) => item.valid && holdsRole(item) && !search.isSearchActive()
+const isOpen = (item: Item) => item.isExpanded || item.isCurrentItem
+
+async function check(item: Item) {
+  await loadDateParser()
+  if (!mayHaveEntry(item)) return
+  if (!isOpen(item)) {
     settled = undefined
     return
   }
   const day = new Date().toDateString()
   if (settled?.id === item.id && settled.day === day) return
-  settled = { id: item.id, day }
-  if (findTodayEntry(item) || !item.projectReference.canCreateChild()) return
+  const mine = (settled = { id: item.id, day })
+  if (findTodayEntry(item)) return
 
+  let isWriting = false
+  const noteWriting = () => (isWriting = true)
+  document.addEventListener("input", noteWriting, true)
+  await othersHaveArrived()
+  document.removeEventListener("input", noteWriting, true)
+  if (settled !== mine) return
+  if (!mayHaveEntry(item) || !isOpen(item)) {
+    settled = undefined
+    return
+  }
+  if (findTodayEntry(item) || !item.projectReference.canCreateChild()) return
   runInOperationBatchSynchronously(() => {
     const [entry] = item.createUnder([{ nm: PLDate.fromString("Today").markup, ch: [{ nm: " " }] }], 0)
     if (entry) entry.isExpanded = true
   })
-  if (item.isCurrentItem) setTimeout(focusTodayEntry, FOCUS_DELAY, item)
+  if (item.isCurrentItem && !isWriting) setTimeout(focusTodayEntry, FOCUS_DELAY, item)
+}
+
+/** In milliseconds, for a service that doesn't answer. */
+const LONGEST_WAIT = 3000
+const FRESH_FOR = 10_000
+let lastExchange = 0
+let goOn: (() => void) | undefined
+
+/**
+ * Another device may have made today's entry already, while this one slept or before it started from its stored copy.
+ * With an entry from each, the day's notes would be in two places.
+ */
+function othersHaveArrived(): Promise<void> {
+  const isFresh = Date.now() - lastExchange < FRESH_FOR
+  if (isFresh || getAppState().isOffline || !navigator.onLine) return Promise.resolve()
+  reactor.fire("PushPoll", "scheduleImmediatePollOnNextTick", undefined)
+  return new Promise(resolve => {
+    goOn = resolve
+    setTimeout(resolve, LONGEST_WAIT)
+  })
 }
 
 function focusTodayEntry(item: Item) {
