@@ -65,7 +65,12 @@ const searchProvider: Provider = {
             // Those below it count as completed with it.
             counter.addSubtree(searchedPlaceOf(item))
           },
-          subtreeCreated: ({ item }) => item.isCreatedForSearch || item.forEachItemInSubtree(matchAnew),
+          subtreeCreated({ item }) {
+            // The counter tests a new line itself, since it is still being written.
+            const written = item.isCreatedForSearch ? item.children : [item]
+            for (const each of written) each.forEachItemInSubtree(matchAnew)
+          },
+          moved: ({ item }) => counter.addSubtree(searchedPlaceOf(item)),
           subtreeDeleted: ({ item }) => counter.deleteSubtree(searchedPlaceOf(item)),
           subtreeUndeleted: ({ item }) => counter.addSubtree(searchedPlaceOf(item)),
         },

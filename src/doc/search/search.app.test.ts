@@ -63,6 +63,18 @@ test("deleted matches leave the count, and undo brings them back", async () => {
   await expect.poll(box).toBe("")
 })
 
+test("lines that are pasted or moved during a search are counted with all below them", async () => {
+  await outline.set("|hit / ✓ done")
+  await outline.press("Escape 'hit' Enter")
+  await expect.poll(counter).toBe("1 matching node.")
+  const change = (action: (root: any) => void) =>
+    outline.page.evaluate(`ioc("undo").batch.sync(() => (${action})(ioc("item").root))`)
+  await change(root => root.createUnder([{ nm: "new", ch: [{ nm: "hit", ch: [{ nm: "hit" }] }] }], 0))
+  await expect.poll(counter).toBe("3 matching nodes.")
+  await change(root => root.children[2].moveUnder([root.children[0]], 0))
+  await expect.poll(counter).toBe("3 matching nodes.2 completed")
+})
+
 test("the results follow edits, checkmarks and other devices", async () => {
   await outline.set("|hit / + box{hit / miss} / other{far}")
   await outline.press("Escape 'hit' Enter")

@@ -98,8 +98,14 @@ export class SearchResult implements SearchFlags, SearchResultMark {
         ) +
         when(this.metaMatches, "metaMatches"),
       name: when(this.matches, "fullMatch") + when(this.nameMatches, "matches"),
-      note: this.noteMatches ? "matches fullMatch" : "",
+      note: this.noteMatches || this.isOperatorInNote(item) ? "matches fullMatch" : "",
     }
+  }
+
+  /** What an operator found there, such as a date, may stand below the one line that a note shows otherwise. */
+  private isOperatorInNote(item: Item): boolean {
+    if (!this.metaMatches || !item.note.includes("<")) return false
+    return Boolean(search.getActiveSearchQuery()?.getMatchingRanges(item.noteContentText.string).length)
   }
 }
 
