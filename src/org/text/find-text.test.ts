@@ -11,6 +11,7 @@ test.each([
   ["example.org/a/b.html. Next", "example.org/a/b.html"],
   ["a.b.co.uk/x, and", "a.b.co.uk/x"],
   ["(http://x.y/a_(b))", "http://x.y/a_(b)"],
+  ["(see http://x.y/a.html.)", "http://x.y/a.html"],
   ["“https://x.y/a” https://x.y/ä😀.", "https://x.y/a", "https://x.y/ä😀"],
   ["JavaScript://x :// 12://x.org", "x.org"],
   ["-x.org a..org"],

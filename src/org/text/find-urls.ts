@@ -74,9 +74,12 @@ function endOfHost(text: string, start: number): number {
 function endOfBody(text: string, start: number): number {
   body.lastIndex = start
   // Without the look back, a long run of stops inside the address would be read again from each of them.
-  const run = body.exec(text)?.[0].replace(/(?<![.,[\]])[.,[\]]+$/, "") ?? ""
-  return start + (run.endsWith(")") && isBalanced(run.slice(0, -1)) ? run.length - 1 : run.length)
+  const run = withoutStops(body.exec(text)?.[0] ?? "")
+  const isInBrackets = run.endsWith(")") && isBalanced(run.slice(0, -1))
+  return start + (isInBrackets ? withoutStops(run.slice(0, -1)) : run).length
 }
+
+const withoutStops = (run: string) => run.replace(/(?<![.,[\]])[.,[\]]+$/, "")
 
 function isBalanced(text: string): boolean {
   let open = 0

@@ -1,4 +1,10 @@
-/** Milliseconds that never run backwards, for measuring. The clock of `Date.now` may be set while the page runs. */
+let last = 0
+
+/**
+ * Milliseconds for measuring and for telling what came later: no two calls get the same. The clock of `Date.now` may be
+ * set while the page runs.
+ */
 export function monotonicNow(): number {
-  return globalThis.performance?.now() ?? Date.now()
+  last = Math.max(performance.now(), last + 0.001)
+  return last
 }
