@@ -30,14 +30,20 @@ export function isDateFieldCertainInRange({ start, end }: DateRange, field: Date
   return end !== undefined && start.isCertain(field) && end.isCertain(field)
 }
 
-/** Compares only the fields that the date and both ends know: "March" holds the days of every March. */
-export function isWithinDateRange(date: DateComponents, range: DateRange): boolean {
-  const fields = DATE_FIELDS.filter(field => date.isCertain(field) && isDateFieldCertainInRange(range, field))
-  const compareTo = (other: DateComponents) => {
-    const field = fields.find(each => date.get(each) !== other.get(each))
-    return field ? date.get(field) - other.get(field) : 0
+/**
+ * Compares only the fields that the date and both ends know: "March" holds the days of every March, and "Dec 28 - Jan 3"
+ * those of every turn of the year.
+ */
+export function isWithinDateRange(date: DateComponents, { start, end }: DateRange): boolean {
+  if (!end) return true
+  const fields = DATE_FIELDS.filter(field => [date, start, end].every(each => each.isCertain(field)))
+  const compare = (a: DateComponents, b: DateComponents) => {
+    const field = fields.find(each => a.get(each) !== b.get(each))
+    return field ? a.get(field) - b.get(field) : 0
   }
-  return !range.end || (compareTo(range.start) >= 0 && compareTo(range.end) <= 0)
+  const [isFromStart, isToEnd] = [compare(date, start) >= 0, compare(date, end) <= 0]
+  const turns = fields[0] !== "year" && compare(start, end) > 0
+  return turns ? isFromStart || isToEnd : isFromStart && isToEnd
 }
 
 /** The dates of a stored name or note. Searches ask this of every item, so the other formats aren't read. */

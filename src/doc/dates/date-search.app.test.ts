@@ -41,7 +41,8 @@ test.each([
   [`date:${now.getMonth() + 1}/${now.getDate()}`, "present"],
   ["date:13/06/2020", ""],
   ["date-before:01/06/2020", "fifth"],
-  ["date-before:01/06/2020@00:01", "fifth sixth timed range"],
+  ["date:01/06/2020@15:30", "timed"],
+  ["date-before:01/06/2020@00:01", "fifth sixth range"],
   ["date-after:01/06/2020", "range present far"],
   ["date:past", "fifth sixth timed range present"],
   ["date:future", "far"],
@@ -63,6 +64,11 @@ test.each([
   await search("nothing")
   await search(query)
   await expect.poll(found).toBe(expected)
+})
+
+test("a date that matches is marked in a note too", async () => {
+  await search("date:01/06/2020 sixth")
+  await expect.poll(() => outline.page.locator(".notes.fullMatch .contentMatch").count()).toBe(1)
 })
 
 test("with the switch off, dates are ordinary words", async () => {

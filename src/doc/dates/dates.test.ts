@@ -46,6 +46,12 @@ test.each([
   ["5.3.2025|", "[2025/3/5]!"],
   ["the day after tomorrow|", "[2025/1/12]"],
   ["in 2 weeks|", "[2025/1/24]!"],
+  ["Jan 10|", "[2025/1/10]"],
+  ["last Monday|", "[2025/1/6]"],
+  ["this morning|", "[2025/1/10]"],
+  ["tomorrow 5pm| get milk", "[2025/1/11/17/0] get milk"],
+  ["pasado mañana|", "[2025/1/12]"],
+  ["bis morgen|", "bis [2025/1/11]"],
   [`${"long ".repeat(100)}today|`, `${"long ".repeat(100)}[2025/1/10]`],
   ...[
     "Mon|",
@@ -58,6 +64,11 @@ test.each([
     "plan the day|",
     "walk 20 minutes|",
     "2 horas|",
+    "May -| call Ann",
+    "2 days before| the exam",
+    "el viernes| pasado",
+    "来週の金曜日|",
+    "Guten Morgen|",
     `${monday}|`,
   ].map(text => [text, null]),
 ] as [string, string | null][])("the date at the caret in %j", (written, expected) => {
@@ -77,6 +88,7 @@ test.each([
   ["in 3 hours", "2025/1/10/18 to 2025/1/10/18"],
   ["in 10 minutes", "2025/1/10/15/30 to 2025/1/10/15/30"],
   ["mon", "2025/1/13 to 2025/1/13"],
+  ["monday to friday", "2025/1/13 to 2025/1/17"],
   ["march", "3"],
   ["next month", "2025/2"],
   ["mon, jan 6, 2025 - fri, jan 10, 2025", "2025/1/6 to 2025/1/10"],
@@ -84,9 +96,12 @@ test.each([
   expect(searchDateParser.parse(words, new Date(), DATE_PARSE_OPTIONS).map(show)).toEqual([expected])
 })
 
-test("this week is the same week until its last evening", () => {
-  const saturday = new Date(2025, 0, 11, 23)
-  expect(searchDateParser.parse("this week", saturday, DATE_PARSE_OPTIONS).map(show)).toEqual(["2025/1/5 to 2025/1/11"])
+test.each([
+  ["this week", new Date(2025, 0, 11, 23), "2025/1/5 to 2025/1/11"],
+  ["next month", new Date(2025, 0, 31), "2025/2"],
+  ["last month", new Date(2025, 2, 31), "2025/2"],
+])("%s on %s", (words, reference, expected) => {
+  expect(searchDateParser.parse(words, reference, DATE_PARSE_OPTIONS).map(show)).toEqual([expected])
 })
 
 test.each([
@@ -95,6 +110,8 @@ test.each([
   ["Jan 5 2025", "Dec 29 2024 - Jan 4 2025", false],
   ["Dec 28 2024", "Dec 29 2024 - Jan 4 2025", false],
   ["Jan 4 2025 at 11pm", "Dec 29 2024 - Jan 4 2025", true],
+  ["Jan 2 2025", "Dec 28 - Jan 3", true],
+  ["Jan 4 2025", "Dec 28 - Jan 3", false],
 ])("%s within %s: %s", (date, range, expected) => {
   expect(isWithinDateRange(parseDates(date)[0]!.start, parseDates(range)[0]!)).toBe(expected)
 })

@@ -74,17 +74,18 @@ export class PLDate {
 function reshapeForSearch(result: DateResult): DateResult {
   const { kinds, start } = result
   const text = result.text.toLowerCase()
-  if (text.includes("week")) return kinds.has("RelativeDateFormatParser") ? expandToWeek(result) : singleDay(result)
+  if (text.includes("week")) return kinds.has("RelativeDateFormatParser") ? expandToWeek(result) : wholeDays(result)
   if (kinds.has("DeadlineFormatParser")) {
     const moment = dateOnlyComponents(start).assign("hour", start.get("hour"))
-    return singleDay({ ...result, start: text.includes("min") ? moment.assign("minute", start.get("minute")) : moment })
+    return wholeDays({ ...result, start: text.includes("min") ? moment.assign("minute", start.get("minute")) : moment })
   }
-  return kinds.has("WeekdayParser") || !knowsAnyField(start) ? singleDay(result) : result
+  return kinds.has("WeekdayParser") || !knowsAnyField(start) ? wholeDays(result) : result
 }
 
-function singleDay(result: DateResult): DateResult {
+/** "Friday" is one day, "Monday to Friday" five. */
+function wholeDays(result: DateResult): DateResult {
   const start = withKnownDay(result.start)
-  return { ...result, start, end: start.clone() }
+  return { ...result, start, end: result.end ? withKnownDay(result.end) : start.clone() }
 }
 
 export function withKnownDay(date: DateComponents): DateComponents {

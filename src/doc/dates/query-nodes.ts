@@ -87,9 +87,18 @@ export class QuotedDateQueryNode extends DateWordsQueryNode {
   }
 }
 
-/** Compares the dates in an item's text with one moment. A date counts from the midnight that begins its day. */
+/**
+ * Compares the dates in an item's text with one moment. A date counts from the midnight that begins its day, unless the
+ * value names a time and the date has one too.
+ */
 abstract class StrictDateQueryNode extends TimeComparisonNode {
   static override readonly searchHelperMenu = "dates"
+  private readonly namesTime: boolean
+
+  constructor(value: string | number) {
+    super(value)
+    this.namesTime = String(value).includes("@")
+  }
 
   static override isAvailable(): boolean {
     return isFeatureOn("dates")
@@ -117,7 +126,9 @@ abstract class StrictDateQueryNode extends TimeComparisonNode {
 
   private readonly attributeValueMatches = (attributes: DateAttributes): boolean => {
     if (this.hasInvalidValue) return false
-    const { start, end = start } = dateAttributesToResult({ ...attributes, startHour: 0, startMinute: 0 }, false)
+    const midnight = { startHour: 0, startMinute: 0 }
+    const counted = this.namesTime ? { ...midnight, ...attributes } : { ...attributes, ...midnight }
+    const { start, end = start } = dateAttributesToResult(counted, false)
     return this.timestampMatches(start.date().getTime()) || this.timestampMatches(end.date().getTime())
   }
 }

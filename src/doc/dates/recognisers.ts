@@ -1,42 +1,32 @@
 import type { Chrono, ParsedComponents, ParsedResult, ParsingOption } from "chrono-node"
-import { strict as german } from "chrono-node/de"
+import { strict } from "chrono-node/de"
 import { casual } from "chrono-node/en"
-import { casual as spanish } from "chrono-node/es"
-import { casual as french } from "chrono-node/fr"
+import { casual as casualSpanish } from "chrono-node/es"
+import { casual as casualFrench } from "chrono-node/fr"
 import { casual as japanese } from "chrono-node/ja"
 import { casual as chinese } from "chrono-node/zh"
 import { DATE_FIELDS, DateComponents, type DateValues } from "../text/kinds/date-text"
 import type { DateKind, DateResult } from "./parse-dates"
 
-const english = casual.clone()
-// The parser knows only the "tomorrow" in it, and would offer that.
-english.parsers.push({
-  pattern: () => /\b(?:the\s+)?day\s+(after\s+tomorrow|before\s+yesterday)\b/i,
-  extract(context, match) {
-    const day = new Date(context.refDate)
-    day.setDate(day.getDate() + (/^after/i.test(match[1]!) ? 2 : -2))
-    return context
-      .createParsingComponents({ year: day.getFullYear(), month: day.getMonth() + 1, day: day.getDate() })
-      .addTag("casualReference/tomorrow")
-  },
-})
+// Of the longer words the parser knows only the "tomorrow" in them, and would offer that.
+const english = withDayWords(casual, { "(the )?day after tomorrow": 2, "(the )?day before yesterday": -2 })
+const spanish = withDayWords(casualSpanish, { "pasado mañana": 2, "antes de ayer|anteayer": -2 })
+const french = withDayWords(casualFrench, { "après[- ]demain": 2, "avant[- ]hier": -2 })
+// The lenient rules, which have such words, would also make a Sunday of "I am so happy".
+const german = withDayWords(strict, { heute: 0, morgen: 1, übermorgen: 2, gestern: -1, vorgestern: -2 })
 
 /**
  * Finds the dates of six languages, in text order. Each language reads the text by itself: with their rules mixed,
  * "things to do tomorrow" would hold a German Thursday ("Do") and lose that word to the date.
  */
 export function recognise(text: string, reference: Date, options: ParsingOption): DateResult[] {
-  const read = (language: Chrono) => language.parse(text, reference, options)
-  let found = read(english)
-    .filter(isNoDuration)
-    .map(result => {
-      // Dating forward would push "this week" into the next one.
-      const [undated] = /^this\s*week(end)?$/i.test(result.text) ? english.parse(result.text, reference) : []
-      return undated ? Object.assign(result, { start: undated.start }) : result
-    })
+  const read = (language: Chrono) =>
+    language.parse(text, reference, options).map(result => readAgain(result, language, reference, options))
+  let found = read(english).filter(isNoDuration)
   const others = [...read(german), ...read(spanish).filter(isNoDuration), ...read(french)].filter(isUnlikeEnglish)
   if (CJK.test(text)) others.push(...[japanese, chinese].flatMap(read))
   for (const other of others) {
+    if (isInOtherWeek(other, text)) continue
     const rivals = found.filter(each => each.index < endOf(other) && other.index < endOf(each))
     const lead = CJK.test(other.text) ? 0 : SHORT
     if (rivals.every(rival => DOTTED.test(rival.text) || other.text.length > rival.text.length + lead)) {
@@ -65,13 +55,47 @@ const SHORT = 3
 const DOTTED = /^\d+\.\d+\.\d+$/
 const endOf = ({ index, text }: ParsedResult) => index + text.length
 
-/** Dating forward also takes "20 minutes" and "the day" for dates, and Tab would put one in place of the words. */
+/** Corrects what the parser makes of words that follow a time, and dates that it moves too far forward. */
+function readAgain(result: ParsedResult, language: Chrono, reference: Date, options: ParsingOption): ParsedResult {
+  const [, zone = ""] = /[\s,(]([a-z]{2,4})\)?$/i.exec(result.text) ?? []
+  // "5pm get milk" names no time in Georgia.
+  const isWord = result.start.isCertain("timezoneOffset") && zone !== zone.toUpperCase() && !SMALL_ZONE.test(zone)
+  const text = isWord ? result.text.replace(/[\s,(]+\w+\)?$/, "") : result.text
+
+  const [undated] = options.forwardDate && !result.start.isCertain("year") ? language.parse(text, reference) : []
+  const [better] =
+    undated && !mayMoveForward(undated, reference) ? [undated] : isWord ? language.parse(text, reference, options) : []
+  return better ? Object.assign(result, { text, start: better.start, end: better.end }) : result
+}
+
+/** The time zones that are also written in small letters. */
+const SMALL_ZONE = /^(utc|gmt|bst|ces?t|[ecmp][sd]t)$/
+
+/** "Last Friday" and "this morning" aren't to come, and 30 December isn't over in its afternoon. */
+function mayMoveForward({ text, start, end }: ParsedResult, reference: Date): boolean {
+  if (/^this\s*(week|weekend|morning|afternoon|evening|quarter)\b/i.test(text)) return false
+  if (start.isCertain("weekday") && !start.isCertain("day")) return !/\b(last|past|dernier)\b/i.test(text)
+  return (
+    !start.isCertain("day") ||
+    (end ?? start).date() < new Date(reference.getFullYear(), reference.getMonth(), reference.getDate())
+  )
+}
+
+/**
+ * Dating forward also takes "20 minutes" and "the day" for dates, and Tab would put one in place of the words. "2 days
+ * before" is followed by what it counts from.
+ */
 function isNoDuration(result: ParsedResult): boolean {
   return !result.tags().has("result/relativeDate") || POINT_IN_TIME.test(result.text)
 }
 
 const POINT_IN_TIME =
-  /^((in|within|next|last|past|this|after|en|dentro)\b|[-+])|\b(ago|before|earlier|later|after|now|forward|out)$/i
+  /^((in|within|next|last|past|this|after|en|dentro)\b|[-+])|\b(ago|earlier|later|now|forward|out)$/i
+
+/** The parser passes over the words that say which week's Friday is meant in "viernes pasado" and "来週の金曜日". */
+function isInOtherWeek(result: ParsedResult, text: string): boolean {
+  return /^ pasado\b/i.test(text.slice(endOf(result))) || /[来先翌]週の$/.test(text.slice(0, result.index))
+}
 
 /** Abbreviations ("so", "do") and bare hours ("a 10") of the other languages are everyday English. */
 function isUnlikeEnglish({ text, start }: ParsedResult): boolean {
@@ -83,10 +107,11 @@ function toDateResult(result: ParsedResult): DateResult {
   const { index, text, start, end } = result
   const blanks = text.length - text.trimStart().length
   return {
-    text: text.trim(),
+    // "May - call Ann" is read with its dash.
+    text: text.trim().replace(/\s*-$/, ""),
     index: index + blanks,
     kinds: kindsOf(result),
-    start: toComponents(start),
+    start: toComponents(start, isTooFar(result) ? lastDayBefore(start) : undefined),
     end: end ? toComponents(end) : undefined,
   }
 }
@@ -102,9 +127,20 @@ function kindsOf(result: ParsedResult): Set<DateKind> {
   return kinds
 }
 
-function toComponents(parsed: ParsedComponents): DateComponents {
-  // "5pm EST" is stored as the local time that it is.
-  const local = parsed.isCertain("timezoneOffset") ? localValues(parsed.date()) : undefined
+/** For a month after 31 January the parser counts 31 days from the end of January, and comes to March. */
+function isTooFar(result: ParsedResult): boolean {
+  const { start, refDate } = result
+  return !start.isCertain("day") && start.get("day")! < refDate.getDate() && result.tags().has("result/relativeDate")
+}
+
+const lastDayBefore = (date: ParsedComponents) => new Date(date.get("year")!, date.get("month")! - 1, 0, 12)
+
+/** "5pm EST" is stored as the local time that it is. */
+function toComponents(
+  parsed: ParsedComponents,
+  date = parsed.isCertain("timezoneOffset") ? parsed.date() : undefined,
+): DateComponents {
+  const local = date && localValues(date)
   const known: DateValues = {}
   const implied: DateValues = {}
   for (const field of DATE_FIELDS) {
@@ -121,3 +157,31 @@ const localValues = (date: Date): DateValues => ({
   hour: date.getHours(),
   minute: date.getMinutes(),
 })
+
+/** Adds words that name a day by its distance from today. */
+function withDayWords(language: Chrono, words: Record<string, number>): Chrono {
+  const extended = language.clone()
+  for (const [word, distance] of Object.entries(words)) {
+    const pattern = new RegExp(`(?<!\\p{L})(${word})(?!\\p{L})`, "iu")
+    extended.parsers.push({
+      pattern: () => pattern,
+      extract(context, match) {
+        if (isGermanMorning(context.text, match)) return null
+        const day = new Date(context.refDate)
+        day.setDate(day.getDate() + distance)
+        return context
+          .createParsingComponents({ year: day.getFullYear(), month: day.getMonth() + 1, day: day.getDate() })
+          .addTag("casualReference/tomorrow")
+      },
+    })
+  }
+  return extended
+}
+
+/** "Guten Morgen" and "heute morgen" name no day of their own. */
+function isGermanMorning(text: string, { 0: word, index = 0 }: RegExpMatchArray): boolean {
+  return (
+    /^morgen$/i.test(word) &&
+    ((word === "Morgen" && index > 0) || /\b(heute|gestern|guten|am) $/i.test(text.slice(0, index)))
+  )
+}
