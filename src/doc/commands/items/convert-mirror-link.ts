@@ -1,5 +1,5 @@
 import { focusItemNameEnd } from "../../../editor/caret"
-import { ioc } from "../../../metal/registries"
+import { hooks, ioc } from "../../../metal/registries"
 import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import type { ContentText } from "../../text/content-text"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
@@ -19,7 +19,9 @@ export function extractUrlAndMirrorItem(element: Element, text: ContentText): bo
   const linked = id ? findItemByProjectIdGlobally(id) : null
   if (!target || !linked) return false
 
-  const replaces = parser.isUrlToMirror() && target.children.length === 0
+  // Whatever else the item holds would be lost with it.
+  const isEmpty = !target.children.length && !target.noteInPlainText && !target.sharedInfo
+  const replaces = parser.isUrlToMirror() && hooks("item:is-empty", target, isEmpty)
   if (replaces && target.toDestination().id === linked.toDestination().id) {
     ioc("dialogs").showAlert("Cannot mirror an item into itself", "Error")
     return undefined

@@ -2,7 +2,6 @@ import type { Item } from "../../../doc/classes/item"
 import { extractUrlAndMirrorItem } from "../../../doc/commands/items"
 import { mirrorUrlPath } from "../../../doc/model/virtual-ids"
 import { parseContentText } from "../../../doc/text/content-text"
-import { hooks } from "../../../metal/registries"
 import { getCaretInContent, plainTextIn, rangeForOffsets } from "../../caret"
 import { Box, type Editor, OffsetRange, type Point } from "../../core"
 import { insertLinkTo } from "../links/link-span"
@@ -100,9 +99,7 @@ export class MirrorSearchTarget extends EnclosureTarget {
     const { editor } = this
     editor.replace(range, "")
     editor.setCaret(range.start)
-    // The mirror replaces an item whose text is the path alone. A note or a file would be lost with it.
-    const own = editor.item!
-    const isEmpty = hooks("item:is-empty", own, (own.nameInPlainText + own.noteInPlainText).trim() === "")
-    extractUrlAndMirrorItem(editor.root, parseContentText(mirrorUrlPath(item.id) + (isEmpty ? "" : " and more")))
+    // The mirror replaces an item whose name is the path alone.
+    extractUrlAndMirrorItem(editor.root, parseContentText(`${mirrorUrlPath(item.id)} ${editor.item!.name}`))
   }
 }
