@@ -2,6 +2,7 @@ import type { Provider } from "../../../metal/app"
 import { getAppState } from "../../../org/state/store"
 import { isLoggedIn } from "../../../org/user/user-readers"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { runWithoutUndo } from "../../undo/batches"
 import { TrashDialog } from "./trash-dialog"
 import { TrashStore } from "./trash-store"
 
@@ -18,6 +19,7 @@ const trashProvider: Provider = {
   register(app) {
     const store = new TrashStore({
       hasItemLoadedInClientFn: id => findItemByProjectIdGlobally(id) !== null,
+      onRestored: tieToOthers,
       getUserJoinDate: () => new Date(getAppState().user.dateJoined ?? Date.now()).getTime(),
     })
     const show = () => {
@@ -37,3 +39,9 @@ const trashProvider: Provider = {
 }
 
 export default trashProvider
+
+/** The service brings back the items alone. Those that they mirror or link to have to learn of them again. */
+function tieToOthers(id: string) {
+  const restored = findItemByProjectIdGlobally(id)
+  runWithoutUndo(() => restored?.forEachItemInSubtree(item => item.afterCreate()))
+}

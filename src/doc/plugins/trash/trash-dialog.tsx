@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite"
-import { Fragment, type PropsWithChildren, type ReactNode, useEffect, useState } from "react"
+import { Fragment, type PropsWithChildren, type ReactNode, useState } from "react"
 import { ioc } from "../../../metal/registries"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { IconButton } from "../../../org/kit/controls/icon-button"
@@ -119,7 +119,6 @@ const LoadState = observer(function State({ store }: { store: TrashStore }) {
 })
 
 const SHORT_NAME = 20
-const LOOK_EVERY = 500
 
 const textOf = (markup: string) => plainText(markup.replace(/<style\b.*?(?:<\/style>|$)/gis, ""))
 const shortTextOf = (markup: string) => [...textOf(markup)].slice(0, SHORT_NAME).join("")
@@ -130,12 +129,6 @@ const TrashRow = observer(function Row({ item }: { item: TrashItem }) {
   // Pictures seldom have a name.
   const children = item.data.children.map(shortTextOf).filter(Boolean)
   const isRestoring = item.status === TrashItemStatus.Restoring
-
-  useEffect(() => {
-    if (!isRestoring) return
-    const timer = setInterval(() => item.hasLoadedInClient() && item.setStatus(TrashItemStatus.Restored), LOOK_EVERY)
-    return () => clearInterval(timer)
-  }, [item, isRestoring])
 
   const small = cssClass({ fontSize: 12, lineHeight: "18px", color: theme.gray3 })
   return (

@@ -33,6 +33,8 @@ export interface TrashOptions {
   request?: (path: string, options?: AjaxOptions) => Promise<unknown>
   /** Whether an item with this id stands in the outline. */
   hasItemLoadedInClientFn(id: string): boolean
+  /** An item that was restored here stands in the outline again. */
+  onRestored?: (id: string) => void
   getUserJoinDate?: () => number
 }
 
@@ -52,15 +54,17 @@ export class TrashStore {
 
   readonly request
   readonly hasItemLoadedInClientFn
+  readonly onRestored
   private readonly getUserJoinDate
   /** Items with nothing to show for themselves. They may hold a note, so emptying deletes them too. */
   private readonly unlisted = new Set<TrashItem>()
   /** Loads run one after another: each asks for what borders on the span before it. */
   private loading = Promise.resolve()
 
-  constructor({ request = ajax, hasItemLoadedInClientFn, getUserJoinDate = Date.now }: TrashOptions) {
+  constructor({ request = ajax, hasItemLoadedInClientFn, onRestored, getUserJoinDate = Date.now }: TrashOptions) {
     this.request = request
     this.hasItemLoadedInClientFn = hasItemLoadedInClientFn
+    this.onRestored = onRestored
     this.getUserJoinDate = getUserJoinDate
     makeObservable(this, {
       contents: observableRef,
@@ -176,6 +180,8 @@ export class TrashStore {
 /** Deletions have the time of the service. What was just deleted must show although this machine's clock differs. */
 const CLOCK_ERROR = 86_400_000
 
+const LOOK_EVERY = 500
+
 const weekBefore = (time: number) => dayjs(time).subtract(1, "week").valueOf()
 
 export class TrashItem {
@@ -195,9 +201,14 @@ export class TrashItem {
 
   /** The item comes back with the next poll; until then it stays "restoring". */
   async restore(): Promise<void> {
-    if (await this.ask("restore", TrashItemStatus.Restoring)) {
-      reactor.fire("PushPoll", "scheduleImmediatePollOnNextTick", undefined)
-    }
+    if (!(await this.ask("restore", TrashItemStatus.Restoring))) return
+    reactor.fire("PushPoll", "scheduleImmediatePollOnNextTick", undefined)
+    const timer = setInterval(() => {
+      if (!this.hasLoadedInClient()) return
+      clearInterval(timer)
+      this.setStatus(TrashItemStatus.Restored)
+      this.store.onRestored?.(this.data.projectid)
+    }, LOOK_EVERY)
   }
 
   async delete(): Promise<void> {

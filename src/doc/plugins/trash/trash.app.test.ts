@@ -36,3 +36,35 @@ test("deleted items are restored to their place, deleted for good, and emptied",
   expect(await outline.served()).toContain("x / y")
   await outline.close()
 })
+
+test("a mirror and a link that come back are known again to the items that they show", async () => {
+  const outline = await openOutline("goal / gone{x|}")
+  const { page } = outline
+  const ties = () =>
+    page.evaluate(() => {
+      const { ioc } = globalThis as any
+      const [goal] = document.querySelector<any>(".page .project .project .content").editor.item.projectTree.rootProject
+        .ch
+      return [ioc("mirrors-of")(goal).length, goal.children.map((child: any) => child.name)]
+    })
+  await page.evaluate(() => {
+    const { ioc } = globalThis as any
+    const [goal, gone] = document.querySelector<any>(".page .project .project .content").editor.item.projectTree
+      .rootProject.ch
+    ioc("undo").batch.sync(() => {
+      gone.mirrorUnder([goal], 0)
+      gone.applyLocalEdit(null, `<a href="${goal.fullUrl}">goal</a>`)
+    })
+  })
+  expect(await ties()).toEqual([1, ["1 Backlink"]])
+  await outline.press("ArrowUp ArrowUp Control+Shift+Backspace")
+  expect(await ties()).toEqual([0, ["0 Backlink"]])
+
+  await outline.served()
+  await page.getByRole("button", { name: "More", exact: true }).click()
+  await page.getByRole("menuitem", { name: "Trash" }).click()
+  await page.locator(".trashRow", { hasText: "gone" }).getByRole("button", { name: "Restore" }).click()
+  await page.getByRole("link", { name: "Restored" }).waitFor()
+  expect(await ties()).toEqual([1, ["1 Backlink"]])
+  await outline.close()
+})
