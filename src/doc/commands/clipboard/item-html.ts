@@ -50,9 +50,11 @@ function withStyles(html: string): string {
   )
 }
 
-/** What is open below an item. A long page hasn't drawn all of it. */
+/** What is open below an item. A long page hasn't drawn all of it, nor made what its mirrors show there. */
 export function copiedChildren(item: Item): Item[] {
-  return item.isVisuallyExpanded || item.isCurrentItem ? item.potentiallyVisibleChildren : []
+  if (!item.isExpanded && !item.isHalfExpanded && !item.isCurrentItem) return []
+  item.initChildrenIfNeeded()
+  return item.potentiallyVisibleChildren
 }
 
 type Piece = string | { items: Item[]; withIdentifiers: boolean }

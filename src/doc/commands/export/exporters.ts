@@ -1,7 +1,10 @@
+import { search } from "../../../org/ports/search"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { getVisibleChildItems } from "../../classes/item-visibility"
+import { isMirror } from "../../classes/mirrors/is-mirror"
 import type { Reference } from "../../classes/reference"
+import type { MirrorItem } from "../../classes/types/mirror-item"
 import { dropForbiddenCharacters, htmlEscapeAttribute } from "../../text/markup/escape-text"
 import { renderItemHtml, renderItemListHtml } from "../clipboard/item-html"
 
@@ -34,15 +37,44 @@ export const exporters: Record<ExportFormat, Exporter> = {
       "</opml>",
     ].join("\n"),
   ),
-  [ExportFormat.GuideJson]: exporter(renderGuideJson),
+  [ExportFormat.GuideJson]: exporter(renderGuideJson, item => item.children),
 }
 
-function exporter(write: (items: Item[], childrenOf: ChildrenOf) => string): Exporter {
-  return (references, ignoreSearch) =>
-    write(
+function exporter(
+  write: (items: Item[], childrenOf: ChildrenOf) => string,
+  choose: (item: Item, ignoreSearch?: boolean) => Item[] = getVisibleChildItems,
+): Exporter {
+  return (references, ignoreSearch) => {
+    const isLeftOut = leaveOutRepetitions()
+    return write(
       references.flatMap(reference => reference.getItem() ?? []),
-      item => getVisibleChildItems(item, ignoreSearch),
+      item => {
+        if (isMirror(item)) {
+          if (isLeftOut(item)) return []
+          // It makes its children only when somebody asks for them. Those that a search didn't make it doesn't show.
+          if (ignoreSearch || !search.isSearchActive()) item.initChildrenIfNeeded()
+        }
+        return choose(item, ignoreSearch)
+      },
     )
+  }
+}
+
+/**
+ * Mirrors that lie in each other would have no end: within one mirror, each mirrored item opens once. An item that links
+ * here is only named, unless the user has opened it.
+ */
+function leaveOutRepetitions(): (mirror: Item) => boolean {
+  const opened = new Set<string>()
+  return mirror => {
+    if (mirror.isBacklink) return !mirror.isExpanded
+    const identity = mirror.identity as MirrorItem
+    if (!identity.mirroringMetadata.isMirrorRoot) return false
+    const place = `${identity.mirrorRoot()?.id} ${mirror.toDestination().id}`
+    if (opened.has(place)) return true
+    opened.add(place)
+    return false
+  }
 }
 
 /** At depth 0 the item is a title; all others are entries of a list. */
@@ -95,7 +127,7 @@ function opmlValue(markup: string): string {
 }
 
 /** The records of a guide, with hidden children too. Written by hand, since `JSON.stringify` recurses. */
-function renderGuideJson(items: Item[]): string {
+function renderGuideJson(items: Item[], childrenOf: ChildrenOf): string {
   if (!items.length) return "[]"
   let json = "["
   const indentAt = (depth: number) => `\n${"    ".repeat(Math.min(depth, DEEPEST_INDENT))}  `
@@ -109,7 +141,7 @@ function renderGuideJson(items: Item[]): string {
     isFirst = hasChildren
   }
   const close = (depth: number) => (json += "\n  ]\n}".replaceAll("\n", indentAt(depth)))
-  for (const item of items) walk(item, each => each.children, open, close)
+  for (const item of items) walk(item, childrenOf, open, close)
   return `${json}\n]`
 }
 
