@@ -208,10 +208,11 @@ test("a mirror pasted into an empty item inside another mirror takes its place",
 })
 
 test.each([
-  { pasted: (link: string) => link, after: () => "a / a|" },
-  { pasted: (link: string) => `see ${link}`, after: (link: string) => `a / see ${link} / a|` },
-])("a link makes a mirror, and words around it stay", async ({ pasted, after }) => {
-  await outline.set("a / |")
+  { before: "a / |", pasted: (link: string) => link, after: () => "a / a|" },
+  { before: "a / |", pasted: (link: string) => `see ${link}`, after: (link: string) => `a / see ${link} / a|` },
+  { before: "a / | // n", pasted: (link: string) => link, after: () => "a /  // n / a|" },
+])("a link makes a mirror, and words around it stay: $before", async ({ before, pasted, after }) => {
+  await outline.set(before)
   const link = `/mirror/${await outline.id("a")}`
   await outline.page.evaluate(text => navigator.clipboard.writeText(text), pasted(link))
   await outline.press("Control+v")

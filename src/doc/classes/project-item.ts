@@ -8,6 +8,7 @@ import { view } from "../../org/ports/view"
 import { ServerUrl } from "../../org/util/server-url"
 import * as copy from "../editing/copy"
 import * as create from "../editing/create"
+import { deleteItem } from "../editing/delete"
 import * as edit from "../editing/edit"
 import * as move from "../editing/move"
 import { pasteUnder } from "../editing/paste"
@@ -23,7 +24,6 @@ import { isPlainMarkup } from "../text/markup/read-markup"
 import { findItemByProjectIdGlobally } from "../trees/lookups"
 import { getMainProjectTreeIfReady } from "../trees/registry"
 import type { TreeApi } from "../trees/tree-api"
-import { beingDeleted } from "./being-deleted"
 import { DISPLAY_TYPES, isBoard } from "./boards"
 import { ContentField } from "./content-field"
 import { getCurrentItem } from "./current-item"
@@ -924,14 +924,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   }
 
   applyLocalDelete(): void {
-    const item = this.asHeld
-    beingDeleted.add(this.id)
-    try {
-      if (item.isDeletable()) item.forEachItemInSubtree(each => each.beforeDelete())
-      this.projectTreeOrThrow.applyLocalDelete(item)
-    } finally {
-      beingDeleted.delete(this.id)
-    }
+    deleteItem(this.asHeld)
   }
 
   applyLocalShare(): Item {

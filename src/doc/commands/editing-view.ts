@@ -187,7 +187,6 @@ export function bindEditingView(): void {
     blurFocusedContent,
     blurFocusedContentOrInput: leaveContent,
     focusFirstChildOfSelected,
-    getSelectedItems,
     noteNeighbour,
     addChild: (parent, priority) => addChild(parent, priority) ?? undefined,
     navigate,

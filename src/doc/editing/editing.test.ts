@@ -144,6 +144,28 @@ test("cut items are copied into another user's list, since moves stay within one
   expect(messages.showMessage).toHaveBeenCalledOnce()
 })
 
+test("an item that lived on in its mirror's place comes back itself when it is cut there", () => {
+  const tree = outline("plan(step) some(mirr>plan) other")
+  const [plan, other] = itemsOf(tree, "plan other") as [Item, Item]
+  clipboard.bind({ isCut: () => true })
+  plan.applyLocalDelete()
+  expect(show(tree)).toBe("some(plan(step)) other")
+  plan.applyLocalDelete()
+  other.pasteUnder([plan.projectReference], 0)
+  expect(show(tree)).toBe("some other(plan(step))")
+})
+
+test("what was cut from another user's list is copied whole, also where it has a mirror", () => {
+  const tree = outline("list mirr>step b")
+  tree.applyLocalMakeSharedSubtreePlaceholder("list", "share")
+  const shared = sharedOutline("root(item(step))", "share")
+  const [item, step] = itemsOf(shared, "item step") as [Item, Item]
+  step.setMetadata(draft => void (draft.mirror = { mirrorRootIds: { mirr: true } }))
+  item.applyLocalDelete()
+  tree.getItemById("b")!.pasteUnder([item.projectReference], 0)
+  expect(named(tree.getItemById("b")!.children)).toBe("item(step)")
+})
+
 test("items come back together with what ties them to each other", () => {
   const tree = outline("plan(step) mirr>plan other")
   const [plan, mirror, other] = itemsOf(tree, "plan mirr other") as [Item, Item, Item]
@@ -158,6 +180,17 @@ test("items come back together with what ties them to each other", () => {
   inside.toSource().forItem(item => item.applyLocalDelete())
   tree.rootProject.pasteUnder([inside], 0)
   expect(show(tree)).toBe("step other(mirr>plan plan)")
+})
+
+test("an original that comes back learns of a mirror that was copied along", () => {
+  const tree = outline("plan list other")
+  tree.applyLocalMakeSharedSubtreePlaceholder("list", "share")
+  const [mirror] = itemsOf(sharedOutline("root(mirr>plan)", "share"), "mirr") as [Item]
+  const [plan, other] = itemsOf(tree, "plan other") as [Item, Item]
+  const cut = [mirror, plan].map(item => item.projectReference)
+  for (const item of [mirror, plan]) item.applyLocalDelete()
+  other.pasteUnder(cut, 0)
+  expect([other.children.map(item => item.toDestination()), plan.isMirror()]).toEqual([[plan, plan], true])
 })
 
 test("an item that is chosen twice, itself and in a mirror, moves once", () => {

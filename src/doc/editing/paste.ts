@@ -20,24 +20,26 @@ export function pasteUnder(parent: ProjectItem, references: Reference[], priorit
   if (!canPasteItems(items)) return false
 
   const target = parent.asHeld
-  const undeleted: Item[] = []
+  const pasted: Item[] = []
+  let hasUndeleted = false
   let position = priority
   for (const action of planPaste(items, target.projectReference)) {
     if (action.type === "bulk_create") {
-      target.createUnder(action.projectTrees, position)
+      for (const created of target.createUnder(action.projectTrees, position)) pasted.push(created.toSource())
       position += action.projectTrees.length
     } else if (action.item.projectReference.getDeletedItem()) {
       // Else it has come back already, as a backlink does with the item that links.
       target.undeleteUnder(action.item, position, true)
       const messages = ioc.maybe("messages")
       if (messages?.isCurrentMessage(MessageType.Cut)) messages.hideMessage()
-      undeleted.push(action.item)
+      pasted.push(action.item)
+      hasUndeleted = true
       position += 1
     }
   }
-  // A mirror may have come back before its original, which then didn't learn of it.
-  if (undeleted.length > 1) {
-    for (const { projectReference } of undeleted) {
+  // A mirror may have come before its original, which then didn't learn of it.
+  if (hasUndeleted && pasted.length > 1) {
+    for (const { projectReference } of pasted) {
       projectReference.getItem()?.forEachItemInSubtree(({ identity }) => {
         if ("attachMirrorRootToOriginal" in identity) (identity as MirrorItem).attachMirrorRootToOriginal()
         return identity.mirroringMetadata !== undefined

@@ -64,8 +64,6 @@ export interface ViewPort {
     replaceHistory?: boolean,
   ): void
   focusFirstChildOfSelected(): void
-  /** The items of the current selection, in the order in which they were selected. */
-  getSelectedItems(): Item[]
   /** Notes the row next to the item's, before the item may go. The answer puts the caret there. */
   noteNeighbour(item: Item): () => void
   isWindowFocused(): boolean
@@ -86,7 +84,6 @@ export const view = definePort<ViewPort>("view", {
   blurFocusedContentOrInput: () => {},
   navigate: () => {},
   focusFirstChildOfSelected: () => {},
-  getSelectedItems: () => [],
   noteNeighbour: () => () => {},
   isWindowFocused: () => true,
   windowFocusHandler: () => {},

@@ -1,8 +1,7 @@
 import { clipboard } from "../../../org/ports/clipboard"
-import { view } from "../../../org/ports/view"
+import { isBeingDeleted } from "../../editing/delete"
 import { canDetachMirrorSubtrees } from "../../editing/size-limits"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
-import { beingDeleted } from "../being-deleted"
 import type { Item, ItemDecorator } from "../item"
 
 /**
@@ -31,25 +30,16 @@ export class SourceMirrorDecorator implements ItemDecorator {
     return this.mirrorRootItems.length > 0
   }
 
-  beforeDelete(): boolean {
-    const skipsChildren = this.item.beforeDelete()
-    // What is below the item has left the deleted part of the outline with it.
-    return this.getCandidateAndSwap() ? true : skipsChildren
-  }
-
-  applyLocalDelete(): void {
-    const candidate = this.getCandidateAndSwap()
-    if (candidate) candidate.applyLocalDelete()
-    else this.item.applyLocalDelete()
-  }
-
+  /** Where the item lives on, the mirror went in its stead. Later the item may have been cut itself. */
   toPastable(): Item {
-    return clipboard.isCut() && this.lastCandidate ? this.lastCandidate : this.item.toPastable()
+    const livesOn = this.item.identity.valid
+    return clipboard.isCut() && livesOn && this.lastCandidate ? this.lastCandidate : this.item.toPastable()
   }
 
-  /** A copy of an item that has mirrors is one more mirror. */
+  /** A copy of an item that has mirrors is one more mirror. One of a deleted item would show nothing. */
   copyProjectTree(): Item {
-    return this.mirrorRootItems.length ? this.item.mirrorProjectTree() : this.item.copyProjectTree()
+    const isMirrored = this.item.identity.valid && this.mirrorRootItems.length > 0
+    return isMirrored ? this.item.mirrorProjectTree() : this.item.copyProjectTree()
   }
 
   /** Leaves an independent copy here and answers it, or the item itself when the copy would be too large. */
@@ -59,33 +49,25 @@ export class SourceMirrorDecorator implements ItemDecorator {
     const [copy] = item.parentOrThrow.createUnder([item.duplicateProjectTree()], item.priority)
     if (!copy) return item
     copy.syncWith(item)
-    this.applyLocalDelete()
+    item.applyLocalDelete()
     return copy
+  }
+
+  /** Answers the mirror that now stands in the item's place. There is none when all of them go with the item. */
+  exchangeWithMirror(): Item | undefined {
+    const { held } = this
+    const reference = held.projectReference
+    const mirror = this.mirrorRootItems.find(
+      each => reference.childrenAreInSameTree(each.projectReference) && !isBeingDeleted(each),
+    )
+    if (!mirror) return undefined
+    this.lastCandidate = mirror
+    held.swap(mirror)
+    held.syncWith(mirror)
+    return mirror
   }
 
   private get held(): Item {
     return this.item.identity.asHeld
-  }
-
-  private getCandidateAndSwap(): Item | undefined {
-    const candidate = this.getMirrorRootCandidate()
-    if (!candidate) return undefined
-    this.lastCandidate = candidate
-    this.held.swap(candidate)
-    this.held.syncWith(candidate)
-    return candidate
-  }
-
-  /** A mirror that stays when the item, and all else that is being deleted, goes. */
-  private getMirrorRootCandidate(): Item | undefined {
-    const mirrors = this.mirrorRootItems
-    if (!mirrors.length) return undefined
-    const selectedIds = new Set(view.getSelectedItems().map(item => item.toSource().id))
-    const stays = (item: Item) => item.id !== this.item.id && !selectedIds.has(item.id) && !beingDeleted.has(item.id)
-    const reference = this.held.projectReference
-    return mirrors.find(
-      mirror =>
-        reference.childrenAreInSameTree(mirror.projectReference) && [mirror, ...mirror.getAncestors()].every(stays),
-    )
   }
 }

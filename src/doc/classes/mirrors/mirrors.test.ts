@@ -4,6 +4,7 @@ import { errorReporting } from "../../../org/errors/report"
 import { view } from "../../../org/ports/view"
 import { initializeAppState, resetAppState, updateState } from "../../../org/state/store"
 import { outline, sharedOutline, show, treeOf } from "../../../testing/outline"
+import { deleteItems } from "../../editing/delete"
 import { ItemMetadata } from "../../model/item-metadata"
 import { makeVirtualProjectId } from "../../model/virtual-ids"
 import { resolveTruncatedVirtualProjectId } from "../../trees/lookups"
@@ -21,10 +22,7 @@ errorReporting.config.reporter = { log: value => value, warn: value => value, fl
 beforeEach(() => {
   initializeAppState({ settings: { features: { bdl: true } } })
 })
-afterEach(() => {
-  resetAppState()
-  view.bind({ getSelectedItems: () => [] })
-})
+afterEach(resetAppState)
 
 const itemsOf = (tree: ProjectTree, ids: string) => ids.split(" ").map(id => tree.getItemById(id)!) as Item[]
 
@@ -186,19 +184,29 @@ test.each([
     after: "some(plan(step))",
   },
   { name: "what holds both", before: "hold(plan(step) mirr>plan) some", remove: "hold", after: "some" },
+  {
+    name: "what holds its own mirror in something else that is mirrored",
+    before: "plan(step hold(mirr>plan)) some(mor2>hold)",
+    remove: "plan",
+    after: "some(hold(plan(step mor2>hold)))",
+  },
+  {
+    name: "an item together with what holds its mirror",
+    before: "plan(step) hold(mirr>plan) some(mor2>hold)",
+    remove: "plan hold",
+    after: "some(hold(plan(step)))",
+  },
 ])("deleting $name keeps what is mirrored elsewhere", ({ before, remove, after }) => {
   const tree = outline(before)
-  tree.getItemById(remove)!.applyLocalDelete()
+  deleteItems(itemsOf(tree, remove))
   expect(show(tree)).toBe(after)
   const plan = tree.getItemById("plan")
   if (plan) expect(plan.metadata.toJSON()).toEqual({})
 })
 
-test("an original finds no shelter in what else is selected for deletion", () => {
+test("an original finds no shelter in what else is deleted with it", () => {
   const tree = outline("plan(step) some(mirr>plan) rest(mor2>plan)")
-  view.bind({ getSelectedItems: () => itemsOf(tree, "plan some") })
-  tree.getItemById("plan")!.applyLocalDelete()
-  tree.getItemById("some")!.applyLocalDelete()
+  deleteItems(itemsOf(tree, "plan some"))
   expect(show(tree)).toBe("rest(plan(step))")
 })
 
@@ -276,6 +284,8 @@ test("an item is listed once under each item that it links to, as long as it lin
     true,
     [],
   ])
+  const [own] = root.children as [Item]
+  expect([own.moveUnder([from]), from.parent]).toEqual([[], tree.rootProject])
 
   from.applyLocalEdit(null, "nothing")
   expect(listed()).toEqual(["1 Backlink: to see", "0 Backlink: "])

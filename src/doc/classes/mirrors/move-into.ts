@@ -14,7 +14,10 @@ export function moveIntoMirror(mirror: MirrorItem, items: Item[], priority: numb
 
   const moving = [...items]
   const roots = [held, ...held.getAncestors()].filter(isStoredMirrorRoot)
-  for (const [root, destination] of findCircularSubtreesIn(items, roots)) {
+  const circular = findCircularSubtreesIn(items, roots)
+  // The list of an item's backlinks is no place for what links there.
+  if (circular.some(([root]) => root.isBacklink)) return []
+  for (const [root, destination] of circular) {
     const place = moving.findIndex(item => item.toSource().id === destination.id)
     if (place >= 0) moving[place] = root
     destination.swap(root)

@@ -5,6 +5,7 @@ import { type Messages, MessageType } from "../../../org/ports/messages"
 import { search } from "../../../org/ports/search"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
+import { deleteItems } from "../../editing/delete"
 import { rowToEdit } from "../../screen/rows"
 import { finishOperationBatch, startOperationBatch } from "../../undo/batches"
 import { navigate } from "../location"
@@ -34,9 +35,7 @@ export function deleteProjects(items: Item[], options: DeleteOptions = {}): void
   const { inOpenBatch = false, skipSave = false, undoNoticeMark, focusNeighbour = true } = options
   // An item shown inside a mirror stands for the one that it shows.
   const references = items.map(item => item.projectReference.toSource())
-  const deleteAll = () => {
-    for (const reference of references) reference.forItem(item => item.applyLocalDelete())
-  }
+  const deleteAll = () => deleteItems(references.flatMap(reference => reference.getItem() ?? []))
   if (inOpenBatch) {
     deleteAll()
     return

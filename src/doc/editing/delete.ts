@@ -1,0 +1,65 @@
+import type { Item } from "../classes/item"
+
+/** The ids of the items that are being deleted just now. All that is below them goes too. */
+const beingDeleted = new Set<string>()
+
+/** Deletes items together: what is mirrored in one of them finds no shelter in another. */
+export function deleteItems(items: Item[]): void {
+  deletePrepared(items, item => item.applyLocalDelete())
+}
+
+/** What an item does when it is deleted itself. */
+export function deleteItem(item: Item): void {
+  if (beingDeleted.has(item.id)) remove(item)
+  else deletePrepared([item], going => (going === item ? remove(item) : going.applyLocalDelete()))
+}
+
+export function isBeingDeleted(item: Item): boolean {
+  for (let each: Item | null = item; each; each = each.parent) if (beingDeleted.has(each.id)) return true
+  return false
+}
+
+function remove(item: Item) {
+  if (item.isDeletable()) item.forEachItemInSubtree(each => each.beforeDelete())
+  item.projectTreeOrThrow.applyLocalDelete(item)
+}
+
+function deletePrepared(items: Item[], deleteOne: (item: Item) => void) {
+  const going = new Map(items.filter(({ id }) => !beingDeleted.has(id)).map(item => [item.id, item]))
+  for (const id of going.keys()) beingDeleted.add(id)
+  try {
+    letMirroredLiveOn(going)
+    // A feature may delete one along with another.
+    for (const item of going.values()) if (item.identity.valid) deleteOne(item)
+  } finally {
+    for (const { id } of going.values()) beingDeleted.delete(id)
+  }
+}
+
+/**
+ * An item that has a mirror elsewhere exchanges places with it. What leaves takes along the mirrors that it holds, so
+ * their originals may find shelter only then.
+ */
+function letMirroredLiveOn(going: Map<string, Item>) {
+  let mirrored: Item[] = []
+  for (const top of going.values()) {
+    if (!top.isDeletable()) continue
+    top.forEachItemInSubtree(item => {
+      if (item.toDestination() !== item) return true
+      if (item.isMirror()) mirrored.push(item)
+      return false
+    })
+  }
+  for (let count = -1; count !== mirrored.length; ) {
+    count = mirrored.length
+    mirrored = mirrored.filter(item => {
+      if (!isBeingDeleted(item)) return false
+      const mirror: Item | undefined = item.featured("sourceMirror")?.exchangeWithMirror()
+      if (mirror && beingDeleted.delete(item.id)) {
+        beingDeleted.add(mirror.id)
+        going.set(item.id, mirror)
+      }
+      return !mirror
+    })
+  }
+}
