@@ -193,6 +193,10 @@ test("text typed just before the page closes becomes an edit at the next start, 
   item.applyLocalEdit("changed elsewhere")
   restoreTypedText()
   expect(item.nm).toBe("changed elsewhere")
+
+  localStorage.setItem("typedText", "kept by a page that the browser then brought back")
+  dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }))
+  expect(localStorage.getItem("typedText")).toBeNull()
 })
 
 test("a link that the host opens is followed", () => {

@@ -4,7 +4,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { isPushAndPollHeld, scheduleImmediatePushAndPoll } from "../../sync/driver"
 import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
-import { keepTypedText } from "./typed-text"
+import { forgetTypedText, keepTypedText } from "./typed-text"
 
 /**
  * A tab asks before it closes with unsent edits, even if it keeps them: other devices wouldn't get them before it is
@@ -13,7 +13,11 @@ import { keepTypedText } from "./typed-text"
 export function installLeavePageHandlers(): void {
   if (pageGlobals.DEMO_MODE) return
   // Before the desktop window closes or reloads, the host has the text saved itself; this is for when it couldn't.
-  if (pageGlobals.FULL_OFFLINE_ENABLED) window.addEventListener("pagehide", keepTypedText)
+  if (pageGlobals.FULL_OFFLINE_ENABLED) {
+    window.addEventListener("pagehide", keepTypedText)
+    // Back from the browser's memory the page saves the text itself. Kept, it would return after it was deleted.
+    window.addEventListener("pageshow", ({ persisted }) => persisted && forgetTypedText())
+  }
   // A refusal there would keep the window from closing, without a question that the user could answer.
   if (platformFlags.packagedApp) return
   window.addEventListener("beforeunload", event => {

@@ -39,6 +39,14 @@ export function keepTypedText(): void {
   }
 }
 
+export function forgetTypedText(): void {
+  try {
+    localStorage.removeItem(KEY)
+  } catch {
+    // Then nothing was kept there either.
+  }
+}
+
 /** Turns the kept text into an edit, if its item still reads as it did. */
 export function restoreTypedText(): void {
   try {
