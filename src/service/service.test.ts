@@ -106,17 +106,22 @@ test("after a copy was put in the database's place, pages that saw more take a f
   await copyDatabase(db, world.folder, world.now)
   db.close()
   await other.push([rename("a", "lost")])
-  await world.service.close()
   const copies = join(world.folder, "copies")
-  copyFileSync(join(copies, readdirSync(copies)[0]!), file)
-  await world.restart()
+  const copy = join(copies, readdirSync(copies)[0]!)
+  // The second time, the other page stands at a transaction that followed the first one.
+  for (const name of ["b", "c"]) {
+    await world.service.close()
+    copyFileSync(copy, file)
+    await world.restart()
 
-  // The log grows past the place where the other page stands.
-  for (const to of ["1", "2", "3"])
-    expect((await ann.push([rename("b", to)])).result).not.toHaveProperty("need_refreshed_project_tree")
-  expect((await other.push([])).result.need_refreshed_project_tree).toBe(true)
-  expect((await other.load()).main.rootProjectChildren).toMatchObject([{ nm: "a" }, { nm: "3" }])
-  expect((await other.push([])).result).not.toHaveProperty("need_refreshed_project_tree")
+    // The log grows past the place where the other page stands.
+    await ann.load()
+    for (const to of ["1", "2", name])
+      expect((await ann.push([rename("b", to)])).result).not.toHaveProperty("need_refreshed_project_tree")
+    expect((await other.push([])).result.need_refreshed_project_tree).toBe(true)
+    expect((await other.load()).main.rootProjectChildren).toMatchObject([{ nm: "a" }, { nm: name }])
+    expect((await other.push([])).result).not.toHaveProperty("need_refreshed_project_tree")
+  }
   await world.close()
 })
 

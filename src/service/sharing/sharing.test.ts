@@ -2,6 +2,7 @@ import Database from "better-sqlite3"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import type { Operation } from "../../doc/operations/types"
 import { id, type Person, show, TestService, trees } from "../../testing/service"
+import { copyMark } from "../storage/database-copies"
 
 let world: TestService
 let ann: Person
@@ -398,4 +399,14 @@ test("after 35 days the log forgets its text, but not which pushes have run", as
   const [redone] = (await behind.exchange(lostReply, { push_poll_id: "lost", is_redo: "true" })).results
   expect(redone!.need_refreshed_project_tree).toBe(true)
   expect(JSON.stringify((await ann.load()).main)).toContain("present")
+})
+
+test("after a copy was put in the database's place, followers hear of lists that it has open", async () => {
+  expect((await bob.push([])).reply).not.toHaveProperty("newly_added_shared_project_share_ids")
+  const db = new Database(`${world.folder}/plorin.db`)
+  db.pragma(`application_id = ${copyMark}`)
+  db.close()
+  await world.restart()
+  expect((await bob.push([])).reply.newly_added_shared_project_share_ids).toEqual([share])
+  expect((await bob.push([])).reply).not.toHaveProperty("newly_added_shared_project_share_ids")
 })

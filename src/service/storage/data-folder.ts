@@ -74,16 +74,24 @@ function checkIntegrity(db: Db, path: string) {
 
 /**
  * An older copy has become the database. Pages know of transactions that it lacks, so the logs go on with numbers that
- * no page has seen: whoever names a lost one gets a fresh copy of the outline.
+ * no page has seen, also when the same copy was used before: whoever names a lost one gets a fresh copy of the outline.
  */
 function leaveLostTransactionsOut(db: Db, now: number) {
   db.transaction(() => {
     db.prepare(`
       INSERT INTO transactions (document, id, text, undeletes, refused, made)
-      SELECT owner, next, '{"id":' || next || ',"client_timestamp":0,"ops":[]}', 0, 0, ? FROM (
-        SELECT owner, 1000000 + ifnull((SELECT max(id) FROM transactions WHERE document = owner), 0) AS next
+      SELECT owner, next, '{"id":' || next || ',"client_timestamp":0,"ops":[]}', 0, 0, @now FROM (
+        SELECT owner, max(
+          CAST(@now AS INTEGER),
+          1000000 + ifnull((SELECT max(id) FROM transactions WHERE document = owner), 0)
+        ) AS next
         FROM documents
-      )`).run(now)
+      )`).run({ now })
+    // Lists that were closed since are open again, and pages ask only for those that are named to them.
+    db.exec(`
+      INSERT OR REPLACE INTO attached (user, share, id)
+      SELECT document, shows, (SELECT max(id) FROM transactions WHERE document = items.document)
+      FROM items WHERE deleted_root IS NULL AND shows IN (SELECT id FROM shares)`)
     db.pragma("application_id = 0")
   }).immediate()
 }
