@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from "node:util"
 import type { ItemRecord, ProjectTreeInfo } from "../doc/model/item-record"
+import { shortenLogs } from "../service/sync/shorten-logs"
 import { actions, followLink, type Place, type Run, type Turn } from "./chaos-actions"
 import type { Device } from "./device"
 import type { ListedItem } from "./device-program"
@@ -40,6 +41,12 @@ export async function runChaos(seed: number, { steps = 60, note = () => {} }: Ch
 const faultInLog =
   /^(Type|Reference|Range|Syntax)Error|invalidResult|^BAD|couldn't resolve|^couldn't find appropriate|^A feature failed/
 
+const troubles = [
+  ...["offline", "online", "lossy", "disk", "kill", "restart", "cut", "service"],
+  ...["logged out", "short logs", "copy", "lost database"],
+]
+const longerThanLogs = 36 * 86_400_000
+
 class Chaos {
   private names = 0
   private readonly run: Run
@@ -63,6 +70,11 @@ class Chaos {
   }
 
   async prepare(): Promise<void> {
+    await this.openDevices()
+    await this.world.copyDatabase()
+  }
+
+  private async openDevices(): Promise<void> {
     const first = await this.world.device("ann")
     first.page.paste("None", 0, JSON.stringify([{ nm: "A", ch: [{ nm: "B" }, { nm: "C" }, { nm: "D" }] }, { nm: "E" }]))
     await this.world.calm()
@@ -109,7 +121,7 @@ class Chaos {
 
   private async trouble(device: Device): Promise<void> {
     const { random, world } = this
-    const kind = random.pick(["offline", "online", "lossy", "disk", "kill", "restart", "cut", "service"])
+    const kind = random.pick(troubles)
     this.note(`${world.clock.now} ${device.name}: ${kind}`)
     switch (kind) {
       case "offline":
@@ -150,7 +162,31 @@ class Chaos {
         world.stopService()
         await world.clock.advance(random.below(3_000))
         await world.startService()
+        break
+      case "logged out":
+        device.network.cookie = ""
+        await world.clock.advance(random.below(9_000))
+        await this.logIn([device])
+        break
+      case "short logs":
+        await world.useDatabase(db => shortenLogs(db, world.clock.now + longerThanLogs))
+        break
+      case "copy":
+        await world.copyDatabase()
+        break
+      case "lost database":
+        if (this.keepsAll || random.chance(0.6)) break
+        await world.restoreCopy()
+        await this.logIn(world.devices)
     }
+  }
+
+  private async logIn(devices: readonly Device[]): Promise<void> {
+    const { world } = this
+    for (const device of devices) await world.logIn(device, device.name.split(" ")[0]!)
+    // Requests that left before may still be told to log in.
+    await world.clock.advance(200)
+    for (const { isRunning, page } of devices) if (isRunning) page.logIn()
   }
 
   private async kill(device: Device): Promise<void> {

@@ -6,6 +6,11 @@ export class PushLedger {
   /** The transaction that each push, and each operation that can come only once, became. */
   private readonly runs = new Map<string, number>()
 
+  /** The service has lost what it had run. */
+  forget(): void {
+    this.runs.clear()
+  }
+
   note(form: URLSearchParams, { results = [] }: PushPollResponse): void {
     const trees: PushPollData[] = JSON.parse(form.get("push_poll_data")!)
     for (const [place, { server_run_operation_transaction_json: ran, share_id }] of results.entries()) {

@@ -1,3 +1,8 @@
+import { copyFileSync, readdirSync, rmSync } from "node:fs"
+import { join } from "node:path"
+import Database from "better-sqlite3"
+import type { Db } from "../service/storage/data-folder"
+import { copyDatabase } from "../service/storage/database-copies"
 import { Device } from "./device"
 import { TestService } from "./service"
 import { VirtualClock } from "./virtual-clock"
@@ -59,6 +64,31 @@ export class World {
   async startService(): Promise<void> {
     await this.test.restart({ now: () => this.clock.now })
     this.isUp = true
+  }
+
+  /** For the service's daily jobs, whose day never comes in a test. */
+  async useDatabase(job: (db: Db) => Promise<void>): Promise<void> {
+    const db = new Database(join(this.test.folder, "plorin.db"))
+    await job(db)
+    db.close()
+  }
+
+  /** Apart from the service's own copies, since it may be making one. */
+  copyDatabase(): Promise<void> {
+    return this.useDatabase(db => copyDatabase(db, join(this.test.folder, "test"), this.clock.now))
+  }
+
+  /** Puts the newest copy in the database's place. Whoever has logged in since must do so again. */
+  async restoreCopy(): Promise<void> {
+    const { folder, service } = this.test
+    const copies = join(folder, "test", "copies")
+    const newest = readdirSync(copies).sort().at(-1)!
+    this.stopService()
+    await service.close()
+    for (const file of ["plorin.db-wal", "plorin.db-shm"]) rmSync(join(folder, file), { force: true })
+    copyFileSync(join(copies, newest), join(folder, "plorin.db"))
+    for (const { network } of this.devices) network.pushes.forget()
+    await this.startService()
   }
 
   /** Lets every device that reaches the service send and hear everything. */
