@@ -93,15 +93,17 @@ function proposeByKey(event: KeyboardEvent) {
   }
 }
 
-function moveUnder(destination: Item, items: Item[]) {
+function moveUnder(destination: Item, chosen: Item[]) {
+  // Somebody else may have deleted some while the picker was open.
+  const items = chosen.filter(item => item.isDisplayable())
   const name = destination.isMainDocumentRoot && !destination.name ? "Home" : destination.nameInPlainText
   const [neighbour] = neighbourOutside(items) ?? []
   const moved = runInOperationBatchSynchronously(() => {
-    if (!items.every(item => destination.canMoveUnder(item))) return []
+    if (!items.length || !items.every(item => destination.canMoveUnder(item))) return []
     return moveItems(items, { newParent: destination, newPriority: 0 })
   })
   if (!moved.length) {
-    focusItemNameStart(rowToEdit(items[0]!))
+    if (items[0]) focusItemNameStart(rowToEdit(items[0]))
     ioc("messages").failure(`Can't move selected item(s) to '${name}'`, MESSAGE_TIME)
     return
   }

@@ -56,3 +56,14 @@ test("refuses to move an item into itself, and Escape gives the caret back", asy
   await outline.page.getByText("Can't move selected item(s) to 'inside'").waitFor()
   await shows("|a / box{inside}")
 })
+
+test("what somebody else deletes while the picker is open doesn't keep the others from moving", async () => {
+  await outline.set("a| / b / cellar{x}")
+  await outline.served()
+  await outline.press("Shift+ArrowDown Shift+ArrowDown Alt+Control+m")
+  await outline.page.locator(".popper-container input:focus").waitFor()
+  await outline.client.push([["delete", { projectid: await outline.id("a") }]])
+  await expect.poll(() => outline.page.locator(".page").getByText("a", { exact: true }).count(), patiently).toBe(0)
+  await pick("cellar")
+  await shows("|cellar{b / x}")
+})
