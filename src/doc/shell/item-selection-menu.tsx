@@ -11,6 +11,7 @@ import { useFont } from "../../org/kit/style/font-context"
 import { useTheme } from "../../org/kit/style/theme-context"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import type { Row } from "../screen/rows"
+import { placesControls } from "../ui/item/row-styles"
 
 const MAX_WIDTH = 260
 const OFFSET: [number, number] = [-30, -10]
@@ -47,7 +48,7 @@ export const ItemSelectionMenu = observer(function SelectionMenu() {
   )
 })
 
-/** The row's top right corner on the page. */
+/** The row's top right corner on the page. The menu is centred there, and must leave a card's bullet free to be dragged. */
 function usePositionBeside(row: Row | null): [left: number, top: number] {
   const [left, setLeft] = useState(0)
   const [top, setTop] = useState(0)
@@ -57,8 +58,11 @@ function usePositionBeside(row: Row | null): [left: number, top: number] {
   useLayoutEffect(() => {
     if (!row?.isConnected) return
     const box = row.getBoundingClientRect()
-    setLeft(Math.min(box.right, document.body.clientWidth - MAX_WIDTH / 2 - OFFSET[0] - 8) + window.scrollX)
-    setTop(box.top + window.scrollY)
+    const isCard = placesControls(row.className)
+    const wanted = box.right + (isCard ? MAX_WIDTH / 2 - OFFSET[0] : 0)
+    const rightmost = document.body.clientWidth - MAX_WIDTH / 2 - OFFSET[0] - 8
+    setLeft(Math.min(wanted, rightmost) + window.scrollX)
+    setTop((isCard && wanted > rightmost ? box.bottom - 2 * OFFSET[1] : box.top) + window.scrollY)
   })
   return [left, top]
 }
