@@ -83,6 +83,36 @@ test("a drag to the edge scrolls and selects on", async () => {
   expect(selected).toEqual(selected.map((_, index) => index + 3))
 })
 
+test("a drag passes a board as one row, downwards and upwards", async () => {
+  await outline.set("above / plan{one{a / b} / two{c / d / e}} / below")
+  const { page } = outline
+  await page.evaluate(
+    id => {
+      const { item } = document.querySelector<any>(".page .project .content").editor
+      const board = item.projectTree.getItemById(id)
+      ;(globalThis as any)
+        .ioc("undo")
+        .batch.sync(() => board.setMetadata((draft: { layoutMode: string }) => (draft.layoutMode = "board")))
+    },
+    await outline.id("plan"),
+  )
+  await page.waitForSelector(".boardColumn")
+  const moveTo = async (text: string) => {
+    const { x, y } = (await page.getByText(text, { exact: true }).boundingBox())!
+    await page.mouse.move(x + 5, y + 10, { steps: 10 })
+  }
+  for (const [from, to] of [
+    ["above", "below"],
+    ["below", "above"],
+  ] as const) {
+    await moveTo(from)
+    await page.mouse.down()
+    await moveTo(to)
+    await page.mouse.up()
+    expect(await outline.show()).toBe("* above / * plan{one{a / b} / two{c / d / e}} / * below")
+  }
+})
+
 test.each([
   ["a cut", "Control+x Control+z", "a / * b / c"],
   ["a copy", "Control+c ArrowDown", "a / b / |c"],

@@ -122,6 +122,20 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     await poll(() => phone.outline.show()).toContain("card 13. / card 12. / card 14.")
   })
 
+  test("a card is carried to a column that was out of sight, and the page stays as wide as the screen", async () => {
+    await openBoard("one{first card} / two / three / four")
+    const from = await phone.middleOf(phone.name("first card"))
+    const { width } = phone.page.viewportSize()!
+    await phone.touch("touchStart", from)
+    await poll(() => count(".draggableNameClone")).toBe(1)
+    await phone.move(from, { x: width - 5, y: from.y })
+    const strip = phone.page.locator(".board > .children")
+    await poll(() => strip.evaluate(box => box.scrollLeft > 2.5 * innerWidth)).toBe(true)
+    expect(await phone.page.evaluate("innerWidth")).toBe(width)
+    await phone.touch("touchEnd")
+    await shows("@ board{one / two / three / four{first card}}")
+  })
+
   test("beside a board's column the next one shows its edge, and a new one shows its name", async () => {
     await openBoard("one / two")
     await poll(() => count(".boardColumn")).toBe(2)

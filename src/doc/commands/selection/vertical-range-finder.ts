@@ -1,6 +1,13 @@
 import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Reference } from "../../classes/reference"
-import { getNextProject, getPreviousProject, type Row } from "../../screen/rows"
+import {
+  childrenList,
+  getNextProject,
+  getPreviousProject,
+  getProject,
+  HORIZONTAL_BOX_CLASS,
+  type Row,
+} from "../../screen/rows"
 import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 
 const NAME_MARGIN = 5
@@ -91,7 +98,7 @@ export class VerticalRangeFinder {
 
   private addPrevious(range: ElementRange): ElementRange | undefined {
     if (range.previous) return undefined
-    const row = getPreviousProject(range.element)
+    const row = rowAbove(range.element)
     if (row === range.element || row.classList.contains("selected")) return undefined
     const added = new ElementRange(row, range.elementNumber - 1, this)
     added.next = range
@@ -102,7 +109,7 @@ export class VerticalRangeFinder {
 
   private addNext(range: ElementRange): ElementRange | undefined {
     if (range.next) return undefined
-    const row = getNextProject(range.element)
+    const row = rowBelow(range.element)
     if (row === range.element) return undefined
     const added = new ElementRange(row, range.elementNumber + 1, this)
     added.previous = range
@@ -110,6 +117,19 @@ export class VerticalRangeFinder {
     this.ranges.push(added)
     return added
   }
+}
+
+// A board's columns stand side by side, so a drag from outside passes the board as one row: the way through its columns
+// would lead up again at each of them, and end there.
+
+function rowAbove(row: Row): Row {
+  const above = getPreviousProject(row)
+  const columns = above.closest(`.${HORIZONTAL_BOX_CLASS}`)
+  return columns && !columns.contains(row) ? getProject(columns)! : above
+}
+
+function rowBelow(row: Row): Row {
+  return getNextProject(row, childrenList(row)?.classList.contains(HORIZONTAL_BOX_CLASS))
 }
 
 function pageTop(element: Element) {

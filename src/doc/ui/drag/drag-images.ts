@@ -110,7 +110,9 @@ export class DropLine {
       const look = { position: "absolute", top: 0, left: 0, zIndex: 2, borderRadius: "2px", background: "#ccc" }
       Object.assign(this.element.style, floating, look)
     }
-    Object.assign(this.element.style, { transform: translation(left, top), width: px(width), height: px(height) })
+    // Beyond the edge, as in a column that is half in sight, it would make the page wider than the window.
+    const visible = Math.max(0, Math.min(width, document.documentElement.clientWidth - left))
+    Object.assign(this.element.style, { transform: translation(left, top), width: px(visible), height: px(height) })
   }
 
   remove(): void {

@@ -213,8 +213,8 @@ test("files that are let go beside the sheet end the drag, and the browser doesn
 })
 
 describe("on a board", () => {
-  const makeBoard = async (columns: string, type = "board") => {
-    await outline.set(`@ plan{${columns}}`)
+  const makeBoard = async (columns: string, type = "board", write = (plan: string) => `@ ${plan}`) => {
+    await outline.set(write(`plan{${columns}}`))
     await withItem("plan", `ioc("undo").batch.sync(() => item.setMetadata(draft => { draft.layoutMode = "${type}" }))`)
     await page.waitForSelector(".boardColumn, .dashboard-card")
   }
@@ -234,6 +234,31 @@ describe("on a board", () => {
     if (down) await page.mouse.move(500, down)
     await page.mouse.up()
     expect(await outline.show()).toBe(`@ plan{${after}}`)
+  })
+
+  test.each([
+    { dx: 10, after: "list{plan{one{a} / two} / x} / y" },
+    { dx: -30, after: "list{plan{one{a} / two}} / x / y" },
+  ])("an item goes below a board inside a page: $after", async ({ dx, after }) => {
+    await makeBoard("one{a} / two", "board", plan => `x / list{${plan}} / y`)
+    const board = (await nameOf(page, "plan").locator("..").boundingBox())!
+    await grab(page, "x")
+    await page.mouse.move(board.x + dx, board.y + board.height + 15, { steps: 3 })
+    await page.mouse.up()
+    expect(await outline.show()).toBe(after)
+  })
+
+  test("selected cards are dragged by the last one's bullet, which their menu leaves free", async () => {
+    await makeBoard("one{a / b} / two{c} / three")
+    await select("a", "b")
+    await page.locator(".selection-menu").getByText("2 items").waitFor()
+    for (const below of ["three", "one"]) {
+      await grab(page, "b")
+      await carryBelow(page, below, 100)
+      await page.mouse.up()
+      expect(await outline.show()).toContain(`${below}{* a / * b}`)
+    }
+    await outline.press("Escape")
   })
 
   test("items go to the end of a dashboard's card, and into an empty one", async () => {

@@ -3,6 +3,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import { isInsideBoardUnderCurrentItem } from "../../classes/boards"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
+import { nextOutside } from "../../commands/selection"
 import {
   childrenList,
   getProject,
@@ -44,6 +45,7 @@ const INDENT_IN_CARD = 21
 const DEPTH_THRESHOLD = 0.7 * INDENT_STEP
 const PAGE_MARGIN = 6
 const COLUMN_REACH = 30
+const BELOW_BOARD = 18
 /** Rows have air between them: these places around the probe point are tried in turn. */
 // biome-ignore format: one line of offsets
 const PROBES = [[0, 0], [0, -15], [0, 15], [-15, 0], [30, 0], [-15, -15], [-15, 15], [30, -15], [30, 15]] as const
@@ -70,6 +72,8 @@ export function findDropPosition(search: DropSearch, point: Point): DropPlace | 
   const besideColumn = search.isColumn && placeBetweenColumns(x, y)
   if (besideColumn) return besideColumn
 
+  const belowBoard = placeBelowBoard(search, x, y)
+  if (belowBoard) return belowBoard
   const elements = document.elementsFromPoint(x, y)
   if (elements.some(isGap)) return undefined
   let pair: Pair | undefined
@@ -102,6 +106,27 @@ function placeBetweenColumns(x: number, y: number): DropPlace | undefined {
     width: LINE_THICKNESS,
     height: column.parentElement!.clientHeight,
   }
+}
+
+/**
+ * All rows of a board inside a page belong to its columns, and what is dropped on those stays there. So the place after
+ * the board is the strip of page around its lower edge, with the upper part of the next row.
+ */
+function placeBelowBoard({ dragged }: DropSearch, x: number, y: number): DropPlace | undefined {
+  let board: Row | null = null
+  for (const element of document.elementsFromPoint(x, y - BELOW_BOARD)) {
+    board ??= element.closest<Row>(".board:not(.root)")
+  }
+  const columns = childrenList(board)
+  if (!board || !columns || y < columns.getBoundingClientRect().bottom - BELOW_BOARD / 2) return undefined
+  const item = itemOf(board)
+  if (!item?.parent || dragged.covering(item)) return undefined
+  const { bottom, left } = board.getBoundingClientRect()
+  let successor = nextOutside(item)
+  while (successor && dragged.ids.has(successor.id)) successor = nextOutside(successor)
+  const { parent, newParent, newPriority } = chooseNewParent(Math.min(x, left), item, board, successor ?? undefined)
+  const top = bottom + LINE_THICKNESS / 2 + window.scrollY
+  return { newParent: newParent.projectReference, newPriority, top, ...lineIn(parent) }
 }
 
 /** The items before and after a place, with their rows as far as they are drawn. */

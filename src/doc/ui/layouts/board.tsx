@@ -29,6 +29,9 @@ import { withBoardStyles } from "./board-styles"
 
 const boardContext = { itemType: "board", depth: 0 } as const
 
+/** The steps and the zone. A phone shows one column at a time, and a wider zone would reach into the text of its cards. */
+const EDGE_SCROLL = platformFlags.mobileLayout ? ([8, 3, 50] as const) : ([15, 5, 125] as const)
+
 /** An item whose children stand side by side as columns, with theirs as cards. */
 export function Board(given: LayoutProps) {
   const { item, isRoot = false, appState } = given
@@ -65,7 +68,7 @@ function BoardColumnsStrip(props: LayoutProps) {
   const [saved] = useState(() => (item.scrollData as ScrollData | undefined)?.initialMaxToRender ?? 0)
   const count = Math.max(fitting, saved)
   const remember = useScrollMemory(strip, item, fitting)
-  const edges = useContainerEdgeScroll(strip, ScrollDirection.Horizontal, 15, 5, 125)
+  const edges = useContainerEdgeScroll(strip, ScrollDirection.Horizontal, ...EDGE_SCROLL)
 
   const backlinks = columns.find(column => column.isBacklinkRoot)
   const leftOut = Math.max(0, columns.length - (backlinks ? 1 : 0) - count)

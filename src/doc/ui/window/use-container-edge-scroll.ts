@@ -6,6 +6,8 @@ export const ScrollDirection = { Horizontal: 0, Vertical: 1 } as const
 export type ScrollDirection = (typeof ScrollDirection)[keyof typeof ScrollDirection]
 
 const TICK = 16
+/** A drag along an edge, as up a column, strays by less than this. */
+const STRAYING = 12
 
 const followDrag = (changed: () => void) => reaction(() => dndUIState.movingItem, changed)
 const isDragging = () => Boolean(dndUIState.movingItem)
@@ -20,8 +22,19 @@ export function useContainerEdgeScroll(
 ) {
   const dragging = useSyncExternalStore(followDrag, isDragging)
   const timer = useRef<ReturnType<typeof setInterval>>(undefined)
+  const start = useRef<number>(undefined)
   const stop = () => clearInterval(timer.current)
-  useEffect(() => stop, [dragging])
+  useEffect(() => {
+    const box = container.current
+    if (!dragging || !box) return
+    start.current = undefined
+    // A box that snaps would take each small step back.
+    box.style.scrollSnapType = "none"
+    return () => {
+      stop()
+      box.style.scrollSnapType = ""
+    }
+  }, [container, dragging])
 
   const scrollBy = (box: HTMLElement, step: number) => {
     stop()
@@ -39,8 +52,13 @@ export function useContainerEdgeScroll(
     if (!box) return
     const { left, right, top, bottom } = box.getBoundingClientRect()
     const isHorizontal = direction === ScrollDirection.Horizontal
-    const fromStart = Math.abs(isHorizontal ? clientX - left : clientY - top)
-    const fromEnd = Math.abs(isHorizontal ? right - clientX : bottom - clientY)
+    const position = isHorizontal ? clientX : clientY
+    start.current ??= position
+    if (Math.abs(position - start.current) < STRAYING) return
+    // Once it has gone towards an edge, it may come back.
+    start.current = Number.NEGATIVE_INFINITY
+    const fromStart = Math.abs(position - (isHorizontal ? left : top))
+    const fromEnd = Math.abs((isHorizontal ? right : bottom) - position)
     if (fromStart < zone) scrollBy(box, -stepAt(fromStart))
     else if (fromEnd < zone) scrollBy(box, stepAt(fromEnd))
     else stop()
