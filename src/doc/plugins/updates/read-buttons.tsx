@@ -75,6 +75,8 @@ function ReadButton({ icon, tooltip, onClick, children }: PropsWithChildren<Butt
       whiteSpace: "nowrap",
       cursor: "pointer",
       ...focusRing,
+      // Boards leave little room beside a name.
+      ".boardColumn &": { justifyContent: "center", width: 20, height: 20, marginRight: -3, padding: 0 },
       "&:hover": { background: `color-mix(in srgb, ${accent} 15%, transparent)` },
       "@media print": { display: "none" },
     },

@@ -156,7 +156,14 @@ function column(context: StyleContext): StyleRecord {
     ...(mobileLayout && { scrollSnapAlign: "start", [SMALL_SCREEN]: { flexBasis: "90vw", scrollSnapAlign: "center" } }),
     "&.references": { borderLeft: border },
     "&.highlighted::before, &.moving::before, &.tapped::before": {},
-    "& > .name > .nameHoverButtons": { flexDirection: "column", top: 10, left: -3, minWidth: 0, paddingLeft: 0 },
+    "& > .name > .nameHoverButtons": {
+      flexDirection: "column",
+      alignItems: "flex-end",
+      top: 10,
+      left: -3,
+      minWidth: 0,
+      paddingLeft: 0,
+    },
     ".addCardButton": {
       ...button(theme),
       width: `calc(100% - ${2 * GAP}px)`,
@@ -244,7 +251,7 @@ function cards({ theme }: StyleContext): StyleRecord {
   }
 }
 
-function card({ theme }: StyleContext): StyleRecord {
+function card({ theme, font }: StyleContext): StyleRecord {
   const overlay = (backgroundColor: string) => ({
     content: "''",
     position: "absolute",
@@ -270,8 +277,19 @@ function card({ theme }: StyleContext): StyleRecord {
     "&.highlighted::before, &.moving::before, &.tapped::before": overlay(theme.projectHighlightDark),
     "&.addedToSelection::before": overlay(theme.selectionColor),
     "> .children > .addSiblingButton": { display: "none" },
-    // Within the card, over the end of a long line: the gap between two columns has only room for the menu's dots.
-    ".nameHoverButtons": { gap: 0, left: "auto", right: 0, minWidth: 0, paddingLeft: 0 },
+    // Below the menu's dots: the gap between two columns has no room beside them, and in the card is text.
+    ".nameHoverButtons": {
+      zIndex: 1,
+      flexDirection: "column",
+      alignItems: "center",
+      gap: 0,
+      left: "auto",
+      right: -35,
+      top: firstLineMiddle(font) + 8,
+      width: 24,
+      minWidth: 0,
+      paddingLeft: 0,
+    },
     "@media print": { borderColor: theme.gray5 },
   }
 }
@@ -288,12 +306,12 @@ function cardName({ theme, font }: StyleContext): StyleRecord {
     "&.name > .content": { paddingRight: BULLET_ROOM, boxSizing: "border-box" },
     "&.name > .expand": { left: `calc(${OVERHANG} - ${mobileLayout ? 38 : 32}px)` },
     "&.name > .nameHoverButtons": {
-      left: `calc(${OVERHANG} - 52px)`,
+      alignItems: "flex-end",
+      left: `calc(${OVERHANG} - 46px)`,
       right: "auto",
-      top: "50%",
-      transform: "translateY(-50%)",
-      minWidth: 0,
-      paddingLeft: 6,
+      top: firstLineMiddle(font) - 17,
+      width: 22,
+      transform: "none",
     },
     ...ringBullet(theme, firstLineMiddle(font), { backgroundColor: theme.gray6, borderRadius: 4 }),
   }
