@@ -24,10 +24,12 @@ export function addNotifyRoutes(routes: Routes): void {
       .flatMap(id => users.byId(id) ?? [])
     // An answer of success would have the page say that people were notified.
     if (!recipients.length) throw new Refusal(403)
+    // Whoever takes part in a thread is mentioned in it too, and knows what was just sent.
+    const others = recipients.filter(({ id }) => id !== user.id)
 
     const subject = (title ?? "").replace(/\s+/g, " ").slice(0, 200)
     const text = (body ?? "").slice(0, 20_000)
-    for (const { email } of recipients) {
+    for (const { email } of others.length ? others : recipients) {
       if (!mailer.allows(user.id, "push", email)) throw new Refusal(429)
       mailer.send({ kind: "push", to: email, subject, text })
     }

@@ -256,13 +256,13 @@ test("a new user's first start isn't spent on a link's page, and what is read th
   expect((await scene.ann.push([])).transactions).toEqual([])
 })
 
-test("a notification goes once to each follower named, to no stranger, and only while the budget lasts", async () => {
+test("a notification goes once to each other follower named, to no stranger, and only while the budget lasts", async () => {
   const scene = await arrange(link(1), account, joins)
   const bob = scene.person
   await account(scene)
   await joins(scene)
   const stranger = await world.person(`stranger${scenes}`)
-  const send_to = [bob.id, stranger.id, bob.id, "d_1", 999_999].map(String)
+  const send_to = [scene.person.id, bob.id, stranger.id, bob.id, "d_1", 999_999].map(String)
   const notify = () => scene.person.postJson("/push/send/", { send_to, title: "Look\nBcc: x", body: "at this" })
   const before = world.mails().length
   await notify()
