@@ -1,4 +1,5 @@
 import { createElement, Fragment } from "react"
+import { focusItemNameEnd } from "../../../editor/caret"
 import { ioc } from "../../../metal/registries"
 import { ajax } from "../../../org/envoy"
 import { reportLog } from "../../../org/errors/report"
@@ -7,6 +8,7 @@ import { letMirrorsCatchUp } from "../../classes/mirrors/watching"
 import type { Reference } from "../../classes/reference"
 import type { ProjectTreeInfo } from "../../model/item-record"
 import { truncateProjectId } from "../../model/project-ids"
+import { rowToEdit } from "../../screen/rows"
 import { addAuxiliaryProjectTree } from "../../trees/build-trees"
 import { getMainProjectTree, getSharedProjectTreeByShareId } from "../../trees/lookups"
 import { runInOperationBatchSynchronously, runWithoutUndo } from "../../undo/batches"
@@ -85,8 +87,11 @@ export async function addSharedSubtreeToProject(accessToken: string, link: Refer
       return
     }
   }
-  if (!known || !shownBy) return
-  runInOperationBatchSynchronously(() => link.forItem(item => item.projectTreeOrThrow.applyLocalDelete(item)))
+  const item = known && shownBy ? link.getItem() : undefined
+  if (!item) return
+  const refuge = item.focused && (item.previousVisibleItem ?? item.nextVisibleItem)
+  runInOperationBatchSynchronously(() => item.projectTreeOrThrow.applyLocalDelete(item))
+  if (refuge) focusItemNameEnd(rowToEdit(refuge))
 }
 
 async function openSharedTree(shareId: string, accessToken: string): Promise<void> {

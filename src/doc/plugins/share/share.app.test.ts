@@ -181,6 +181,18 @@ test("a visitor signs up in the follow dialog and arrives in the own outline", a
   await own.getByRole("button", { name: "Follow this doc" }).click()
   await own.getByText("This is your own list. It's already in your account!").waitFor()
   await own.close()
+
+  // Pasted beside the list, its address goes again and leaves the caret in a text.
+  await ann.page.locator(".page .name .content", { hasText: "one" }).click()
+  await ann.press("End Enter")
+  await ann.page.evaluate(address => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData("text/plain", address)
+    document.activeElement!.dispatchEvent(
+      new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+    )
+  }, address)
+  await poll(() => ann.show()).toBe("Books{one|}")
 })
 
 test("a team space is for its members while updates are off, and deleting it asks", async () => {
