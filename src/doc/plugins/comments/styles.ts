@@ -4,12 +4,11 @@ import { type FontMetrics, SYSTEM_FONT } from "../../../org/kit/style/font-metri
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import type { Theme } from "../../../org/kit/style/theme"
 import { platformFlags } from "../../../org/platform/flags"
-
-/** Where a name's text begins, right of its row's edge. */
-const TEXT_INDENT = 24
+import { nameIndent } from "../../ui/item/row-styles"
 
 export function putCommentStyles(theme: Theme, font: FontMetrics): void {
   const small = { color: theme.gray3, fontFamily: SYSTEM_FONT.fontFamily, fontSize: 12, lineHeight: "18px" }
+  const textIndent = nameIndent(font)
   const plainButton = { padding: 0, border: "none", background: "none", cursor: "pointer", ...focusRing }
 
   putGlobalStyle(".project.comment", {
@@ -25,20 +24,20 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
       // The selection is painted behind the rows.
       ".addedToSelection &, &.addedToSelection": { background: "none" },
       // The text goes on right below its first line, and replies begin there too.
-      "> .children": { marginLeft: 0, paddingLeft: 0, "> .comment": { marginLeft: TEXT_INDENT, marginRight: -8 } },
+      "> .children": { marginLeft: 0, paddingLeft: 0, "> .comment": { marginLeft: textIndent, marginRight: -8 } },
     },
     ".nameHoverButtons": { paddingLeft: 24 },
     "> .name:not(:hover) > .bullet:not(.diamond)": { opacity: 0 },
     ".children": { borderLeft: important("none") },
     ".addSiblingButton": { display: "none" },
-    "&.comment-container:not(.root) > .children": { marginLeft: TEXT_INDENT, paddingLeft: 0 },
+    "&.comment-container:not(.root) > .children": { marginLeft: textIndent, paddingLeft: 0 },
     "&.comment-container.boardCard > .children": { marginLeft: 0, marginRight: 8 },
   })
 
   putGlobalStyle(".commentAttribution", {
     ...small,
     display: "flex",
-    paddingLeft: TEXT_INDENT,
+    paddingLeft: textIndent,
     whiteSpace: "nowrap",
     userSelect: "none",
     ".root > &": { paddingLeft: 0 },

@@ -12,7 +12,7 @@ const { mobileLayout } = platformFlags
 /** Where a name's text begins, right of the row's edge: the bullet stands before it. */
 const NAME_INDENT = 24
 /** On touch screens the bullet grows with the text. */
-const nameIndent = (font: FontMetrics) =>
+export const nameIndent = (font: FontMetrics) =>
   mobileLayout ? Math.round((Number.parseInt(font.defaultFontSize, 10) + 20) / 1.3) : NAME_INDENT
 /** How far a title's own box reaches left of its text. */
 const TITLE_OVERHANG = 100

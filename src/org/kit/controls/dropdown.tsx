@@ -32,6 +32,7 @@ export function Dropdown({ large = false, style, className = "dropdown", label, 
       large={large}
       className={className}
       label={chosen}
+      name={name}
       onClick={platformFlags.mobileLayout ? () => setOpen(true) : undefined}
     />
   )
@@ -59,10 +60,12 @@ interface FaceProps {
   large: boolean
   className: string
   label?: ReactNode
+  /** For screen readers, where the face itself is the button. */
+  name?: string
   onClick?: () => void
 }
 
-function Face({ large, className, label, onClick }: FaceProps) {
+function Face({ large, className, label, name, onClick }: FaceProps) {
   const theme = useTheme()
   const roomy = large || platformFlags.mobileLayout
   const names = Children.toArray(label)
@@ -93,6 +96,7 @@ function Face({ large, className, label, onClick }: FaceProps) {
   return (
     <div
       role={onClick && "button"}
+      aria-label={onClick && name}
       tabIndex={onClick && 0}
       onClick={onClick}
       onKeyDown={onClick && clickByKey}
