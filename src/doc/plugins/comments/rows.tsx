@@ -1,15 +1,15 @@
-import { type KeyboardEvent, useEffect } from "react"
+import type { KeyboardEvent } from "react"
 import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
 import { hooks, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
-import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { Icon } from "../../../org/kit/icons/icon"
 import { HoverTooltip } from "../../../org/kit/primitives/hover-tooltip"
 import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
-import { formatRelativeTime, getUserNames } from "../../collaboration"
+import { getUserNames } from "../../collaboration"
 import { redrawWhenNamesChange } from "../../collaboration/redraw-names"
+import { RelativeTime } from "../../collaboration/relative-time"
 import { contentKeyBindings } from "../../commands/keys"
 import { notifyContentFocused } from "../../commands/selection"
 import { dispatchKeyBindings, shortcutFromEvent } from "../../commands/shortcuts"
@@ -79,19 +79,13 @@ function comment(item: Item, event: string) {
 }
 
 function Attribution({ item }: { item: Item }) {
-  const redraw = useRedraw()
-  useEffect(() => {
-    const timer = setInterval(redraw, 15_000)
-    return () => clearInterval(timer)
-  }, [redraw])
   const { cb, ct, projectTree } = item.toDestination()
   const date = typeof ct === "number" ? projectTree?.clientTimestampToDate(ct) : undefined
   return (
     <div className="commentAttribution">
       <span className="commentAttributionName">{getUserNames().get(String(cb)) || "Anonymous"}</span>
       {"\u00a0 • \u00a0"}
-      {/* The author's clock may run ahead of this one. */}
-      {date && formatRelativeTime(date, Math.max(Date.now(), date.getTime()))}
+      {date && <RelativeTime date={date} />}
     </div>
   )
 }

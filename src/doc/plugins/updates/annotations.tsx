@@ -10,13 +10,8 @@ import { units } from "../../../org/kit/style/units"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { getUserId } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
-import {
-  type Annotation,
-  type AnnotationAction,
-  featureTime,
-  formatRelativeTime,
-  getUserNames,
-} from "../../collaboration"
+import { type Annotation, type AnnotationAction, featureTime, getUserNames } from "../../collaboration"
+import { RelativeTime } from "../../collaboration/relative-time"
 import { findItemByProjectIdGlobally, ROOT_PROJECTID } from "../../trees/lookups"
 import { Breadcrumbs } from "../../ui/breadcrumbs"
 import { activeCounter, latestOf } from "./counters"
@@ -90,9 +85,6 @@ export function AnnotationRow({ item }: { item: Item }) {
   const annotations = shownAnnotations(item)
   if (!annotations.length || signatureOf(annotations) === signatureAbove) return null
 
-  const latest = latestOf(annotations)
-  // Another device's clock may run ahead.
-  const time = featureTime.toDate(Math.min(latest, featureTime.toFeatureTimestamp()))
   return (
     <div className={rowClass} style={{ color: theme.gray3 }}>
       {[...new Set(annotations.map(({ action }) => action))].map(action => (
@@ -107,7 +99,7 @@ export function AnnotationRow({ item }: { item: Item }) {
       <span className={textClass}>
         {groupAnnotationTexts(annotations)}
         {"\u00a0•\u00a0"}
-        {formatRelativeTime(time)}
+        <RelativeTime date={featureTime.toDate(latestOf(annotations))} />
       </span>
     </div>
   )
