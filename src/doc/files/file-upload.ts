@@ -60,7 +60,7 @@ export async function attachFile(
 }
 
 /** Nobody sees the blank that stood before a "/upload". */
-export const isBlank = (item: Item): boolean => item.nameInPlainText.trim() === ""
+export const isBlank = (item: Item): boolean => item.nameContentText.isBlank()
 
 export function tellTooLarge(fileName: string): void {
   ioc("messages").failure(`“${fileName}” is too large. A file may have up to ${LARGEST_FILE / 2 ** 20} MB.`, NOTICE_MS)

@@ -73,6 +73,11 @@ export class Attribute {
   toMarkup(_value: any, children: string[]): string {
     return children.join("")
   }
+
+  /** What the element shows, for kinds whose stored text is only a placeholder. */
+  toPlainText(_value: any, stored: string): string {
+    return stored
+  }
 }
 
 export function registerAttribute(

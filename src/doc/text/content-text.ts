@@ -1,6 +1,6 @@
 import { hooks } from "../../metal/registries"
 import { AttrString } from "./attr-string"
-import { AttributeType, type AttributeValue, isAtomic } from "./attribute-registry"
+import { AttributeRegistry, AttributeType, type AttributeValue, isAtomic } from "./attribute-registry"
 import "./kinds/register-kinds"
 import { fromElement } from "./markup/read-element"
 import { isPlainMarkup, readMarkup } from "./markup/read-markup"
@@ -122,8 +122,23 @@ export class ContentText {
     return this.content.text
   }
 
+  /** The plain text with the names of the people whom it mentions. */
+  getShownText(): string {
+    const registry = new AttributeRegistry()
+    const objects = this.content.getAttributeSpans().filter(span => isAtomic(span.attribute))
+    return objects.reduceRight((text, { start, end, attribute, value }) => {
+      const shown = registry.byAttribute(attribute).toPlainText(value, text.slice(start, end))
+      return text.slice(0, start) + shown + text.slice(end)
+    }, this.getPlainText())
+  }
+
   isEmpty(): boolean {
     return this.content.text.length === 0
+  }
+
+  /** Whether nobody sees anything. A mention shows a name, though its stored text is a blank. */
+  isBlank(): boolean {
+    return !this.content.text.trim() && !this.content.getAttributeSpans().some(span => isAtomic(span.attribute))
   }
 
   substring(start: number, end?: number): ContentText {

@@ -3,6 +3,7 @@ import { noteCaretBeforeEdit } from "../../../editor/content"
 import { GUARD } from "../../../editor/monolith/guards"
 import { hideNotice, isCurrentNotice, NoticeType } from "../../../org/messages"
 import type { Item } from "../../classes/item"
+import { shownName, shownNote } from "../../classes/shown-text"
 import { contentTextFromElement } from "../../text/content-text"
 import { getCopyBin } from "./bins"
 import { setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
@@ -49,8 +50,8 @@ function indentedText(items: Item[]): string {
     const { item, indent } = next
     const inside = `${indent}  `
     // Blanks of its own in front, or a second line, would read as another level.
-    lines.push(indent + item.nameInPlainText.trimStart().replaceAll("\n", " "))
-    const note = item.noteInPlainText.trimEnd()
+    lines.push(indent + shownName(item).trimStart().replaceAll("\n", " "))
+    const note = shownNote(item).trimEnd()
     if (note) for (const line of note.split("\n")) lines.push(inside + line)
     for (const child of copiedChildren(item).toReversed()) waiting.push({ item: child, indent: inside })
   }

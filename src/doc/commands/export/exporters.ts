@@ -4,6 +4,7 @@ import type { Item } from "../../classes/item"
 import { getVisibleChildItems } from "../../classes/item-visibility"
 import { isMirror } from "../../classes/mirrors/is-mirror"
 import type { Reference } from "../../classes/reference"
+import { shownName, shownNote } from "../../classes/shown-text"
 import type { MirrorItem } from "../../classes/types/mirror-item"
 import { dropForbiddenCharacters, htmlEscapeAttribute } from "../../text/markup/escape-text"
 import { renderItemHtml, renderItemListHtml } from "../clipboard/item-html"
@@ -82,8 +83,8 @@ function renderItemText(top: Item, childrenOf: ChildrenOf, depth = 0, unit = "  
   let text = ""
   walk(top, childrenOf, (item, below) => {
     const level = depth + below
-    const name = `${item.isCompleted ? "[COMPLETE] " : ""}${item.nameInPlainText}\n`
-    const note = item.noteInPlainText
+    const name = `${item.isCompleted ? "[COMPLETE] " : ""}${shownName(item)}\n`
+    const note = shownNote(item)
     if (level === 0) {
       text += note ? `${name}\n"${note}"\n\n` : `${name}\n`
       return

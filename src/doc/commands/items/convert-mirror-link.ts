@@ -20,7 +20,7 @@ export function extractUrlAndMirrorItem(element: Element, text: ContentText): bo
   if (!target || !linked) return false
 
   // Whatever else the item holds would be lost with it.
-  const isEmpty = !target.children.length && !target.noteInPlainText && !target.sharedInfo
+  const isEmpty = !target.children.length && target.noteContentText.isBlank() && !target.sharedInfo
   const replaces = parser.isUrlToMirror() && hooks("item:is-empty", target, isEmpty)
   if (replaces && target.toDestination().id === linked.toDestination().id) {
     ioc("dialogs").showAlert("Cannot mirror an item into itself", "Error")

@@ -9,6 +9,7 @@ import { getAppState, isAppStateInitialized, updateState, updateStateAsync } fro
 import { parseHash } from "../../../org/util/parse-hash"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
+import { shownName } from "../../classes/shown-text"
 import { isTruncatedProjectId, truncateProjectId } from "../../model/project-ids"
 import { isVirtualProjectId } from "../../model/virtual-ids"
 import { isNavigable, nameContent, rowOf } from "../../screen/rows"
@@ -280,7 +281,7 @@ function setWindowTitle(target: Reference): void {
   if (!on) return
   const item = target.getItem()
   const tree = target.getProjectTree()
-  const name = item?.isMainDocumentRoot ? (tree?.isShared() ? tree.getNameInPlainText() : "") : item?.nameInPlainText
+  const name = item?.isMainDocumentRoot ? (tree?.isShared() ? tree.getNameInPlainText() : "") : item && shownName(item)
   const short = name && name.length > LONGEST_TITLE ? `${name.slice(0, LONGEST_TITLE)}...` : name
   document.title = short ? `${short} - Plorin` : noname || "Plorin"
 }

@@ -76,7 +76,7 @@ class MentionAttribute extends Attribute {
 
   override toElement({ id, by, ts }: MentionData) {
     const data = { id, ...(by && { by }), ...(ts && { ts }) }
-    const element = hooks("mention:resolve", data, () => new UnknownMention(data)).toEditorHtml()
+    const element = resolve(data).toEditorHtml()
     if (isSearchedFor(id)) element.classList.add("fullMatch")
     return element
   }
@@ -84,7 +84,13 @@ class MentionAttribute extends Attribute {
   override toMarkup(data: MentionData) {
     return mentionMarkup(data)
   }
+
+  override toPlainText(data: MentionData) {
+    return `@${resolve(data).text}`
+  }
 }
+
+const resolve = (data: MentionData) => hooks("mention:resolve", data, () => new UnknownMention(data))
 
 function isSearchedFor(id: MentionData["id"]): boolean {
   const terms = getActiveSearchQuery()?.displayString.split(/\s+/) ?? []

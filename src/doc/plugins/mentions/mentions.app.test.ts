@@ -110,6 +110,18 @@ test("a copied mention is pasted as one", async () => {
   await poll(stored).toBe("a [bob] ba [bob] b")
 })
 
+test("an item that only mentions somebody isn't empty: a mirror leaves it alone, and its page has the person's name", async () => {
+  await begin()
+  await press("'@' Enter '((home'")
+  await ann.page.getByText("mirror from").waitFor()
+  await ann.press("Enter")
+  await ann.page.locator(".page .project .project", { hasText: "Mirrored from" }).last().waitFor()
+  await poll(stored).toBe("[bob] ")
+  await line(ann).locator("xpath=..").locator(".bullet").click()
+  await poll(() => ann.page.title()).toBe(`@${BOB} - Plorin`)
+  await ann.page.goBack()
+})
+
 test("an unknown or malformed mention shows as such, and survives an edit as text", async () => {
   const odd = '<mention class="mention" id="&quot;&gt;&lt;img src=x&gt;" by="" ts="soon"> </mention>'
   await begin(`${odd} a`)

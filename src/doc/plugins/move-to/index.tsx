@@ -9,6 +9,7 @@ import { focusRing } from "../../../org/kit/style/focus-ring"
 import { platformFlags } from "../../../org/platform/flags"
 import type { PopupTarget, Rect } from "../../../org/poppy/popup-box"
 import type { Item } from "../../classes/item"
+import { shownName } from "../../classes/shown-text"
 import { moveItems, neighbourOutside } from "../../commands/items"
 import { clearItemSelection, getSelectedItemsInOrder } from "../../commands/selection"
 import { addGlobalKeyboardShortcut, joinShortcutKeys, KEY_ALT, KEY_COMMAND, KEY_CTRL } from "../../commands/shortcuts"
@@ -96,7 +97,7 @@ function proposeByKey(event: KeyboardEvent) {
 function moveUnder(destination: Item, chosen: Item[]) {
   // Somebody else may have deleted some while the picker was open.
   const items = chosen.filter(item => item.isDisplayable())
-  const name = destination.isMainDocumentRoot && !destination.name ? "Home" : destination.nameInPlainText
+  const name = destination.isMainDocumentRoot && !destination.name ? "Home" : shownName(destination)
   const [neighbour] = neighbourOutside(items) ?? []
   const moved = runInOperationBatchSynchronously(() => {
     if (!items.length || !items.every(item => destination.canMoveUnder(item))) return []

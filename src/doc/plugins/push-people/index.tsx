@@ -11,10 +11,9 @@ import { platformFlags } from "../../../org/platform/flags"
 import { view } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
-import { getUserNames, mentionParser } from "../../collaboration"
-import { UnknownMention } from "../../collaboration/mention-targets"
+import { shownName } from "../../classes/shown-text"
+import { mentionParser } from "../../collaboration"
 import { isFeatureOn } from "../../features/feature"
-import { AttributeType } from "../../text/attribute-registry"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 
 declare module "../../classes/item" {
@@ -99,7 +98,7 @@ export class PeopleNotifier {
       await ioc("push").send({
         send_to: mentionParser.fromTree(item).map(({ id }) => id),
         title: `${fullName || `@${email.split("@")[0]}`} mentioned you.`,
-        body: `${nameWithPeople(item)} ${item.fullUrl}`,
+        body: `${shownName(item)} ${item.fullUrl}`,
       })
     } catch {
       ioc("messages").failure(notice("ban", "The notification wasn't sent. Please try again."), 5000)
@@ -129,15 +128,6 @@ const isOffered = (item: Item) =>
 const notify = (item: Item) => void ioc("push-people").push(item)
 
 const bellOf = (item: Item): IconName => (ioc("push-people").pushed(item) ? "bell-on" : "bell")
-
-/** The name as plain text. As stored, a mention holds only a blank. */
-function nameWithPeople({ nameContentText }: Item): string {
-  const mentions = nameContentText.string.getAttributeSpans().filter(span => span.attribute === AttributeType.Mention)
-  return mentions.reduceRight((text, { start, end, value }) => {
-    const { id } = value as { id: string }
-    return `${text.slice(0, start)}@${getUserNames().get(id) || new UnknownMention({ id }).text}${text.slice(end)}`
-  }, nameContentText.getPlainText())
-}
 
 const notice = (icon: IconName, text: string) => (
   <>

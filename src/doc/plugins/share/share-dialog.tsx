@@ -10,6 +10,7 @@ import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { getUserId } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
+import { shownName } from "../../classes/shown-text"
 import { renderItemHtml } from "../../commands/clipboard"
 import { AccessLevel } from "../../model/access-level"
 import type { SharedEmailRecord } from "../../model/item-record"
@@ -39,7 +40,7 @@ export function ShareDialog({ item }: { item: Item }) {
   const isOwn = ({ user_id }: SharedEmailRecord) => user_id === getUserId()
   return (
     <div className={cssClass({ fontSize: 14, lineHeight: "20px" }, "shareDialog")}>
-      <DialogTitle>{item.nameInPlainText}</DialogTitle>
+      <DialogTitle>{shownName(item)}</DialogTitle>
       {uiDecorators("sharing:title:after", drawPieces, { item, pieces: [] })}
       {platformFlags.mobileLayout && platformFlags.packagedApp && <ShareContent item={item} />}
       <h2 className={heading}>Invite people</h2>

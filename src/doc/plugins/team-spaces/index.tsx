@@ -7,6 +7,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import { renderWatchers } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
+import { shownName } from "../../classes/shown-text"
 import { showConfirmDialog } from "../../commands/items/confirm"
 import { isFeatureOn } from "../../features/feature"
 import { getMainProjectTree } from "../../trees/registry"
@@ -92,7 +93,7 @@ function registerMembersOnlyRules() {
 
 function showNotAMemberDialog(space: Item, roadblock = false) {
   const dialogs = ioc("dialogs")
-  const name = `"${space.nameInPlainText}"`
+  const name = `"${shownName(space)}"`
   const body = (
     <>
       Please ask the person who shared this document with you to add you to the {name} team space. You will then get

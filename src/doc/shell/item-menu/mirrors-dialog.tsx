@@ -6,6 +6,7 @@ import { DialogTitle } from "../../../org/kit/layers/dialog-text"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { ThemeProvider, useTheme } from "../../../org/kit/style/theme-context"
 import type { Item } from "../../classes/item"
+import { shownName } from "../../classes/shown-text"
 import { navigate } from "../../commands/location"
 import { Breadcrumbs } from "../../ui/breadcrumbs"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
@@ -35,7 +36,7 @@ function MirrorsDialog({ item }: { item: Item }) {
   )
   const places = withMirrors(item)
   const deletable = places.filter(place => !place.projectReference.isInReadOnlyTree())
-  const letters = [...item.nameInPlainText]
+  const letters = [...shownName(item)]
   const name = letters.length > LONGEST_NAME ? `${letters.slice(0, LONGEST_NAME - 3).join("")}...` : letters.join("")
   const close = () => ioc("dialogs").hide()
 

@@ -8,6 +8,7 @@ import type { StyleRecord } from "../../../org/kit/style/style-record"
 import type { Theme } from "../../../org/kit/style/theme"
 import { platformFlags } from "../../../org/platform/flags"
 import type { Item } from "../../classes/item"
+import { shownName } from "../../classes/shown-text"
 import { createNewProjectReference } from "../../commands/items"
 import { zoomTo } from "../../commands/zoom"
 import { expandArrowIcon } from "../../ui/item/expand-button"
@@ -131,7 +132,7 @@ const rowCounts = new WeakMap<Item, number>()
 function useNameInLeftBar(item: Item): string {
   const redraw = useRedraw()
   const name = useRef("")
-  name.current = item.nameInPlainText
+  name.current = shownName(item)
   useLayoutEffect(() => {
     const count = (change: number) => {
       const rows = (rowCounts.get(item) ?? 0) + change
@@ -139,7 +140,7 @@ function useNameInLeftBar(item: Item): string {
       item.inLeftBarLocation = rows > 0
     }
     count(1)
-    if (item.nameInPlainText !== name.current) redraw()
+    if (shownName(item) !== name.current) redraw()
     return () => count(-1)
   }, [item, redraw])
   return name.current.trim()

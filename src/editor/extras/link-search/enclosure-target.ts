@@ -100,6 +100,7 @@ export class MirrorSearchTarget extends EnclosureTarget {
     editor.replace(range, "")
     editor.setCaret(range.start)
     // The mirror replaces an item whose name is the path alone.
-    extractUrlAndMirrorItem(editor.root, parseContentText(`${mirrorUrlPath(item.id)} ${editor.item!.name}`))
+    const others = editor.item!.nameContentText.isBlank() ? "" : " and more"
+    extractUrlAndMirrorItem(editor.root, parseContentText(mirrorUrlPath(item.id) + others))
   }
 }

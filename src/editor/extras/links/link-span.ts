@@ -1,4 +1,5 @@
 import type { Item } from "../../../doc/classes/item"
+import { shownName } from "../../../doc/classes/shown-text"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import type { LinkValue } from "../../../doc/text/kinds/link"
 import type { OffsetRange, SpanSet } from "../../../doc/text/span-set"
@@ -121,6 +122,6 @@ export class LinkSpan {
 /** Replaces a range by an item's name as a link, and saves. */
 export function insertLinkTo(item: Item, href: string, editor: Editor, range: OffsetRange): OffsetRange {
   // A link without text would not exist.
-  const name = item.nameInPlainText.replaceAll("\ufeff", "") || (item.isMainDocumentRoot ? "Home" : "Untitled")
+  const name = shownName(item).replaceAll("\ufeff", "") || (item.isMainDocumentRoot ? "Home" : "Untitled")
   return editor.replace(range, name, [AttributeType.Link, { href }])
 }
