@@ -1,7 +1,9 @@
-import { memo, useLayoutEffect, useState } from "react"
+import { memo, useEffect, useLayoutEffect, useState } from "react"
 import type { Provider } from "../../../metal/app"
 import { hooks, uiDecorators } from "../../../metal/registries"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
+import { useWindowResize } from "../../../org/kit/hooks/use-window-resize"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { useFont } from "../../../org/kit/style/font-context"
@@ -11,6 +13,7 @@ import { HEADER_HEIGHT } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import * as keys from "../../commands/shortcuts"
+import { leftBarOffset } from "../../shell/left-bar-offset"
 
 declare module "../../../metal/keys" {
   interface HookValues {
@@ -34,6 +37,8 @@ export default keyboardShortcutsProvider
 const WIDTH = 256
 const COLLAPSED_WIDTH = 18
 const HANDLE_WIDTH = 14
+/** What is left of a narrower page has room for a word or two in a line. */
+const LEAST_PAGE_WIDTH = 360
 
 const rows: [name: string, shortcut: string, secondLine?: string][] = [
   ["Zoom in", keys.SHORTCUT_ZOOM_IN],
@@ -72,8 +77,13 @@ const rows: [name: string, shortcut: string, secondLine?: string][] = [
 const Sidebar = memo(function ShortcutSidebar() {
   const isOn = useAppStateSelector(state => state?.settings.show_keyboard_shortcuts === true)
   const [isCollapsed, setIsCollapsed] = useState(false)
-  const width = !isOn ? 0 : isCollapsed ? COLLAPSED_WIDTH : WIDTH
+  const hasRoom = useRoomBesidePage()
+  const width = !isOn ? 0 : isCollapsed || !hasRoom ? COLLAPSED_WIDTH : WIDTH
 
+  // Whoever asks for it then has it over the page.
+  useEffect(() => {
+    if (isOn && !hasRoom) setIsCollapsed(true)
+  }, [hasRoom])
   useLayoutEffect(() => {
     putGlobalStyle("body", { "@media screen": { paddingRight: width } })
     hooks("keyboard-shortcut-sidebar:update", { width }, undefined)
@@ -81,6 +91,12 @@ const Sidebar = memo(function ShortcutSidebar() {
 
   return isOn && <Panel isCollapsed={isCollapsed} toggle={() => setIsCollapsed(!isCollapsed)} />
 })
+
+function useRoomBesidePage(): boolean {
+  const left = useAppStateSelector(leftBarOffset)
+  useWindowResize(useRedraw())
+  return window.innerWidth - left - WIDTH >= LEAST_PAGE_WIDTH
+}
 
 function Panel({ isCollapsed, toggle }: { isCollapsed: boolean; toggle(): void }) {
   const theme = useTheme()
@@ -94,6 +110,8 @@ function Panel({ isCollapsed, toggle }: { isCollapsed: boolean; toggle(): void }
         top: `calc(${HEADER_HEIGHT}px + env(safe-area-inset-top))`,
         right: "env(safe-area-inset-right)",
         bottom: 0,
+        // Over the controls of the rows that it may cover.
+        zIndex: 1,
         width: WIDTH - HANDLE_WIDTH,
         background: theme.sidebarBackground,
         color: theme.sidebarTextColor,

@@ -130,3 +130,18 @@ test("the page makes room for the sidebar, which stays collapsed while it is swi
   await margin().toBe("0px")
   await outline.close()
 })
+
+test("the sidebar gives way to a pinned left bar where there is no room for both", async () => {
+  const outline = await openOutline("a|", { device: { viewport: { width: 740, height: 600 } } })
+  const { page } = outline
+  const handle = (name: string) => page.getByRole("button", { name })
+  await outline.press("Control+/")
+  await handle("Slide the shortcuts away").waitFor()
+  await page.locator(".leftBarToggle").click()
+  // Whoever wants it back has it over the page.
+  await handle("Show the shortcuts").click()
+  await handle("Slide the shortcuts away").waitFor()
+  const width = await page.locator(".pageContainer").evaluate(element => element.clientWidth)
+  expect(width).toBe(740 - 296 - 18)
+  await outline.close()
+})
