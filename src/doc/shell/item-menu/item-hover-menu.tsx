@@ -154,8 +154,17 @@ const RowControls = memo(function Controls({ item, target, menuPlace, setTarget 
     return giveCaretBack
   }, [isOpen])
 
+  // Unlike the header, the page is light in all but the dark themes.
+  const look = {
+    background: isOpen ? theme.itemButtonActiveBackground : undefined,
+    color: theme.gray3,
+    fontSize: 16,
+    cursor: "pointer",
+    "&:hover": { background: isOpen ? theme.itemButtonActiveBackground : theme.itemButtonHoverBackground },
+    "&:active": { background: theme.itemButtonActiveBackground },
+  }
   const dots = (
-    <IconButton size={24} style={{ color: theme.gray3, fontSize: 16, cursor: "pointer" }}>
+    <IconButton size={24} style={look}>
       <Icon icon="ellipsis-h" />
     </IconButton>
   )
