@@ -110,9 +110,11 @@ interface PillProps {
 export function SearchCounterPill({ style, onClick, children }: PropsWithChildren<PillProps>) {
   const theme = useTheme()
   const { mobileLayout } = platformFlags
+  const isOffline = useAppStateSelector(state => Boolean(state?.isOffline))
   const pillClass = cssClass({
     position: "fixed",
-    bottom: units(mobileLayout ? 11 : 2),
+    // On a desktop the offline notice stands along the window's lower edge.
+    bottom: units(mobileLayout ? 11 : isOffline ? 6 : 2),
     zIndex: 2,
     display: "flex",
     alignItems: "center",
