@@ -193,6 +193,15 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     await poll(() => count(".newMobileSearchBox, .page.searching")).toBe(0)
   })
 
+  test("a message stands clear of the search box", async () => {
+    await phone.outline.set("milk #shop / tea")
+    await phone.page.locator(".contentTag").tap()
+    await phone.page.evaluate("PL.showMessage('12 items deleted. <a class=undelete href=#>Undelete</a>')")
+    await phone.page.locator("a.undelete").tap({ trial: true })
+    await phone.page.evaluate("PL.hideMessage()")
+    await phone.tap("Clear the search")
+  })
+
   test("a tapped tag searches, and brings no keyboard for what has moved under the finger", async () => {
     await phone.outline.set("a / b / c / d #shop")
     await phone.page.locator(".contentTag").tap()

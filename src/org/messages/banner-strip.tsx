@@ -4,6 +4,7 @@ import { cssClass } from "../kit/style/css-class"
 import { focusRing } from "../kit/style/focus-ring"
 import type { Style, StyleRecord } from "../kit/style/style-record"
 import { units } from "../kit/style/units"
+import { platformFlags } from "../platform/flags"
 import { LeftBarMode } from "../state/app-state"
 import { useAppStateSelector } from "../state/react-bindings"
 
@@ -12,7 +13,10 @@ export const SLIDE = 200
 
 /** The strip of the window that a banner or notice slides out of: beside the docked left bar, never printed. */
 export function BannerStrip({ style, children }: PropsWithChildren<{ style?: Style }>) {
-  const left = useAppStateSelector(state => (state?.leftBarMode === LeftBarMode.AlwaysOpen ? state.leftBarWidth : 0))
+  // On a touch screen the bar lies over the page, and would leave a strip as narrow as a letter.
+  const left = useAppStateSelector(state =>
+    state?.leftBarMode === LeftBarMode.AlwaysOpen && !platformFlags.mobileLayout ? state.leftBarWidth : 0,
+  )
   return (
     <div
       className={cssClass({

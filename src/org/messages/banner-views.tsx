@@ -4,14 +4,19 @@ import { cssClass } from "../kit/style/css-class"
 import { SYSTEM_FONT } from "../kit/style/font-metrics"
 import type { Style, StyleRecord } from "../kit/style/style-record"
 import { useTheme } from "../kit/style/theme-context"
-import { TOUCH_BAR_HEIGHT, units } from "../kit/style/units"
+import { HEADER_HEIGHT, TOUCH_BAR_HEIGHT, TOUCH_SEARCH_HEIGHT, units } from "../kit/style/units"
 import { platformFlags } from "../platform/flags"
+import { useAppStateSelector } from "../state/react-bindings"
 import { BannerCloseIcon, BannerStrip, messageLinks, SLIDE } from "./banner-strip"
 import { hideMessage } from "./message-slots"
 import { safeMarkup } from "./safe-markup"
 
-/** Just below the header. */
-const strip = (): StyleRecord => ({ top: platformFlags.mobileLayout ? TOUCH_BAR_HEIGHT : 48, zIndex: 1 })
+/** Just below the header. On touch screens that grows during a search, and the offline notice has the same place. */
+function useStrip(): StyleRecord {
+  const isSearching = useAppStateSelector(state => Boolean(state?.searchQuery || state?.searchFocused))
+  if (!platformFlags.mobileLayout) return { top: HEADER_HEIGHT, zIndex: 1 }
+  return { top: TOUCH_BAR_HEIGHT + (isSearching ? TOUCH_SEARCH_HEIGHT : 0), zIndex: 2 }
+}
 
 const bar: StyleRecord = {
   display: "flex",
@@ -36,7 +41,7 @@ export function MessageView({ message, isError, style, open }: MessageProps) {
   const theme = useTheme()
   const markup = useMemo(() => safeMarkup(message), [message])
   return (
-    <BannerStrip style={{ ...strip(), ...(style as StyleRecord) }}>
+    <BannerStrip style={{ ...useStrip(), ...(style as StyleRecord) }}>
       <div
         role={isError ? "alert" : undefined}
         className={cssClass({
@@ -66,7 +71,7 @@ interface ActionProps {
 /** One line of plain text with a button. */
 export function ActionMessageBanner({ message, actionMessage, action }: ActionProps) {
   return (
-    <BannerStrip style={strip()}>
+    <BannerStrip style={useStrip()}>
       <div className={cssClass({ ...bar, color: "#0d6c80" })}>
         <p
           className={`messageContent ${cssClass({

@@ -19,7 +19,9 @@ export function OfflineNotice() {
   )
   const isSearching = useAppStateSelector(state => Boolean(state?.searchQuery))
   const { mobileLayout } = platformFlags
-  const belowTopBar = { top: TOUCH_BAR_HEIGHT + (isSearching ? TOUCH_SEARCH_HEIGHT : 0), bottom: "auto", padding: 4 }
+  const top = TOUCH_BAR_HEIGHT + (isSearching ? TOUCH_SEARCH_HEIGHT : 0)
+  // Under a message, which has the same place and may hold a link.
+  const belowTopBar = { top, bottom: "auto", zIndex: 1, padding: 4 }
   return (
     <ShowHideTransition visible={isShown} exitDuration={200}>
       {(shown: boolean) => (

@@ -60,8 +60,8 @@ interface FaceProps {
   large: boolean
   className: string
   label?: ReactNode
-  /** For screen readers, where the face itself is the button. */
   name?: string
+  /** Without it the face only shows the option, inside a button. */
   onClick?: () => void
 }
 
