@@ -32,6 +32,15 @@ describe("Around a date", () => {
     ["bold letters too", "|D", "End Control+b 'x'", "D<b>x|</b>"],
     ["a line break in a note too", "a // |Db", "ArrowRight Enter 'x'", "a // D\nx|b"],
     ["Enter splits the item there", "|Db", "ArrowRight Enter", "D / |b"],
+    ["letters before one that begins a line stay in that line", "a // x\n|D", "'y'", "a // x\ny|D"],
+    ["Backspace takes the line break before it", "a // x\n|D", "Backspace", "a // x|D"],
+    [
+      "formats add up over a selection",
+      "a|Dbc",
+      "Shift+End Shift+ArrowLeft Control+b Control+i",
+      "a[<b><i>Db|</i></b>c",
+    ],
+    ["a letter typed right after a paste follows it", "|Db", "Shift+ArrowRight Control+c Home Control+v 'x'", "Dx| Db"],
   ])("%s", async (_name, before, keys, after) => {
     await outline.set(withDates(before))
     await outline.press(keys)

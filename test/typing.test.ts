@@ -162,6 +162,13 @@ test("a rename from elsewhere shows at once, and the caret stays in the text", a
   await expect.poll(() => outline.show()).toBe("ab| / x")
 })
 
+test("what another device writes in front of the caret moves it along", async () => {
+  await outline.set("a[ b| c / x")
+  await outline.served()
+  await rename("a b c", "more of a b c")
+  await expect.poll(() => outline.show()).toBe("more of a[ b| c / x")
+})
+
 test("a selection made backwards goes on backwards after the text was saved", async () => {
   await outline.set("ab<b>cd|</b>")
   await outline.press("'e' Shift+ArrowLeft Shift+ArrowLeft")
@@ -217,6 +224,8 @@ test("walking over odd markup leaves it as it is stored", async () => {
 
 test("a letter changes its own text and nothing else on the page", async () => {
   await outline.set(`ab| / ${Array.from({ length: 50 }, (_, index) => `row ${index}`).join(" / ")}`)
+  // A pointer that rests on a row brings its controls.
+  await outline.page.mouse.move(990, 790)
   const changes = await outline.page.evaluateHandle(() => {
     const found: string[] = []
     const content = document.activeElement!

@@ -5,6 +5,8 @@ import {
   getCaretInContent,
   getDeferredCaret,
   getFormatFlags,
+  offsetInChangedText,
+  plainTextIn,
   reverseSelection,
   setCaretInContent,
   setFormatFlags,
@@ -78,6 +80,7 @@ function captureContent({
     contentType: editsName(content) ? "name" : "note",
     caret: deferred?.caret ?? getCaretInContent(content),
   }
+  if (editingContentText) info.plainText = plainTextIn(content)
   if (editingContentText && !content.classList.contains("readOnly") && projectReference.getItem()?.unsaved) {
     const text = contentTextFromElement([content]).getText()
     if (text !== storedText(projectReference, content)) info.changedContentText = text
@@ -145,12 +148,20 @@ function restoreContent(info: EditingContentInfo, options: RestoreOptions): void
     setContentText(content, info.changedContentText)
     if (item) item.unsaved = true
   }
-  if (focusAfterRestore && !hasCaret(content, info.caret)) {
-    setCaretInContent(content, info.caret.start, info.caret.end, scrollToFocusBehavior)
-    if (info.caret.reversed) reverseSelection()
+  const caret = caretInChangedText(info, plainTextIn(content))
+  if (focusAfterRestore && !hasCaret(content, caret)) {
+    setCaretInContent(content, caret.start, caret.end, scrollToFocusBehavior)
+    if (caret.reversed) reverseSelection()
   }
   if (info.tagAutocompleterState) ioc.maybe("tagging:tags")?.restoreState(content, info.tagAutocompleterState)
   setFormatFlags(info.formatFlags as ReturnType<typeof getFormatFlags>)
+}
+
+/** Another device may have written in front of the caret, which stays at the letters where it was. */
+function caretInChangedText({ caret, plainText: before = "" }: EditingContentInfo, now: string): CaretOffsets {
+  if (!before || before === now) return caret
+  const { start, end, reversed } = caret
+  return { start: offsetInChangedText(start, before, now), end: offsetInChangedText(end, before, now), reversed }
 }
 
 /** Where a line wraps, one offset has two places: a caret that never left keeps its own. */

@@ -76,3 +76,12 @@ test("with the switch off, dates are ordinary words", async () => {
   await search("today OR date:past")
   await expect.poll(found).toBe("word tagged")
 })
+
+test("typing around a date that matches stores what was typed and nothing else", async () => {
+  await outline.set(`a ${dateMarkup(january(5))} b`)
+  await search("jan 5 2020")
+  await expect.poll(found).toBe("a")
+  await outline.page.locator(".page .project.matches:not(.root) > .name > .content").click()
+  await outline.press("End 'cd' Home 'ef'")
+  expect(await outline.served()).toBe(`efa ${dateMarkup(january(5))} bcd`)
+})

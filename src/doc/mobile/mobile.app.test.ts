@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest"
+import { dateMarkup } from "../../testing/app/dates"
 import { openOutline } from "../../testing/app/outline-page"
 import { openPhone, type Phone } from "../../testing/app/phone"
 
@@ -249,6 +250,7 @@ describe("a keyboard that composes every word and names no key", () => {
       choice,
     )
   const backspace = () => unnamedKey("deleteContentBackward")
+  const date = dateMarkup(new Date(2099, 0, 6))
 
   test.each<[string, string, () => Promise<unknown>, string]>([
     ["a corrected word", "a |", () => compose("teh", "the "), "a the |"],
@@ -259,6 +261,28 @@ describe("a keyboard that composes every word and names no key", () => {
     ["Backspace in a text", "a / bc|", backspace, "a / b|"],
     ["Backspace at a name's start", "a / |b", backspace, "a|b"],
     ["Backspace in an empty item", "a / |", backspace, "a|"],
+    [
+      "Backspace up to a date",
+      `|${date} b`,
+      async () => {
+        await phone.outline.press("End")
+        await backspace()
+        await backspace()
+        await compose("x", "x")
+      },
+      `${date}x|`,
+    ],
+    [
+      "Backspace between a date and a letter, which keeps both",
+      `|${date}`,
+      async () => {
+        await phone.outline.press("End 'x' ArrowLeft")
+        await backspace()
+        await phone.page.locator(".content:focus").waitFor()
+        await compose("y", "y")
+      },
+      `${date}y|x`,
+    ],
     ["a control in the middle of a word", "a / |", () => compose("go").then(() => phone.tap("Indent")), "a{go|}"],
     [
       "a sign after a word",

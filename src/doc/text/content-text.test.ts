@@ -32,6 +32,12 @@ test.each([
     text: "on Mon, Jan 6, 2025",
     spans: "Date 3-19",
   },
+  {
+    markup: '<time startYear="2025"><i>Mon</i>, 2025</time>',
+    text: "Mon, 2025",
+    spans: "Italic 0-3, Date 0-9",
+    written: '<i><time startYear="2025">Mon, 2025</time></i>',
+  },
   { markup: "<b>a<b>b</b></b>", text: "ab", spans: "Bold 0-2", written: "<b>ab</b>" },
   { markup: "a<br/>b<style>x</style><font color='red'>c</font>", text: "abc", spans: "", written: "abc" },
   {

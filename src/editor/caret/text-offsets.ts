@@ -83,6 +83,18 @@ export function getCaretInContent(element: Node): CaretOffsets {
   return { start, end, reversed: !range.collapsed && isReversed(selection) }
 }
 
+/** Where a place in a text is after a change to one stretch of it. */
+export function offsetInChangedText(offset: number, before: string, after: string): number {
+  const shorter = Math.min(before.length, after.length)
+  let head = 0
+  while (head < shorter && before[head] === after[head]) head++
+  if (offset <= head) return offset
+  let tail = 0
+  while (tail < shorter - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
+  const rest = before.length - offset
+  return rest <= tail ? after.length - rest : Math.min(offset, after.length - tail)
+}
+
 /** The selection was made backwards. */
 export function isReversed({ anchorNode, anchorOffset, focusNode, focusOffset, isCollapsed }: Selection): boolean {
   if (isCollapsed || !anchorNode || !focusNode) return false
@@ -103,4 +115,23 @@ export function offsetWithinParentText(node: Node): { start: number; end: number
 
 export function nodeListsEqual(a: ArrayLike<Node>, b: ArrayLike<Node>): boolean {
   return a.length === b.length && Array.from(a).every((node, index) => node.isEqualNode(b[index] ?? null))
+}
+
+/** The caret's place beside an inline object. It takes no room and is never stored. */
+export const GUARD = "\ufeff"
+
+/** Where a text goes on behind its first characters. Guards come and go with the objects, so they aren't counted. */
+export function offsetBehind(characters: string, text: string): number {
+  let rest = characters.replaceAll(GUARD, "").length
+  let offset = 0
+  while (rest > 0 && offset < text.length) if (text[offset++] !== GUARD) rest--
+  return offset
+}
+
+/** Where the last characters of a text begin, counted in the same way. */
+export function offsetBefore(characters: string, text: string): number {
+  let rest = characters.replaceAll(GUARD, "").length
+  let offset = text.length
+  while (rest > 0 && offset > 0) if (text[--offset] !== GUARD) rest--
+  return offset
 }

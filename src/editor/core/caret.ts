@@ -1,6 +1,6 @@
 import type { AttributeValue } from "../../doc/text/attribute-registry"
 import type { SpanSet } from "../../doc/text/span-set"
-import { getCaretInContent, isReversed } from "../caret"
+import { getCaretInContent, isReversed, offsetBefore } from "../caret"
 import { type SymbolPair, Symbols } from "../nodes"
 import { anchorEdge, type CaretEdge, focusEdge } from "./caret-edges"
 import type { Editor } from "./editor"
@@ -129,12 +129,14 @@ export class Caret {
   }
 
   toggle(attribute: number, value?: AttributeValue): void {
+    let following = ""
     this.editor.update(text => {
+      following = text.getPlainText().slice(this.end)
       text.toggleAttribute(this.start, this.end, attribute, value)
       return text
     })
     // The item draws its text again after it was saved.
-    setTimeout(() => this.focus.at(this.end))
+    setTimeout(() => this.focus.at(offsetBefore(following, this.editor.plainText)))
   }
 
   format(attribute: number, value?: AttributeValue): void {

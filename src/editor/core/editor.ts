@@ -9,6 +9,8 @@ import {
   type CaretCoordinates,
   getCaretCoordinates,
   getCaretInContent,
+  offsetInChangedText,
+  plainTextIn,
   rangeForOffsets,
   reverseSelection,
   setCaretInContent,
@@ -211,9 +213,13 @@ export class Editor {
       if (!selection) return
       const { root } = this
       const caret = this.focused ? getCaretInContent(root) : undefined
+      const before = caret && plainTextIn(root)
       root.replaceChildren(this._transform((plugin, value) => plugin.transformHTML?.(value), html))
       if (!caret) return
-      setCaretInContent(root, caret.start, caret.end, null, true)
+      // Guards come and go beside inline objects.
+      const now = plainTextIn(root)
+      const place = (offset: number) => offsetInChangedText(offset, before!, now)
+      setCaretInContent(root, place(caret.start), place(caret.end), null, true)
       if (caret.reversed) reverseSelection()
       hooks("editor:caret-move", { editor: this, sel: selection }, undefined)
     })

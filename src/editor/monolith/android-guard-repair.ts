@@ -1,5 +1,5 @@
 import { hooks } from "../../metal/registries"
-import { GUARD } from "./guards"
+import { GUARD, setCaretInContent, textBeforeContainer } from "../caret"
 
 /**
  * Keyboards on Android delete without a key press that could be caught: the first deletion behind an inline object takes
@@ -25,7 +25,11 @@ export function repairGuardsOnAndroid(): void {
     window.getSelection()?.selectAllChildren(parkingLot)
     setTimeout(() => {
       const guard = object.nextSibling
-      if (object.isConnected && guard instanceof Text) window.getSelection()?.collapse(guard, 1)
+      const content = object.parentElement?.closest<HTMLElement>(".content")
+      // A mere selection would leave the focus, and the next letters, in the parking lot.
+      if (content && guard) {
+        setCaretInContent(content, textBeforeContainer(content, guard, 1).text.length, undefined, "doNotScroll")
+      }
       if (pending === object) pending = undefined
     })
   })
@@ -42,7 +46,7 @@ function objectBeforeGuard(): ChildNode | undefined {
   if (!(text instanceof Text && object instanceof Element && object.getAttribute("contenteditable") === "false"))
     return undefined
   if (text.data === GUARD) object.remove()
-  else if (endOffset === 1) return object
+  else if (endOffset === 1 && text.data.startsWith(GUARD)) return object
   return undefined
 }
 

@@ -1,16 +1,6 @@
+import { GUARD } from "../caret"
 import { placer } from "../core/caret"
 import type { CaretEdge } from "../core/caret-edges"
-
-/** Takes no room and is never stored. */
-export const GUARD = "\ufeff"
-
-/** Where a text goes on behind its first characters. Guards come and go with the objects, so they aren't counted. */
-export function offsetBehind(characters: string, text: string): number {
-  let rest = characters.replaceAll(GUARD, "").length
-  let offset = 0
-  while (rest > 0 && offset < text.length) if (text[offset++] !== GUARD) rest--
-  return offset
-}
 
 /** The character inside an inline object's border. */
 abstract class Guard {

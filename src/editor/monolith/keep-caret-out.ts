@@ -1,4 +1,5 @@
-import type { Caret } from "../core/caret"
+import { GUARD } from "../caret"
+import { type Caret, placer } from "../core/caret"
 import { Monolith } from "./monolith"
 
 /** Wherever a click, a key or a drag puts the selection's moving end: it never stays inside an inline object. */
@@ -8,8 +9,7 @@ export function keepCaretOut(caret: Caret): void {
   const selection = window.getSelection()
   if (!entered || !selection) return
   if (selection.isCollapsed) {
-    if (focus.node === entered.node.firstChild) caret.put.before(entered)
-    else caret.put.after(entered)
+    leaveObject(entered.node, selection)
     return
   }
   // A double click begins and ends inside the object, so both ends may have to move.
@@ -22,4 +22,12 @@ export function keepCaretOut(caret: Caret): void {
   const { startContainer, startOffset, endContainer, endOffset } = range
   if (isBackward) selection.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset)
   else selection.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset)
+}
+
+/** A click to the left of an object that begins a text lands before its first letter; all others mean its end. */
+export function leaveObject(object: Element, { focusNode, focusOffset }: Selection): void {
+  const passed = document.createRange()
+  passed.setStart(object, 0)
+  passed.setEnd(focusNode!, focusOffset)
+  placer[String(passed).replaceAll(GUARD, "") ? "after" : "before"](object)
 }

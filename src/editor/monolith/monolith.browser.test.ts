@@ -79,6 +79,12 @@ test("a click on an object leaves the caret behind it, and its left guard sends 
   window.getSelection()!.collapse(content.querySelector("chip")!.firstChild, 1)
   await nextSelection()
   expect(drawn()).toBe("ab^‹date›cd")
+
+  // Where a click to the left of a text that begins with it lands.
+  show("<chip>date</chip>cd")
+  window.getSelection()!.collapse(inner(), 0)
+  await nextSelection()
+  expect(drawn()).toBe("^‹date›cd")
 })
 
 test.each([

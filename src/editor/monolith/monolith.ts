@@ -1,7 +1,8 @@
 import { hooks } from "../../metal/registries"
+import { GUARD } from "../caret"
 import { Caret } from "../core/caret"
 import type { CaretEdge } from "../core/caret-edges"
-import { GUARD, LeftGuard, RightGuard } from "./guards"
+import { LeftGuard, RightGuard } from "./guards"
 
 /**
  * An inline object that the user can select and delete but not edit inside: a date, a mention. Guard characters on both

@@ -1,5 +1,4 @@
-import { textNodesIn } from "../caret"
-import { GUARD } from "./guards"
+import { GUARD, textNodesIn } from "../caret"
 
 const OBJECT = "[data-monolith]"
 
@@ -17,7 +16,9 @@ export function renderMonolith(name: string, contents: Node[]): HTMLElement {
 /** The caret needs a text on each side of an inline object; neighbours share the one between them. */
 export function addOuterGuards(content: DocumentFragment): void {
   for (const element of content.querySelectorAll(OBJECT)) {
-    if (!(element.previousSibling instanceof Text)) element.before(GUARD)
+    const { previousSibling } = element
+    // With the line feed alone before it, Chromium types and deletes at the end of the line above.
+    if (!(previousSibling instanceof Text) || previousSibling.data.endsWith("\n")) element.before(GUARD)
     if (!(element.nextSibling instanceof Text)) element.after(GUARD)
   }
 }
@@ -31,10 +32,16 @@ export function dropStrayGuards(content: HTMLElement): void {
       if (text.data[index] !== GUARD) continue
       const guardsNext = index === text.length - 1 && isObject(text.nextSibling)
       const guardsPrevious = index === 0 && isObject(text.previousSibling)
-      if (!guardsNext && !guardsPrevious) text.deleteData(index, 1)
+      if (guardsNext || guardsPrevious) continue
+      // An empty last line needs a second line feed to hold it open.
+      const holdsLine = content.textContent.endsWith(`\n${GUARD}`) && isLast(text, index, content)
+      text.replaceData(index, 1, holdsLine ? "\n" : "")
     }
   }
 }
+
+const isLast = (text: Text, index: number, content: Node) =>
+  index === text.length - 1 && textNodesIn(content).findLast(node => node.length > 0) === text
 
 /**
  * Chromium composes nothing in place of a selection that begins right at an object, and never says that it has stopped.

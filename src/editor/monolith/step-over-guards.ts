@@ -1,6 +1,6 @@
-import { placer } from "../core/caret"
+import { GUARD } from "../caret"
 import { Symbols, type TextSymbol } from "../nodes"
-import { GUARD } from "./guards"
+import { leaveObject } from "./keep-caret-out"
 
 const sides: Record<string, "prev" | "next"> = {
   ArrowLeft: "prev",
@@ -16,14 +16,14 @@ const sides: Record<string, "prev" | "next"> = {
 export function stepOverGuards({ key, shiftKey, isComposing }: KeyboardEvent): void {
   const side = sides[key]
   const selection = window.getSelection()
-  if (!side || isComposing || !selection?.focusNode) return
-  const selects = shiftKey && key.startsWith("Arrow")
-  if (!selects && !selection.isCollapsed) return
+  if (isComposing || !selection?.focusNode) return
 
-  // A redraw may have left the caret in an object's own guard, and a held key comes before `keepCaretOut` does.
+  // A redraw may have left the caret in an object's own guard, and a quick key comes before `keepCaretOut` does.
   const entered = selection.isCollapsed && selection.focusNode.parentElement?.closest("[data-monolith]")
-  if (entered) placer[selection.focusNode === entered.firstChild ? "before" : "after"](entered)
+  if (entered) leaveObject(entered, selection)
 
+  const selects = shiftKey && key.startsWith("Arrow")
+  if (!side || (!selects && !selection.isCollapsed)) return
   const place = document.createRange()
   place.setStart(selection.focusNode, selection.focusOffset)
   let guard: TextSymbol | undefined = Symbols.around({ range: place })?.[side]

@@ -21,6 +21,8 @@ export interface EditingContentInfo {
   projectReference: Reference
   contentType: "name" | "note"
   caret: { start: number; end: number; reversed: boolean }
+  /** The text in which the caret's offsets count. Undo has none: it brings the text back as well. */
+  plainText?: string
   /** Typed text that the item doesn't hold yet, as markup. */
   changedContentText?: string
   tagAutocompleterState?: TagAutocompleterState

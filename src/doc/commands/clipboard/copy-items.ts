@@ -1,6 +1,5 @@
-import { getCaretInContent, selectNodeContents } from "../../../editor/caret"
+import { GUARD, getCaretInContent, selectNodeContents } from "../../../editor/caret"
 import { noteCaretBeforeEdit } from "../../../editor/content"
-import { GUARD } from "../../../editor/monolith/guards"
 import { hideNotice, isCurrentNotice, NoticeType } from "../../../org/messages"
 import type { Item } from "../../classes/item"
 import { shownName, shownNote } from "../../classes/shown-text"

@@ -3,11 +3,11 @@ import {
   focusItemNameEnd,
   focusItemNameStart,
   getCaretInContent,
+  offsetBehind,
   plainTextIn,
   setCaretInContent,
 } from "../../../editor/caret"
 import { letLinksFollowText, saveContent, setContentText } from "../../../editor/content"
-import { offsetBehind } from "../../../editor/monolith/guards"
 import { ioc } from "../../../metal/registries"
 import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"

@@ -1,4 +1,4 @@
-import { GUARD } from "../../../editor/monolith/guards"
+import { GUARD } from "../../../editor/caret"
 import type { Item } from "../../classes/item"
 import { type ContentText, escapeMarkupText } from "../../text/content-text"
 import { COLORED_CLASS } from "../../text/kinds/colour-palette"

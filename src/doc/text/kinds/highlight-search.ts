@@ -11,19 +11,9 @@ export function highlightSearch(): void {
     if (!ranges?.length) return next(value)
 
     const { breakpoints } = string
-    const spans = string.getAttributeSpans()
-    // A chip is drawn from its data: split by a match it would show twice, and be saved twice after an edit.
-    const chips = spans.filter(
-      ({ attribute }) => attribute === AttributeType.Date || attribute === AttributeType.Mention,
-    )
-    const chipAround = (offset: number) => chips.find(chip => chip.start < offset && offset < chip.end)
-    const matches = ranges.map(({ start, end }) => ({
-      start: chipAround(start)?.start ?? start,
-      end: chipAround(end)?.end ?? end,
-      attribute: AttributeType.SearchMatch,
-      value: true as const,
-    }))
-    string.breakpoints = breakpointsOf([...spans, ...matches])
+    const attribute = AttributeType.SearchMatch
+    const matches = ranges.map(({ start, end }) => ({ start, end, attribute, value: true as const }))
+    string.breakpoints = breakpointsOf([...string.getAttributeSpans(), ...matches])
     try {
       return next(value)
     } finally {

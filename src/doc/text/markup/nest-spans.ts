@@ -1,5 +1,6 @@
 import type { AttrString } from "../attr-string"
-import type { AttributeValue } from "../attribute-registry"
+import { AttributeType, type AttributeValue } from "../attribute-registry"
+import { type Breakpoint, breakpointsOf } from "../breakpoints"
 
 interface ElementNode {
   id: number
@@ -13,11 +14,12 @@ interface ElementNode {
  * them with it and opens them again right behind.
  */
 export function nestSpans<T>(
-  { text, breakpoints }: AttrString,
+  string: AttrString,
   makeElement: (id: number, value: AttributeValue, children: T[]) => T,
   makeText: (text: string) => T,
 ): T[] {
-  if (breakpoints.length === 0) return [makeText(text)]
+  const { text } = string
+  if (string.isPlain()) return [makeText(text)]
 
   const root: ElementNode = { id: -1, value: undefined, parent: undefined, children: [] }
   let cursor = root
@@ -27,7 +29,7 @@ export function nestSpans<T>(
     cursor.children.push(node)
     cursor = node
   }
-  for (const { index, attribute, value } of breakpoints) {
+  for (const { index, attribute, value } of withWholeChips(string)) {
     const at = splitsPair(text, index) ? index + 1 : index
     if (at > position) {
       cursor.children.push(text.slice(position, at))
@@ -55,6 +57,30 @@ export function nestSpans<T>(
       return children.length ? [makeElement(child.id, child.value!, children)] : []
     })
   return render(root)
+}
+
+const isChip = ({ attribute }: { attribute: number }) =>
+  attribute === AttributeType.Date || attribute === AttributeType.Mention
+
+/** A chip is drawn and stored from its data: an element that began or ended inside it would make two of it. */
+function withWholeChips(string: AttrString): readonly Breakpoint[] {
+  const { text, breakpoints } = string
+  if (!breakpoints.some(isChip) || breakpoints.every(isChip)) return breakpoints
+  const spans = string.getAttributeSpans()
+  const chips = spans.filter(isChip)
+  return breakpointsOf(
+    spans.map(span => {
+      let { start, end } = span
+      start = chips.find(chip => chip.start < start && start < chip.end)?.start ?? start
+      end = chips.find(chip => chip.start < end && end < chip.end)?.end ?? end
+      // The mark of a search isn't read back: guards that it pushed out would get new ones with each letter.
+      if (span.attribute === AttributeType.SearchMatch) {
+        while (text[start - 1] === "\ufeff" && !chips.some(chip => chip.end === start)) start--
+        while (text[end] === "\ufeff" && !chips.some(chip => chip.start === end)) end++
+      }
+      return { ...span, start, end }
+    }),
+  )
 }
 
 /** Half an emoji is no character, so an element never begins or ends inside one. */

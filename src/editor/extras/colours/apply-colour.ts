@@ -72,5 +72,5 @@ function paint({ editor, start, end }: Caret, attribute: number, color: Color) {
     })
   }
   // Selected text would hide its new colour.
-  editor.setCaret(end)
+  editor.setCaret(editor.caret.end)
 }

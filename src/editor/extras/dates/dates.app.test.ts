@@ -37,7 +37,9 @@ describe("The offer", () => {
     ],
     ["a date stays one if nothing but that is done", "|D x", "End Backspace Backspace", "Jan 6", "Enter 'x'", "D / x|"],
     ["Escape leaves Tab to the outline", "a / |", "'tomorrow'", "set date", "Escape Tab", "a{tomorrow|}"],
-    ["one undo brings the words back", "|", "'tomorrow'", "set date", "Control+s Tab Control+z", "tomorrow|"],
+    ["one undo brings the words back", "|", "'tomorrow'", "set date", "Tab Control+z", "tomorrow|"],
+    ["behind bold text", "<b>a|</b>", "' tomorrow'", "set date", "Tab 'x'", "<b>a T</b> x|"],
+    ["above another line", "a // |\nb", "'tomorrow'", "set date", "Tab '.'", "a // T.|\nb "],
   ])("%s", async (_name, before, typed, shown, keys, after) => {
     await outline.set(withDates(before))
     await outline.press(typed)

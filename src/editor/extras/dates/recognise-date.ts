@@ -9,9 +9,15 @@ import { reportLog } from "../../../org/errors/report"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import { getAppState, updateState } from "../../../org/state/store"
-import { getCaretCoordinates, getCaretInContent, setCaretInContent, textBeforeContainer } from "../../caret"
+import {
+  GUARD,
+  getCaretCoordinates,
+  getCaretInContent,
+  plainTextIn,
+  setCaretInContent,
+  textBeforeContainer,
+} from "../../caret"
 import { getCurrentlyFocusedContent, isComposing, saveContent, setContentText } from "../../content"
-import { GUARD } from "../../monolith/guards"
 
 /** The date that Tab would put in place of the typed words. */
 export interface DateOffer {
@@ -96,6 +102,8 @@ function writeDate(element: HTMLElement, into: ContentText, date: DateToInsert, 
   const { range, text, attributes } = date
   const place = dateSpans(into).filter(span => span.start < range.start).length
   const changed = into.insert({ ...range, text, attr: { type: AttributeType.Date, data: attributes } })
+  // What was typed is a step of its own: undo brings the words back.
+  saveContent(element)
   setContentText(element, finish(changed.getText()))
 
   const timeElement = () => element.querySelectorAll("time")[place]
@@ -106,7 +114,11 @@ function writeDate(element: HTMLElement, into: ContentText, date: DateToInsert, 
   // By the element, since a chip shows the date in another format, and has guards.
   const placeCaret = () => {
     const time = timeElement()
-    if (time) setCaretInContent(element, textBeforeContainer(element, time, time.childNodes.length).text.length + 1)
+    if (!time) return
+    const shown = plainTextIn(element)
+    let offset = textBeforeContainer(element, time, time.childNodes.length).text.length
+    while (shown[offset] === GUARD) offset++
+    setCaretInContent(element, shown[offset] === "\n" ? offset : offset + 1)
   }
   placeCaret()
   saveContent(element)
