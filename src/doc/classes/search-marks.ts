@@ -16,7 +16,9 @@ export const getSearchMarksVersion = (): number => marksVersion
 /** Marks the item if the query matches it, and opens the way to it. */
 export function markSearchMatch(item: ProjectItem, query: ActiveSearchQuery): void {
   const held = item.asHeld
-  const found = item.isSearchable() ? search.createSearchResult(held, query) : undefined
+  // Nobody sees the home page's own name, and "-word" would count it.
+  const isNameless = item.isMainDocumentRoot && !item.projectTree?.isShared()
+  const found = !isNameless && item.isSearchable() ? search.createSearchResult(held, query) : undefined
   if (!found?.matches) {
     ioc.maybe("search:counter")?.delete(held)
     return

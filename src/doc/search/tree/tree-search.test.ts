@@ -133,6 +133,13 @@ test("an operator that fails ends the search", async () => {
   expect(markedIn(tree)).toBe(999)
 })
 
+test("the home page is no match of its own, whatever it is asked for", async () => {
+  const tree = outline("a b")
+  start(tree, "-z")
+  await ended()
+  expect([tree.getRootProject().searchResult.matches, markedIn(tree)]).toEqual([false, 2])
+})
+
 test("words that an operator takes still find themselves, unless they are negated", () => {
   addSearchQueryNode(
     "date words",
