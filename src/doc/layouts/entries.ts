@@ -1,5 +1,6 @@
 import { getCaretInContent, setCaretInContent } from "../../editor/caret"
 import { getCurrentlyFocusedContent } from "../../editor/content/focused-content"
+import { ioc } from "../../metal/registries"
 import type { IconName } from "../../org/kit/icons/icon"
 import type { Item } from "../classes/item"
 import { nameContent, rowToEdit } from "../screen/rows"
@@ -40,6 +41,14 @@ export interface SlashContext {
   node: HTMLElement
   /** The item with the caret. */
   items: [Item]
+}
+
+/** A new board or dashboard shows what its columns or cards hold, wherever it is mirrored. */
+export function expandChildrenEverywhere(item: Item): void {
+  const original = item.toDestination()
+  for (const place of [item, original, ...(ioc("mirrors-of")(original) ?? [])]) {
+    for (const child of place.initChildrenIfNeeded()) child.isExpanded = true
+  }
 }
 
 /**

@@ -136,6 +136,21 @@ test("a dashboard shows cards only while it is zoomed into, and makes new ones a
   await expect.poll(() => names(".children .project")).toEqual(["home", "first", "one", "a", "two", "b", "last", "c"])
 })
 
+test("a mirror that is made a dashboard on its own page shows what its cards hold", async () => {
+  await outline.set("home{+ one{a}} / other")
+  await outline.page.evaluate(() => {
+    const [home, other] = document.querySelector<any>(".page .content").editor.item.projectTree.rootProject.children
+    other.mirrorUnder([home])
+    other.isExpanded = true
+  })
+  await text("home").last().click()
+  await outline.press("Alt+ArrowRight")
+  await outline.page.waitForSelector(".root:has(> .name:has-text('home')) .project .content:focus")
+  await button("Change layout").click()
+  await outline.page.getByRole("menuitem", { name: "Dashboard" }).click()
+  await expect.poll(() => names(".dashboard-card .project")).toEqual(["a"])
+})
+
 test("cards that stand side by side have no gaps between them, however far the page jumps", async () => {
   await outline.set(`@ home{${list(200, index => `card ${index}`)}}`)
   await setType("home", "dashboard")

@@ -2,7 +2,7 @@ import type { Provider } from "../../../metal/app"
 import { hooks, ioc } from "../../../metal/registries"
 import { isBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
-import { setItemTypeAfterSlash } from "../../layouts"
+import { expandChildrenEverywhere, setItemTypeAfterSlash } from "../../layouts"
 
 /** Offers the type "Board", and says which lists of a board scroll. Its columns and cards are drawn by `doc/ui`. */
 const boardProvider: Provider = {
@@ -14,14 +14,14 @@ const boardProvider: Provider = {
       label: "Board",
       icon: "columns",
       layoutModeKey: "board",
-      onSelect: openColumns,
+      onSelect: expandChildrenEverywhere,
     }))
     app.resolver("slash.commands:board", () => ({
       group: "Type",
       label: "Board",
       icon: "columns",
       execute({ items: [item] }) {
-        openColumns(item)
+        expandChildrenEverywhere(item)
         setItemTypeAfterSlash(item, "board")
       },
     }))
@@ -34,11 +34,3 @@ const boardProvider: Provider = {
 export default boardProvider
 
 const showsAsBoard = (item: Item | null) => item !== null && isBoard(item) && ioc("layouts").canRender("board", item)
-
-/** A new board shows its cards, wherever it is mirrored. */
-function openColumns(item: Item) {
-  const original = item.toDestination()
-  for (const board of [item, original, ...(ioc("mirrors-of")(original) ?? [])]) {
-    for (const column of board.initChildrenIfNeeded()) column.isExpanded = true
-  }
-}

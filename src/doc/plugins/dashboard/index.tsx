@@ -6,6 +6,7 @@ import { watchRender } from "../../../org/state/render-watchers"
 import { getCurrentItem } from "../../classes/current-item"
 import type { Item } from "../../classes/item"
 import { isFeatureOn } from "../../features/feature"
+import { expandChildrenEverywhere } from "../../layouts"
 import { AddChildButton, expandAndAddChild } from "../../ui/item/add-child-button"
 import { putDashboardStyles } from "./styles"
 
@@ -33,6 +34,7 @@ const dashboardProvider: Provider = {
       icon: "grid-horizontal",
       layoutModeKey: "dashboard",
       hidden: () => !isOn(),
+      onSelect: expandChildrenEverywhere,
     }))
     openCardsOfNewDashboards()
     changeBehaviour()
