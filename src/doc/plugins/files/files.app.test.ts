@@ -106,6 +106,17 @@ test("Enter goes on below a picture that was just chosen, and above one that is 
   await becomes("a / above / + / below")
 })
 
+test.each([
+  ["a / |", "a / a&amp;b c.pdf+ / below"],
+  ["a |", "a {a&amp;b c.pdf+ / below}"],
+])("Enter goes on below a file that was just put into %s", async (before, after) => {
+  await outline.set(before)
+  await pick(pdf)
+  await page.getByRole("button", { name: /^Download/, disabled: false }).waitFor()
+  await outline.press("Enter 'below'")
+  await becomes(after)
+})
+
 test("a dropped file is undone in two steps, and what was typed meanwhile in its own", async () => {
   await outline.set("a{b} / c")
   const held = holdUpload()

@@ -40,7 +40,7 @@ export async function uploadFiles(files: File[], item: Item | undefined, positio
 }
 
 function place(files: ProcessedFile[], target: Item | null | undefined, position: number) {
-  if (target && files.length === 1 && takesFileItself(target)) return [attachFile(files[0]!, target)]
+  if (target && files.length === 1 && takesFileItself(target)) return [attach(files[0]!, target)]
   if (!target?.projectReference.canCreateChild()) {
     ioc("messages").failure("Files can't be added here.")
     return []
@@ -48,8 +48,15 @@ function place(files: ProcessedFile[], target: Item | null | undefined, position
   if (!target.isCurrentItem) target.isExpanded = true
   return files.flatMap((file, index) => {
     const child = target.addChild(position + index)
-    return child ? attachFile(file, child, removeIfUntouched) : []
+    return child ? attach(file, child, removeIfUntouched) : []
   })
+}
+
+function attach(...[file, item, onFailure]: Parameters<typeof attachFile>) {
+  const upload = attachFile(file, item, onFailure)
+  // The file's name has come in behind the caret, where Enter would make an item above it.
+  if (item.focused) focusItemNameEnd(rowToEdit(item))
+  return upload
 }
 
 function takesFileItself(item: Item): boolean {
