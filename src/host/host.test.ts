@@ -1,4 +1,4 @@
-import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { createServer } from "node:http"
 import type { AddressInfo } from "node:net"
 import { tmpdir } from "node:os"
@@ -156,6 +156,13 @@ test("the page is served where its storage is, on the port that served it last",
   writeFileSync(settings, JSON.stringify({ port: ports[1] }))
   await startHost(shell, { folder: "", service: "http://localhost:1", publicAddress: "", ports })
   expect(JSON.parse(readFileSync(settings, "utf8")).port).toBe(ports[1])
+})
+
+test("the window also opens when nothing can be stored", async () => {
+  const { shell, start, opened } = stubShell()
+  mkdirSync(join(shell.dataFolder, "settings.json.new"))
+  await start()
+  expect(opened()).toBeDefined()
 })
 
 test("a second launch hands its link to the running window and opens none", async () => {

@@ -192,7 +192,12 @@ async function servePage(options: HostOptions, settings: SettingsFile, log: Host
     log.logError(error)
     throw new Error(`Plorin can't serve its page on port ${ports.join(", ")}. ${error.message}.`)
   })
-  settings.set("port", port)
+  try {
+    if (port !== last) settings.set("port", port)
+  } catch (error) {
+    // With a full disk the window opens all the same.
+    log.logError(error)
+  }
   console.error(`Listening on port ${port}`)
   return `http://localhost:${port}/index.html`
 }
