@@ -6,6 +6,7 @@ import { ButtonStyle } from "../../org/kit/controls/button"
 import { IconButton } from "../../org/kit/controls/icon-button"
 import { useScrollLock } from "../../org/kit/hooks/use-scroll-lock"
 import type { IconName } from "../../org/kit/icons/icon"
+import { WHOLE_TITLE } from "../../org/kit/layers/dialog-text"
 import { useDialogFocus } from "../../org/kit/layers/use-dialog-focus"
 import { MenuButton } from "../../org/kit/menus/menu-button"
 import { MenuItem } from "../../org/kit/menus/menu-item"
@@ -213,7 +214,7 @@ function DeleteImageDialog({ attachment }: { attachment: Attachment }) {
   }
   return (
     <>
-      <dialogs.Title style={{ whiteSpace: "normal" }}>You are about to delete an image.</dialogs.Title>
+      <dialogs.Title style={WHOLE_TITLE}>You are about to delete an image.</dialogs.Title>
       <dialogs.Paragraph>Image will be deleted, but the item will stay. This action is irreversible.</dialogs.Paragraph>
       <div className={cssClass({ display: "flex", justifyContent: "flex-end", gap: 8, marginTop: 24 })}>
         <ShortcutButton large buttonStyle={ButtonStyle.Secondary} shortcut="esc" onClick={() => dialogs.hide()}>

@@ -1,5 +1,6 @@
 import { type CSSProperties, type PropsWithChildren, useEffect } from "react"
 import { Button, type ButtonProps } from "../../../org/kit/controls/button"
+import { platformFlags } from "../../../org/platform/flags"
 import { buildKeyBindings, dispatchKeyBindings } from "."
 
 interface Props extends Omit<ButtonProps, "onClick"> {
@@ -36,5 +37,7 @@ export function ShortcutButton({ shortcut, shortCutText, shortCutTextStyles, ...
       &nbsp;{shortCutText ?? shortcut}
     </span>
   )
-  return <Button {...props} onClick={() => onClick?.()} additionalText={Keys} />
+  return (
+    <Button {...props} onClick={() => onClick?.()} additionalText={platformFlags.mobileLayout ? undefined : Keys} />
+  )
 }

@@ -33,14 +33,16 @@ export function putTodoStyles(theme: Theme): void {
   if (!mobileLayout) putGlobalStyle(".item-checkbox:hover", colors(theme.checkBoxBgHover, theme.checkBoxColorHover))
   putGlobalStyle(".item-checkbox.checked", colors(theme.checkBoxBgCompete, theme.checkBoxColorCompete))
 
+  // The note's own box has the padding of its place: a title's, a card's.
+  const besideBox = (width: number): StyleRecord => ({
+    "> .name > .belowName": { boxSizing: "border-box", paddingLeft: width },
+    "> .notes > .content": { marginLeft: width },
+  })
   putGlobalStyle(".project.checkmark", {
     // One line high, so that the box stands at the first line's middle in every font, also beside a picture.
     "> .name > .prefix": { flex: "none", alignSelf: "flex-start", height: "1lh" },
-    "> .name > .belowName, > .notes": { boxSizing: "border-box", paddingLeft: mobileLayout ? 32 : 21 },
-    "&.root, &.boardColumn": {
-      "> .name > .prefix > .item-checkbox": { fontSize: 22 },
-      "> .name > .belowName, > .notes": { paddingLeft: 29 },
-    },
+    ...besideBox(mobileLayout ? 32 : 21),
+    "&.root, &.boardColumn": { "> .name > .prefix > .item-checkbox": { fontSize: 22 }, ...besideBox(29) },
   })
   putGlobalStyle(".project.keeps-bullet:not(.boardColumn, .boardCard) > .name > .expand:not(:hover)", {
     color: theme.arrowColor,
@@ -50,6 +52,6 @@ export function putTodoStyles(theme: Theme): void {
   // The box takes the bullet's place, and the bullet shows to its left while the pointer is in the line.
   putGlobalStyle(".project.checkmark:not(.keeps-bullet, .root, .boardColumn, .boardCard, .dashboard-card)", {
     "> .name": { marginLeft: `calc(-21px - ${OVERHANG})`, "&:not(:hover) > .bullet:not(.diamond)": { opacity: 0 } },
-    "> .notes": { paddingLeft: 0 },
+    "> .notes > .content": { marginLeft: 0 },
   })
 }

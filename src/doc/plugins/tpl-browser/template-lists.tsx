@@ -59,15 +59,23 @@ const TemplateList = observer(function TemplateListView({ chosen, onChoose }: Li
   if (store.loading) return drawSpinner()
   if (store.error) return null
   return (
-    <div
-      className={cssClass({ display: "grid", gap: 8, maxWidth: 500, maxHeight: 415, marginTop: 20, overflowY: "auto" })}
-    >
+    <div className={cssClass(listLook)}>
       {store.data?.map(entry => (
         <TemplateCard key={entry.slug} entry={entry} isChosen={entry.slug === chosen?.slug} onClick={onChoose} />
       ))}
     </div>
   )
 })
+
+// In a low window the button below it stays in sight.
+const listLook = {
+  display: "grid",
+  gap: 8,
+  maxWidth: 500,
+  maxHeight: "min(415px, 80dvh - 180px)",
+  marginTop: 20,
+  overflowY: "auto",
+} as const
 
 /** It outlives the gallery, which leaves the page with every zoom. */
 const galleryView = observable({

@@ -73,7 +73,7 @@ export async function getCurrentTabInfo(): Promise<{ title: string; link: string
   const { url, pendingUrl, title = "" } = reply?.tabInfo ?? {}
   const address = url || pendingUrl || ""
   if (!/^https?:/i.test(address) || !URL.canParse(address)) return undefined
-  const host = new URL(address).hostname.replace("www.", "")
+  const host = new URL(address).hostname.replace(/^www\./, "")
   const link = `<a href="${escapeMarkupAttribute(address)}">${asMarkup(`${title} - ${host}`)}</a>`
   return { title, link, content: reply?.selectedText ?? "" }
 }

@@ -13,7 +13,7 @@ export function Commands() {
   const { on, toggle } = useSettingToggle("show_keyboard_shortcuts")
   const row = {
     display: "grid",
-    gridTemplateColumns: "25% 1fr",
+    gridTemplateColumns: "max(25%, 84px) 1fr",
     padding: "10px 0",
     borderTop: `1px solid ${theme.lineColor}`,
     fontSize: 14,

@@ -68,7 +68,6 @@ export function VideoLibrary<Entry extends Book>({ books, listTitle, renderBook,
               key={choices}
               src={recordingPath(videoId)}
               label={name}
-              {...VIDEO_SIZE}
               autoPlay={choices > 0}
               onPlaying={notePlaying}
               onEnd={() => setShowsNext(true)}
@@ -108,8 +107,14 @@ export function VideoLibrary<Entry extends Book>({ books, listTitle, renderBook,
   )
 }
 
-const VIDEO_SIZE = { width: 500, height: 281 }
-const screenLook = { position: "relative", ...VIDEO_SIZE, maxWidth: "100%", borderRadius: 4, overflow: "hidden" }
+const screenLook = {
+  position: "relative",
+  width: 500,
+  maxWidth: "100%",
+  aspectRatio: "500 / 281",
+  borderRadius: 4,
+  overflow: "hidden",
+}
 const overlayLook = {
   position: "absolute",
   inset: 0,

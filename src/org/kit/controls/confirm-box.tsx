@@ -1,5 +1,5 @@
 import type { ReactNode } from "react"
-import { DialogTitle } from "../layers/dialog-text"
+import { DialogTitle, WHOLE_TITLE } from "../layers/dialog-text"
 import { cssClass } from "../style/css-class"
 import { units } from "../style/units"
 import { Button, ButtonStyle } from "./button"
@@ -18,7 +18,7 @@ interface Props {
 export function ConfirmBox({ title, bodyText, confirmButtonText, onConfirm, onClose, className }: Props) {
   return (
     <div className={className}>
-      <DialogTitle style={{ whiteSpace: "normal" }}>{title}</DialogTitle>
+      <DialogTitle style={WHOLE_TITLE}>{title}</DialogTitle>
       <div className={cssClass({ margin: `${units(2)}px 0 ${units(3)}px`, fontSize: 15, lineHeight: "24px" })}>
         {bodyText}
       </div>

@@ -12,6 +12,9 @@ const twoLines: StyleRecord = {
   whiteSpace: "normal",
 }
 
+/** For a title that is a question or a warning: cut off, it would say less than it must. */
+export const WHOLE_TITLE = { whiteSpace: "normal", WebkitLineClamp: "none" } as const
+
 /** The heading of a dialog. It leaves room for the close button. */
 export function DialogTitle({ children, style }: PropsWithChildren<{ style?: Style }>) {
   const look: StyleRecord = {

@@ -7,9 +7,6 @@ interface Props {
   src: string
   /** What a screen reader says. */
   label: string
-  /** In pixels. Without them the player fills its parent. */
-  width?: number
-  height?: number
   /** Starts each new video. */
   autoPlay?: boolean
   /** Plays and pauses. Whoever gives it follows `onPlaying` and `onPause`: the user has controls, too. */
@@ -23,9 +20,9 @@ interface Props {
   ref?: Ref<HTMLVideoElement>
 }
 
-/** The browser's own player. It fetches no more than the first picture before it plays. */
+/** The browser's own player, as large as its parent. It fetches no more than the first picture before it plays. */
 export function VideoPlayer(props: Props) {
-  const { src, label, width = "100%", height = "100%", autoPlay = false, playing } = props
+  const { src, label, autoPlay = false, playing } = props
   const video = useRef<HTMLVideoElement>(null)
   useImperativeHandle(props.ref, () => video.current!, [])
 
@@ -45,7 +42,7 @@ export function VideoPlayer(props: Props) {
       controlsList="nofullscreen nodownload"
       playsInline
       preload="metadata"
-      style={{ display: "block", width, height, maxWidth: "100%", background: "#000" }}
+      style={{ display: "block", width: "100%", height: "100%", background: "#000" }}
       onPlay={() => props.onPlaying?.()}
       onPause={() => props.onPause?.()}
       onEnded={() => props.onEnd?.()}

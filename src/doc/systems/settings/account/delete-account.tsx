@@ -6,6 +6,7 @@ import { DialogParagraph } from "../../../../org/kit/layers/dialog-text"
 import { SettingsSection } from "../../../../org/kit/layers/settings-section"
 import { HoverTooltip } from "../../../../org/kit/primitives/hover-tooltip"
 import { COLOR_GRAY_1, COLOR_RED, COLOR_RED_DARK } from "../../../../org/kit/style/colors"
+import { platformFlags } from "../../../../org/platform/flags"
 import { MailWhereabouts } from "../mail-whereabouts"
 import { type AccountReply, problemWith } from "./settings-field"
 
@@ -57,7 +58,7 @@ function DeleteAccountButton({ successMessage }: { successMessage: ReactNode }) 
         visible={result !== undefined}
         content={<div role="alert">{result?.message}</div>}
         theme={result?.theme}
-        placement="right-start"
+        placement={platformFlags.mobileLayout ? "top-start" : "right-start"}
         reference={button}
         style={{ maxWidth: 280, ...(result?.theme === "success" && { color: COLOR_GRAY_1 }) }}
         onClickOutside={() => setResult(undefined)}
