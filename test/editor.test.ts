@@ -32,6 +32,7 @@ describe("Around a date", () => {
     ["bold letters too", "|D", "End Control+b 'x'", "D<b>x|</b>"],
     ["a line break in a note too", "a // |Db", "ArrowRight Enter 'x'", "a // D\nx|b"],
     ["Enter splits the item there", "|Db", "ArrowRight Enter", "D / |b"],
+    ["… and Backspace joins it there", "D / |bc", "Backspace 'x'", "Dx|bc"],
     ["letters before one that begins a line stay in that line", "a // x\n|D", "'y'", "a // x\ny|D"],
     ["Backspace takes the line break before it", "a // x\n|D", "Backspace", "a // x|D"],
     [

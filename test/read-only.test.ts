@@ -69,6 +69,20 @@ test.each([
   expect(await page.locator(".dropLine, .dragging").count()).toBe(0)
 })
 
+test("words dropped on it stay where they were", async () => {
+  const { page } = outline
+  await outline.place(readOutline("list{ab{x} / cd // n} / mine|"))
+  const place = async (text: string) => (await page.getByText(text, { exact: true }).boundingBox())!
+  const [from, to] = [await place("mine"), await place("ab")]
+  await page.mouse.dblclick(from.x + 4, from.y + 8)
+  await page.mouse.down()
+  await page.mouse.move(from.x + 12, from.y + 10)
+  await page.mouse.move(to.x + 8, to.y + 8, { steps: 8 })
+  await page.mouse.up()
+  await page.waitForTimeout(100)
+  expect((await outline.show()).replace(/[[|]/g, "")).toBe("list{ab{x} / cd // n} / mine")
+})
+
 test("the caret walks through it all the same", async () => {
   await outline.place(readOutline("list{ab|{x} / cd // n} / mine"))
   await outline.press("ArrowRight ArrowDown End ArrowDown 'y'")

@@ -9,6 +9,7 @@ import { handleContentCopy, handleContentCut, pasteIntoContent } from "../../../
 import { notifyContentFocused } from "../../../commands/selection"
 import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
+import { runInOperationBatch } from "../../../undo/batches"
 import type { ItemContentEditableProps } from "./content-editable"
 import { processEdit, showContent } from "./edit-step"
 import { handleKeyDown } from "./key-step"
@@ -154,12 +155,21 @@ export const textEvents: DOMAttributes<TextElement> = {
     hooks("editor:paste", { editor, event }, () => pasteIntoContent(event.currentTarget, event.nativeEvent)),
   ),
   onDrop: on((text, event) => {
+    // The engine would already have taken the words out of the text that they come from.
+    if (text.props.item.isReadOnly()) {
+      event.preventDefault()
+      return
+    }
     if (dropForeignText(event.currentTarget, event.nativeEvent)) return
     // The engine moves the text after this event, and its input follows in the same task.
     text.isDropping = true
-    setTimeout(() => {
+    // What leaves another item's text and what arrives here are one step: undone alone, either would lose the words.
+    void runInOperationBatch(async () => {
+      await new Promise(resolve => setTimeout(resolve))
       text.isDropping = false
-      if (text.element.current) text.processInput(null)
+      if (!text.element.current) return
+      text.processInput(null)
+      saveContent(text.element.current)
     })
   }),
   onMouseDown: on(({ caret }) => caret.press()),
