@@ -54,6 +54,7 @@ test.each<[string, before: string, Foreign, after: string]>([
   ["into an address", '<a href="http://ex.com">ex|.com</a>', text("it"), '<a href="http://exit.com">exit|.com</a>'],
   ["nothing over a selection", "one[ two|", html("<p></p>"), "one|"],
   ["lines into a note", "a // x|y", { html: "<p>1</p><p>2</p>", text: "1\n\n2" }, "a // x1\n\n2|y"],
+  ["a formatted word into a note", "a // x |w", html("<b>y</b>"), "a // x <b>y|</b>w"],
   ["a formatted list into a note", "a // x|w", list, "a // xx\ny\n<b>z</b>\n|w"],
 ])("pastes %s", async (_name, before, data, after) => {
   await copyForeign(data)
@@ -73,6 +74,13 @@ test("a date leaves without the characters that only the page needs, and comes b
   expect(await outline.show()).toBe(`${text}|`)
   await outline.press("Control+z Control+z")
   expect(await outline.show()).toBe(`[${text}|`)
+})
+
+test("letters go on behind a pasted text that mentions somebody", async () => {
+  const text = '<mention class="mention" id="1" by="1" ts="1"> </mention> b'
+  await outline.set(`${text}| // c`)
+  await outline.press("Home Shift+End Control+c End Control+v 'x' Shift+Enter Control+v 'y'")
+  expect((await outline.show()).replace("|", "")).toBe(`${text}${text}x // c${text}y`)
 })
 
 async function copyItems(key: "Control+c" | "Control+x" | "Alt+Shift+m", before: string, ...names: string[]) {

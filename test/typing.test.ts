@@ -239,7 +239,7 @@ test("a letter changes its own text and nothing else on the page", async () => {
   expect(await outline.show()).toContain("abcd e|")
 })
 
-test("text dragged to another name is stored there", async () => {
+test("text dragged to another name is stored there, and comes back in one step", async () => {
   await outline.set("one two| / three")
   const box = async (text: string) => (await outline.page.locator(`text=${text}`).boundingBox())!
   const [from, to] = [await box("one two"), await box("three")]
@@ -252,4 +252,6 @@ test("text dragged to another name is stored there", async () => {
   await mouse.up()
   await expect.poll(() => outline.show()).toMatch(/^ ?two \/ .*one.*three/)
   expect(await outline.mistakes()).toEqual([])
+  await outline.press("Control+z")
+  expect(await outline.show()).toMatch(/^\[one ?\| ?two \/ three$/)
 })

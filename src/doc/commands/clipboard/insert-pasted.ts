@@ -51,11 +51,13 @@ function insertInline(content: ContentElement, markup: string): void {
   }
   show(content, combined)
   embedSharedList(content, combined)
-  if (content.isConnected) placeCaretBehind(content, before.getPlainText() + pasted.getPlainText())
+  if (content.isConnected) placeCaretBehind(content, before.getPlainText(), pasted)
 }
 
-/** After a paste: behind what stands up to its end. */
-export function placeCaretBehind(content: ContentElement, text: string): void {
+/** After a paste: behind what stood before it, and what it put there. */
+export function placeCaretBehind(content: ContentElement, before: string, pasted: ContentText): void {
+  // A mention is stored as a blank and shows a name, so what was pasted counts as it is drawn.
+  const text = before + plainTextIn(pasted.getContentFragment())
   setCaretInContent(content, offsetBehind(text, plainTextIn(content)), undefined, "doNotScrollIfOnScreen")
 }
 

@@ -8,12 +8,14 @@ import { runInOperationBatchSynchronously } from "../../undo/batches"
 import { placeCaretBehind } from "./insert-pasted"
 import { allPastedItems, type PasteEntries } from "./pasted-item"
 
-/** A note takes all lines as its own text; formatted ones each with a line feed. */
+/** A note takes all lines as its own text; several formatted ones each with a line feed. */
 export function pasteIntoNote(content: ContentElement, entries: PasteEntries, plainText: string): void {
   const lines = allPastedItems(entries).flatMap(({ name, note }) => (note ? [name, note] : [name]))
   const isFormatted = lines.some(line => line.includes("<"))
   const plainMarkup = plainText ? escapeMarkupText(plainText) : lines.join("\n")
-  const pasted = parseContentText(isFormatted ? lines.map(line => `${line}\n`).join("") : plainMarkup)
+  // A single one may go into the middle of a sentence.
+  const lineEnd = lines.length > 1 ? "\n" : ""
+  const pasted = parseContentText(isFormatted ? lines.map(line => line + lineEnd).join("") : plainMarkup)
   if (!isFormatted) pasted.locateAttribute(AttributeType.Link!)
 
   runInOperationBatchSynchronously(() => {
@@ -23,6 +25,6 @@ export function pasteIntoNote(content: ContentElement, entries: PasteEntries, pl
     letLinksFollowText(content, combined)
     setContentText(content, combined.getText())
     saveContent(content)
-    placeCaretBehind(content, text.getPlainText().slice(0, start) + pasted.getPlainText())
+    placeCaretBehind(content, text.getPlainText().slice(0, start), pasted)
   })
 }

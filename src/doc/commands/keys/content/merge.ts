@@ -1,4 +1,11 @@
-import { caretIsAt, focusItemNameEnd, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
+import {
+  caretIsAt,
+  focusItemNameEnd,
+  getCaretInContent,
+  offsetBehind,
+  plainTextIn,
+  setCaretInContent,
+} from "../../../../editor/caret"
 import { editsName, runAsEdit, saveContent, setContentText } from "../../../../editor/content"
 import { hooks } from "../../../../metal/registries"
 import { touchLayout } from "../../../../org/ports/touch"
@@ -112,6 +119,6 @@ function merge(upper: Row, lower: Row) {
     if (survivor.name !== joined) return
     deleteProjects([merged], { inOpenBatch: true })
     const name = nameContent(rowOf(survivor))
-    if (name) setCaretInContent(name, upperText.getPlainText().length)
+    if (name) setCaretInContent(name, offsetBehind(upperText.getPlainText(), plainTextIn(name)))
   })
 }
