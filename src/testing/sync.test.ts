@@ -111,12 +111,13 @@ describe("two devices that know nothing of each other's change", () => {
   })
 })
 
-describe("what was written in a place that another device has deleted is in the trash", () => {
-  const trashed = async () => {
-    const { deleted_nodes } = await a.network.request(`/trash/contents/${Date.now() * 2}/0/`)
-    return deleted_nodes.filter(({ name }: { name: string }) => /^[xyz]/.test(name))
-  }
+/** The deletions whose item has a name like "x", without that of `plant`. */
+async function trashed(device = a) {
+  const { deleted_nodes } = await device.network.request(`/trash/contents/${Date.now() * 2}/0/`)
+  return deleted_nodes.filter(({ name }: { name: string }) => /^[xyz]/.test(name))
+}
 
+describe("what was written in a place that another device has deleted is in the trash", () => {
   const items = ["rename c x", "note x n"]
   const newItems = ["create y under c at 0", "create z under y at 0", "create x under c at 0"]
   test.each([
@@ -149,6 +150,21 @@ describe("what was written in a place that another device has deleted is in the 
     act(b, "rename c x")
     await expectSame("d")
     expect(await trashed()).toMatchObject([{ name: "x" }])
+  })
+
+  test("once, though somebody went on writing while it was refused", async () => {
+    await pair("a(b(c)) d")
+    b.goOffline()
+    act(b, "rename c x")
+    act(a, "remove a")
+    await world.calm()
+    b.network.latency = 500
+    b.goOnline()
+    await world.clock.until(() => b.page.isExchanging())
+    await world.clock.advance(100)
+    act(b, "rename x xy")
+    await expectSame("d")
+    expect(await trashed()).toMatchObject([{ name: "xy" }])
   })
 })
 
@@ -488,6 +504,25 @@ describe("a shared list", () => {
     await world.calm()
     await join(link)
     await expectSame("{a(b)} own", [guest])
+  })
+
+  test.each<[name: string, close: (device: Device) => void, left: string]>([
+    ["is no longer shared", ({ page }) => page.unshare(page.id("a")), "a(b)"],
+    ["is deleted", ({ page }) => page.remove(page.id("a")), ""],
+  ])("that %s leaves a guest's unsent words in the guest's trash only", async (_name, close, left) => {
+    await shareWithBob("a(b)", "a", 2)
+    guest.goOffline()
+    act(guest, "rename b x")
+    guest.page.comment(guest.page.id("a"), "!")
+    close(a)
+    await world.calm()
+    guest.goOnline()
+    await expectSame(left)
+    await expectSame("{closed} own", [guest])
+    expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "x" }]])
+    const { deleted_nodes } = await guest.network.request(`/trash/contents/${Date.now() * 2}/0/`)
+    // A comment has nothing to stand at any more.
+    expect(deleted_nodes.find(({ name }: { name: string }) => name.endsWith("!")).metadata?.layoutMode).toBeUndefined()
   })
 
   test("that one device adds shows on the user's other one", async () => {

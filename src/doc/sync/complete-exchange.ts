@@ -94,9 +94,7 @@ function putIntoTrash(words: NewItem[]) {
   runWithoutUndo(() => {
     for (const item of rootProject.createUnder(words, rootProject.ch.length)) item.applyLocalDelete()
   })
-  ioc
-    .maybe("messages")
-    ?.showMessage("Something that you changed was deleted on another device. What you wrote is in the trash.")
+  ioc.maybe("messages")?.showMessage("Something that you changed is no longer there. What you wrote is in the trash.")
 }
 
 function changesStructure({ results = [], newly_added_shared_project_trees }: PushPollResponse): boolean {

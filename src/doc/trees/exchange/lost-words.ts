@@ -3,7 +3,6 @@ import { ItemMetadata } from "../../model/item-metadata"
 import type { ItemRecord } from "../../model/item-record"
 import { applyPatches } from "../../model/metadata-patches"
 import type { Operation } from "../../operations/types"
-import type { ProjectTree } from "../project-tree"
 
 interface Written {
   /** Unknown for an item that stood here before. */
@@ -12,10 +11,10 @@ interface Written {
 }
 
 /**
- * Another device may delete an item while words that were written in it or below it are on their way. The service refuses
- * those, and its trash holds the item without them. Answers new items with what would be lost.
+ * An item may be deleted, or its list closed, while words that were written in it or below it are on their way. The
+ * service refuses those, and its trash holds the item without them. Answers new items with what would be lost.
  */
-export function lostWords(tree: ProjectTree, refused: readonly Operation[]): NewItem[] {
+export function lostWords(refused: readonly Operation[], isGone: (id: string) => boolean): NewItem[] {
   const written = new Map<string, Written>()
   const create = (id: string, parentId: string, { ch: _, id: __, ...fields }: Partial<ItemRecord> = {}) => {
     written.set(id, { parentId, record: { ...fields, ch: [] } })
@@ -46,11 +45,17 @@ export function lostWords(tree: ProjectTree, refused: readonly Operation[]): New
     const metadata = new ItemMetadata(record.metadata)
     metadata.mirrorMetadata = {}
     delete metadata.backlink
+    // Without the item that it was made on, a comment is a text like any other.
+    if (/^cmnt/.test(metadata.layoutMode)) delete metadata.layoutMode
     record.metadata = metadata.toJSON()
     const parent = parentId && written.get(parentId)
     if (parent) parent.record.ch.push(record)
-    // What was refused for another reason, such as a right that was taken away, must not come back in this way.
-    else if (!tree.getItemById(parentId ?? id)) tops.push(record)
+    else if (isGone(parentId ?? id)) tops.push(record)
   }
-  return tops.filter(({ nm, no, ch }) => nm || no || ch!.length)
+  return tops.flatMap(withoutEmptyTop)
+}
+
+function withoutEmptyTop(item: NewItem): NewItem[] {
+  const { nm, no, metadata, ch = [] } = item
+  return nm || no || metadata?.s3File ? [item] : ch.flatMap(withoutEmptyTop)
 }

@@ -130,7 +130,12 @@ function refused(tree: ProjectTree, error: string, isPush: boolean, isRedo: bool
   }
   const droppedOperations = tree.getInFlightOperationList()
   if (error === "shared_project_does_not_exist" && tree.isAuxiliary()) {
-    return { ...nothingWrong, makeDefunct: true, droppedOperations }
+    return {
+      ...nothingWrong,
+      makeDefunct: true,
+      droppedOperations,
+      lostWords: lostWords(droppedOperations, () => true),
+    }
   }
   if (!isPush) return { ...nothingWrong, invalidResult: true }
   if (droppedOperations.length > 1) {
@@ -184,10 +189,22 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   } else {
     tree.serverRunOperationTransactionQueue.appendList(serverRun ? [...remote, ...byTime(serverRun)] : remote)
   }
-  // A push that was repeated gets no answer to its operations, but a fresh copy if one of them was refused.
-  const sent = serverRun?.ops.filter(({ server_data }) => server_data?.was_noop) ?? tree.getInFlightOperationList()
-  const refused = [...(loadedRefreshedProjectTree ? sent : []), ...tree.operationRunner.takeDropped()]
-  return { ...nothingWrong, loadedRefreshedProjectTree, lostWords: lostWords(tree, refused) }
+  // A push that was repeated gets no answer to its operations: any of them may have been refused.
+  const notRun = serverRun?.ops.filter(({ server_data }) => server_data?.was_noop) ?? tree.getInFlightOperationList()
+  const refused = loadedRefreshedProjectTree ? notRun : []
+  const written = [...refused, ...(refused.length ? textsToCome(tree) : []), ...tree.operationRunner.takeDropped()]
+  // What was refused for another reason, such as a right that was taken away, must not come back in this way.
+  const isGone = (id: string) => !tree.getItemById(id)
+  return { ...nothingWrong, loadedRefreshedProjectTree, lostWords: lostWords(written, isGone) }
+}
+
+/** Edits that empty each text that a waiting one replaces: the service hasn't decided on that one yet. */
+function textsToCome(tree: ProjectTree): Operation[] {
+  return tree.getPendingOperationList().flatMap(operation => {
+    if (operation.type !== "edit") return []
+    const { projectid, name, description } = operation.data
+    return { ...operation, data: { projectid, name: name && "", description: description && "" } }
+  })
 }
 
 /**
