@@ -54,6 +54,16 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     expect(await count("nav.hideForSheetView")).toBe(1)
   })
 
+  test("a note takes the caret along when its item moves, also while it is empty", async () => {
+    await phone.outline.set("a / b|")
+    await phone.tap("Note")
+    await phone.tap("Indent")
+    await phone.outline.press("'n'")
+    await shows("a{b // n|}")
+    await phone.tap("Outdent")
+    await shows("a / b // n|")
+  })
+
   test("a key that leaves a text lets the keyboard finish its word there first", async () => {
     await phone.outline.set("a| / c")
     const leavesAtOnce = await phone.page.evaluate(() => {
