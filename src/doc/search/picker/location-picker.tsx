@@ -160,7 +160,8 @@ function NewItemStep(props: LocationPickerProps & { nameForNewItem: string; onBa
   )
 }
 
-const listHeight = () => (platformFlags.mobileLayout ? 144 : 240)
+/** In a low window it leaves room for the field above and the entries below. */
+const listHeight = () => (platformFlags.mobileLayout ? 144 : "clamp(84px, var(--room, 100vh) - 140px, 240px)")
 const stickyRoom = platformFlags.mobileLayout ? {} : { paddingBlock: 4 }
 const diagonalArrow = <Icon icon="arrow-right" fixedWidth rotation={-45} />
 const star = <Icon icon="star" pack="fas" fixedWidth style={{ color: COLOR_YELLOW }} />

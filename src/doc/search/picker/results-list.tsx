@@ -18,7 +18,7 @@ interface Props {
   children?: ReactNode
   /** Shows five results and an entry "More results". Otherwise more are loaded as the list is scrolled. */
   manualMore?: boolean
-  maxHeight?: number
+  maxHeight?: number | string
 }
 
 const FIRST_RESULTS = 5
@@ -156,7 +156,10 @@ function MarkedName({ markup }: { markup: string }) {
     const match = name.current?.querySelector("b")
     if (!line || !match) return
     const end = match.offsetLeft + match.offsetWidth
-    line.scrollLeft = end > line.clientWidth ? end - (match.offsetWidth + line.clientWidth) / 2 : 0
+    const isBeyond = end > line.clientWidth
+    // The browser paints nothing behind an ellipsis, not even once it is scrolled to.
+    line.style.textOverflow = isBeyond ? "clip" : ""
+    line.scrollLeft = isBeyond ? end - (match.offsetWidth + line.clientWidth) / 2 : 0
   }, [markup])
   return <span ref={name} dangerouslySetInnerHTML={{ __html: markup }} />
 }
