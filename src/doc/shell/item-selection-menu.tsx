@@ -3,6 +3,7 @@ import { useLayoutEffect, useState } from "react"
 import { appConfig, ioc } from "../../metal/registries"
 import { useRedraw } from "../../org/kit/hooks/use-redraw"
 import { useWindowResize } from "../../org/kit/hooks/use-window-resize"
+import { FlyoutDirection } from "../../org/kit/layers/flyout"
 import { Menu } from "../../org/kit/menus/menu"
 import { MenuSeparator } from "../../org/kit/menus/menu-fillers"
 import { MenuItem } from "../../org/kit/menus/menu-item"
@@ -14,6 +15,7 @@ import type { Row } from "../screen/rows"
 import { placesControls } from "../ui/item/row-styles"
 
 const MAX_WIDTH = 260
+const MAX_HEIGHT = 250
 const OFFSET: [number, number] = [-30, -10]
 
 /** The menu beside a selection of items. It takes no keys: they go on changing the selection. */
@@ -21,7 +23,7 @@ export const ItemSelectionMenu = observer(function SelectionMenu() {
   const theme = useTheme()
   const font = useFont()
   const { lastSelectedProject: row, isReadOnly, itemCount } = ioc("item-selection:ui:state")
-  const position = usePositionBeside(row)
+  const [left, top, direction] = usePlaceBeside(row)
   const keys = row ? appConfig("item-selection-menu", []) : []
   const entries = keys
     .flatMap(key => ioc.maybe(key as `item-selection-menu:${string}`) ?? [])
@@ -31,7 +33,8 @@ export const ItemSelectionMenu = observer(function SelectionMenu() {
     <Menu
       className="selection-menu"
       expanded={row !== null}
-      position={position}
+      position={[left, top]}
+      direction={direction}
       offset={OFFSET}
       minWidth={144}
       maxWidth={MAX_WIDTH}
@@ -48,10 +51,14 @@ export const ItemSelectionMenu = observer(function SelectionMenu() {
   )
 })
 
-/** The row's top right corner on the page. The menu is centred there, and must leave a card's bullet free to be dragged. */
-function usePositionBeside(row: Row | null): [left: number, top: number] {
+/**
+ * The row's top right corner on the page, or its lower one where the menu would leave the window. The menu is centred
+ * there, and must leave a card's bullet free to be dragged.
+ */
+function usePlaceBeside(row: Row | null): [left: number, top: number, direction: FlyoutDirection] {
   const [left, setLeft] = useState(0)
   const [top, setTop] = useState(0)
+  const [direction, setDirection] = useState<FlyoutDirection>(FlyoutDirection.Down)
   // Selected rows are moved and indented without the selection changing.
   useAppStateSelector(state => row && `${state?.currentItem?.version} ${state?.leftBarMode}`)
   useWindowResize(useRedraw())
@@ -61,8 +68,14 @@ function usePositionBeside(row: Row | null): [left: number, top: number] {
     const isCard = placesControls(row.className)
     const wanted = box.right + (isCard ? MAX_WIDTH / 2 - OFFSET[0] : 0)
     const rightmost = document.body.clientWidth - MAX_WIDTH / 2 - OFFSET[0] - 8
+    const avoidsCard = isCard && wanted > rightmost
+    const gap = avoidsCard ? -2 * OFFSET[1] : 0
+    const below = avoidsCard ? box.bottom + gap : box.top
+    const above = (avoidsCard ? box.top : box.bottom) - gap
+    const opensUp = below + MAX_HEIGHT > window.innerHeight && above > MAX_HEIGHT
+    setDirection(opensUp ? FlyoutDirection.Up : FlyoutDirection.Down)
     setLeft(Math.min(wanted, rightmost) + window.scrollX)
-    setTop((isCard && wanted > rightmost ? box.bottom - 2 * OFFSET[1] : box.top) + window.scrollY)
+    setTop((opensUp ? above : below) + window.scrollY)
   })
-  return [left, top]
+  return [left, top, direction]
 }
