@@ -4,6 +4,7 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { Icon, type IconName } from "../../../org/kit/icons/icon"
 import { Flyout, FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { announce } from "../../../org/kit/menus/announce"
+import { blurBehind } from "../../../org/kit/style/blur-behind"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { joinShortcutKeys, KEY_ENTER, KEY_PRIMARY_MODIFIER } from "../../commands/shortcuts"
@@ -160,7 +161,11 @@ export function SearchHelperMenu({ tagCounts, field, query, onSelect }: Props) {
         minWidth="100%"
         maxWidth="100%"
         maxHeight={280}
-        style={{ background: theme.headerBackground, borderColor: query ? theme.accent : theme.headerSearchBoxBorder }}
+        style={{
+          background: theme.headerBackground,
+          ...blurBehind(theme.headerBackground),
+          borderColor: query ? theme.accent : theme.headerSearchBoxBorder,
+        }}
         onMouseLeave={() => {
           clearTimeout(pointer.timer)
           pointer.hasRested = false

@@ -4,6 +4,7 @@ import { Icon } from "../../../org/kit/icons/icon"
 import { FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { MenuList } from "../../../org/kit/menus/menu-list"
+import { blurBehind } from "../../../org/kit/style/blur-behind"
 import { COLOR_YELLOW } from "../../../org/kit/style/colors"
 import { classNames, cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
@@ -172,8 +173,9 @@ interface ValuesMenuProps {
 export function OperatorValuesMenu({ values, query, onSelect, onHiddenChange }: ValuesMenuProps) {
   const theme = useTheme()
   const borderColor = query ? theme.accent : theme.headerSearchBoxBorder
+  const look = { borderColor, background: theme.headerBackground, ...blurBehind(theme.headerBackground) }
   return (
-    <div className={cssClass({ "& .flyout": { borderColor, background: theme.headerBackground } }, "searchValuesMenu")}>
+    <div className={cssClass({ "& .flyout": look }, "searchValuesMenu")}>
       <MenuList
         rounded
         keyboardMode

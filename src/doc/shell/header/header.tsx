@@ -9,6 +9,7 @@ import { Icon, type IconName } from "../../../org/kit/icons/icon"
 import { MenuButton } from "../../../org/kit/menus/menu-button"
 import { GridOverlay } from "../../../org/kit/primitives/grid-overlay"
 import { ToggleSwitch } from "../../../org/kit/primitives/toggle-switch"
+import { blurBehind } from "../../../org/kit/style/blur-behind"
 import { COLOR_YELLOW_DARK } from "../../../org/kit/style/colors"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
@@ -94,6 +95,8 @@ const headerClass = (theme: Theme, left: number, isDocked: boolean) =>
     borderBottom: pageGlobals.IS_GUIDE_MODE || isDocked ? "none" : theme.headerBorder,
     userSelect: "none",
     transition: "left .25s",
+    // Its own layer: inside a blurring element, the search box's menu couldn't blur the page.
+    "&::before": { content: "''", position: "absolute", inset: 0, zIndex: -1, ...blurBehind(theme.headerBackground) },
     "@media print": { display: "none" },
   })
 
