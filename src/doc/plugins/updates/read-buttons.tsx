@@ -75,8 +75,9 @@ function ReadButton({ icon, tooltip, onClick, children }: PropsWithChildren<Butt
       whiteSpace: "nowrap",
       cursor: "pointer",
       ...focusRing,
-      // Boards leave little room beside a name.
-      ".boardColumn &": { justifyContent: "center", width: 20, height: 20, marginRight: -3, padding: 0 },
+      // In a narrow window the sheet's margin must hold this and the comment button.
+      ".nameHoverButtons &": { justifyContent: "center", width: 20, height: 20, marginLeft: -4, padding: 0 },
+      ".boardColumn &": { margin: "0 -3px 0 0" },
       "&:hover": { background: `color-mix(in srgb, ${accent} 15%, transparent)` },
       "@media print": { display: "none" },
     },

@@ -62,7 +62,10 @@ test("a follower sees what was done, reads it piece by piece, and finds the rest
   const all = "list [edited] eggs x2 [moved] milk [completed] tea rice [added] salt"
   await poll(() => results(bob)).toBe(all)
 
+  await bob.page.setViewportSize({ width: 620, height: 800 })
   await name(bob, "salt").hover()
+  const { x, width } = (await button(bob, "Mark read").boundingBox())!
+  expect(x + width, "stays in a narrow window").toBeLessThanOrEqual(620)
   await button(bob, "Mark read").click()
   await poll(() => results(bob)).toBe("list [edited] eggs x2 [moved] milk [completed] tea")
   await bob.press("Control+z")
