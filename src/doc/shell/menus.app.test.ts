@@ -226,6 +226,17 @@ test("the selection's menu counts the items, and a press on it leaves them selec
   await closed()
 })
 
+test("the selection's menu opens upwards at the window's lower edge", async () => {
+  await outline.set(`${"a / ".repeat(20)}b| / c${" / d".repeat(20)}`)
+  await outline.press("Shift+ArrowDown Shift+ArrowDown")
+  const menu = outline.page.locator(".selection-menu")
+  await menu.getByText("2 items").waitFor()
+  const { y, height } = (await menu.boundingBox())!
+  expect(y + height).toBeLessThan(outline.page.viewportSize()!.height)
+  await nameOf("b").click({ position: { x: 2, y: 8 } })
+  await closed()
+})
+
 test("logging out of a browser without a network explains the way by hand", async () => {
   await outline.context.setOffline(true)
   await openMoreMenu()

@@ -69,6 +69,15 @@ test("a project is planned on an empty board", async () => {
   await expect.poll(() => names(".boardCard")).toEqual(["pack", "keys", "van"])
 })
 
+test("a click reaches its target while the caret is in the board's name", async () => {
+  await outline.set("@ plan|{to do{a}}")
+  await setType("plan", "board")
+  await outline.press("'s'")
+  await button("Add a column").click()
+  await outline.press("'done'")
+  expect(await outline.show()).toBe("@ plans{to do{a} / done|}")
+})
+
 test("a board inside a board is a plain list until the outer one is, and so is an item of an unknown type", async () => {
   await outline.set("outer{column{card{inner{x{y}}}}} / odd{z}")
   await setType("inner", "board")
@@ -111,6 +120,14 @@ test("of a large board only what shows is drawn; keys reach all of it, and it pr
   })
   await outline.page.emulateMedia({ media: null })
   expect(clipped).toEqual({ cards: 1800, clipping: 0 })
+})
+
+test("a column's name and note as long as the window leave room for its cards", async () => {
+  await outline.set(`@ plan{${"word ".repeat(400)} // ${"note ".repeat(900)}{card}}`)
+  await setType("plan", "board")
+  await outline.page.locator(".boardColumn > .notes > .content").click()
+  const { y, height } = (await text("card").boundingBox())!
+  expect(y + height).toBeLessThan(800)
 })
 
 test("a dashboard shows cards only while it is zoomed into, and makes new ones at both ends", async () => {

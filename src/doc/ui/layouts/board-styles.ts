@@ -47,7 +47,7 @@ const boardLayer: Partial<ItemStyles> = {
   nameContainer: byLevel(boardName, columnName, cardName, () => hoverArea),
   noteContainer: byLevel(
     context => (isZoomed(context) ? { "&.notes": { flex: "none", maxHeight: "30%", overflowY: "auto" } } : {}),
-    () => ({ "&.notes": { flex: "none", margin: `0 ${GAP}px 8px`, paddingLeft: 0 } }),
+    () => ({ "&.notes": { flex: "none", margin: `0 ${GAP}px 8px`, paddingLeft: 0, ...atMost("25vh") } }),
     () => ({ "&.notes": { marginLeft: 0, paddingLeft: 8 } }),
   ),
 }
@@ -80,6 +80,9 @@ const button = (theme: Theme): StyleRecord => ({
 /** Paper doesn't scroll. */
 const unclipped = { overflow: "visible", height: "auto", maxHeight: "none" }
 
+/** A column is no higher than the window, so a text as long as that would push its cards out of reach. */
+const atMost = (maxHeight: string): StyleRecord => ({ maxHeight, overflowY: "auto", "@media print": unclipped })
+
 function board(context: StyleContext): StyleRecord {
   if (!isZoomed(context)) return {}
   return {
@@ -94,8 +97,19 @@ function boardName(context: StyleContext): StyleRecord {
   if (!isZoomed(context)) return { "> .content": { paddingRight: 16 } }
   return {
     "&.name": { flex: "none", fontSize: 18, fontWeight: "normal" },
-    // The header names the board. Keys can still lead here, and nobody should type unseen.
-    "@media screen": { "&.name:not(:focus-within)": { height: 0, marginBottom: 0, overflow: "hidden" } },
+    // The header names the board. Keys can still lead here, and nobody should type unseen. The name then takes no room
+    // of its own: a click that ends it would miss its target, which moved up between press and release.
+    "@media screen": {
+      "&.name:not(:focus-within)": { height: 0, marginBottom: 0, overflow: "hidden" },
+      "&.name:focus-within": {
+        position: "absolute",
+        left: "var(--page-padding-left)",
+        right: "var(--page-padding-right)",
+        // Above the button that a search for a day puts on top of the columns.
+        ...(!mobileLayout && { top: 72 }),
+        transform: "translateY(-100%)",
+      },
+    },
   }
 }
 
@@ -194,7 +208,12 @@ function columnName(context: StyleContext): StyleRecord {
       fontSize: isZoomed(context) ? font.selectedNameFontSize : font.defaultFontSize,
       lineHeight: `${line}px`,
     },
-    "&.name > .content": { minHeight: line, paddingRight: BULLET_ROOM, boxSizing: "border-box" },
+    "&.name > .content": {
+      minHeight: line,
+      paddingRight: BULLET_ROOM,
+      boxSizing: "border-box",
+      ...atMost(isZoomed(context) ? "40vh" : "25vh"),
+    },
     "&.name > .expand": { left: mobileLayout ? 4 : 10, top: 8 + line / 2 - 10, ...(mobileLayout && { opacity: 0.3 }) },
     "&.name > .itemMenu": { top: 8 + line / 2 - 12 },
     ...ringBullet(context.theme, 8 + line / 2, { backgroundColor: context.theme.gray7, borderRadius: 18 }),

@@ -45,6 +45,25 @@ test.each([
   expect(await picker().count()).toBe(0)
 })
 
+test("the matched word of a long name shows, and the list stays in a low window", async () => {
+  await outline.page.setViewportSize({ width: 1000, height: 420 })
+  await set(
+    `${Array(9)
+      .fill(`${"word ".repeat(99)}target`)
+      .join(" / ")} / x|`,
+  )
+  await outline.press("' [[target'")
+  const match = entries().first().locator("b")
+  await match.waitFor()
+  const isPainted = (match: Element) => {
+    const { x, y, width, height } = match.getBoundingClientRect()
+    return match.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  }
+  await expect.poll(() => match.evaluate(isPainted)).toBe(true)
+  await expect.poll(async () => (await picker().boundingBox())!.y).toBeGreaterThan(0)
+  await outline.page.setViewportSize({ width: 1000, height: 800 })
+})
+
 test("a new item goes into Notes, made once; all of it is one step of undo", async () => {
   await set("target / |")
   await outline.press("'[[a<b' Enter")
