@@ -73,6 +73,18 @@ test("a restored backup is added once, overwrites nothing, and its items refer t
   expect(d!.metadata).toMatchObject({ mirror: { originalId: a!.ch![0]!.id } })
 })
 
+test("restored items stay completed on their day", async () => {
+  await ann.push([["complete", { projectid: id("b") }]])
+  const completedAt = async () => (await outline()).at(-2)!.ch![0]!.cp!
+  const before = await completedAt()
+  await turnOn()
+  world.now += 30 * day
+  await ann.post(path, await formOn(await ann.get(path)))
+  const [a] = (await outline())[0]!.ch!
+  expect(a!.ch!.map(({ cp }) => cp)).toEqual([before, undefined])
+  expect(await completedAt()).toBe(before)
+})
+
 test("a large backup comes in pieces, whole and in order, while others are answered", async () => {
   const chain = (depth: number): string =>
     Array.from({ length: depth }, (_, level) => `l${level}`).join("(") + ")".repeat(depth - 1)

@@ -21,11 +21,13 @@ export async function restoreItems(documents: Documents, user: UserId, path: str
   if (new Set(ids).size < ids.length) throw new UnreadableBackupError(path)
   const withNewIds = await idReplacer(ids)
 
-  const change = (action: (transaction: OutlineTransaction) => void) =>
+  const change = (action: (transaction: OutlineTransaction) => void, times: (number | undefined)[] = [undefined]) =>
     documents.change(undefined, effects => {
-      const transaction = new OutlineTransaction(documents, effects, user, { user, isService: true })
-      action(transaction)
-      transaction.finish()
+      for (const time of times) {
+        const transaction = new OutlineTransaction(documents, effects, user, { user, isService: true }, time)
+        action(transaction)
+        transaction.finish()
+      }
     })
   const add = (transaction: OutlineTransaction, { parentid, place, items }: Siblings) => {
     // The user may have deleted the first items before the last ones come.
@@ -43,12 +45,42 @@ export async function restoreItems(documents: Documents, user: UserId, path: str
       for (const siblings of portion) add(transaction, { ...siblings, parentid: withNewIds(siblings.parentid) })
     })
   }
+  // New items were completed when they were made. Done anew at its own time, each keeps its date on every device.
+  const completed = completedItems(items)
+  const times = [...completed.keys()]
+  for (let place = 0; place < times.length; place += PORTION) {
+    await letOthersRun()
+    change(
+      transaction => {
+        for (const id of completed.get(transaction.stamp.time)!) {
+          const projectid = withNewIds(id)
+          if (transaction.outline.isLive(projectid)) transaction.run({ type: "complete", data: { projectid } })
+        }
+      },
+      times.slice(place, place + PORTION),
+    )
+  }
   await letOthersRun()
   change(transaction => {
     const { outline } = transaction
     if (!outline.isLive(top) || outline.record(top)?.nm !== unfinished) return
     transaction.run({ type: "edit", data: { projectid: top, name: title } })
   })
+}
+
+/** The ids of the items that were completed at each time. */
+function completedItems(items: ItemRecord[]): Map<number, string[]> {
+  const found = new Map<number, string[]>()
+  const waiting = [...items]
+  for (let item = waiting.pop(); item; item = waiting.pop()) {
+    if (item.cp !== undefined) {
+      const others = found.get(item.cp)
+      if (others) others.push(item.id)
+      else found.set(item.cp, [item.id])
+    }
+    if (item.ch) for (const child of item.ch) waiting.push(child)
+  }
+  return found
 }
 
 /** Records that stand side by side, from a place among their parent's children on. */
