@@ -191,6 +191,15 @@ test("refuses more than 10,000 lines, and loads nothing", async () => {
   expect(await outline.show()).toMatch(/^a\|?$/)
 })
 
+test.each(["a|", "a // |n"])("refuses a text that is too long to be saved, at %s", async before => {
+  await copyForeign(text(`one\n${"x".repeat(2 ** 20 + 1)}`))
+  await outline.set(before)
+  await outline.press("Control+v")
+  await outline.page.getByText("Nothing was pasted.").waitFor()
+  await outline.press("Escape")
+  expect((await outline.show()).replace("|", "")).toBe(before.replace("|", ""))
+})
+
 test("items copied as mirrors stay the same item", async () => {
   await copyItems("Alt+Shift+m", "a / c", "a")
   await goTo("c", "End")

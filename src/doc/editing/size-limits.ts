@@ -1,5 +1,6 @@
 import { ioc } from "../../metal/registries"
 import type { Item } from "../classes/item"
+import { LONGEST_TEXT } from "../rules/longest-text"
 
 const MAX_DUPLICATE_ITEMS = 2000
 export const MAX_PASTE_ITEMS = 10_000
@@ -16,6 +17,13 @@ export function canPasteItems(items: Item[]): boolean {
 
 export function canDetachMirrorSubtrees(items: Item[]): boolean {
   return isWithin(MAX_DUPLICATE_ITEMS, items, limit => `Detaching mirror subtrees containing more than ${limit} items`)
+}
+
+/** The service would refuse a longer name or note, and with it all that was pasted. */
+export function canStoreTexts(texts: string[]): boolean {
+  if (texts.every(({ length }) => length <= LONGEST_TEXT)) return true
+  ioc.maybe("dialogs")?.showAlert("A name or a note holds up to a million characters. Nothing was pasted.", "Error")
+  return false
 }
 
 function isWithin(limit: number, items: Item[], describe: (limit: number) => string): boolean {

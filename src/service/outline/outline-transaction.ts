@@ -1,5 +1,6 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import type { Change, Operation, OperationData, OperationType } from "../../doc/operations/types"
+import { LONGEST_TEXT } from "../../doc/rules/longest-text"
 import { patched } from "../../doc/rules/patched"
 import { placeBehind, without } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
@@ -11,8 +12,8 @@ import { followersOf, levelIn, type Share, VISITOR } from "./share-table"
 import { ShareViews } from "./share-views"
 import { type NewItem, rootId, type Stamp, type StoredOutline } from "./stored-outline"
 
-/** In characters: a name, a note, or an item's metadata. */
-export const largestText = 2 ** 20
+/** In characters, as JSON. */
+export const largestMetadata = LONGEST_TEXT
 
 export interface Author {
   user: UserId
@@ -298,7 +299,7 @@ export function transactionText(id: number, clientTimestamp: number, ex: UserId 
 }
 
 /** Many small patches may add up to what no single one could bring. */
-const isTooLarge = (metadata: object) => JSON.stringify(metadata).length > largestText
+const isTooLarge = (metadata: object) => JSON.stringify(metadata).length > largestMetadata
 
 function editRecord(record: ItemRecord, { name, description, metadataPatches }: any): boolean {
   if (name !== undefined) record.nm = name

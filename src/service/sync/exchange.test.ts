@@ -141,9 +141,10 @@ test.each<[string, unknown]>([
 })
 
 test("refuses only what is too large, and keeps it aside", async () => {
-  const { own, result } = await ann.push([rename("a", "x".repeat(2 ** 20 + 1)), rename("b", "fine")])
+  const { own, reply, result } = await ann.push([rename("a", "x".repeat(2 ** 20 + 1)), rename("b", "fine")])
   expect(own!.ops.map(operation => operation.server_data)).toEqual([{ was_noop: true }, undefined])
   expect(result.need_refreshed_project_tree).toBe(true)
+  expect(reply.dropdown_message).toContain("too large")
   expect(await nameOf(0)).toBe("a")
   expect(await nameOf(1)).toBe("fine")
 })

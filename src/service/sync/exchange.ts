@@ -51,15 +51,21 @@ const hour = 3_600_000
 export function exchange(documents: Documents, request: ExchangeRequest): ExchangeReply {
   // Read before anything is stored: a push is kept or dropped as a whole.
   const operations = request.trees.map(tree => tree.operations?.map(readOperation) ?? [])
-  if (operations.some(list => list.some(({ isTooLarge }) => isTooLarge))) request.keepBody?.()
+  const isTooLarge = operations.some(list => list.some(operation => operation.isTooLarge))
+  if (isTooLarge) request.keepBody?.()
   const { reply, effects } = documents.change(request.client, effects => ({
     reply: new Exchange(documents, request, effects).run(operations),
     effects,
   }))
+  const tell = (message: string) => {
+    reply.dropdown_message = [reply.dropdown_message, message].filter(Boolean).join(" ")
+  }
+  if (isTooLarge) tell("Something was too large to be saved. A name or a note holds up to a million characters.")
   const unmailed = effects.unmailedInvitations
   if (unmailed) {
-    const message = `${unmailed === 1 ? "One invitation was" : `${unmailed} invitations were`} not mailed. Please check the address, and invite again in an hour.`
-    reply.dropdown_message = [reply.dropdown_message, message].filter(Boolean).join(" ")
+    tell(
+      `${unmailed === 1 ? "One invitation was" : `${unmailed} invitations were`} not mailed. Please check the address, and invite again in an hour.`,
+    )
   }
   return reply
 }

@@ -1,7 +1,8 @@
 import { z } from "zod"
 import type { MetadataPatch } from "../../doc/model/metadata-patch"
 import type { OperationData, OperationType, SentOperationType } from "../../doc/operations/types"
-import { largestText } from "../outline/outline-transaction"
+import { LONGEST_TEXT } from "../../doc/rules/longest-text"
+import { largestMetadata } from "../outline/outline-transaction"
 
 /** Ids are made by the page: 32 hexadecimal digits without the version bits of a UUID. */
 const itemId = z.string().regex(/^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/)
@@ -116,9 +117,9 @@ function isDeeperThan(levels: number, value: unknown): boolean {
 }
 
 const isTooLargeEdit = ({ name, description, metadataPatches }: any) =>
-  tooLong(name) || tooLong(description) || (metadataPatches && JSON.stringify(metadataPatches).length > largestText)
+  tooLong(name) || tooLong(description) || (metadataPatches && JSON.stringify(metadataPatches).length > largestMetadata)
 
-const tooLong = (value: unknown) => typeof value === "string" && value.length > largestText
+const tooLong = (value: unknown) => typeof value === "string" && value.length > LONGEST_TEXT
 
 function isTooLargePaste(text: string): boolean {
   let count = 0
@@ -126,7 +127,7 @@ function isTooLargePaste(text: string): boolean {
   for (let value = waiting.pop(); value !== undefined; value = waiting.pop()) {
     const { nm, no, metadata, ch } = newItem.parse(value)
     if (++count > mostRecords || tooLong(nm) || tooLong(no)) return true
-    if (metadata && (isDeeperThan(deepestMetadata, metadata) || JSON.stringify(metadata).length > largestText))
+    if (metadata && (isDeeperThan(deepestMetadata, metadata) || JSON.stringify(metadata).length > largestMetadata))
       return true
     if (ch) for (const child of ch) waiting.push(child)
   }

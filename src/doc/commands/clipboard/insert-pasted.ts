@@ -12,7 +12,7 @@ import { ioc } from "../../../metal/registries"
 import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
-import { MAX_PASTE_ITEMS } from "../../editing/size-limits"
+import { canStoreTexts, MAX_PASTE_ITEMS } from "../../editing/size-limits"
 import { type ContentElement, getProject, getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import { AttributeType } from "../../text/attribute-registry"
 import { type ContentText, contentTextFromElement, parseContentText } from "../../text/content-text"
@@ -25,10 +25,12 @@ import { allPastedItems, isPastedItem, type PasteEntries } from "./pasted-item"
 
 /** Puts pasted lines into an item's name and around the item: a single line at the caret, more lines as items. */
 export function insertPastedItems(content: ContentElement, entries: PasteEntries): void {
-  if (allPastedItems(entries).length > MAX_PASTE_ITEMS) {
+  const items = allPastedItems(entries)
+  if (items.length > MAX_PASTE_ITEMS) {
     ioc("dialogs").showAlert(`Pasting more than ${MAX_PASTE_ITEMS} items at a time is not supported.`, "Error")
     return
   }
+  if (!canStoreTexts(items.flatMap(({ name, note = "" }) => [name, note]))) return
   const [first] = entries
   const isInline = !first || (entries.length === 1 && isPastedItem(first) && !first.note && !first.isComplete)
   // Opening the batch saves what was typed before, so that undoing the paste leaves it.
@@ -42,6 +44,7 @@ function insertInline(content: ContentElement, markup: string): void {
   const { before, after } = splitAtCaret(content)
   const pasted = withLinks(markup)
   const combined = before.concatenate(pasted).concatenate(after)
+  if (!canStoreTexts([combined.getText()])) return
   letLinksFollowText(content, combined)
   const mirrorLink = new MirrorUrlParser(combined)
   if (mirrorLink.getUrlToMirror() && extractUrlAndMirrorItem(content, combined) !== false) {

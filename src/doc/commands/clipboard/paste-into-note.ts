@@ -1,5 +1,6 @@
 import { getCaretInContent } from "../../../editor/caret"
 import { letLinksFollowText, saveContent, setContentText } from "../../../editor/content"
+import { canStoreTexts } from "../../editing/size-limits"
 import type { ContentElement } from "../../screen/rows"
 import { AttributeType } from "../../text/attribute-registry"
 import { contentTextFromElement, parseContentText } from "../../text/content-text"
@@ -22,6 +23,7 @@ export function pasteIntoNote(content: ContentElement, entries: PasteEntries, pl
     const { start, end } = getCaretInContent(content)
     const text = contentTextFromElement([content])
     const combined = text.substring(0, start).concatenate(pasted).concatenate(text.substring(end))
+    if (!canStoreTexts([combined.getText()])) return
     letLinksFollowText(content, combined)
     setContentText(content, combined.getText())
     saveContent(content)
