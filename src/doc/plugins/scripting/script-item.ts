@@ -1,3 +1,4 @@
+import { saveEditingContent } from "../../../editor/content"
 import type { Item as ProjectItem } from "../../classes/item"
 import { getVisibleChildItems } from "../../classes/item-visibility"
 import { rowOf } from "../../screen/rows"
@@ -11,16 +12,16 @@ export class Item {
     return this.data.id
   }
   getName() {
-    return this.data.name
+    return withTyped(this.data).name
   }
   getNote() {
-    return this.data.note
+    return withTyped(this.data).note
   }
   getNameInPlainText() {
-    return this.data.nameInPlainText
+    return withTyped(this.data).nameInPlainText
   }
   getNoteInPlainText() {
-    return this.data.noteInPlainText
+    return withTyped(this.data).noteInPlainText
   }
   isExpanded() {
     return this.data.isExpanded
@@ -127,6 +128,12 @@ export class Item {
     warnDeprecated("Item.isMainTreeRoot", "Item.isMainDocumentRoot")
     return this.isMainDocumentRoot()
   }
+}
+
+/** A script that adds to a text would otherwise write over what was typed a moment ago. */
+function withTyped(item: ProjectItem) {
+  if (item.unsaved) saveEditingContent()
+  return item
 }
 
 export const wrap = (item: ProjectItem | null | undefined): Item | null => (item ? new Item(item) : null)

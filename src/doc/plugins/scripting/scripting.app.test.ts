@@ -46,6 +46,13 @@ test.each([
   expect(after.includes("|") ? shown : shown.replace("|", "")).toBe(after)
 })
 
+test("adds to a text that is still being typed", async () => {
+  await outline.set("a|")
+  await outline.press("'bc'")
+  await run("PL.setItemName(a, PL.focusedItem().getName() + '!')")
+  expect(await outline.show()).toBe("abc|!")
+})
+
 test("reads items", async () => {
   await outline.set("a &amp; #tag{✓ b // @you / c}")
   const read = `[a.getNameInPlainText(), PL.getItemTags(a), PL.getItemNoteTags(b), b.getParent().equals(a),
