@@ -10,10 +10,12 @@ import { guides } from "../../org/ports/guides"
 import { shell } from "../../org/ports/shell"
 import { type ClientViewState, view } from "../../org/ports/view"
 import { getAppState, updateState } from "../../org/state/store"
+import { isItemVisible } from "../classes/item-visibility"
 import { Location, navigateToSearch, restoreLastSavedClientViewStateForCurrentLocation } from "../commands/location"
+import { getSelectedItems } from "../commands/selection"
 import { animateIntoSearchBox } from "../screen/motion"
 import { containsQueryTerm, removeAllQueryTerms } from "./query/query-terms"
-import { isSearchActive } from "./tree/active-search"
+import { isSearchActive, isTreeSearchInProgress } from "./tree/active-search"
 
 export const SEARCH_INPUT_ID = "srch-input"
 
@@ -23,7 +25,7 @@ const pauseAfter = (text: string) => (text.length <= 3 ? 1000 : 200)
 let typingId = 0
 let waiting: { timer: ReturnType<typeof setTimeout>; text: string } | undefined
 /** Where the user was when he went to the search box. */
-let beforeBox: { state: ClientViewState; location: Location | null } | undefined
+let beforeBox: { state: ClientViewState; location: Location | null; hadSelection: boolean } | undefined
 
 /** Searches under the zoomed item; an empty text ends the search. The focus stays where it is. */
 export function runSearch(text: string, id?: number): void {
@@ -84,6 +86,19 @@ export function clearSearch(exit = true): void {
   if (!returnFromBox()) restoreLastSavedClientViewStateForCurrentLocation(true)
 }
 
+/** Goes on into the results. Until there are any, what is typed belongs to the search box. */
+export async function enterResults(): Promise<void> {
+  // Run later, the search would take away the row that is being written in.
+  runScheduledSearch()
+  const box = document.activeElement
+  const query = currentQuery()
+  const hasRows = () => getAppState().currentItem!.children.some(child => isItemVisible(child))
+  while (isTreeSearchInProgress() && !hasRows()) await new Promise(requestAnimationFrame)
+  if (document.activeElement !== box || currentQuery() !== query) return
+  // The home page has no title that could take the caret.
+  if (!isSearchActive() || hasRows() || !getAppState().currentItem?.isMainDocumentRoot) clearSearch(false)
+}
+
 /** What Esc does: it ends the search, or else goes back and forth between the outline and the search box. */
 export function toggleSearchBoxFocus(): void {
   const input = document.getElementById(SEARCH_INPUT_ID)
@@ -122,7 +137,7 @@ export function noteStateBeforeBox(): void {
     tagAutocompleterState: false,
     selectedProject: false,
   })
-  beforeBox = { state, location: Location.current }
+  beforeBox = { state, location: Location.current, hadSelection: getSelectedItems().length > 0 }
 }
 
 export function toggleSearchTerm(term: string): void {
@@ -152,6 +167,8 @@ export function toggleTagInSearch(tag: string, element?: HTMLElement): boolean {
 /** Caret and scroll position mean nothing among the results, nor on another page. */
 function returnFromBox(): boolean {
   if (!beforeBox?.location?.equals(Location.current)) return false
+  // The first item has the focus by now, and nothing is selected while a text is edited.
+  if (beforeBox.hadSelection) blurFocusedContentOrInput()
   view.restoreClientViewState(beforeBox.state)
   beforeBox = undefined
   return true

@@ -14,7 +14,7 @@ const counter = () => outline.page.locator(".matching-node").textContent()
 const suggestions = () => outline.page.locator(".searchValuesMenu .menuItem").allTextContents()
 const isInBox = () => outline.page.evaluate(() => document.activeElement?.id === "srch-input")
 
-test("Esc enters the box, typing filters, and Esc brings back the outline and the caret", async () => {
+test("Esc enters the box, typing filters, and Esc brings back the outline, the caret and the selection", async () => {
   const before = "+ fruit{apple / pear{core}} / + pie{apple{seed}} / br|ead"
   await outline.set(before)
   await outline.press("Escape 'apple'")
@@ -26,6 +26,14 @@ test("Esc enters the box, typing filters, and Esc brings back the outline and th
   await outline.press("Escape")
   await expect.poll(box).toBe("")
   expect(await outline.show()).toBe(before)
+
+  // Selected items too, whether there was a search or not.
+  await outline.press("End Shift+ArrowDown")
+  const selected = before.replace("br|ead", "* bread")
+  for (const keys of ["Escape Escape", "Escape 'apple' Escape"]) {
+    await outline.press(keys)
+    expect(await outline.show()).toBe(selected)
+  }
 })
 
 test("Tab goes into the results, where new items stay; the breadcrumbs end the search", async () => {
@@ -44,6 +52,28 @@ test("Tab goes into the results, where new items stay; the breadcrumbs end the s
   expect(await box()).toBe("")
   await outline.press("Escape 'one' Enter")
   await expect.poll(shown).toBe("one")
+})
+
+test("Tab right after the last letter goes into the results, or stays in the box when there are none", async () => {
+  await outline.set("|one / two")
+  await outline.press("Escape 'two' Tab")
+  await expect.poll(isInBox).toBe(false)
+  await outline.press("'x'")
+  expect(await shown()).toBe("xtwo")
+  await outline.press("Escape Escape 'none' Tab 'x'")
+  expect([await box(), await isInBox()]).toEqual(["nonex", true])
+})
+
+test("undo in a dialog doesn't take back what was typed behind it", async () => {
+  await outline.set("|one / two")
+  await outline.press("Escape 'two' Enter")
+  await expect.poll(shown).toBe("two")
+  await outline.page.evaluate(() => (globalThis as any).ioc("dialogs").showAlert("Sure?"))
+  await outline.page.waitForSelector("[role=dialog]:focus-within")
+  await outline.press("Control+z")
+  expect([await box(), await outline.page.locator("[role=dialog]").count()]).toEqual(["two", 1])
+  await outline.press("Escape")
+  await outline.page.waitForSelector("[role=dialog]", { state: "detached" })
 })
 
 test("deleted matches leave the count, and undo brings them back", async () => {
@@ -126,7 +156,8 @@ test("typed text that still waits is dropped by Esc and by going elsewhere", asy
   await outlastPause()
   expect([await box(), await shown()]).toEqual(["", "one / inside / two"])
 
-  await outline.press("Escape 'tw' Tab Alt+ArrowRight")
+  await outline.press("Escape 'tw'")
+  await outline.page.locator(".page .children .bullet").first().click()
   await outlastPause()
   expect([await box(), await shown()]).toEqual(["", "inside"])
 })

@@ -19,7 +19,7 @@ import { containsLocation, getValidSavedLocations, toggleCurrentLocationStarred 
 import { type TagCounts, tagCountsForItem } from "../../tagging/tag-counts"
 import { undo } from "../../undo/undo"
 import {
-  clearSearch,
+  enterResults,
   getSearchTypingCounter,
   noteStateBeforeBox,
   runScheduledSearch,
@@ -97,7 +97,7 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
     // Shift+Tab goes on to the breadcrumbs and the left bar, which no other key reaches.
     if (event.key === "Tab" && !event.shiftKey) {
       event.preventDefault()
-      clearSearch(false)
+      void enterResults()
     } else if (event.key === "Enter") {
       // The list of values, which may be folded, must not take it too.
       event.stopPropagation()
