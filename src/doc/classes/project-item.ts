@@ -826,7 +826,8 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   syncWith(other: Item): void {
     if (other.id === this.id) return
     this.expansionState.syncWith(other.identity.expansionState)
-    this.isCreatedForSearch = other.isCreatedForSearch
+    // A mirror that is made during a search stays among the results, though its original isn't one.
+    this.isCreatedForSearch ||= other.isCreatedForSearch
   }
 
   syncSubtree(other: Item): Item {

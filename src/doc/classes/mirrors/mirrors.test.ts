@@ -142,24 +142,29 @@ test.each([
     move: "plan",
     after: "some(plan(mirr>plan step))",
     before: "plan(step) some(mirr>plan)",
+    list: "plan",
   },
   {
     name: "what holds the original",
     move: "hold",
     after: "some(plan(hold(mirr>plan) step))",
     before: "hold(plan(step)) some(mirr>plan)",
+    list: "plan",
   },
   {
     name: "anything else",
     move: "else",
     after: "plan(else step) some(mirr>plan)",
     before: "plan(step) some(mirr>plan) else",
+    list: "mirr",
   },
-])("moving $name leaves nothing inside itself", ({ before, move, after }) => {
+])("moving $name leaves nothing inside itself, and open what was open", ({ before, move, after, list }) => {
   const tree = outline(before)
   const mirr = tree.getItemById("mirr")!
-  expect(mirr.moveUnder(itemsOf(tree, move), 0)).toHaveLength(1)
+  mirr.isExpanded = true
+  const moved = mirr.moveUnder(itemsOf(tree, move), 0)
   expect(show(tree)).toBe(after)
+  expect(moved.map(({ parent }) => [parent?.id, parent?.isExpanded])).toEqual([[list, true]])
 })
 
 test.each([

@@ -21,10 +21,13 @@ export function moveIntoMirror(mirror: MirrorItem, items: Item[], priority: numb
     const place = moving.findIndex(item => item.toSource().id === destination.id)
     if (place >= 0) moving[place] = root
     destination.swap(root)
+    // What was open in this place stays so: the moved items would vanish.
+    if (root.isExpanded) destination.isExpanded = true
   }
 
   const moved = mirror.original.moveUnder(moving, priority)
-  if (!moved.length) return []
+  // The mirror has left its place to the original.
+  if (!moved.length || circular.length) return moved
   const first = moved[0]!.priority
   mirror.syncChildrenIfStalled()
   return mirror.ch.slice(first, first + moved.length).map((item, index) => item.syncSubtree(moved[index]!))

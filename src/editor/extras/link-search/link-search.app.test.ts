@@ -37,6 +37,7 @@ test.each([
   ["a mirror replaces an empty item", "|", "'((targ' Enter", "target|"],
   ["a mirror follows an item with text", "x|", "'((targ' Enter", "x / target|"],
   ["a mirror made in a note spares the name", "x // n|", "Backspace '((targ' Enter", "x / target|"],
+  ["a mirror stays among search results", "x|", "Escape 'x' Enter Tab End '((targ' Enter", "x / target|"],
   ["a mirror spares a note", "| // note", "'((targ' Enter", " // note / target|"],
 ])("%s", async (_name, before, keys, after) => {
   await set(`target / ${before}`)
