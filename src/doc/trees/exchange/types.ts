@@ -58,6 +58,6 @@ export interface CompletedExchange {
   isPostponed: boolean
   /** Operations that the service refused for good. They are lost, so they go to the error report. */
   droppedOperations?: Operation[]
-  /** What this device wrote in items that others have deleted meanwhile. */
+  /** What this device wrote in items that are deleted, or in a list that is closed, by the time it arrives. */
   lostWords?: NewItem[]
 }
