@@ -11,7 +11,14 @@ const caretServicesProvider: Provider = {
   register(app) {
     app.resolver("caret", () => Caret)
     app.resolver("dom", () => node => DomNode.wrap(node))
-    document.addEventListener("selectionchange", () => hooks("caret:move", { caret: Caret.current }, undefined))
+    document.addEventListener("selectionchange", () => hooks("caret:move", moved, undefined))
+  },
+}
+
+/** Every letter moves the caret, and hardly any feature needs to know where to. */
+const moved = {
+  get caret() {
+    return Caret.current
   },
 }
 

@@ -2,13 +2,15 @@ import type { Provider } from "../../metal/app"
 import { hooks } from "../../metal/registries"
 import { platformFlags } from "../../org/platform/flags"
 import { GUARD } from "../caret"
+import { focusEdge } from "../core/caret-edges"
 import "../core/editor-hooks"
 import { repairGuardsOnAndroid } from "./android-guard-repair"
 import { keepCaretOut } from "./keep-caret-out"
+import { Monolith } from "./monolith"
 import { addOuterGuards, dropStrayGuards, guardSelectedObject, renderMonolith } from "./render-monolith"
 import { stepOverGuards } from "./step-over-guards"
 
-export { Monolith } from "./monolith"
+export { Monolith }
 
 /** Dates, mentions and the like: inline objects that the caret passes but never enters. */
 const monolithProvider: Provider = {
@@ -26,7 +28,7 @@ const monolithProvider: Provider = {
     hooks.middleware("attr-string:to-markup", (value, next) => (next(value) as string).replace(GUARD, ""))
 
     hooks.middleware("caret:move", (value, next) => {
-      if (value.caret) keepCaretOut(value.caret)
+      if (Monolith.from(focusEdge) && value.caret) keepCaretOut(value.caret)
       return next(value)
     })
 

@@ -67,7 +67,9 @@ export function followAppState(): void {
   })
 }
 
-const TYPING = /^(key|composition|(before)?input|textInput|selectionchange)/
+/** Of what a letter fires, no component asks for these. */
+const UNHEARD = /^(keypress|composition|textInput|selectionchange)/
+const TYPING = /^(key|input)/
 
 /**
  * React listens on its container for every kind of event, and on the document for changes of the selection. Each one
@@ -75,8 +77,8 @@ const TYPING = /^(key|composition|(before)?input|textInput|selectionchange)/
  * React gets them from other fields only.
  */
 function createQuietRoot(container: HTMLElement): Root {
-  withoutTyping(container)
-  withoutTyping(document)
+  listenQuietly(container)
+  listenQuietly(document)
   try {
     return createRoot(container)
   } finally {
@@ -84,15 +86,16 @@ function createQuietRoot(container: HTMLElement): Root {
   }
 }
 
-function withoutTyping(target: HTMLElement | Document): void {
+function listenQuietly(target: HTMLElement | Document): void {
   const listen = target.addEventListener.bind(target)
-  target.addEventListener = (type: string, listener: any, options?: any) =>
-    listen(type, TYPING.test(type) ? (event: Event) => isFromText(event) || listener(event) : listener, options)
+  target.addEventListener = (type: string, listener: any, options?: any) => {
+    if (!UNHEARD.test(type)) listen(type, TYPING.test(type) ? skippingTexts(listener) : listener, options)
+  }
 }
 
-/** The selection changes on the document, whatever holds it. */
-const isFromText = ({ target }: Event) =>
-  ((target === document ? document.activeElement : target) as ContentElement | null)?.editor !== undefined
+const skippingTexts = (listener: (event: Event) => void) => (event: Event) => {
+  if (!(event.target as ContentElement).editor) listener(event)
+}
 
 function mountPoint(): HTMLElement {
   const element = document.createElement("div")
