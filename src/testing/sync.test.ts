@@ -525,6 +525,21 @@ describe("a shared list", () => {
     expect(deleted_nodes.find(({ name }: { name: string }) => name.endsWith("!")).metadata?.layoutMode).toBeUndefined()
   })
 
+  test("that is closed while its guest writes leaves the words in the guest's trash", async () => {
+    await shareWithBob("a(b)", "a", 2)
+    guest.goOffline()
+    act(guest, "rename b x")
+    a.page.unshare(a.page.id("a"))
+    await world.calm()
+    guest.network.latency = 500
+    guest.goOnline()
+    await world.clock.until(() => guest.page.isExchanging())
+    await world.clock.advance(100)
+    act(guest, "rename x xy", "create z under a at 0")
+    await expectSame("{closed} own", [guest])
+    expect(await trashed(guest)).toMatchObject([{ name: "z" }, { name: "xy" }])
+  })
+
   test("that one device adds shows on the user's other one", async () => {
     await shareWithBob("a(b) c(d)", "a", 2)
     const other = await world.device("bob")

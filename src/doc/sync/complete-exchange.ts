@@ -12,7 +12,13 @@ import { toJson } from "../../org/util/to-json"
 import type { NewItem } from "../classes/item"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { addAuxiliaryProjectTree } from "../trees/build-trees"
-import { askForFreshCopy, completePushAndPoll, needsFreshCopy, resetPushAndPoll } from "../trees/exchange/tree-exchange"
+import {
+  askForFreshCopy,
+  completePushAndPoll,
+  needsFreshCopy,
+  nothingWrong,
+  resetPushAndPoll,
+} from "../trees/exchange/tree-exchange"
 import type { CompletedExchange, PushPollResponse, PushPollResult } from "../trees/exchange/types"
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import type { ProjectTree } from "../trees/project-tree"
@@ -117,14 +123,7 @@ function addNewTrees({ newly_added_shared_project_trees: infos = [] }: PushPollR
   return infos.length > 0
 }
 
-const invalid: CompletedExchange = {
-  invalidResult: true,
-  errorEncounteredRunningClientOperationsOnServer: false,
-  errorEncounteredRunningRemoteOperationsOnClient: false,
-  loadedRefreshedProjectTree: false,
-  makeDefunct: false,
-  isPostponed: false,
-}
+const invalid: CompletedExchange = { ...nothingWrong, invalidResult: true }
 
 function completeTree(result: PushPollResult, isRedo: boolean): CompletedExchange {
   const tree = treeOfResult(result)

@@ -112,7 +112,7 @@ export function completePushAndPoll(tree: ProjectTree, result: PushPollResult, i
   return completed
 }
 
-const nothingWrong: CompletedExchange = {
+export const nothingWrong: CompletedExchange = {
   invalidResult: false,
   errorEncounteredRunningClientOperationsOnServer: false,
   errorEncounteredRunningRemoteOperationsOnClient: false,
@@ -130,12 +130,10 @@ function refused(tree: ProjectTree, error: string, isPush: boolean, isRedo: bool
   }
   const droppedOperations = tree.getInFlightOperationList()
   if (error === "shared_project_does_not_exist" && tree.isAuxiliary()) {
-    return {
-      ...nothingWrong,
-      makeDefunct: true,
-      droppedOperations,
-      lostWords: lostWords(droppedOperations, () => true),
-    }
+    const written = [...droppedOperations, ...tree.getPendingOperationList()]
+    // Should the list be opened again one day, these would overwrite what others have written there since.
+    tree.pendingOperationQueue.clear()
+    return { ...nothingWrong, makeDefunct: true, droppedOperations, lostWords: lostWords(written, () => true) }
   }
   if (!isPush) return { ...nothingWrong, invalidResult: true }
   if (droppedOperations.length > 1) {
