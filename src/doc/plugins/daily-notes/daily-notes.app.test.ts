@@ -69,7 +69,7 @@ test("a collapsed item gets none, an expanded one keeps the caret where it is, a
   expect(await outline.served()).toBe(`a / log{x / ${today}{ }}`)
 })
 
-test("an entry that another device made while this one was closed is today's", async () => {
+test("an entry that another device made while this one was closed is today's, also if it comes with a fresh copy", async () => {
   outline = await openOutline("+ log{x}")
   await giveRole("log")
   await outline.served()
@@ -81,12 +81,16 @@ test("an entry that another device made while this one was closed is today's", a
     ])
     await outline.context.route("**/push_and_poll", async route => {
       await new Promise(resolve => setTimeout(resolve, 1000))
-      await route.continue()
+      const response = await route.fetch()
+      const reply = await response.json()
+      reply.results[0].need_refreshed_project_tree = true
+      await route.fulfill({ response, json: reply })
     })
   })
   await run("zoomTo", "log")
   await expect.poll(() => outline.show()).toContain("early")
   expect(await outline.served()).toBe(`+ log{+ ${today}{early} / x}`)
+  await outline.context.unrouteAll({ behavior: "ignoreErrors" })
 })
 
 test("two devices that each made today's entry offline keep both", async () => {

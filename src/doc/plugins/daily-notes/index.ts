@@ -36,10 +36,6 @@ const dailyNotesProvider: Provider = {
             if (item) setRole(item, true)
           },
         },
-      },
-    })
-    reactor.plug({
-      reactor: {
         ItemPicker: {
           render: ({ item, picker }) => isActive() && picker.behaviors.push(toggleFor(item)),
         },
@@ -95,20 +91,21 @@ let settled: { id: string; day: string } | undefined
 const FOCUS_DELAY = 200
 
 /** A search opens and closes items by itself, and would hide the entry or give it the day that it looks for. */
-const mayHaveEntry = (item: Item) => item.valid && holdsRole(item) && !search.isSearchActive()
+const mayHaveEntry = (item: Item) => holdsRole(item) && !search.isSearchActive()
 const isOpen = (item: Item) => item.isExpanded || item.isCurrentItem
 
-async function check(item: Item) {
+async function check({ projectReference }: Item) {
   await loadDateParser()
-  if (!mayHaveEntry(item)) return
-  if (!isOpen(item)) {
+  const shown = projectReference.getItem()
+  if (!shown || !mayHaveEntry(shown)) return
+  if (!isOpen(shown)) {
     settled = undefined
     return
   }
   const day = new Date().toDateString()
-  if (settled?.id === item.id && settled.day === day) return
-  const mine = (settled = { id: item.id, day })
-  if (findTodayEntry(item)) return
+  if (settled?.id === shown.id && settled.day === day) return
+  const mine = (settled = { id: shown.id, day })
+  if (findTodayEntry(shown)) return
 
   let isWriting = false
   const noteWriting = () => (isWriting = true)
@@ -116,7 +113,9 @@ async function check(item: Item) {
   await othersHaveArrived()
   document.removeEventListener("input", noteWriting, true)
   if (settled !== mine) return
-  if (!mayHaveEntry(item) || !isOpen(item)) {
+  // With the others' changes a fresh copy of the outline may have come.
+  const item = projectReference.getItem()
+  if (!item || !mayHaveEntry(item) || !isOpen(item)) {
     settled = undefined
     return
   }
