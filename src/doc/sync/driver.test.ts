@@ -142,3 +142,17 @@ test("a poll that fails is asked again, and leaves nothing behind", async () => 
   expect(sent).toHaveLength(2)
   expect(messages.showErrorOnce).not.toHaveBeenCalled()
 })
+
+test("a feature that fails when it hears of an exchange keeps neither the others nor the exchange from going on", async () => {
+  const { reactor } = await import("../../metal/registries")
+  const hears = vi.fn()
+  const fails = () => {
+    throw new Error("odd")
+  }
+  for (const succeeded of [fails, hears]) reactor.plug({ reactor: { PushPoll: { succeeded } } })
+  const printed = vi.spyOn(console, "error").mockReturnValue()
+  driver.schedulePushAndPoll(1)
+  await pass(6_000)
+  expect([hears.mock.calls.length, sent.length]).toEqual([1, 1])
+  printed.mockRestore()
+})

@@ -435,5 +435,7 @@ function tellUser(reply: PushPollResponse, completed: CompletedExchanges) {
 /** Lets operations and features ask for an exchange. */
 export function bindScheduler(): void {
   schedulerPort.bind({ schedule: schedulePushAndPoll, updateSyncState })
+  // An exchange that has ended well must not count as failed because of a feature that hears of it.
+  reactor.guard("PushPoll")
   reactor.plug({ reactor: { PushPoll: { scheduleImmediatePollOnNextTick } } })
 }

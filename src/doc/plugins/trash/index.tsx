@@ -1,4 +1,5 @@
 import type { Provider } from "../../../metal/app"
+import { reactor } from "../../../metal/registries"
 import { getAppState } from "../../../org/state/store"
 import { isLoggedIn } from "../../../org/user/user-readers"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
@@ -22,6 +23,7 @@ const trashProvider: Provider = {
       onRestored: tieToOthers,
       getUserJoinDate: () => new Date(getAppState().user.dateJoined ?? Date.now()).getTime(),
     })
+    reactor.plug({ reactor: { PushPoll: { succeeded: () => store.noteArrivals() } } })
     const show = () => {
       void store.loadInitial()
       app.resolve("dialogs").show(<TrashDialog store={store} />)

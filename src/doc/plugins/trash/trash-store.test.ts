@@ -7,11 +7,12 @@ const NOW = new Date(2025, 0, 30, 12).getTime()
 type Deletion = Partial<DeletedItemRecord> & { projectid: string; daysAgo: number }
 
 /** A trash of a user who joined 20 days ago, over a service that can be cut off or refuse items. */
-function trashOf(deletions: Deletion[]) {
+function trashOf(deletions: Deletion[], onRestored?: (id: string) => void) {
   const world = { deletions, isDown: false, refused: [] as string[], live: [] as string[], asked: [] as string[] }
   const store = new TrashStore({
     hasItemLoadedInClientFn: id => world.live.includes(id),
     getUserJoinDate: () => NOW - 20 * DAY,
+    onRestored,
     async request(path) {
       const [, , verb, first, second] = path.split("/")
       world.asked.push(verb === "contents" ? "load" : first!)
@@ -96,4 +97,19 @@ test("emptying stops at the first load that fails", async () => {
   world.isDown = true
   await store.empty()
   expect([world.asked.join(" "), store.status, store.isEmptying]).toEqual(["load a load", TrashLoadState.Error, false])
+})
+
+test("a restored item shows as such once, when it has come back", async () => {
+  const restored: string[] = []
+  const { store, world } = trashOf([{ projectid: "a", daysAgo: 1 }], id => restored.push(id))
+  await store.loadInitial(NOW)
+  const [item] = store.contents
+  await item!.restore()
+  store.noteArrivals()
+  expect([item!.status, restored]).toEqual([TrashItemStatus.Restoring, []])
+
+  world.live = ["a"]
+  store.noteArrivals()
+  store.noteArrivals()
+  expect([item!.status, restored]).toEqual([TrashItemStatus.Restored, ["a"]])
 })

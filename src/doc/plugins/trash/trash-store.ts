@@ -54,7 +54,7 @@ export class TrashStore {
 
   readonly request
   readonly hasItemLoadedInClientFn
-  readonly onRestored
+  private readonly onRestored
   private readonly getUserJoinDate
   /** Items with nothing to show for themselves. They may hold a note, so emptying deletes them too. */
   private readonly unlisted = new Set<TrashItem>()
@@ -126,6 +126,15 @@ export class TrashStore {
     runInAction(() => (this.isEmptying = false))
   }
 
+  /** To be called when changes of the outline have arrived. What was restored here may be among them. */
+  noteArrivals(): void {
+    for (const item of this.contents) {
+      if (item.status !== TrashItemStatus.Restoring || !item.hasLoadedInClient()) continue
+      item.setStatus(TrashItemStatus.Restored)
+      this.onRestored?.(item.data.projectid)
+    }
+  }
+
   deleteFromStore(item: TrashItem): void {
     if (!this.unlisted.delete(item)) this.contents = this.contents.filter(other => other !== item)
   }
@@ -180,8 +189,6 @@ export class TrashStore {
 /** Deletions have the time of the service. What was just deleted must show although this machine's clock differs. */
 const CLOCK_ERROR = 86_400_000
 
-const LOOK_EVERY = 500
-
 const weekBefore = (time: number) => dayjs(time).subtract(1, "week").valueOf()
 
 export class TrashItem {
@@ -201,14 +208,9 @@ export class TrashItem {
 
   /** The item comes back with the next poll; until then it stays "restoring". */
   async restore(): Promise<void> {
-    if (!(await this.ask("restore", TrashItemStatus.Restoring))) return
-    reactor.fire("PushPoll", "scheduleImmediatePollOnNextTick", undefined)
-    const timer = setInterval(() => {
-      if (!this.hasLoadedInClient()) return
-      clearInterval(timer)
-      this.setStatus(TrashItemStatus.Restored)
-      this.store.onRestored?.(this.data.projectid)
-    }, LOOK_EVERY)
+    if (await this.ask("restore", TrashItemStatus.Restoring)) {
+      reactor.fire("PushPoll", "scheduleImmediatePollOnNextTick", undefined)
+    }
   }
 
   async delete(): Promise<void> {
