@@ -48,6 +48,8 @@ test.each([
   ["in 2 weeks|", "[2025/1/24]!"],
   ["Jan 10|", "[2025/1/10]"],
   ["last Monday|", "[2025/1/6]"],
+  ["Friday 9am|", "[2025/1/17/9/0]"],
+  ["next Friday|", "[2025/1/17]"],
   ["this morning|", "[2025/1/10]"],
   ["tomorrow 5pm| get milk", "[2025/1/11/17/0] get milk"],
   ["pasado mañana|", "[2025/1/12]"],
@@ -69,6 +71,8 @@ test.each([
     "el viernes| pasado",
     "来週の金曜日|",
     "Guten Morgen|",
+    "Feb 29|",
+    "Feb 27 - Feb 29|",
     `${monday}|`,
   ].map(text => [text, null]),
 ] as [string, string | null][])("the date at the caret in %j", (written, expected) => {

@@ -21,7 +21,10 @@ const german = withDayWords(strict, { heute: 0, morgen: 1, übermorgen: 2, geste
  */
 export function recognise(text: string, reference: Date, options: ParsingOption): DateResult[] {
   const read = (language: Chrono) =>
-    language.parse(text, reference, options).map(result => readAgain(result, language, reference, options))
+    language
+      .parse(text, reference, options)
+      .filter(takesNoDayForYear)
+      .map(result => readAgain(result, language, reference, options))
   let found = read(english).filter(isNoDuration)
   const others = [...read(german), ...read(spanish).filter(isNoDuration), ...read(french)].filter(isUnlikeEnglish)
   if (CJK.test(text)) others.push(...[japanese, chinese].flatMap(read))
@@ -54,6 +57,13 @@ const SHORT = 3
 /** Who writes dates with dots puts the day first. */
 const DOTTED = /^\d+\.\d+\.\d+$/
 const endOf = ({ index, text }: ParsedResult) => index + text.length
+
+/** In a year that has no such day, the parser takes "Feb 29" for February 2029. */
+function takesNoDayForYear(result: ParsedResult): boolean {
+  const isMonth = (date?: ParsedComponents | null) => date?.isCertain("year") && !date.isCertain("day")
+  const endsInDay = /\p{L}\.? (29|3[01])\b/u.test(result.text) && !result.tags().has("result/relativeDate")
+  return !(endsInDay && (isMonth(result.start) || isMonth(result.end)))
+}
 
 /** Corrects what the parser makes of words that follow a time, and dates that it moves too far forward. */
 function readAgain(result: ParsedResult, language: Chrono, reference: Date, options: ParsingOption): ParsedResult {
