@@ -48,6 +48,19 @@ describe("typing goes on", () => {
     expect(await outline.mistakes()).toEqual([])
   })
 
+  test.each([
+    ["it was selected", "Shift+ArrowDown", "'!'"],
+    ["its menu was open", "Shift+F10", "'!'"],
+    ["its new place was being chosen", "Alt+Control+m", "Escape '!'"],
+  ])("above a row that is deleted while %s", async (_name, open, keys) => {
+    await outline.set("a / b| / z")
+    await outline.press(open)
+    await elsewhere("delete b")
+    await outline.press(keys)
+    await expect.poll(() => outline.show()).toBe("a!| / heard")
+    expect(await outline.mistakes()).toEqual([])
+  })
+
   test("inside a mirror", async () => {
     await outline.set("| / + list{a / b} / z")
     await paste(`/mirror/${await outline.id("list")}`)

@@ -5,14 +5,14 @@ import type { Item } from "../classes/item"
 import { rowToEdit } from "../screen/rows"
 import { findItemByProjectIdGlobally } from "../trees/lookups"
 import { getFocusedItem, hiddenWith } from "./completion/caret-refuge"
-import { nextOutside } from "./selection"
+import { getSelectedItems, getSelectedItemsInOrder, nextOutside } from "./selection"
 
 /**
- * Changes from elsewhere may take the row that has the caret off the page, and typing would then go nowhere. Call this
- * before they are merged, and its answer afterwards. `focus` puts the caret back into the row's text.
+ * Changes from elsewhere may take the row that has the caret, or the selected ones, off the page, and typing would then
+ * go nowhere. Call this before they are merged, and its answer afterwards. `focus` puts the caret back into the row's text.
  */
 export function keepCaretThroughMerge(focus: (item: Item) => void): () => void {
-  const focused = getFocusedItem()
+  const focused = getFocusedItem() ?? getSelectedItemsInOrder()[0]
   if (!focused) return () => {}
   const sourceId = focused.toSource().id
   // By id: a fresh copy of the tree has other objects.
@@ -28,7 +28,7 @@ export function keepCaretThroughMerge(focus: (item: Item) => void): () => void {
   }
 
   return () => {
-    if (hasFocus()) return
+    if (hasFocus() || getSelectedItems().length) return
     for (const id of ancestors) {
       const moved = findBelow(findItemByProjectIdGlobally(id), sourceId)
       if (!moved || !openUpTo(moved)) continue

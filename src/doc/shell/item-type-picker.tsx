@@ -105,17 +105,19 @@ export function ItemTypePickerPopup() {
 }
 
 /** Where the caret was when the keyboard opened an item's menu, from which the picker may follow. */
-let caretBefore: ClientViewState | undefined
+let caretBefore: { place: ClientViewState; goNearby(): void } | undefined
 
 export function rememberCaret(): void {
-  caretBefore = view.saveClientViewState({ editingContentInfo: true })
+  const place = view.saveClientViewState({ editingContentInfo: true })
+  caretBefore = { place, goNearby: view.keepCaretThroughMerge(place) }
 }
 
 /** When the last of those menus has closed, unless what was chosen has put the focus somewhere itself. */
 export function giveCaretBack(): void {
   if (!caretBefore || getAppState().itemTypePicker) return
-  const place = caretBefore
+  const { place, goNearby } = caretBefore
   caretBefore = undefined
   if (document.activeElement !== document.body) return
   view.restoreClientViewState(place, { scrollToFocusBehavior: "doNotScrollIfOnScreen" })
+  goNearby()
 }

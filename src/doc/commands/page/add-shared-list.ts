@@ -1,5 +1,4 @@
 import { createElement, Fragment } from "react"
-import { focusItemNameEnd } from "../../../editor/caret"
 import { ioc } from "../../../metal/registries"
 import { ajax } from "../../../org/envoy"
 import { reportLog } from "../../../org/errors/report"
@@ -8,10 +7,10 @@ import { letMirrorsCatchUp } from "../../classes/mirrors/watching"
 import type { Reference } from "../../classes/reference"
 import type { ProjectTreeInfo } from "../../model/item-record"
 import { truncateProjectId } from "../../model/project-ids"
-import { rowToEdit } from "../../screen/rows"
 import { addAuxiliaryProjectTree } from "../../trees/build-trees"
 import { getMainProjectTree, getSharedProjectTreeByShareId } from "../../trees/lookups"
-import { runInOperationBatchSynchronously, runWithoutUndo } from "../../undo/batches"
+import { runWithoutUndo } from "../../undo/batches"
+import { deleteProjects } from "../items"
 
 interface AddedReply {
   success?: boolean
@@ -89,9 +88,7 @@ export async function addSharedSubtreeToProject(accessToken: string, link: Refer
   }
   const item = known && shownBy ? link.getItem() : undefined
   if (!item) return
-  const refuge = item.focused && (item.previousVisibleItem ?? item.nextVisibleItem)
-  runInOperationBatchSynchronously(() => item.projectTreeOrThrow.applyLocalDelete(item))
-  if (refuge) focusItemNameEnd(rowToEdit(refuge))
+  deleteProjects([item], { focusNeighbour: item.focused === true })
 }
 
 async function openSharedTree(shareId: string, accessToken: string): Promise<void> {

@@ -5,6 +5,7 @@ import { isLoggedIn } from "../../../org/user/user-readers"
 import { LARGEST_FILE } from "../../../org/util/file-limits"
 import { isBoard, parentIsBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
+import { neighbourOutside } from "../../commands/items"
 import { itemHasFile } from "../../files/attachment"
 import { attachFile, isBlank, tellTooLarge } from "../../files/file-upload"
 import { type ProcessedFile, processFile } from "../../files/processed-file"
@@ -66,9 +67,9 @@ function takesFileItself(item: Item): boolean {
 
 function removeIfUntouched(child: Item): boolean {
   if (child.note || child.children.length || child.isCurrentItem) return false
-  const refuge = child.focused && (child.previousVisibleItem ?? child.nextVisibleItem)
+  const [neighbour] = (child.focused && neighbourOutside([child])) || []
   child.applyLocalDelete()
-  if (refuge) focusItemNameEnd(rowToEdit(refuge))
+  if (neighbour) focusItemNameEnd(rowToEdit(neighbour))
   return true
 }
 

@@ -8,6 +8,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { platformFlags } from "../../../org/platform/flags"
 import type { PopupTarget, Rect } from "../../../org/poppy/popup-box"
+import { view } from "../../../org/ports/view"
 import type { Item } from "../../classes/item"
 import { shownName } from "../../classes/shown-text"
 import { moveItems, neighbourOutside } from "../../commands/items"
@@ -60,9 +61,15 @@ export class MoveToService {
   propose({ for: items, at }: { for: Item[]; at: PopupTarget }): void {
     const [first] = items
     if (!first) return
+    const goNearby = view.noteNeighbour(first)
     ioc("inline-search").execute(at, first, {
-      onSelect: destination => moveUnder(destination, items),
-      onClose: () => focusItemNameEnd(rowToEdit(first)),
+      onSelect(destination) {
+        // Somebody else may have deleted some while the picker was open.
+        const left = items.filter(item => item.isDisplayable())
+        if (!left.length) goNearby()
+        moveUnder(destination, left)
+      },
+      onClose: () => (first.isDisplayable() ? focusItemNameEnd(rowToEdit(first)) : goNearby()),
     })
   }
 }
@@ -94,9 +101,7 @@ function proposeByKey(event: KeyboardEvent) {
   }
 }
 
-function moveUnder(destination: Item, chosen: Item[]) {
-  // Somebody else may have deleted some while the picker was open.
-  const items = chosen.filter(item => item.isDisplayable())
+function moveUnder(destination: Item, items: Item[]) {
   const name = destination.isMainDocumentRoot && !destination.name ? "Home" : shownName(destination)
   const [neighbour] = neighbourOutside(items) ?? []
   const moved = runInOperationBatchSynchronously(() => {

@@ -182,9 +182,9 @@ test("a visitor signs up in the follow dialog and arrives in the own outline", a
   await own.getByText("This is your own list. It's already in your account!").waitFor()
   await own.close()
 
-  // Pasted beside the list, its address goes again and leaves the caret in a text.
-  await ann.page.locator(".page .name .content", { hasText: "one" }).click()
-  await ann.press("End Enter")
+  // Pasted beside the list, its address goes again and leaves the caret in a text, also at the top of the page.
+  await ann.page.locator(".page .project .project > .name > .content", { hasText: "Books" }).click()
+  await ann.press("Home Enter ArrowUp")
   await ann.page.evaluate(address => {
     const clipboardData = new DataTransfer()
     clipboardData.setData("text/plain", address)
@@ -192,7 +192,7 @@ test("a visitor signs up in the follow dialog and arrives in the own outline", a
       new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
     )
   }, address)
-  await poll(() => ann.show()).toBe("Books{one|}")
+  await poll(() => ann.show()).toBe("|Books{one}")
 })
 
 test("a team space is for its members while updates are off, and deleting it asks", async () => {

@@ -55,6 +55,8 @@ function paint({ editor, start, end }: Caret, attribute: number, color: Color) {
     else toggleAttributeOnSelectedItems(attribute, color)
     return
   }
+  // Another device may have deleted the item while the colours were open.
+  if (!editor.root?.isConnected) return
   setCaretInContent(editor.root, start, end)
   if (color !== Color.default) {
     toggleContentAttribute(editor.root, attribute, color)

@@ -99,6 +99,18 @@ test("the pickers open by keyboard also after a first colour: for text, for sele
   await outline.press("ArrowDown")
 })
 
+test("a colour for text that another device has deleted meanwhile is no mistake", async () => {
+  const errors: Error[] = []
+  outline.page.on("pageerror", error => errors.push(error))
+  await outline.set("a / [b|")
+  await outline.served()
+  await outline.press(PICKER)
+  await outline.client.push([["delete", { projectid: await outline.id("b") }]])
+  await expect.poll(() => outline.show()).toBe("a")
+  await outline.press("Enter")
+  expect([await outline.show(), errors]).toEqual(["a", []])
+})
+
 test("operators find colours", async () => {
   await outline.set(`${span("c-red", "a")} / b // ${span("c-sky", "n")} / ${span("bc-sky", "c")} / d`)
   const found = {
