@@ -4,6 +4,7 @@ import { Platform } from "../../org/platform/ports"
 import type { Size } from "../../org/util/size"
 import type { Item } from "../classes/item"
 import type { Reference } from "../classes/reference"
+import { shownName } from "../classes/shown-text"
 import { findItemByProjectIdGlobally } from "../trees/lookups"
 import { runWithoutUndo } from "../undo/batches"
 import { mayHaveFile, S3FileMetadata } from "./file-metadata"
@@ -46,7 +47,7 @@ export class Attachment {
 
   /** What stands for a picture where it can't be seen. */
   get desc(): string {
-    return this.item.nameInPlainText || this.name
+    return shownName(this.item) || this.name
   }
 
   get readonly(): boolean {

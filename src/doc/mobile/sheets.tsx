@@ -10,6 +10,7 @@ import type { Sheet } from "../../org/ports/shell"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import { getAppState, updateState } from "../../org/state/store"
 import type { Item } from "../classes/item"
+import { shownName } from "../classes/shown-text"
 import { changeSettings } from "../settings/change-settings"
 import { ItemMenuItems } from "../shell/item-menu/item-menu-items"
 import type { LinkEditor } from "../shell/menu-entries"
@@ -25,7 +26,10 @@ export const SheetKind = {
 } as const
 export type SheetKind = (typeof SheetKind)[keyof typeof SheetKind]
 
-/** A kind, or null, lands after the running event and any close made in it. A function decides at once. */
+/**
+ * Opens a sheet, or closes the open one with null, once the current event is handled: a close in the same event would
+ * undo it. A function gets the open sheet and takes effect at once.
+ */
 export function openSheet(sheet: Sheet | ((open: Sheet) => Sheet)): void {
   const show = (next: Sheet) => next !== getAppState().sheet && updateState({ sheet: next })
   if (typeof sheet === "function") show((sheet as (open: Sheet) => Sheet)(getAppState().sheet))
@@ -97,7 +101,7 @@ const titleClass = cssClass({
 })
 
 function ItemMenuSheet({ item }: { item: Item }) {
-  const title = shortened(item.nameInPlainText, 55)
+  const title = shortened(shownName(item), 55)
   const exit = () => {
     closeSheet(SheetKind.ItemMenu)
     if (getAppState().mobileItemMenuItem === item) updateState({ mobileItemMenuItem: null })

@@ -22,7 +22,7 @@ import {
 } from "../../collaboration/mention-targets"
 import { getTagAutocompleter } from "../../tagging/tag-autocompleter"
 
-export interface MentionSection {
+interface MentionSection {
   text: string
   options: MentionOption[]
 }

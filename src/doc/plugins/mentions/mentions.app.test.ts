@@ -119,6 +119,9 @@ test("an item that only mentions somebody isn't empty: a mirror leaves it alone,
   await poll(stored).toBe("[bob] ")
   await line(ann).locator("xpath=..").locator(".bullet").click()
   await poll(() => ann.page.title()).toBe(`@${BOB} - Plorin`)
+  await ann.press("End Enter 'kid' Control+k 'kid'")
+  await poll(() => ann.page.locator(".switcherPath").allInnerTexts()).toEqual([expect.stringContaining("@Bob")])
+  await ann.press("Escape Control+Shift+Backspace")
   await ann.page.goBack()
 })
 

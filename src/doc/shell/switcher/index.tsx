@@ -29,6 +29,7 @@ import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { SearchIndexInitializationState } from "../../../org/state/app-state"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { shownName } from "../../classes/shown-text"
 import { Location } from "../../commands/location"
 import { buildKeyBindings, dispatchKeyBindings } from "../../commands/shortcuts"
 import { useSearch } from "../../search/index/use-search"
@@ -238,8 +239,8 @@ const SwitcherEntry = memo(function SwitcherEntryView({ entry, index, isSelected
         <span dangerouslySetInnerHTML={{ __html: search || (text.trim() ? name : "Untitled") }} />
       </div>
       <div className="switcherPath">
-        {(search ? [...above, item] : above).map(({ id, nameInPlainText }) => (
-          <span key={id}>{shorten(nameInPlainText.trim() || "Untitled")}</span>
+        {(search ? [...above, item] : above).map(each => (
+          <span key={each.id}>{shorten(shownName(each).trim() || "Untitled")}</span>
         ))}
       </div>
     </div>
