@@ -6,7 +6,7 @@ type SubjectOf<E> = E extends `${infer S}/${string}` ? S : never
 type VerbOf<E, S extends string> = E extends `${S}/${infer V}` ? V : never
 type PayloadOf<K extends string> = K extends Event ? ReactorEvents[K] : never
 
-export type ReactorHandlers = {
+type ReactorHandlers = {
   [S in SubjectOf<Event>]?: { [V in VerbOf<Event, S>]?: (payload: PayloadOf<`${S}/${V}`>) => void }
 }
 

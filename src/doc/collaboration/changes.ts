@@ -16,7 +16,7 @@ export interface Stamp {
 }
 
 /** Who last edited, moved and completed an item in a shared space, and whom its texts mention. */
-export interface ChangeStamps {
+interface ChangeStamps {
   et?: Stamp
   /** `from` is the id of the former parent. */
   mv?: Stamp & { from?: string }

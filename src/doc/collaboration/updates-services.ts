@@ -18,7 +18,7 @@ declare module "../../metal/keys" {
   }
 }
 
-export interface UpdatesServices {
+interface UpdatesServices {
   featureTime: FeatureTime
   "feature:is-enabled": () => boolean
   "item:can-have-updates": (item: Item) => boolean

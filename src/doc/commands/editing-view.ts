@@ -181,7 +181,7 @@ function noteNeighbour(item: Item): () => void {
   }
 }
 
-/** Gives undo, sync and the start their hands on the page. */
+/** Binds the port `view`, by which undo, sync and the start save what is being edited and restore the caret. */
 export function bindEditingView(): void {
   // For users' scripts.
   Object.assign(globalThis, { focusFirstChildOfSelected })

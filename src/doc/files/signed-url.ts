@@ -2,7 +2,7 @@ import { ajax } from "../../org/envoy/ajax"
 import { HTTPError } from "../../org/envoy/errors"
 import { Size } from "../../org/util/size"
 import type { Item } from "../classes/item"
-import { schedulePushAndPoll } from "../sync/driver"
+import { pushNow } from "../sync/driver"
 import { anyProjectTreeHasUnsavedData } from "../trees/lookups"
 import { S3FileMetadata } from "./file-metadata"
 
@@ -57,16 +57,10 @@ export class SignedUrl {
 /** On the page of a link the shared item is the root, "None". The service knows it by its own id. */
 export const storedId = (item: Item): string => item.rootProjectId ?? item.id
 
-const LONGEST_WAIT_MS = 15_000
-
-/** Waits until the service has all edits, and fails when that takes too long. */
+/** Fails when the service can't get all edits now. */
 export async function sendEdits(): Promise<void> {
-  const deadline = Date.now() + LONGEST_WAIT_MS
-  if (anyProjectTreeHasUnsavedData()) schedulePushAndPoll(1)
-  while (anyProjectTreeHasUnsavedData()) {
-    if (Date.now() > deadline) throw new Error("The edits could not be sent")
-    await new Promise(resolve => setTimeout(resolve, 100))
-  }
+  await pushNow()
+  if (anyProjectTreeHasUnsavedData()) throw new Error("The edits could not be sent")
 }
 
 // Addresses outlive the page. The storage may be blocked or full, and then they are only asked for more often.

@@ -46,7 +46,7 @@ export interface SlashContext {
 /** A new board or dashboard shows what its columns or cards hold, wherever it is mirrored. */
 export function expandChildrenEverywhere(item: Item): void {
   const original = item.toDestination()
-  for (const place of [item, original, ...(ioc("mirrors-of")(original) ?? [])]) {
+  for (const place of [item, original, ...ioc("mirrors-of")(original)]) {
     for (const child of place.initChildrenIfNeeded()) child.isExpanded = true
   }
 }

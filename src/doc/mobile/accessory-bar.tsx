@@ -1,6 +1,7 @@
 import { type CSSProperties, type MouseEvent, type PropsWithChildren, useEffect, useRef } from "react"
 import { blurFocusedContentOrInput } from "../../editor/content"
 import { PopupController } from "../../editor/signals"
+import { keepFocus } from "../../org/kit/controls/keep-focus"
 import { useKeptScrollLeft } from "../../org/kit/hooks/use-kept-scroll-left"
 import { Icon, type IconName, type IconPack } from "../../org/kit/icons/icon"
 import { BottomFixedContainer } from "../../org/kit/primitives/bottom-fixed-container"
@@ -8,7 +9,7 @@ import { cssClass } from "../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../org/kit/style/font-metrics"
 import { useTheme } from "../../org/kit/style/theme-context"
 import { isFeatureOn } from "../features/feature"
-import { bareButton, keepFocus } from "./controls"
+import { bareButton } from "./controls"
 import { noteAccessoryBarShown } from "./soft-keyboard"
 
 const ACCESSORY_BAR_HEIGHT = 46

@@ -23,7 +23,7 @@ import { getProject, rowOf } from "../screen/rows"
 import { AttributeType } from "../text/attribute-registry"
 import { AccessoryBar, AccessoryButton, AccessoryCell, DismissKeyboardCell } from "./accessory-bar"
 
-export interface AccessoryControlProps {
+interface AccessoryControlProps {
   reference: Reference
   handlers: { setShowDateListAutocomplete(isShown: boolean): void }
   /** Runs the hook "mobile-controls:tap" for the control. */

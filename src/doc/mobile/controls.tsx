@@ -25,9 +25,6 @@ export const bareButton: StyleRecord = {
 export const safeInset = (side: "top" | "right" | "bottom" | "left") =>
   platformFlags.nativeIOS ? `env(safe-area-inset-${side})` : "0px"
 
-/** The caret and the soft keyboard stay where they are. */
-export const keepFocus = (event: { preventDefault(): void }) => event.preventDefault()
-
 /** A cell at the end of the top bar. */
 export function MobileTopBarButton(props: ComponentProps<"button">) {
   const look = cssClass({ ...bareButton, position: "relative", flex: "none", width: 44, color: useTheme().gray5 })

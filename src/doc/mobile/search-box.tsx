@@ -2,6 +2,7 @@ import { type FormEvent, type RefObject, useEffect, useRef, useState } from "rea
 import { insertIntoTextInput } from "../../editor/caret"
 import { AutocompleteList, TagAutocomplete } from "../../editor/extras/autocomplete"
 import { trackAppEvent } from "../../org/bookkeeper"
+import { keepFocus } from "../../org/kit/controls/keep-focus"
 import { Icon, type IconName } from "../../org/kit/icons/icon"
 import { COLOR_YELLOW } from "../../org/kit/style/colors"
 import { cssClass } from "../../org/kit/style/css-class"
@@ -26,7 +27,7 @@ import { openSwitcher } from "../shell/switcher"
 import { isLocationStarred, toggleCurrentLocationStarred } from "../starred/starred-locations"
 import { getTagAutocompleter, getTagPrefixAtEnd } from "../tagging/tag-autocompleter"
 import { AccessoryBar, AccessoryButton, AccessoryCell, DismissKeyboardCell } from "./accessory-bar"
-import { bareButton, keepFocus } from "./controls"
+import { bareButton } from "./controls"
 
 type InputRef = RefObject<HTMLInputElement | null>
 

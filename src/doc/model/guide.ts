@@ -81,7 +81,7 @@ export interface VideoInstructions {
 
 type NoFields = Record<never, never>
 
-export interface GuideTarget {
+interface GuideTarget {
   /** "ROOT", "CURRENT" or a node's `gid`. Without it, the zoomed item. */
   target?: string
   /** Steps from there: to the child at that place, or, when negative, up so many levels. */

@@ -1,7 +1,7 @@
 import type { FeatureDescription, UserRecord } from "../../org/state/app-state"
 import type { ProjectTreeInfo } from "./item-record"
 
-export type GlobalPair = [name: string, value: any]
+type GlobalPair = [name: string, value: any]
 
 /** The service's record about the account. It comes apart from the outline and replaces the same members there. */
 export interface UserData {

@@ -3,7 +3,7 @@ import type { ClientViewState } from "../../org/ports/view"
 import type { ProjectTreeReference } from "../trees/registry"
 import type { Operation } from "./types"
 
-export interface OperationInfo {
+interface OperationInfo {
   operation: Operation
   projectTreeReference: ProjectTreeReference
 }

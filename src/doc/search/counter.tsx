@@ -1,5 +1,6 @@
 import type { CSSProperties, MouseEventHandler, PropsWithChildren } from "react"
 import { ioc } from "../../metal/registries"
+import { keepFocus } from "../../org/kit/controls/keep-focus"
 import { Spinner } from "../../org/kit/primitives/spinner"
 import { ToggleSwitch } from "../../org/kit/primitives/toggle-switch"
 import { cssClass } from "../../org/kit/style/css-class"
@@ -88,7 +89,7 @@ export function SearchCounterView({ style, hideCompleted }: { style?: CSSPropert
     <SearchCounterPill style={style}>
       <span role="status">{`${total} matching node${total === 1 ? "." : "s."}`}</span>
       {completed > 0 && (
-        <div className={completedClass} onMouseDown={event => event.preventDefault()} onClick={toggleCompleted}>
+        <div className={completedClass} onMouseDown={keepFocus} onClick={toggleCompleted}>
           <ToggleSwitch
             className="complete-toggle"
             label="Show completed"

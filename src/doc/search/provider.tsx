@@ -8,7 +8,7 @@ import { getAppState, watchAppState } from "../../org/state/store"
 import type { Item } from "../classes/item"
 import { Location } from "../commands/location"
 import { AttributeType } from "../text/attribute-registry"
-import { highlightSearch } from "../text/kinds/highlight-search"
+import { highlightSearch } from "../text/kinds/search-match"
 import { getMainProjectTree } from "../trees/registry"
 import {
   cancelScheduledSearch,

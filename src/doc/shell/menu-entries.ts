@@ -20,7 +20,7 @@ export interface MoreMenuEntry {
 }
 
 /** An entry of the menu beside a selection of items. */
-export interface SelectionMenuEntry {
+interface SelectionMenuEntry {
   label: string
   shortcut?: string
   hidden?(): boolean

@@ -5,10 +5,9 @@ import { MemoryStore } from "../../org/storage/memory-store"
 import { initPersistentStores } from "../../org/storage/persistent-stores"
 import type { Operation } from "../operations/types"
 import { InitializationError } from "./initialization-error"
-import { OperationQueue } from "./operation-queue"
+import { OperationQueue, OperationTransactionQueue } from "./operation-queues"
 import { PersistentQueue } from "./persistent-queue"
 import { PersistentDict, PersistentValue } from "./persistent-value"
-import { OperationTransactionQueue } from "./transaction-queue"
 
 let disk: MemoryStore
 

@@ -4,7 +4,7 @@ import { showSpans } from "../../testing/show-spans"
 import { AttributeType } from "./attribute-registry"
 import { ContentText, contentTextFromElement, parseContentText } from "./content-text"
 import { recognisePastedColours } from "./kinds/colour-kinds"
-import { highlightSearch } from "./kinds/highlight-search"
+import { highlightSearch } from "./kinds/search-match"
 
 highlightSearch()
 recognisePastedColours()

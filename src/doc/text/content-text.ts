@@ -25,7 +25,7 @@ declare module "../../metal/keys" {
 export const ZERO_WIDTH_SPACE = "\u200b"
 
 /** Of the one element that holds a drawn text. */
-export const CONTAINER_CLASS = "innerContentContainer"
+const CONTAINER_CLASS = "innerContentContainer"
 
 export interface Insertion extends Partial<OffsetRange> {
   text: string

@@ -10,7 +10,7 @@ export interface CaptchaVendor {
   challengeFrame(): Element | null
 }
 
-export interface CaptchaWidget {
+interface CaptchaWidget {
   reset(): void
   execute(): void
 }

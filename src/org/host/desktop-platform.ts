@@ -3,8 +3,8 @@ import { BUILD_COMMIT } from "../platform/build"
 import { platformFlags } from "../platform/flags"
 import { pageGlobals } from "../platform/page-globals"
 import { Platform } from "../platform/ports"
-import { DesktopFiles } from "./desktop-files"
-import { openExternally } from "./host-bridge"
+import { BrowserFiles } from "./browser-files"
+import { hostMessenger, openExternally } from "./host-bridge"
 import { handleHostLink } from "./host-links"
 
 /** Replaces what the desktop host does better than a browser. It stands after the web platform for this reason. */
@@ -22,3 +22,10 @@ const desktopPlatformProvider: Provider = {
 }
 
 export default desktopPlatformProvider
+
+/** Saves texts through the host, which asks where to. */
+export class DesktopFiles extends BrowserFiles {
+  override saveText(text: string, name: string): void {
+    hostMessenger()?.send("download-string-as-file", text, name)
+  }
+}

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import { pageGlobals } from "../platform/page-globals"
 import { BrowserFiles } from "./browser-files"
-import { DesktopFiles } from "./desktop-files"
+import { DesktopFiles } from "./desktop-platform"
 import { handleHostLink } from "./host-links"
 
 const openExternal = vi.fn()

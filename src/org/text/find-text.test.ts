@@ -1,6 +1,5 @@
 import { expect, test } from "vitest"
-import { findEmails } from "./find-emails"
-import { findPhoneNumbers } from "./find-phone-numbers"
+import { findEmails, findPhoneNumbers } from "./find-contacts"
 import { findUrls, isUrl } from "./find-urls"
 
 test.each([

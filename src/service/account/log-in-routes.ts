@@ -88,7 +88,7 @@ export function addLogInRoutes(routes: Routes): void {
     return user
   }
 
-  /** Counts as a failure until it is right: of many guesses at once, all but five would otherwise pass unseen. */
+  /** Every try counts as failed until the hash is checked. Otherwise many guesses sent at once would all get past the limit. */
   async function isPasswordRight(subject: string, password = "", stored: string | null | undefined) {
     context.passwords.refuseWhenBusy(lineOf(stored))
     failures.count(subject)

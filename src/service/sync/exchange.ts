@@ -21,7 +21,7 @@ export interface ExchangeRequest extends Reader {
   keepBody?: () => void
 }
 
-export interface TreeResult {
+interface TreeResult {
   share_id?: string
   error?: string
   new_most_recent_operation_transaction_id?: string

@@ -3,7 +3,7 @@ import { hooks, ioc } from "../../../metal/registries"
 import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import type { ContentText } from "../../text/content-text"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
-import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
 import { MirrorUrlParser } from "../identifiers/mirror-link"
 import { getNextTreePositionToCreate } from "./create-item"
 import { mirror } from "./duplicate-items"
@@ -26,9 +26,7 @@ export function extractUrlAndMirrorItem(element: Element, text: ContentText): bo
     ioc("dialogs").showAlert("Cannot mirror an item into itself", "Error")
     return undefined
   }
-  const own = !isInOperationBatch()
-  if (own) startOperationBatch()
-  try {
+  return runInOperationBatchSynchronously(() => {
     const [parent, priority] =
       replaces && target.parent
         ? ([target.parent, Math.max(target.priority, 0)] as const)
@@ -46,7 +44,5 @@ export function extractUrlAndMirrorItem(element: Element, text: ContentText): bo
     const row = item && rowToEdit(item)
     if (row) focusItemNameEnd(row)
     return true
-  } finally {
-    if (own) finishOperationBatch()
-  }
+  })
 }

@@ -2,7 +2,7 @@ import { ioc } from "../../../metal/registries"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { rowOf } from "../../screen/rows"
-import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
+import { runInOperationBatchSynchronously } from "../../undo/batches"
 import { groupSiblings } from "./group-siblings"
 import { keepCaret } from "./keep-caret"
 import { isTitle } from "./title"
@@ -38,9 +38,7 @@ export function moveProjectsUpOrDown(items: Item[], direction: "up" | "down", ke
   if (!target || !movable.length) return
 
   const restoreCaret = keepCaretOff ? undefined : keepCaret(movable[0])
-  const own = !isInOperationBatch()
-  if (own) startOperationBatch()
-  try {
+  runInOperationBatchSynchronously(() => {
     if (!target.newParent.areChildrenVisible) target.newParent.isExpanded = true
     const [moved] = moveItems(movable, target)
     if (restoreCaret && moved) {
@@ -48,9 +46,7 @@ export function moveProjectsUpOrDown(items: Item[], direction: "up" | "down", ke
       if (row) ioc.maybe("moving")?.flashProject(row)
       restoreCaret(moved)
     }
-  } finally {
-    if (own) finishOperationBatch()
-  }
+  })
 }
 
 function placeAbove(item: Item): MoveInfo | undefined {

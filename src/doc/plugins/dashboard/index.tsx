@@ -85,9 +85,9 @@ function changeBehaviour() {
 function changeLook() {
   watchRender(putDashboardStyles, (_state, theme) => [theme])
 
-  hooks.middleware("page:classes", ({ currentItem, classes }, next) => {
-    if (isZoomedDashboard(currentItem) && isOn()) classes.push("dashboard-page")
-    return next()
+  hooks.middleware("page:classes", (page, next) => {
+    if (isZoomedDashboard(page.currentItem) && isOn()) page.classes.push("dashboard-page")
+    return next(page)
   })
   hooks.middleware("item:classes", (row, next) => {
     const { item, classes } = row

@@ -1,9 +1,10 @@
 import { when } from "mobx"
-import { useEffect, useReducer } from "react"
+import { useEffect } from "react"
 import { setCaretInContent } from "../../../editor/caret"
 import { saveEditingContent } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { platformFlags } from "../../../org/platform/flags"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
@@ -57,7 +58,7 @@ export function refreshShareDialogAfterPush(sent: OperationQueueApi, failed: boo
 }
 
 function OpenDialog({ projectReference, caretOffset }: { projectReference: Reference; caretOffset: number }) {
-  const [, render] = useReducer((count: number) => count + 1, 0)
+  const render = useRedraw()
   const item = projectReference.getItem()
   const isGone = !item
 

@@ -8,7 +8,7 @@ const ZONE = 0.15
 // One gesture at a time, so all scrollers share the box that scrolls.
 let container: Scrollable | undefined
 
-export function currentScrollable(): Scrollable {
+function currentScrollable(): Scrollable {
   return container ?? windowScrollable
 }
 

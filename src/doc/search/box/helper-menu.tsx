@@ -1,6 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react"
 import { ioc } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon, type IconName } from "../../../org/kit/icons/icon"
 import { Flyout, FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { announce } from "../../../org/kit/menus/announce"
@@ -152,7 +153,7 @@ export function SearchHelperMenu({ tagCounts, field, query, onSelect }: Props) {
     "&[aria-selected=true]": selected,
   })
   return (
-    <div className="searchHelperMenu" onMouseDown={event => event.preventDefault()}>
+    <div className="searchHelperMenu" onMouseDown={keepFocus}>
       <Flyout
         rounded
         dense

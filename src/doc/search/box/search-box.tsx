@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, memo, useLayoutEffect, useMemo, useRef, useState } from "react"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { useWindowResize } from "../../../org/kit/hooks/use-window-resize"
 import { Icon } from "../../../org/kit/icons/icon"
 import { FlyoutAlign } from "../../../org/kit/layers/flyout"
@@ -140,7 +141,7 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
         />
       </label>
       {hasText && (
-        <div className="searchBoxButtons" onMouseDown={event => event.preventDefault()}>
+        <div className="searchBoxButtons" onMouseDown={keepFocus}>
           <StarSearchButton currentItem={currentItem} query={text} />
           <button type="button" className="searchClearButton" aria-label="Clear search" onClick={toggleSearchBoxFocus}>
             <Icon icon="times" pack="fas" />

@@ -29,7 +29,7 @@ function renderApp(state: AppState): void {
 }
 
 /** Draws at once if anything changed. Called by whoever looks up a row. */
-export function drawNow(): void {
+function drawNow(): void {
   // Rows are also looked up while the page is being drawn.
   if (isDue && !isDrawing && shouldRenderAppState()) renderApp(getAppState())
 }

@@ -4,7 +4,7 @@ import type { TextInputProps } from "../../../org/kit/controls/text-input"
 import { useFormField } from "../../../org/kit/hooks/use-form-field"
 
 /** The service doesn't take what was typed. The message is its own, written for the user. */
-export class RefusedError extends Error {}
+class RefusedError extends Error {}
 
 /** Passes on an answer about the second factor, unless it is a refusal. */
 export function accepted<Reply extends { errors?: string[] }>(reply: Reply): Reply {

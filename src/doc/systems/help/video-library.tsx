@@ -2,6 +2,7 @@ import { type ReactNode, useRef, useState } from "react"
 import { ioc } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { DialogTitle } from "../../../org/kit/layers/dialog-text"
 import { recordingPath, VideoPlayer } from "../../../org/kit/primitives/video-player"
 import { cssClass } from "../../../org/kit/style/css-class"
@@ -92,7 +93,7 @@ export function VideoLibrary<Entry extends Book>({ books, listTitle, renderBook,
             extraClassName={`book-${book.slug}`}
             aria-current={book === current}
             href={book.videoId && `#${book.videoId}`}
-            onMouseDown={event => event.preventDefault()}
+            onMouseDown={keepFocus}
             onClick={event => {
               event.preventDefault()
               onBookSelect?.(book)

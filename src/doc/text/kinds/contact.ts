@@ -1,5 +1,4 @@
-import { findEmails } from "../../../org/text/find-emails"
-import { findPhoneNumbers } from "../../../org/text/find-phone-numbers"
+import { findEmails, findPhoneNumbers } from "../../../org/text/find-contacts"
 import type { AttrString } from "../attr-string"
 import { Attribute } from "../attribute-registry"
 import { escapeMarkupText } from "../markup/escape-text"

@@ -6,7 +6,7 @@ import { LruCache } from "../../../org/util/lru-cache"
  * known; end values belong to a range. `snoozeTimestamp` is in milliseconds.
  */
 export type DateAttributes = { [Key in DateAttributeName]?: number }
-export type DateAttributeName = `${"start" | "end"}${"Year" | "Month" | "Day" | "Hour" | "Minute"}` | "snoozeTimestamp"
+type DateAttributeName = `${"start" | "end"}${"Year" | "Month" | "Day" | "Hour" | "Minute"}` | "snoozeTimestamp"
 
 /** In order of significance. */
 export const DATE_FIELDS = ["year", "month", "day", "hour", "minute"] as const

@@ -1,5 +1,7 @@
-import { type CSSProperties, memo, useLayoutEffect, useReducer, useRef } from "react"
+import { type CSSProperties, memo, useLayoutEffect, useRef } from "react"
 import { flushSync } from "react-dom"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { Icon } from "../../../org/kit/icons/icon"
 import { MenuButton } from "../../../org/kit/menus/menu-button"
 import { cssClass } from "../../../org/kit/style/css-class"
@@ -87,7 +89,7 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
   const { currentItem, showHome = true, hideCurrent = false, threeDotPosition = "middle", maxWidth, style } = props
   const sizes = { ...defaultSizes, ...props.sizes }
   const row = useRef<HTMLElement>(null)
-  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const redraw = useRedraw()
   const spaces = useRef(new Map<boolean, Space>())
   const isOutdatedBy = useRef<(space: Space) => boolean>(null)
   const isHome = currentItem.isMainDocumentRoot
@@ -280,7 +282,7 @@ const CrumbLink = memo(function Link(props: CrumbLinkProps) {
           style={style}
           href={item.url}
           aria-current={isCurrent ? "page" : undefined}
-          onMouseDown={event => event.preventDefault()}
+          onMouseDown={keepFocus}
           onClick={event => {
             zoom(event, item)
             props.onClick?.(event)

@@ -10,7 +10,7 @@ import { type DropPlace, LINE_THICKNESS } from "./find-drop-position"
 /** What follows the pointer. */
 export interface DragImage {
   readonly element: HTMLElement
-  /** By the pointer's way since the start. */
+  /** The distance is counted from where the drag began. */
   move(dx: number, dy: number): void
   /** Also gives the grabbed row its looks back. */
   remove(): void

@@ -13,7 +13,7 @@ class DragUIState {
 /** What lists and boards show of a drag. */
 export const dndUIState = new DragUIState()
 
-export const MOVING_CLASS = "moving"
+const MOVING_CLASS = "moving"
 
 /** The ids of the items being dragged, and of those that have just been moved. */
 const marks = new Set<ReadonlySet<string>>()

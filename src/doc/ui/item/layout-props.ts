@@ -18,7 +18,7 @@ export interface ItemTypeContext {
   depth: number
 }
 
-/** Rows in a row that aren't drawn, though later ones are. */
+/** A gap in a list: successive rows that aren't rendered, between or before some that are. */
 export interface RowGap {
   firstRow: number
   rows: number

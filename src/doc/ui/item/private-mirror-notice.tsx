@@ -1,5 +1,6 @@
 import { memo } from "react"
 import { ioc } from "../../../metal/registries"
+import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon } from "../../../org/kit/icons/icon"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
@@ -34,7 +35,7 @@ export const PrivateMirrorNotice = memo(function MirrorNotice({ item }: { item: 
       <button
         type="button"
         className={cssClass({ all: "unset", cursor: "pointer" })}
-        onMouseDown={event => event.preventDefault()}
+        onMouseDown={keepFocus}
         onClick={() => explain(item)}
       >
         Mirror of private node - <i>others cannot access</i>

@@ -66,19 +66,7 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
     if (box.current!.contains(document.activeElement)) lastFocused.current = document.activeElement as HTMLElement
   })
 
-  // A dialog is called by its heading, else by its first paragraph. Both may come later, or change.
-  useEffect(() => {
-    const element = box.current
-    if (!element) return
-    const name = () => {
-      const source = element.querySelector("h1, h2") ?? element.querySelector(".paragraph")
-      element.setAttribute("aria-label", source?.textContent.slice(0, 200) || "Dialog")
-    }
-    name()
-    const observer = new MutationObserver(name)
-    observer.observe(element, { subtree: true, childList: true, characterData: true })
-    return () => observer.disconnect()
-  }, [])
+  useEffect(() => nameDialog(box.current!), [])
 
   return {
     ref(element: HTMLDivElement | null) {
@@ -89,18 +77,32 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
     onCopy: keepInside,
     onCut: keepInside,
     onPaste: keepInside,
-    onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
-      if (event.key !== "Tab" || event.defaultPrevented) return
-      const controls = tabStops(event.currentTarget)
-      const first = controls[0]
-      const last = controls.at(-1)
-      const active = document.activeElement
-      if (!first || !last) return event.preventDefault()
-      if (event.shiftKey ? active === first || active === event.currentTarget : active === last) {
-        event.preventDefault()
-        ;(event.shiftKey ? last : first).focus()
-      }
-    },
+    onKeyDown: goRoundInside,
+  }
+}
+
+/** A dialog is called by its heading, else by its first paragraph. Both may come later, or change. */
+function nameDialog(element: HTMLElement): () => void {
+  const name = () => {
+    const source = element.querySelector("h1, h2") ?? element.querySelector(".paragraph")
+    element.setAttribute("aria-label", source?.textContent.slice(0, 200) || "Dialog")
+  }
+  name()
+  const observer = new MutationObserver(name)
+  observer.observe(element, { subtree: true, childList: true, characterData: true })
+  return () => observer.disconnect()
+}
+
+function goRoundInside(event: KeyboardEvent<HTMLDivElement>) {
+  if (event.key !== "Tab" || event.defaultPrevented) return
+  const controls = tabStops(event.currentTarget)
+  const first = controls[0]
+  const last = controls.at(-1)
+  const active = document.activeElement
+  if (!first || !last) return event.preventDefault()
+  if (event.shiftKey ? active === first || active === event.currentTarget : active === last) {
+    event.preventDefault()
+    ;(event.shiftKey ? last : first).focus()
   }
 }
 

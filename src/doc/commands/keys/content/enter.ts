@@ -8,7 +8,7 @@ import type { Item } from "../../../classes/item"
 import type { Reference } from "../../../classes/reference"
 import { type ContentElement, rowToEdit } from "../../../screen/rows"
 import { type ContentText, contentTextFromElement } from "../../../text/content-text"
-import { finishOperationBatch, startOperationBatch } from "../../../undo/batches"
+import { runInOperationBatchSynchronously } from "../../../undo/batches"
 import { getNextTreePositionToCreate, indentOrOutdent, trackItemCreated } from "../../items"
 import { type ContentKey, inContent } from "./content-key"
 
@@ -69,8 +69,7 @@ function enterInName({ content, row, item }: ContentKey) {
     mayRename: !item.isReadOnly() && !item.isCurrentItem,
   }
 
-  startOperationBatch()
-  try {
+  runInOperationBatchSynchronously(() => {
     const created = after ? createAfter(item, split) : createBefore(item, split)
     const target = created && (after || atStart) ? created : item
     if (created) {
@@ -78,9 +77,7 @@ function enterInName({ content, row, item }: ContentKey) {
       const targetRow = rowToEdit(target)
       if (targetRow) focusItemNameStart(targetRow)
     }
-  } finally {
-    finishOperationBatch()
-  }
+  })
 }
 
 interface Split {
