@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react"
+import { useEffect, useLayoutEffect, useRef } from "react"
 import { uiDecorators } from "../../metal/registries"
 import { drawApart } from "../../org/errors/draw-pieces"
 import { ErrorBoundary } from "../../org/errors/error-boundary"
@@ -17,6 +17,7 @@ import { useAppState, useAppStateSelector } from "../../org/state/react-bindings
 import { getAppState, updateState } from "../../org/state/store"
 import { addItemToTopOfSelected } from "../commands/items"
 import { canNavigateBackward, Location, navigateBackward } from "../commands/location"
+import { OFFLINE_NOTICE_HEIGHT } from "../ui/page/page-styles"
 import { AccessoryToolbar } from "./accessory-toolbar"
 import { MobileBreadcrumbs } from "./breadcrumbs"
 import { bareButton, safeInset } from "./controls"
@@ -38,6 +39,7 @@ export function MobileLayout() {
   const { sheet, mobileKeyboardShowingFor, searchFocused, searchQuery, currentItem, settings } = useAppState()
   const searchInput = useRef<HTMLInputElement>(null)
 
+  useStillPage()
   useScrollLock(sheet !== null)
   useEffect(() => void document.body.classList.toggle("sheetView", sheet !== null), [sheet])
   useEffect(() => openSheet(null), [Location.current])
@@ -77,6 +79,19 @@ export function MobileLayout() {
       ))}
     </>
   )
+}
+
+/** The page makes room for the offline notice. What is read or written stays in its place, however often that comes. */
+function useStillPage() {
+  const isOffline = useAppStateSelector(state => Boolean(state?.isOffline))
+  const wasOffline = useRef(isOffline)
+  useLayoutEffect(() => {
+    const isInside = window.scrollY > 0 || getAppState().mobileKeyboardShowingFor
+    if (wasOffline.current !== isOffline && isInside) {
+      window.scrollBy(0, isOffline ? OFFLINE_NOTICE_HEIGHT : -OFFLINE_NOTICE_HEIGHT)
+    }
+    wasOffline.current = isOffline
+  }, [isOffline])
 }
 
 /** False when there is nothing to go back from. */

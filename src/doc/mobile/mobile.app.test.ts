@@ -120,6 +120,12 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     await phone.move(from, { x: from.x, y: to.y })
     await phone.touch("touchEnd")
     await shows("b / c / a")
+
+    await phone.touch("touchStart", to)
+    await phone.page.locator(".draggableNameClone").waitFor()
+    await phone.touch("touchEnd")
+    await poll(() => count(".draggableNameClone")).toBe(0)
+    expect(await count(".page [contenteditable]")).toBe(0)
   })
 
   test("in a column that was scrolled, a dragged card lands under the finger", async () => {
@@ -160,6 +166,7 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     const year = new Date().getFullYear() + 1
     await phone.outline.set(`call <time startYear="${year}" startMonth="1" startDay="14">Jan 14</time>`)
     await phone.page.locator(".content time").tap()
+    expect(await count(".page [contenteditable=true]")).toBe(0)
     await phone.page.getByText("Hide until").tap()
     await phone.page.getByRole("switch", { checked: true }).waitFor()
     await phone.tap("Close")
@@ -267,6 +274,7 @@ describe("a keyboard that composes every word and names no key", () => {
     ["Enter", "a|b", () => unnamedKey("insertParagraph"), "a / |b"],
     ["Enter as a line break", "a|", () => unnamedKey("insertLineBreak"), "a / |"],
     ["Enter in the middle of a word", "|b", () => compose("ax").then(() => unnamedKey("insertParagraph")), "ax / |b"],
+    ["lines from the keyboard's clipboard", "a|", () => compose("", "b\nc\nd"), "ab / c / d|"],
     ["Enter at the end of a word's text", "a |", () => compose("go", "go\n"), "a go / |"],
     ["Backspace in a text", "a / bc|", backspace, "a / b|"],
     ["Backspace at a name's start", "a / |b", backspace, "a|b"],
@@ -340,6 +348,21 @@ describe("a keyboard that composes every word and names no key", () => {
       await poll(bottom).toBeLessThan(column.y + column.height)
     })
 
+    test("losing and finding the connection moves nothing under the finger", async () => {
+      await phone.outline.set(`${"filler / ".repeat(20)}a| / ${"more / ".repeat(20)}b`)
+      const read = () =>
+        phone.page.evaluate(() => ({
+          room: Number.parseInt(getComputedStyle(document.querySelector(".page")!).paddingTop, 10),
+          text: document.activeElement!.getBoundingClientRect().top,
+        }))
+      const before = await read()
+      await phone.outline.context.setOffline(true)
+      await phone.outline.press("'x'")
+      await poll(read).toEqual({ room: before.room + 25, text: before.text })
+      await phone.outline.context.setOffline(false)
+      await poll(read).toEqual(before)
+    })
+
     test("hiding it by the system's key ends the edit", async () => {
       await phone.outline.set("a|")
       await resize(400)
@@ -366,6 +389,50 @@ describe("a keyboard that composes every word and names no key", () => {
       await poll(() => count("nav.hideForSheetView")).toBe(1)
     })
   })
+})
+
+test("Android's back gesture closes what lies on top, and only that", async () => {
+  phone = await openPhone("a", "android")
+  // Chromium takes an Escape for the gesture, unless the page has a use for the key.
+  const goBack = async () => {
+    const hideKey = () =>
+      addEventListener("keydown", event => event.stopImmediatePropagation(), { capture: true, once: true })
+    await phone.page.evaluate(hideKey)
+    await phone.outline.press("Escape")
+  }
+  await phone.tap("More")
+  await phone.tap("Settings")
+  await phone.page.getByText("Default", { exact: true }).first().tap()
+  await phone.page.getByRole("menuitem", { name: "Dark" }).tap({ trial: true })
+  await goBack()
+  await sheetIsGone()
+  expect(await count("[role=dialog]")).toBe(1)
+  await goBack()
+  await poll(() => count("[role=dialog]")).toBe(0)
+  await phone.tap("Open the left bar")
+  await goBack()
+  await poll(() => count(".leftBarOutside")).toBe(0)
+  await phone.outline.close()
+})
+
+test("on an iPhone, the caret stays above the bar that rests on the keyboard", async () => {
+  phone = await openPhone(`${"filler / ".repeat(9)}a`, "iphone", () => {
+    const viewport = Object.assign(new EventTarget(), { offsetTop: 0, scale: 1 })
+    Object.defineProperty(viewport, "height", { get: () => innerHeight - 260 })
+    Object.defineProperty(globalThis, "visualViewport", { value: viewport })
+  })
+  const caretIsInView = () =>
+    phone.page.evaluate(() => {
+      const bar = document.querySelector("[role=toolbar]")!.getBoundingClientRect()
+      const caret = getSelection()!.getRangeAt(0).getBoundingClientRect()
+      return caret.height > 0 && caret.top > 50 && caret.bottom <= bar.top
+    })
+  await phone.edit("a")
+  await phone.page.evaluate(() => visualViewport!.dispatchEvent(new Event("resize")))
+  await poll(caretIsInView).toBe(true)
+  await phone.outline.press("' text that goes on for more lines than there were before it'")
+  await poll(caretIsInView).toBe(true)
+  await phone.outline.close()
 })
 
 describe("inside a phone app", () => {

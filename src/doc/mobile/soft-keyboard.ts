@@ -43,6 +43,7 @@ export function followEditing(): void {
     if (!isContent(relatedTarget)) void endEdit(relatedTarget instanceof HTMLInputElement)
   })
   if (platformFlags.android) installSoftKeyboardFocusTracking()
+  if (platformFlags.iOS) keepCaretAboveBar()
   phoneShell.onKeyboardChange(isShown => {
     awaitsNativeKeyboard = !isShown
     scrollCursorIntoViewIfNeeded()
@@ -133,6 +134,19 @@ function scrollColumn(column: Element, caret: DOMRect, view: Span): number {
 /** How far to scroll until the caret is inside. */
 function distanceInto({ top, bottom }: Span, caret: Span): number {
   return caret.top < top ? caret.top - top : Math.max(0, caret.bottom - bottom)
+}
+
+/** Safari keeps the caret above its keyboard, but not above the bar that rests on that. */
+function keepCaretAboveBar() {
+  const viewport = window.visualViewport
+  // Whoever pinches wants to see something else.
+  viewport?.addEventListener("resize", () => viewport.scale === 1 && scrollCursorIntoViewIfNeeded())
+  const lines = new ResizeObserver(scrollCursorIntoViewIfNeeded)
+  hooks.middleware("editor:focus", ({ editor }, next) => {
+    lines.disconnect()
+    lines.observe(editor.root)
+    return next()
+  })
 }
 
 /** Android's own key hides the keyboard and leaves the focus. Only the window's growing back tells of it. */

@@ -33,7 +33,8 @@ export function onTap(selector: string, handler: TapHandler, showTapped = true):
   })
   on("touchend", (element, event) => {
     element.classList.remove("tapped")
-    if (!moved) handler.call(element, event)
+    // Whoever has used the touch, such as a drag that ends where it began, prevents the click after it.
+    if (!moved && !event.defaultPrevented) handler.call(element, event)
   })
   on("touchcancel", element => element.classList.remove("tapped"))
 }

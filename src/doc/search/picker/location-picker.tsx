@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useMemo, us
 import { Caret } from "../../../editor/core"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { TextInput } from "../../../org/kit/controls/text-input"
+import { useBackGesture } from "../../../org/kit/hooks/use-back-gesture"
 import { Icon } from "../../../org/kit/icons/icon"
 import { Flyout, FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { MenuSectionHeader } from "../../../org/kit/menus/menu-fillers"
@@ -214,6 +215,7 @@ function SearchField({ text, onText }: { text: string; onText(text: string): voi
 
 function useEscape(action: () => void): void {
   const onEscape = useEffectEvent(action)
+  useBackGesture(action)
   useLayoutEffect(() => {
     const listener = (event: KeyboardEvent) => {
       if (event.key !== "Escape" || event.isComposing) return

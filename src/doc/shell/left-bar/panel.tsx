@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from "react"
 import { appConfig, ioc, uiDecorators } from "../../../metal/registries"
 import { drawApart, drawPieces } from "../../../org/errors/draw-pieces"
+import { useBackGesture } from "../../../org/kit/hooks/use-back-gesture"
 import { SwipeDirection, useHorizontalSwipe } from "../../../org/kit/hooks/use-horizontal-swipe"
 import { useWindowResize } from "../../../org/kit/hooks/use-window-resize"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -50,6 +51,7 @@ export function LeftBarPanel() {
   useWindowResize(() => usableWidth(leftBarWidth) !== width && rerender())
   const panel = useRef<HTMLElement>(null)
   const swipeHandlers = useSwipeToClose(panel, width)
+  useBackGesture(isOpen ? closeOnTouchLayout : undefined)
   const className = useMemo(() => stripClass(theme, mode), [theme, mode])
 
   // A closed bar keeps what it showed last, for sliding out with. React skips an element that it has seen before.

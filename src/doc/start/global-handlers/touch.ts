@@ -28,7 +28,11 @@ export function installTouchHandlers(): void {
 }
 
 function makeEditable(content: HTMLElement, event: Event) {
-  if (pageGlobals.READ_ONLY_MAIN_TREE || (event.target as Element).closest(".contentTag, a, .readOnly")) return
+  if (
+    pageGlobals.READ_ONLY_MAIN_TREE ||
+    (event.target as Element).closest(".contentTag, a, [data-monolith], .readOnly")
+  )
+    return
   const row = getProject(content)
   if (!row || row.classList.contains("mainTreeRoot") || getProjectReferenceFromElement(content).isReadOnly()) return
   if (getCurrentlyFocusedContent() === content) return

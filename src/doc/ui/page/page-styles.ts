@@ -14,7 +14,7 @@ const sidePaddings = (left: number, right: number) => ({
 const left = "var(--page-padding-left)"
 const right = "var(--page-padding-right)"
 
-const OFFLINE_NOTICE_HEIGHT = 25
+export const OFFLINE_NOTICE_HEIGHT = 25
 
 /** As wide as the screen, between the bar at its top and the one at its bottom. */
 function touchSheet({ isBoardPage, showsSearchBox, isOffline }: Sheet): StyleRecord {

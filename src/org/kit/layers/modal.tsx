@@ -1,5 +1,6 @@
 import type { PropsWithChildren, Ref } from "react"
 import { platformFlags } from "../../platform/flags"
+import { useBackGesture } from "../hooks/use-back-gesture"
 import { useScrollLock } from "../hooks/use-scroll-lock"
 import { ShowHideTransition } from "../primitives/show-hide-transition"
 import { cssClass } from "../style/css-class"
@@ -21,6 +22,7 @@ interface Props {
 export function Modal({ open, onClose, hideCloseButton, dialogBoxStyles, children, ref }: PropsWithChildren<Props>) {
   useScrollLock(open)
   useEscape(open ? onClose : undefined)
+  useBackGesture(open ? onClose : undefined)
   return (
     <ShowHideTransition visible={open} exitDuration={MODAL_FADE}>
       {(shown, leaving) => (

@@ -12,6 +12,7 @@ import {
 } from "react"
 import { ErrorBoundary } from "../../errors/error-boundary"
 import { InsideControl } from "../controls/inside-control"
+import { useBackGesture } from "../hooks/use-back-gesture"
 import { FlyoutAlign, type FlyoutPlacement } from "../layers/flyout"
 import { tabStops } from "../layers/tab-stops"
 import { FloatingBox, type Placement } from "../primitives/floating-box"
@@ -68,6 +69,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     props.setExpanded?.(on)
   }
   useOnChange(open, () => (open ? props.onShow : props.onHide)?.())
+  useBackGesture(open ? () => turn(false) : undefined)
   useEffect(() => () => clearTimeout(leaving.current), [])
   useImperativeHandle(ref, () => ({
     focus() {
@@ -103,6 +105,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     if (open && event.key === "Escape") {
       // The dialog below stays open.
       event.stopPropagation()
+      event.preventDefault()
       turn(false)
       root.current?.focus()
     } else if (open && event.key === "Tab") walkInside(event)

@@ -12,6 +12,7 @@ import { ErrorBoundary } from "../../errors/error-boundary"
 import { platformFlags } from "../../platform/flags"
 import { shell } from "../../ports/shell"
 import { useAppStateSelector } from "../../state/react-bindings"
+import { useBackGesture } from "../hooks/use-back-gesture"
 import { useScrollLock } from "../hooks/use-scroll-lock"
 import { safeInsets } from "../layers/modal"
 import { flatChildren, isMenuEntry, showTheSame } from "../menus/menu-entries"
@@ -73,6 +74,8 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
       exit?.()
     }, 150)
   }
+
+  useBackGesture(overScreen ? close : undefined)
 
   const choose = (entry: (typeof entries)[number]) => {
     // The second tap of two quick ones meets a sheet that is still on its way down.
