@@ -4,6 +4,7 @@ import { uiDecorators } from "../../metal/registries"
 import { Icon } from "../../org/kit/icons/icon"
 import { COLOR_YELLOW, COLOR_YELLOW_DARK } from "../../org/kit/style/colors"
 import { cssClass } from "../../org/kit/style/css-class"
+import { fingerRoom } from "../../org/kit/style/finger-room"
 import { focusRing } from "../../org/kit/style/focus-ring"
 import { useTheme } from "../../org/kit/style/theme-context"
 import { platformFlags } from "../../org/platform/flags"
@@ -100,11 +101,13 @@ function StarredRowActions({ location, depth }: { location: Location; depth: num
           aria-label="Add an item"
           className={cssClass({
             ...button,
+            position: "relative",
             padding: 4,
             borderRadius: 4,
             background: mobileLayout ? theme.gray7 : theme.gray8,
             color: "inherit",
             fontSize: 16,
+            ...fingerRoom,
           })}
           onClick={add}
         >

@@ -1,6 +1,7 @@
 import type { PropsWithChildren } from "react"
 import { Icon } from "../kit/icons/icon"
 import { cssClass } from "../kit/style/css-class"
+import { fingerRoom } from "../kit/style/finger-room"
 import { focusRing } from "../kit/style/focus-ring"
 import type { Style, StyleRecord } from "../kit/style/style-record"
 import { units } from "../kit/style/units"
@@ -44,6 +45,7 @@ export function BannerCloseIcon({ onClick, style }: { onClick: () => void; style
       aria-label="Close"
       onClick={onClick}
       className={cssClass({
+        position: "relative",
         flexShrink: 0,
         display: "flex",
         alignItems: "center",
@@ -59,6 +61,7 @@ export function BannerCloseIcon({ onClick, style }: { onClick: () => void; style
         opacity: 0.7,
         "&:hover": { opacity: 1 },
         ...focusRing,
+        ...fingerRoom,
         ...(style as StyleRecord),
       })}
     >
@@ -67,8 +70,8 @@ export function BannerCloseIcon({ onClick, style }: { onClick: () => void; style
   )
 }
 
-/** Links inside a message. */
+/** Links inside a message. The padding moves nothing, but gives a finger room. */
 export const messageLinks: StyleRecord = {
-  a: { color: "#0d6c80", textDecoration: "underline", cursor: "pointer" },
+  a: { padding: "10px 0", color: "#0d6c80", textDecoration: "underline", cursor: "pointer" },
   "a.undelete": { fontWeight: "bold" },
 }

@@ -2,6 +2,7 @@ import type { ReactNode } from "react"
 import { Icon, type IconName } from "../kit/icons/icon"
 import { COLOR_GRAY_1 } from "../kit/style/colors"
 import { cssClass } from "../kit/style/css-class"
+import { fingerRoom } from "../kit/style/finger-room"
 import { focusRing } from "../kit/style/focus-ring"
 import { SYSTEM_FONT } from "../kit/style/font-metrics"
 import type { Style, StyleRecord } from "../kit/style/style-record"
@@ -72,6 +73,7 @@ export function NoticeView({ message, style, open, config }: Props) {
           aria-label="Close"
           onClick={hideNotice}
           className={cssClass({
+            position: "relative",
             display: "flex",
             padding: `${units(0.5)}px ${units(0.5)}px ${units(0.5)}px 0`,
             border: "none",
@@ -80,6 +82,7 @@ export function NoticeView({ message, style, open, config }: Props) {
             fontSize: "16px",
             cursor: "pointer",
             ...focusRing,
+            ...fingerRoom,
           })}
         >
           <Icon icon="times-circle" />

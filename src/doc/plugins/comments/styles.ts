@@ -61,7 +61,12 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
   putGlobalStyle(".commentReply", {
     ...plainButton,
     ...small,
+    position: "relative",
     textDecoration: "underline",
+    // Room for a finger, though not above: there it means the text.
+    ...(platformFlags.mobileLayout && {
+      "&::after": { content: "''", position: "absolute", inset: "0 -8px -20px" },
+    }),
     "&:hover": { color: theme.gray1 },
     "@media print": { display: "none" },
   })

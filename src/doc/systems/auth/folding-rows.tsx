@@ -1,4 +1,4 @@
-import type { PropsWithChildren } from "react"
+import type { PropsWithChildren, TransitionEvent } from "react"
 import { cssClass } from "../../../org/kit/style/css-class"
 
 const DURATION = "300ms"
@@ -19,13 +19,17 @@ interface Props {
  */
 export function FoldingRow({ open = true, className, children }: PropsWithChildren<Props>) {
   return (
-    <div inert={!open} className={cssClass(open ? opened : closed)}>
+    <div inert={!open} className={cssClass(open ? opened : closed)} onTransitionEnd={showFocused}>
       <div className={cssClass({ minWidth: 0, minHeight: 0 })}>
         <div className={className}>{children}</div>
       </div>
     </div>
   )
 }
+
+/** A field takes the focus while its row is still folded, and then opens behind a phone's keyboard. */
+const showFocused = ({ currentTarget }: TransitionEvent) =>
+  currentTarget.querySelector(":focus")?.scrollIntoView({ block: "center" })
 
 const opened = {
   display: "grid",
