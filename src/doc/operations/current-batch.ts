@@ -3,9 +3,11 @@ import type { ClientViewState } from "../../org/ports/view"
 import type { ProjectTreeReference } from "../trees/registry"
 import type { Operation } from "./types"
 
-interface OperationInfo {
+export interface OperationInfo {
   operation: Operation
   projectTreeReference: ProjectTreeReference
+  /** In a step of undo or redo: it takes a creation back, or does it again. */
+  isOfCreation?: boolean
 }
 
 /** The operations of one action of the user, which are undone together. */

@@ -15,6 +15,7 @@ import { clearStacks, redo, undo, undoLastDeleteTriggeringDropdown } from "./und
 /** A tree of one text: its only operation sets it. */
 let text: string
 const tree = {
+  getItemById: () => ({ name: text }),
   applyLocalOperationAndAddToPendingQueue(_type: string, data: any) {
     text = data.name
     return true
@@ -52,6 +53,13 @@ test("undoes and redoes whole steps, and tells what is possible", () => {
   expect(getAppState().undoRedo).toEqual([true, true])
   step("new")
   expect(getAppState().undoRedo).toEqual([true, false])
+})
+
+test("a text that somebody else has changed since stays", () => {
+  step("a")
+  step("ab")
+  text = "ab and more"
+  expect([undo(), text, redo(), text]).toEqual([true, "ab and more", true, "ab and more"])
 })
 
 test("a failing action ends its own batch only", async () => {

@@ -3,8 +3,10 @@ import { MessageType } from "../../org/ports/messages"
 import { view } from "../../org/ports/view"
 import { getAppState, isAppStateInitialized, noteInState } from "../../org/state/store"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
-import type { OperationBatch } from "../operations/current-batch"
+import { isVirtualProjectId } from "../model/virtual-ids"
+import type { OperationBatch, OperationInfo } from "../operations/current-batch"
 import { invertOperation } from "../operations/invert"
+import type { ProjectTree } from "../trees/project-tree"
 
 const maxSteps = 100
 const scrolledToPx = 160
@@ -88,8 +90,8 @@ function inverseOf(batch: OperationBatch): OperationBatch {
   return {
     operationInfos: batch.operationInfos
       .toReversed()
-      .flatMap(({ operation, projectTreeReference }) =>
-        invertOperation(operation).map(inverse => ({ operation: inverse, projectTreeReference })),
+      .flatMap(({ operation, projectTreeReference, isOfCreation = /create$/.test(operation.type) }) =>
+        invertOperation(operation).map(inverse => ({ operation: inverse, projectTreeReference, isOfCreation })),
       ),
     preBatchClientViewState: batch.postBatchClientViewState ?? batch.preBatchClientViewState,
     postBatchClientViewState: batch.preBatchClientViewState,
@@ -99,16 +101,37 @@ function inverseOf(batch: OperationBatch): OperationBatch {
 function applyStep({ operationInfos, postBatchClientViewState }: OperationBatch, restoreFocus: boolean): void {
   view.blurFocusedContentOrInput()
   let isTreeMissing = false
-  for (const { operation, projectTreeReference } of operationInfos) {
+  // Half a step that has split a text, or joined two, would lose words itself.
+  const isOfTexts = operationInfos.every(({ operation }) => operation.type === "edit")
+  const isOthers = isOfTexts ? isOverwritten : holdsOthersItems
+  for (const info of operationInfos) {
+    const { operation, projectTreeReference } = info
     const tree = projectTreeReference.getProjectTree()
-    if (tree) tree.applyLocalOperationAndAddToPendingQueue(operation.type, operation.data, operation.undo_data)
-    else isTreeMissing = true
+    if (!tree) isTreeMissing = true
+    else if (!isOthers(tree, info)) {
+      tree.applyLocalOperationAndAddToPendingQueue(operation.type, operation.data, operation.undo_data)
+    }
   }
   letMirrorsCatchUp()
   if (!isTreeMissing && postBatchClientViewState) {
     view.restoreClientViewState(postBatchClientViewState, { focusAfterRestore: restoreFocus })
   }
   if (!restoreFocus) scrollToRow(operationInfos.at(-1)?.operation.data.projectid)
+}
+
+/** Another device has gone on with the text since. */
+function isOverwritten(tree: ProjectTree, { operation: { data, undo_data } }: OperationInfo): boolean {
+  const item = tree.getItemById(data.projectid!)
+  if (!item) return false
+  const { previous_name = item.name, previous_description = item.note } = undo_data
+  return item.name !== previous_name || item.note !== previous_description
+}
+
+/** Whoever takes back a new item doesn't mean what others have put into it since. */
+function holdsOthersItems(tree: ProjectTree, { operation, isOfCreation }: OperationInfo): boolean {
+  const isTakenBack = isOfCreation && operation.type === "delete"
+  const item = isTakenBack ? tree.getItemById(operation.data.projectid) : undefined
+  return item !== undefined && tree.subtreeOf(item).some(({ id, cb }) => cb !== tree.userId && !isVirtualProjectId(id))
 }
 
 function scrollToRow(id: string | undefined) {
