@@ -139,3 +139,34 @@ test("two accounts and a visitor talk, and each changes only their own words", a
   await visitor.context().close()
   await Promise.all([ann.close(), bob.close()])
 }, 120_000)
+
+test("first comments that two people write at the same moment meet below one header, and undo spares the other's", async () => {
+  const ann = await openOutline("list{milk|}", { fullName: "Ann" })
+  const bob = await openOutline("own", { fullName: "Bob" })
+  await shareFirstItem(ann, bob)
+  await name(bob.page, "list").click()
+  await bob.press("Control+ArrowDown")
+  await name(bob.page, "milk").click()
+
+  await bob.context.setOffline(true)
+  for (const [device, text] of [
+    [ann, "oat"],
+    [bob, "soy"],
+  ] as const) {
+    await device.press("' /add com' Enter")
+    await device.page.locator(".comment > .name > .content:focus").waitFor()
+    await device.press(`'${text}'`)
+  }
+  await ann.served()
+  await bob.context.setOffline(false)
+  const thread = (page: Page) => rows(page, ".comment-container")
+  await poll(() => thread(bob.page)).toBe("Bob: Ann soy| / Ann: oat")
+  await poll(() => thread(ann.page)).toBe("Bob: Ann soy / Ann: oat|")
+  expect(await ann.page.locator(".comment-container").count()).toBe(1)
+
+  await ann.press("Control+z Control+z")
+  await poll(() => thread(bob.page)).toBe("Bob: Ann soy|")
+  await ann.press("Control+y Control+y")
+  await poll(() => thread(bob.page)).toBe("Ann: oat / Bob: Ann soy|")
+  await Promise.all([ann.close(), bob.close()])
+}, 60_000)

@@ -3,6 +3,7 @@ import type { HookStep } from "../../../metal/keys"
 import { hooks } from "../../../metal/registries"
 import { ServiceContainer } from "../../../metal/service-container"
 import { trackAppEvent } from "../../../org/bookkeeper"
+import { generateGuid } from "../../../org/util/guid"
 import { registerCoreDecorator } from "../../classes/core-decorators"
 import type { Item, ItemDecorator, NewItem } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
@@ -112,10 +113,20 @@ function locationForComment(item: Item): CreationPosition {
   const container = isCommentContainer(item)
     ? item
     : (children.find(isCommentContainer) ??
-      item.createUnder([{ nm: "", metadata: { layoutMode: "cmnt-c" } }], children.length)[0])
+      item.createUnder([{ id: containerIdFor(item), nm: "", metadata: { layoutMode: "cmnt-c" } }], children.length)[0])
   if (!container) throw new Error(`No comments can be made below ${item.id}`)
   container.isExpanded = true
   return [container, 0]
+}
+
+/**
+ * Follows from the item's own id. Two people may write its first comments before they hear of each other: the service
+ * then makes one container, which takes both. `createUnder` chooses another id when this one is in use elsewhere.
+ */
+function containerIdFor(item: Item): string {
+  const { id, rootProjectId = id } = item.toDestination()
+  if (rootProjectId === "None") return generateGuid()
+  return rootProjectId.replace(/[0-9a-f]/g, digit => (15 - Number.parseInt(digit, 16)).toString(16))
 }
 
 const markAsComments: HookStep<"item:create-under"> = (request, next) => {
