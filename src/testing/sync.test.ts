@@ -506,38 +506,28 @@ describe("a shared list", () => {
     await expectSame("{a(b)} own", [guest])
   })
 
-  test.each<[name: string, close: (device: Device) => void, left: string]>([
-    ["is no longer shared", ({ page }) => page.unshare(page.id("a")), "a(b)"],
-    ["is deleted", ({ page }) => page.remove(page.id("a")), ""],
-  ])("that %s leaves a guest's unsent words in the guest's trash only", async (_name, close, left) => {
+  test.each<[name: string, close: (device: Device) => void, left: string, seen: string]>([
+    ["is no longer shared", ({ page }) => page.unshare(page.id("a")), "a(b)", "closed"],
+    ["is deleted", ({ page }) => page.remove(page.id("a")), "", "closed"],
+    ["may only be viewed", ({ page }) => page.shareByLink(page.id("a"), 1), "a(b)", "a(b)"],
+  ])("that %s leaves a guest's unsent words in the guest's trash only", async (_name, close, left, seen) => {
     await shareWithBob("a(b)", "a", 2)
     guest.goOffline()
     act(guest, "rename b x")
     guest.page.comment(guest.page.id("a"), "!")
     close(a)
     await world.calm()
-    guest.goOnline()
-    await expectSame(left)
-    await expectSame("{closed} own", [guest])
-    expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "x" }]])
-    const { deleted_nodes } = await guest.network.request(`/trash/contents/${Date.now() * 2}/0/`)
-    // A comment has nothing to stand at any more.
-    expect(deleted_nodes.find(({ name }: { name: string }) => name.endsWith("!")).metadata?.layoutMode).toBeUndefined()
-  })
-
-  test("that is closed while its guest writes leaves the words in the guest's trash", async () => {
-    await shareWithBob("a(b)", "a", 2)
-    guest.goOffline()
-    act(guest, "rename b x")
-    a.page.unshare(a.page.id("a"))
-    await world.calm()
     guest.network.latency = 500
     guest.goOnline()
     await world.clock.until(() => guest.page.isExchanging())
     await world.clock.advance(100)
-    act(guest, "rename x xy", "create z under a at 0")
-    await expectSame("{closed} own", [guest])
-    expect(await trashed(guest)).toMatchObject([{ name: "z" }, { name: "xy" }])
+    act(guest, "rename x xy")
+    await expectSame(left)
+    await expectSame(`{${seen}} own`, [guest])
+    expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "xy" }]])
+    const { deleted_nodes } = await guest.network.request(`/trash/contents/${Date.now() * 2}/0/`)
+    // A comment has nothing to stand at any more.
+    expect(deleted_nodes.find(({ name }: { name: string }) => name.endsWith("!")).metadata?.layoutMode).toBeUndefined()
   })
 
   test("that one device adds shows on the user's other one", async () => {

@@ -1,4 +1,3 @@
-import { ioc } from "../../metal/registries"
 import { reportLog, reportWarn } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { search } from "../../org/ports/search"
@@ -32,6 +31,8 @@ export interface CompletedExchanges {
   invalidData: boolean
   errorEncounteredRunningClientOperationsOnServer: boolean
   errorEncounteredRunningRemoteOperationsOnClient: boolean
+  /** Words that would have been lost are in the trash. */
+  hasRescuedWords: boolean
   /** Something is left to settle: ask again soon. */
   mustRepeat: boolean
 }
@@ -52,6 +53,7 @@ export function completePushAndPollForAllTrees(
   const rescueCaret = viewState && view.keepCaretThroughMerge(viewState)
 
   const hasNewTrees = addNewTrees(reply)
+  let hasRescuedWords = false
   const outcomes = localStore.runInTransaction(() => {
     const completed = (reply.results ?? []).map(result => completeTree(result, isRedo))
     for (const tree of getProjectTrees()) {
@@ -59,7 +61,7 @@ export function completePushAndPollForAllTrees(
       if (tree.pushPollInProgress && !tree.hasInFlightOperations()) resetPushAndPoll(tree)
     }
     onCompleted()
-    putIntoTrash(completed.flatMap(({ lostWords = [] }) => lostWords))
+    hasRescuedWords = putIntoTrash(completed.flatMap(({ lostWords = [] }) => lostWords))
     return completed
   })
   if (!reply.results) reportWarn("No results in pushPollData")
@@ -89,18 +91,19 @@ export function completePushAndPollForAllTrees(
     mustRepeat: invalidData || has("isPostponed") || has("makeDefunct") || getProjectTrees().some(needsFreshCopy),
     errorEncounteredRunningClientOperationsOnServer: has("errorEncounteredRunningClientOperationsOnServer"),
     errorEncounteredRunningRemoteOperationsOnClient: has("errorEncounteredRunningRemoteOperationsOnClient"),
+    hasRescuedWords,
   }
 }
 
 /** Words that would be lost become items that are deleted at once: all devices have them in the trash, and nowhere else. */
-function putIntoTrash(words: NewItem[]) {
+function putIntoTrash(words: NewItem[]): boolean {
   const tree = getMainProjectTree()
-  if (!words.length || tree.isReadOnly()) return
+  if (!words.length || tree.isReadOnly()) return false
   const { rootProject } = tree
   runWithoutUndo(() => {
     for (const item of rootProject.createUnder(words, rootProject.ch.length)) item.applyLocalDelete()
   })
-  ioc.maybe("messages")?.showMessage("Something that you changed is no longer there. What you wrote is in the trash.")
+  return true
 }
 
 function changesStructure({ results = [], newly_added_shared_project_trees }: PushPollResponse): boolean {

@@ -2,7 +2,7 @@ import { ioc } from "../../metal/registries"
 import { contentsAreVisible } from "../trees/exchange/visible-contents"
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import { getMainProjectTree } from "../trees/registry"
-import { schedulePushAndPoll } from "./driver"
+import { pushNow, schedulePushAndPoll } from "./driver"
 
 const redirectDelayInMs = 3_000
 
@@ -27,7 +27,9 @@ export function leaveUnsharedPage(): void {
 
 function showUnsharedAndRedirect() {
   ioc.maybe("messages")?.showMessage("The project was unshared. You will be redirected to the home page.", true)
-  setTimeout(() => {
+  setTimeout(async () => {
+    // With anything unsent the browser would ask whether to leave.
+    await pushNow()
     globalThis.location.href = "/"
   }, redirectDelayInMs)
 }

@@ -429,7 +429,11 @@ function tellUser(reply: PushPollResponse, completed: CompletedExchanges) {
     )
   }
   if (reply.alert_message) ioc.maybe("dialogs")?.showAlert(reply.alert_message)
-  if (reply.dropdown_message) messages?.showMessage(reply.dropdown_message)
+  let text = reply.dropdown_message
+  if (completed.hasRescuedWords) {
+    text = `${text ?? "Something that you changed is no longer there."} What you wrote is in the trash.`
+  }
+  if (text) messages?.showMessage(text)
 }
 
 /** Lets operations and features ask for an exchange. */

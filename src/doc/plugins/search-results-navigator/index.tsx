@@ -197,6 +197,7 @@ const panelClass = (theme: Theme) =>
     userSelect: "none",
     ...(platformFlags.mobileLayout
       ? { bottom: 60, left: "50%", transform: "translateX(-50%)" }
-      : { top: HEADER_HEIGHT + units(2), right: units(2), flexDirection: "column" }),
+      : // Below a message, or its close button would lie under the panel.
+        { top: HEADER_HEIGHT + units(6), right: units(2), flexDirection: "column" }),
     "@media print": { display: "none" },
   })

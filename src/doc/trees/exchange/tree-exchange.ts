@@ -191,8 +191,8 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   const notRun = serverRun?.ops.filter(({ server_data }) => server_data?.was_noop) ?? tree.getInFlightOperationList()
   const refused = loadedRefreshedProjectTree ? notRun : []
   const written = [...refused, ...(refused.length ? textsToCome(tree) : []), ...tree.operationRunner.takeDropped()]
-  // What was refused for another reason, such as a right that was taken away, must not come back in this way.
-  const isGone = (id: string) => !tree.getItemById(id)
+  // What was refused for another reason, such as its size, must not come back in this way.
+  const isGone = (id: string) => !tree.getItemById(id) || tree.isReadOnly()
   return { ...nothingWrong, loadedRefreshedProjectTree, lostWords: lostWords(written, isGone) }
 }
 
