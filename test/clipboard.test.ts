@@ -76,6 +76,13 @@ test("a date leaves without the characters that only the page needs, and comes b
   expect(await outline.show()).toBe(`[${text}|`)
 })
 
+test("copied text keeps its formats and gets no others", async () => {
+  const text = `buy #milk <b>now</b> <span class="colored c-red">red</span>`
+  await outline.set(`${text}| // n`)
+  await outline.press("Home Shift+End Control+c End Control+v Shift+Enter Control+v")
+  expect((await outline.show()).replace("|", "")).toBe(`${text}${text} // n${text}`)
+})
+
 test("letters go on behind a pasted text that mentions somebody", async () => {
   const text = '<mention class="mention" id="1" by="1" ts="1"> </mention> b'
   await outline.set(`${text}| // c`)

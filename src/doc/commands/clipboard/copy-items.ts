@@ -62,24 +62,27 @@ export function handleContentCopy(content: HTMLElement, event: ClipboardEvent): 
   setClipboardIsCut(false)
   setClipboardHoldsMirrors(false)
   hideMirrorNotice()
-  copyTextWithObjects(content, event)
+  copySelectedText(content, event)
 }
 
 export function handleContentCut(content: HTMLElement, event: ClipboardEvent): void {
   setClipboardHoldsMirrors(false)
-  if (!copyTextWithObjects(content, event)) return
+  if (!copySelectedText(content, event)) return
   noteCaretBeforeEdit(content)
   document.execCommand("delete")
 }
 
-/** Other programs would keep the guards around dates, which nobody sees but every search stumbles over. */
-function copyTextWithObjects(content: HTMLElement, event: ClipboardEvent): boolean {
+/**
+ * The engine would also copy the guards around dates, the theme's colours, and as real lines those that tags hide until
+ * they are pointed at. Answers false when nothing is selected.
+ */
+function copySelectedText(content: HTMLElement, event: ClipboardEvent): boolean {
   const { start, end } = getCaretInContent(content)
+  if (!event.clipboardData || start === end) return false
   const text = contentTextFromElement([content]).substring(start, end)
-  if (!event.clipboardData || !text.getPlainText().includes(GUARD)) return false
   event.preventDefault()
   event.clipboardData.setData("text/html", textHtml(text))
-  event.clipboardData.setData("text/plain", text.getPlainText().replaceAll(GUARD, ""))
+  event.clipboardData.setData("text/plain", text.getShownText().replaceAll(GUARD, ""))
   return true
 }
 
