@@ -79,7 +79,7 @@ function write(waiting: Piece[], childrenOf: ChildrenOf): string {
 
 function ownHtml(item: Item, withIdentifier: boolean): string {
   const id = withIdentifier ? ` data-plid="${item.projectReference.getUniqueIdentifierWithTruncatedProjectIds()}"` : ""
-  const name = `<span class="name${item.isCompleted ? " done" : ""}"${id}>${elementHtml(item.nameContentText) || " "}</span>`
+  const name = `<span class="name${item.isCompleted ? " done" : ""}"${id}>${elementHtml(item.nameContentText)}</span>`
   if (!item.noteInPlainText) return name
   return `${name}<br /><span class="note">${elementHtml(withoutFinalBreak(item.noteContentText))}</span>`
 }
@@ -92,8 +92,8 @@ function withoutFinalBreak(note: ContentText): ContentText {
 
 function elementHtml(text: ContentText): string {
   // Most names are plain, and a copy may hold tens of thousands.
-  if (!text.isEmpty() && !text.containsFormatting()) {
-    return `<span class="innerContentContainer">${escapeMarkupText(text.getPlainText())}</span>`
+  if (!text.containsFormatting()) {
+    return `<span class="innerContentContainer">${escapeMarkupText(text.getPlainText()) || " "}</span>`
   }
   const holder = document.createElement("div")
   holder.append(text.getContentFragment())

@@ -50,13 +50,16 @@ async function paste(data: string, type = "text/plain") {
   )
 }
 
-test.each(["a // n\n\nm{✓ b // - x\ny{c} / d &lt; e}", "a // n{b} / ✓ c"])("%j pastes back as it was", async items => {
-  for (const [format, type] of [["Text"], ["HTML", "text/html"]] as const) {
-    await outline.set(items)
-    await paste(await exported(format), type)
-    await expect.poll(async () => (await outline.show()).replaceAll(/\||\+ /g, "")).toBe(items)
-  }
-})
+test.each(["a // n\n\nm{✓ b // - x\ny{c} / d &lt; e}", "a // n{b} / ✓ c", "a / {b} /  / c"])(
+  "%j pastes back as it was",
+  async items => {
+    for (const [format, type] of [["Text"], ["HTML", "text/html"]] as const) {
+      await outline.set(items)
+      await paste(await exported(format), type)
+      await expect.poll(async () => (await outline.show()).replaceAll(/\||\+ /g, "")).toBe(items)
+    }
+  },
+)
 
 test("OPML pastes back as the same outline, whatever the names hold", async () => {
   const items = [
