@@ -8,7 +8,7 @@ import { shownName } from "../classes/shown-text"
 import { findItemByProjectIdGlobally } from "../trees/lookups"
 import { runWithoutUndo } from "../undo/batches"
 import { mayHaveFile, S3FileMetadata } from "./file-metadata"
-import { FileUpload } from "./file-upload"
+import { FileUpload, rememberDeletion } from "./file-upload"
 import { SignedUrl, sendEdits, storedId } from "./signed-url"
 
 export function itemHasFile(item: Item): boolean {
@@ -99,7 +99,9 @@ export class Attachment {
     const { ok } = await ajax<{ ok: string }>(path, { method: "DELETE" })
     if (ok !== "ok") throw new Error("The service refused to delete the file")
     const item = projectReference.getItem()
-    if (item) runWithoutUndo(() => S3FileMetadata.for(item).markDeleted())
+    if (!item) return
+    rememberDeletion(item, this.metadata.objectFolder)
+    runWithoutUndo(() => S3FileMetadata.for(item).markDeleted())
   }
 
   /** Lets a copy that no tree holds yet show this file. Resizing and deleting stay each item's own. */

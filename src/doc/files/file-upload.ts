@@ -90,17 +90,26 @@ interface S3Handle {
 /** By item id, not in rows, which come and go. */
 const uploads = new Map<string, FileUpload>()
 
-/** By item id: the files that arrived while the item was deleted or undone. */
-const arrivedLate = new Map<string, { find: () => Item | null | undefined; folder: string }>()
+/** By item id: the files that arrived while the item was deleted or undone, or whose bytes were deleted. */
+const lateNews = new Map<string, { find: () => Item | null | undefined; folder: string; isDeleted?: true }>()
 
-/** Undo and redo may have brought items back whose file has arrived meanwhile. */
-export function deliverLateFiles(): void {
-  if (!arrivedLate.size) return
+/** Redo could bring back the file, but not its bytes. */
+export function rememberDeletion({ id, projectReference }: Item, folder: string): void {
+  lateNews.set(id, { find: () => projectReference.getItem(), folder, isDeleted: true })
+}
+
+/** Undo and redo may have brought items back whose file has arrived or gone meanwhile. */
+export function deliverLateNews(): void {
+  if (!lateNews.size) return
   // What brings the item back is still being applied.
   queueMicrotask(() => {
-    for (const { find, folder } of arrivedLate.values()) {
+    for (const { find, folder, isDeleted } of lateNews.values()) {
       const item = find()
-      if (item && waitsForFile(item)) runWithoutUndo(() => S3FileMetadata.for(item).markUploaded(folder))
+      if (!item) continue
+      const file = S3FileMetadata.for(item)
+      if (isDeleted) {
+        if (file.present && file.objectFolder === folder) runWithoutUndo(() => file.markDeleted())
+      } else if (waitsForFile(item)) runWithoutUndo(() => file.markUploaded(folder))
     }
   })
 }
@@ -149,7 +158,7 @@ export class FileUpload {
 
   /** Makes the file that of one more item. */
   show(id: string, find: () => Item | null | undefined): void {
-    arrivedLate.delete(id)
+    lateNews.delete(id)
     uploads.set(id, this)
     this.items.set(id, find)
   }
@@ -188,7 +197,7 @@ export class FileUpload {
     for (const [id, find] of this.items) {
       if (uploads.get(id) !== this) continue
       uploads.delete(id)
-      if (folder && !waiting.some(item => item.id === id)) arrivedLate.set(id, { find, folder })
+      if (folder && !waiting.some(item => item.id === id)) lateNews.set(id, { find, folder })
     }
     if (waiting.length) runInOperationBatchSynchronously(() => waiting.forEach(change))
   }

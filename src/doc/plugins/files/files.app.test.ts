@@ -70,6 +70,19 @@ async function withPhoto() {
   await page.locator(".page img[src^='/store/']").waitFor()
 }
 
+async function dropBelow(name: string, path: string) {
+  const { x, y } = (await page.getByText(name, { exact: true }).boundingBox())!
+  const devtools = await outline.devtools()
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    await devtools.send("Input.dispatchDragEvent", {
+      type,
+      x: x - 15,
+      y: y + 9,
+      data: { items: [], files: [path], dragOperationsMask: 1 },
+    })
+  }
+}
+
 /** Holds the next upload back until the test lets it go on or fail. */
 const holdUpload = () => new Promise<Route>(resolve => page.route("**/store/upload", resolve, { times: 1 }))
 
@@ -120,16 +133,7 @@ test.each([
 test("a dropped file is undone in two steps, and what was typed meanwhile in its own", async () => {
   await outline.set("a{b} / c")
   const held = holdUpload()
-  const { x, y } = (await page.getByText("b", { exact: true }).boundingBox())!
-  const devtools = await outline.devtools()
-  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
-    await devtools.send("Input.dispatchDragEvent", {
-      type,
-      x: x - 15,
-      y: y + 9,
-      data: { items: [], files: [pathOf("small.png")], dragOperationsMask: 1 },
-    })
-  }
+  await dropBelow("b", pathOf("small.png"))
   const upload = await held
   expect(await asksBeforeLeaving()).toBe(true)
   await page.getByText("c", { exact: true }).click()
@@ -232,6 +236,13 @@ test("a file that is too large is refused before anything changes", async () => 
   expect(await shown()).toBe("")
 })
 
+test("a dropped folder is refused before anything changes", async () => {
+  await outline.set("a")
+  await dropBelow("a", folder)
+  await page.getByText("Only files can be uploaded, no folders.").waitFor()
+  expect(await shown()).toBe("a")
+})
+
 test("a photo and a PDF come back byte for byte, from the service and through the host's page server", async () => {
   await outline.set("|")
   await pick("photo.jpg", pdf)
@@ -314,6 +325,19 @@ test("a copy gets the file even while it travels, and deleting it there leaves t
   // It hands the focus back when it goes, and would take it from the next test.
   await page.locator("[role=dialog]").waitFor({ state: "detached" })
   expect(await shown()).toBe("+ /  #copy")
+})
+
+test("redo doesn't bring back the frame of a picture that was deleted", async () => {
+  await withPhoto()
+  await outline.press("'words'")
+  await choose("Delete")
+  await page.getByRole("button", { name: "Delete Image" }).click()
+  await becomes("a / words")
+  await page.locator("[role=dialog]").waitFor({ state: "detached" })
+  await outline.press("Control+z Control+z Control+z")
+  await becomes("a / ")
+  await outline.press("Control+y Control+y Control+y")
+  await becomes("a / words")
 })
 
 test("an item with a file is found, and isn't empty", async () => {

@@ -11,7 +11,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import { isLoggedIn } from "../../../org/user/user-readers"
 import { Attachment, itemHasFile } from "../../files/attachment"
 import { drawPreview, FilePreviewPiece, imageNameClass } from "../../files/file-preview"
-import { deliverLateFiles, FileUpload, FileUploader } from "../../files/file-upload"
+import { deliverLateNews, FileUpload, FileUploader } from "../../files/file-upload"
 import { ImageViewer } from "../../files/image-viewer"
 import { loadAllPreviews } from "../../files/preview-loader"
 import { stateOperator } from "../../search/operators"
@@ -47,9 +47,9 @@ const filesProvider: Provider = {
         Dropzone: { drop: ({ files, target, priority }) => void uploadFiles(files, target, priority) },
         ProjectItem: {
           duplicate: ({ original, duplicate }) => Attachment.for(original)?.aliasTo(duplicate),
-          metadataChanged: deliverLateFiles,
+          metadataChanged: deliverLateNews,
         },
-        ItemOperation: { subtreeUndeleted: deliverLateFiles },
+        ItemOperation: { subtreeUndeleted: deliverLateNews },
         Settings: { register: ({ sections }) => sections.push({ title: "Images", Options: ImagesSettings }) },
         ItemRender: {
           nameClasses({ item, classes }) {

@@ -29,8 +29,7 @@ export async function uploadFiles(files: File[], item: Item | undefined, positio
   if (item && editor?.item?.id === item.id) filled.editor = editor
   if (!isLoggedIn()) return ioc("messages").failure("Please log in to upload files.")
   const reference = (item ?? getMainProjectTree().getRootProject()).projectReference
-  for (const file of files) if (file.size > LARGEST_FILE) tellTooLarge(file.name)
-  const processed = await Promise.all(files.filter(file => file.size <= LARGEST_FILE).map(processFile))
+  const processed = (await Promise.all(files.map(accept))).filter(file => file !== undefined)
   if (!processed.length) return
   // The batch first saves what is being typed, so only in it is it known whether the item is empty.
   const uploads = runInOperationBatchSynchronously(() => place(processed, reference.getItem(), position))
@@ -38,6 +37,19 @@ export async function uploadFiles(files: File[], item: Item | undefined, positio
   const steps = [getNewestUndoStep(), ...(await Promise.all(uploads))]
   // When all have failed, undo would only bring back files that never arrive.
   if (steps.every(step => step !== undefined)) forgetStepsIfNewest(steps)
+}
+
+async function accept(file: File): Promise<ProcessedFile | undefined> {
+  if (file.size > LARGEST_FILE) tellTooLarge(file.name)
+  else if (await isReadable(file)) return processFile(file)
+  else ioc("messages").failure(`“${file.name}” can't be read. Only files can be uploaded, no folders.`)
+  return undefined
+}
+
+/** A dropped folder looks like a file until it is read. */
+async function isReadable(file: File): Promise<boolean> {
+  const [start] = await Promise.allSettled([file.slice(0, 1).arrayBuffer()])
+  return start.status === "fulfilled"
 }
 
 function place(files: ProcessedFile[], target: Item | null | undefined, position: number) {
