@@ -207,6 +207,17 @@ test.each(["a|", "a // |n"])("refuses a text that is too long to be saved, at %s
   expect((await outline.show()).replace("|", "")).toBe(before.replace("|", ""))
 })
 
+test("an empty page takes a paste from keyboards of other alphabets too", async () => {
+  await outline.set("a|")
+  await outline.press("Control+Shift+Backspace")
+  await expect.poll(() => outline.page.evaluate("document.activeElement.tagName")).toBe("BODY")
+  await outline.page.evaluate("navigator.clipboard.writeText('слово')")
+  const session = await outline.devtools()
+  const key = { key: "м", code: "KeyV", windowsVirtualKeyCode: 86, modifiers: 2, commands: ["paste"] }
+  await session.send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...key })
+  await expect.poll(() => outline.show()).toBe("слово|")
+})
+
 test("items copied as mirrors stay the same item", async () => {
   await copyItems("Alt+Shift+m", "a / c", "a")
   await goTo("c", "End")

@@ -16,6 +16,7 @@ import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { updateState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { Location } from "../../commands/location"
+import { shortcutFromEvent } from "../../commands/shortcuts"
 import { containsLocation, getValidSavedLocations, toggleCurrentLocationStarred } from "../../starred/starred-locations"
 import { type TagCounts, tagCountsForItem } from "../../tagging/tag-counts"
 import { undo } from "../../undo/undo"
@@ -90,7 +91,7 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
     // Until something is typed here, undo means the outline: the last match may just have been deleted.
-    if (!isTyped.current && event.key === "z" && (event.ctrlKey || event.metaKey) && !event.shiftKey) {
+    if (!isTyped.current && /^(ctrl|meta)\+z$/.test(shortcutFromEvent(event) ?? "")) {
       event.preventDefault()
       event.stopPropagation()
       undo()

@@ -1,6 +1,7 @@
 import { getAppState } from "../../../../org/state/store"
 import { hasVisibleChildren } from "../../../classes/item-visibility"
 import { addItemToTopOfSelected } from "../../items"
+import { shortcutFromEvent } from "../../shortcuts"
 
 /** Whoever has deleted every item goes on by typing or pasting. The home page has no title that could take it. */
 export function installEmptyPageKeys(): void {
@@ -15,6 +16,6 @@ export function installEmptyPageKeys(): void {
 
 function writes(event: KeyboardEvent): boolean {
   const { key, altKey, ctrlKey, metaKey } = event
-  if (!altKey && (ctrlKey || metaKey)) return key.toLowerCase() === "v"
+  if (!altKey && (ctrlKey || metaKey)) return /^(ctrl|meta)\+(shift\+)?v$/.test(shortcutFromEvent(event) ?? "")
   return key === "Enter" || (key.length === 1 && (!altKey || event.getModifierState("AltGraph")))
 }
