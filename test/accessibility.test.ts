@@ -173,6 +173,24 @@ test.each<[string, () => Promise<unknown>, string]>([
   await expect.poll(() => page.evaluate(() => document.activeElement!.tagName)).not.toBe("BODY")
 })
 
+test("selected items are read aloud, and framed where high contrast leaves their colour out", async () => {
+  await page.emulateMedia({ forcedColors: "active" })
+  await outline.press("Shift+ArrowDown Shift+ArrowDown")
+  await page.getByText("task, 2 items selected").waitFor()
+  const frame = () => getComputedStyle(document.querySelector(".addedToSelection")!, "::before").outlineStyle
+  expect(await page.evaluate(frame)).toBe("solid")
+  await page.emulateMedia({ forcedColors: null })
+  expect(await page.evaluate(frame)).toBe("none")
+})
+
+test("the focused text says at which level it is and whether it is completed", async () => {
+  const described = () => page.locator("[aria-description]").getAttribute("aria-description")
+  await outline.press("Control+Enter ArrowUp")
+  expect(await described()).toBe("level 1, completed")
+  await outline.press("Control+Enter")
+  expect(await described()).toBe("level 1")
+})
+
 test("the set-up of two factors", async () => {
   await more("Settings")()
   await page.getByRole("switch", { name: "MFA" }).click()

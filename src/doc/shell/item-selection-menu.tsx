@@ -1,9 +1,10 @@
 import { observer } from "mobx-react-lite"
-import { useLayoutEffect, useState } from "react"
+import { useEffect, useLayoutEffect, useState } from "react"
 import { appConfig, ioc } from "../../metal/registries"
 import { useRedraw } from "../../org/kit/hooks/use-redraw"
 import { useWindowResize } from "../../org/kit/hooks/use-window-resize"
 import { FlyoutDirection } from "../../org/kit/layers/flyout"
+import { announce } from "../../org/kit/menus/announce"
 import { Menu } from "../../org/kit/menus/menu"
 import { MenuSeparator } from "../../org/kit/menus/menu-fillers"
 import { MenuItem } from "../../org/kit/menus/menu-item"
@@ -11,7 +12,7 @@ import { cssClass } from "../../org/kit/style/css-class"
 import { useFont } from "../../org/kit/style/font-context"
 import { useTheme } from "../../org/kit/style/theme-context"
 import { useAppStateSelector } from "../../org/state/react-bindings"
-import type { Row } from "../screen/rows"
+import { nameContent, type Row } from "../screen/rows"
 import { placesControls } from "../ui/item/row-styles"
 
 const MAX_WIDTH = 260
@@ -24,6 +25,11 @@ export const ItemSelectionMenu = observer(function SelectionMenu() {
   const font = useFont()
   const { lastSelectedProject: row, isReadOnly, itemCount } = ioc("item-selection:ui:state")
   const [left, top, direction] = usePlaceBeside(row)
+  const count = `${itemCount} ${itemCount === 1 ? "item" : "items"}`
+  // The focus has left the text, so nothing else tells a screen reader what the arrows do.
+  useEffect(() => {
+    if (row) announce(`${nameContent(row)?.textContent.trim() ?? ""}, ${count} selected`)
+  }, [row, count])
   const keys = row ? appConfig("item-selection-menu", []) : []
   const entries = keys
     .flatMap(key => ioc.maybe(key as `item-selection-menu:${string}`) ?? [])
@@ -45,7 +51,7 @@ export const ItemSelectionMenu = observer(function SelectionMenu() {
       ))}
       {!isReadOnly && entries.length > 0 && <MenuSeparator />}
       <div className={cssClass({ textAlign: "center", fontSize: font.helpTextFontSize, color: theme.gray3 })}>
-        {itemCount} {itemCount === 1 ? "item" : "items"}
+        {count}
       </div>
     </Menu>
   )

@@ -1,3 +1,4 @@
+import { important } from "../../../org/kit/style/css-class"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import type { Theme } from "../../../org/kit/style/theme"
@@ -39,6 +40,14 @@ export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
   })
   // Not for "*::before" as well: the browser would work out a look for two more parts of every element it draws.
   putGlobalStyle("@media (prefers-reduced-motion: reduce)", { "*": { transition: "none !important" } })
+  // High contrast leaves backgrounds out, and with them what nothing else shows.
+  putGlobalStyle("@media (forced-colors: active)", {
+    ".addedToSelection::before, .menuItem.active, [aria-selected=true], [aria-current=date], .contentMatch": {
+      outline: important("2px solid Highlight"),
+      outlineOffset: -2,
+    },
+    ".item-checkbox, .dropLine": { forcedColorAdjust: "none" },
+  })
   // Not "clip": the browser must be able to scroll sideways to a caret in a deep row.
   putGlobalStyle("#app", { overflow: "hidden", "@media print": { overflow: "visible" } })
   putGlobalStyle(".project.animatingShowChildren .noted > .notes > .content", { WebkitLineClamp: "inherit" })

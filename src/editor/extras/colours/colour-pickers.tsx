@@ -89,6 +89,7 @@ function ColorPickerRow({ classes, header, selected, onSelect, className }: RowP
   const rowLook = {
     display: "flex",
     gap: units(scale),
+    forcedColorAdjust: "none",
     // Rings stand outside the swatches.
     ...(platformFlags.mobileLayout && { overflowX: "auto", scrollbarWidth: "none", padding: 2 }),
     "& > button": {

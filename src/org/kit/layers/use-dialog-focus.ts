@@ -81,11 +81,12 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
   }
 }
 
-/** A dialog is called by its heading, else by its first paragraph. Both may come later, or change. */
+/** A dialog is called by its heading, else by its first paragraph or field. They may come later, or change. */
 function nameDialog(element: HTMLElement): () => void {
   const name = () => {
     const source = element.querySelector("h1, h2") ?? element.querySelector(".paragraph")
-    element.setAttribute("aria-label", source?.textContent.slice(0, 200) || "Dialog")
+    const field = element.querySelector("input[aria-label]")?.getAttribute("aria-label")
+    element.setAttribute("aria-label", source?.textContent.slice(0, 200) || field || "Dialog")
   }
   name()
   const observer = new MutationObserver(name)

@@ -29,6 +29,8 @@ export function ToggleSwitch({ on, style, onClick, onMouseDown, className, label
     borderRadius: mobileLayout ? 15 : 7,
     backgroundColor: on ? theme.toggleOn : theme.toggleOff,
     transition: "background-color 300ms",
+    // High contrast would leave out the backgrounds, which are all that there is.
+    forcedColorAdjust: "none",
     ...focusRing,
   })
   return (

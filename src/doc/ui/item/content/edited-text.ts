@@ -5,6 +5,8 @@ import { Editor } from "../../../../editor/core/editor"
 import { EditorInputEvent } from "../../../../editor/core/editor-input-event"
 import { closeDateAutocomplete, closeTagAutocomplete, Responders } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
+import { announce } from "../../../../org/kit/menus/announce"
+import type { Item } from "../../../classes/item"
 import { handleContentCopy, handleContentCut, pasteIntoContent } from "../../../commands/clipboard"
 import { notifyContentFocused } from "../../../commands/selection"
 import type { ContentElement } from "../../../screen/rows"
@@ -56,8 +58,21 @@ export class EditedText {
     return root ? root.textContent.trim() === "" : getContentText(item).isEmpty()
   }
 
+  /**
+   * Tells a screen reader what else the row shows. Only the focused text has it: in every row it would cost a long page
+   * dear.
+   */
+  describeState(): void {
+    const root = this.element.current!
+    const state = stateOf(this.props.item)
+    if (root.ariaDescription === state) return
+    if (root.ariaDescription) announce(state)
+    root.ariaDescription = state
+  }
+
   showStored(): void {
     const { item, getContentText } = this.props
+    if (this.element.current === document.activeElement) this.describeState()
     // What the user is typing is never replaced by the stored text.
     if (isComposing(this.editor.root) || this.isDropping || this.isReading || item.unsaved) return
     showContent(this.editor, getContentText(item))
@@ -85,6 +100,11 @@ export class EditedText {
     }
     this.onChange?.()
   }
+}
+
+function stateOf(item: Item): string {
+  const list = item.children.length > 0 && (item.isVisuallyExpanded ? "expanded" : "collapsed")
+  return [`level ${item.getAncestors().length}`, item.isCompleted && "completed", list].filter(Boolean).join(", ")
 }
 
 const on =
@@ -124,15 +144,18 @@ const typingEvents: Record<string, (event: any) => void> = {
 
 /** The same functions for all texts, which find theirs by its element. */
 export const textEvents: DOMAttributes<TextElement> = {
-  onFocus: on(({ props, caret }, event) => {
+  onFocus: on((text, event) => {
+    const { props, caret } = text
     // Only now, since a long page draws a thousand texts. Those that are there already aren't added again.
     for (const type in typingEvents) event.currentTarget.addEventListener(type, typingEvents[type]!)
+    text.describeState()
     props.onFocus?.(event)
     caret.focus()
     notifyContentFocused(event.currentTarget)
   }),
   onBlur: on((text, event) => {
     const { props, editor, caret } = text
+    event.currentTarget.ariaDescription = null
     setComposing(null)
     hooks("editor:blur", { editor, event }, () => {
       props.onBlur?.(event)
