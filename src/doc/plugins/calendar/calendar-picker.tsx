@@ -1,7 +1,17 @@
 import { observer } from "mobx-react-lite"
-import { type ComponentProps, memo, type ReactNode, type Ref, useLayoutEffect, useRef, useState } from "react"
+import {
+  type ComponentProps,
+  memo,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react"
 import { ioc } from "../../../metal/registries"
 import type { useDatePicker } from "../../../org/kit/datepicker/use-date-picker"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { Icon } from "../../../org/kit/icons/icon"
 import { COLOR_RED } from "../../../org/kit/style/colors"
 import { cssClass } from "../../../org/kit/style/css-class"
@@ -30,6 +40,12 @@ export const CalendarPicker = memo(function Picker(_: { today: string }) {
   const [view, setView] = useState<View>("DATE")
   const box = useRef<HTMLDivElement>(null)
   const hadFocus = useRef(false)
+  const redraw = useRedraw()
+  useEffect(() => {
+    // Nobody may touch the page before the day is over.
+    const timer = setTimeout(redraw, new Date().setHours(24, 0, 0, 0) - Date.now())
+    return () => clearTimeout(timer)
+  })
   const show = (next: View) => {
     hadFocus.current = box.current!.contains(document.activeElement)
     setView(next)

@@ -72,3 +72,13 @@ test("the keyboard reaches any day", async () => {
   await outline.press("Enter ArrowRight Enter Shift+Tab Shift+Tab Shift+Tab Enter ArrowRight Enter ArrowDown Enter")
   expect(await query()).toBe(term(new Date(year - (year % 10) + 1, 1, 8)))
 })
+
+test("a page that stays open marks the new day", async () => {
+  const { page } = outline
+  const marked = page.locator(".calendar [aria-current=date]")
+  await page.clock.install({ time: new Date(2030, 5, 12, 23, 59) })
+  await page.reload()
+  await expect.poll(() => marked.getAttribute("aria-label")).toContain("June 12")
+  await page.clock.runFor(90_000)
+  await expect.poll(() => marked.getAttribute("aria-label")).toContain("June 13")
+})
