@@ -1,9 +1,9 @@
 import type { PropsWithChildren } from "react"
-import { platformFlags } from "../../platform/flags"
 import { cssClass } from "../style/css-class"
 import type { Style, StyleRecord } from "../style/style-record"
+import { SMALL_SCREEN } from "../style/units"
 
-/** A phone is too narrow for most titles. */
+/** For windows that are too narrow for most titles. */
 const twoLines: StyleRecord = {
   display: "-webkit-box",
   WebkitLineClamp: 2,
@@ -27,8 +27,8 @@ export function DialogTitle({ children, style }: PropsWithChildren<{ style?: Sty
     fontSize: 26,
     fontWeight: "bold",
     lineHeight: "normal",
-    ...(platformFlags.mobileLayout && twoLines),
     ...(style as StyleRecord),
+    [SMALL_SCREEN]: { ...twoLines, ...(style as StyleRecord) },
   }
   return <h1 className={`title ${cssClass(look)}`}>{children}</h1>
 }
