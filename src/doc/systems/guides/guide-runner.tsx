@@ -9,6 +9,7 @@ import type { Guide, GuideAction, GuideStep, GuideTrigger } from "../../model/gu
 import { GuideLoader } from "./guide-loader"
 import { dropBlankLine, injectContentIntoDocument, setGuideId } from "./inject-content"
 import {
+  BEAT,
   resolveGuideTarget,
   setRootMetadata,
   sleep,
@@ -20,6 +21,7 @@ import { showScreen } from "./screens"
 import { StepView } from "./step-view"
 import { showTooltip } from "./tooltip"
 import { type GuideEvent, resumeTracker, setGuideSink, suspendTracker } from "./tracker"
+import { isPageCovered } from "./user-typing"
 
 declare module "../../../metal/keys" {
   interface ReactorEvents {
@@ -120,6 +122,7 @@ class GuideRunnerView implements GuideHandle {
       for (const action of actions) {
         if (action.when !== undefined && action.when !== this.options.mode) continue
         if (this.staysAway && action.actionType === "zoom") continue
+        while (this.options.unasked && isPageCovered()) await sleep(BEAT)
         suspendTracker()
         await this.runAction(this.staysAway ? atHome(action) : action)
       }

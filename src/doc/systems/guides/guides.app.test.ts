@@ -1,6 +1,7 @@
 import type { Page } from "playwright"
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest"
 import { type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
+import { phones } from "../../../testing/app/phone"
 import type { Guide, GuideAction } from "../../model/guide"
 
 const PATIENCE = { timeout: 20_000 }
@@ -73,6 +74,14 @@ describe("a new user", () => {
     await page.fill("input[name=password]:focus", "correct horse")
     await page.keyboard.press("Enter")
     await followTooltip(page, { clicks: false })
+    // The bar moves the page, and the tooltip with it.
+    const bulletAt = async () => (await page.locator(".gid-powerful > .name > .bullet").boundingBox())!.x
+    const distance = async () =>
+      (await page.locator("#guideTooltip").evaluate(({ style }) => Number.parseFloat(style.left))) - (await bulletAt())
+    const [x, gap] = [await bulletAt(), await distance()]
+    await button(page, "Open the left bar").click()
+    await expect.poll(bulletAt).toBeGreaterThan(x + 50)
+    await expect.poll(distance).toBeCloseTo(gap, 0)
     await outline.press("'milk'")
     expect(await rowsOf(page)).toMatchObject({ 0: "Welcome to Plorin", 4: "milk", length: 5 })
     await outline.served()
@@ -93,8 +102,10 @@ describe("a new user", () => {
     { moment: "at once", sign: ".page .content:focus" },
     { moment: "while the guide types", sign: "text=Welc" },
     { moment: "while the page zooms", sign: ".page.zooming" },
-  ])("who types $moment keeps every letter", async ({ sign }) => {
+    { moment: "in a line of his own", first: "Enter", sign: "text=Welc" },
+  ])("who types $moment keeps every letter", async ({ first = "", sign }) => {
     const outline = await open("", { isNewUser: true })
+    await outline.press(first)
     const line = "my very first line, typed slowly"
     await outline.page.waitForFunction(
       sign =>
@@ -106,6 +117,27 @@ describe("a new user", () => {
     await outline.page.keyboard.type(line, { delay: 80 })
     await expect.poll(() => outline.served(), PATIENCE).toContain("Why not a word processor?")
     expect((await outline.served()).split(/ \/ |[{}]/)).toContain(line)
+  })
+
+  test("who reloads the page while the guide types finds all of it", async () => {
+    const outline = await open("", { isNewUser: true })
+    await outline.page.waitForFunction(() => document.querySelector(".page")!.textContent.includes("Welc"))
+    await outline.reload()
+    expect(await outline.served()).toContain("Why not a word processor?")
+  })
+
+  test("who opens the settings keeps them, and the guide waits", async () => {
+    const outline = await open("", { isNewUser: true })
+    const { page } = outline
+    await page.waitForFunction(() => document.querySelector(".page")!.textContent.includes("Welc"))
+    await page.getByRole("button", { name: /^More/ }).click()
+    await page.getByText("Settings").click()
+    await expect.poll(() => outline.served(), PATIENCE).toContain("Why not a word processor?")
+    // Longer than the guide would take to go on.
+    await page.waitForTimeout(1500)
+    expect(await page.evaluate(() => document.activeElement!.closest("[role=dialog]") !== null)).toBe(true)
+    await page.keyboard.press("Escape")
+    await expect.poll(() => titleOf(page), PATIENCE).toBe("Welcome to Plorin")
   })
 
   test("who came by an install link gets that guide instead, in its mode", async () => {
@@ -313,6 +345,20 @@ describe("the tour", () => {
     expect(await rowsOf(page)).toMatchObject({ 0: "A talk, one line at a time", length: 3 })
     await start(page, "presentationExperiment")
     await expect.poll(() => rowsOf(page), PATIENCE).toEqual(["A talk, one line at a time"])
+  })
+
+  test("on a phone passes over what only a desktop has, and its buttons are in reach", async () => {
+    const { page } = await open("mine", { device: phones.iphone })
+    await start(page, "dashboard3")
+    await page.getByText("Tap here to open this card").waitFor()
+    await page.locator(".gid-what-is-plorin > .name > .bullet").tap()
+    await page.getByText("Tap here to go back home").waitFor()
+    await page.locator(".homeButton").tap()
+    await page.getByText("Tap here to start a project").waitFor()
+
+    await start(page, "presentationExperiment")
+    await button(page, "Next").tap()
+    await expect.poll(() => rowsOf(page), PATIENCE).toHaveLength(2)
   })
 
   test("videoExperiment asks its question and writes by the video's clock", { timeout: 90_000 }, async () => {

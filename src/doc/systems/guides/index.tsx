@@ -5,8 +5,6 @@ import webAnalyticsProvider from "../../../org/analytics/ga"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { Icon } from "../../../org/kit/icons/icon"
 import { useTheme } from "../../../org/kit/style/theme-context"
-import { TOUCH_BAR_HEIGHT } from "../../../org/kit/style/units"
-import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { guides } from "../../../org/ports/guides"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
@@ -21,7 +19,7 @@ import { dashboardTemplatesExperiment, leftBarExperiment } from "./experiments"
 import { firstGuideChoice, installGuideParameter } from "./first-guide"
 import { builtInGuides } from "./guide-loader"
 import { guideRunner } from "./guide-runner"
-import { GuideScreens } from "./screens"
+import { GuideScreens, PAGE_BOTTOM } from "./screens"
 import { removeTooltip } from "./tooltip"
 import { domEventTrigger, fireTrackerEvent } from "./tracker"
 import { watchUserTyping } from "./user-typing"
@@ -87,8 +85,7 @@ const HelpButton = memo(() => {
   const look = {
     position: "fixed",
     right: 16,
-    // On touch screens it stands above the tab bar.
-    bottom: 16 + (platformFlags.mobileLayout ? TOUCH_BAR_HEIGHT : 0),
+    bottom: 16 + PAGE_BOTTOM,
     zIndex: 1,
     border: theme.headerBorder,
     background: theme.headerBackground,

@@ -7,13 +7,14 @@ import {
 } from "../../../editor/content"
 import { GUIDE_ITEM_REFERENCES } from "../../../org/ports/guides"
 import { shell } from "../../../org/ports/shell"
+import { getCurrentItem } from "../../classes/current-item"
 import type { Item, NewItem } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import type { GuideActions, GuideNode, GuideTransition } from "../../model/guide"
 import { parseContentText } from "../../text/content-text"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
 import { BEAT, resolveGuideTarget, rowsOf, sleep, zoomToGuideTarget } from "./outline-actions"
-import { isUserTyping } from "./user-typing"
+import { isPageCovered, isUserTyping } from "./user-typing"
 
 const NEWEST = "most-recently-created"
 /** The guide id of items that no later action names. */
@@ -23,6 +24,14 @@ const KEYSTROKE = 20
 
 /** A new account's one empty item, once a guide writes in its place. It keeps the caret for as long as the guide types. */
 let blankLine: Reference | undefined
+
+let pageCloses: Promise<void> | undefined
+
+/** Ends at once when the page closes: half a title, and nothing below it, would stay behind. */
+function pauseTyping(time: number) {
+  pageCloses ??= new Promise(resolve => window.addEventListener("beforeunload", () => resolve()))
+  return Promise.race([sleep(time), pageCloses])
+}
 
 /** Makes items, at once or letter by letter. The user may go on working meanwhile, also in those very items. */
 export async function injectContentIntoDocument(action: GuideActions["injectContent"]): Promise<void> {
@@ -73,7 +82,8 @@ export function setGuideId(item: Item, gid: string): void {
 function removeBlankLine() {
   const item = blankLine?.getItem()
   blankLine = undefined
-  if (!item || !isBlank(item) || item.parent?.children.length === 1) return
+  // Who has zoomed into it is about to write there.
+  if (!item || !isBlank(item) || item.parent?.children.length === 1 || item === getCurrentItem()) return
   if (hasCaret(item)) blurFocusedContentOrInput()
   item.applyLocalDelete()
 }
@@ -99,7 +109,7 @@ async function typeNodes(parent: Reference, start: number, nodes: GuideNode[], i
   let previous: Reference | undefined
   for (const [place, node] of nodes.entries()) {
     transition = node.transition ?? transition
-    if (transition !== "instant") await sleep(BEAT)
+    if (transition !== "instant") await pauseTyping(BEAT)
     // The user may have added or removed siblings meanwhile.
     const index = previous?.getParent()?.equals(parent) ? previous.getPriority()! + 1 : start + place
     if (transition === "instant") {
@@ -111,7 +121,7 @@ async function typeNodes(parent: Reference, start: number, nodes: GuideNode[], i
     if (transition === "zoomThenType") await zoomToGuideTarget({ target: reference.projectid })
     await typeText(reference, "name", node.nm)
     if (node.no) {
-      await sleep(BEAT)
+      await pauseTyping(BEAT)
       await typeText(reference, "note", node.no)
     }
     reference.forItem(item => setGuideId(item, node.gid ?? UNNAMED))
@@ -135,7 +145,7 @@ async function typeText(reference: Reference, field: "name" | "note", markup: st
   )
   let written = ""
   for (const end of ends) {
-    await sleep(KEYSTROKE)
+    await pauseTyping(KEYSTROKE)
     const item = reference.getItem()
     if (!item || item.unsaved || item[field] !== written) return
     const isLast = end === ends.at(-1) || hasCaret(item)
@@ -161,7 +171,7 @@ function change<T>(action: () => T): T {
 function focusNewest() {
   const newest = GUIDE_ITEM_REFERENCES.get(NEWEST)
   const [row] = newest ? rowsOf(newest) : []
-  if (!row || getCurrentlyFocusedContentOrInput()) return
+  if (!row || getCurrentlyFocusedContentOrInput() || isPageCovered()) return
   const outer = pageAroundFrame()
   if (outer?.document.activeElement?.matches("input, textarea")) return
   const scroll = outer && { left: outer.scrollX, top: outer.scrollY }

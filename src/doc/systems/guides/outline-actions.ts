@@ -13,7 +13,7 @@ import type { GuideActions } from "../../model/guide"
 import { toggleStarLocation } from "../../starred/starred-locations"
 import { getMainProjectTree } from "../../trees/lookups"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
-import { holdLetters, isUserTyping } from "./user-typing"
+import { holdLetters, isPageCovered, isUserTyping } from "./user-typing"
 
 /** In milliseconds: the time that the eye needs to follow from one thing that a guide does to the next. */
 export const BEAT = 500
@@ -42,9 +42,12 @@ export async function zoomToGuideTarget(action: GuideActions["zoom"]): Promise<v
   if (instant || (!row && !current.isDescendantOf(target))) return navigate(target)
 
   const place = Location.current
+  const wasCovered = isPageCovered()
   const grey = { backgroundColor: "#ccc", easing: "step-end" }
   row?.querySelector(".bullet")?.animate([grey, { easing: "step-end" }, grey, grey], 3 * BLINK)
-  await sleep(delay)
+  // A menu that the user has opened since would close.
+  do await sleep(delay)
+  while (!wasCovered && isPageCovered())
   if (isUserTyping() || Location.current !== place) return
 
   const releaseLetters = getCurrentlyFocusedContentOrInput() && holdLetters()

@@ -3,6 +3,8 @@ import { ErrorBoundary } from "../../../org/errors/error-boundary"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import type { Theme } from "../../../org/kit/style/theme"
+import { TOUCH_BAR_HEIGHT } from "../../../org/kit/style/units"
+import { platformFlags } from "../../../org/platform/flags"
 
 let screens: Readonly<Record<string, ReactNode>> = {}
 const listeners = new Set<() => void>()
@@ -26,12 +28,15 @@ export const GuideScreens = memo(() =>
 /** From the lowest to the highest. Bars stay below dialogs, and the rest covers the page's menus. */
 export const LAYERS = { bar: 2, cornerVideo: 2, tooltip: 101, video: 1100, landing: 1101 }
 
+/** Where the page ends: on touch screens above the tab bar. */
+export const PAGE_BOTTOM = platformFlags.mobileLayout ? TOUCH_BAR_HEIGHT : 0
+
 export const overlayLook = { position: "fixed", boxSizing: "border-box", fontFamily: SYSTEM_FONT.fontFamily } as const
 
 export const bottomBarLook = (theme: Theme) =>
   ({
     ...overlayLook,
-    inset: "auto 0 0",
+    inset: `auto 0 ${PAGE_BOTTOM}px`,
     zIndex: LAYERS.bar,
     display: "flex",
     alignItems: "center",

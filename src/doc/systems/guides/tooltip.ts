@@ -28,11 +28,11 @@ export async function showTooltip(action: GuideActions["tooltip"]): Promise<void
     console.log("no tooltip offset")
     return
   }
-  // A tour would wait for ever for a click on something that the user can't see.
-  const { top, bottom } = anchor.getBoundingClientRect()
-  if (!fixed && (top < 0 || bottom + HEIGHT > window.innerHeight)) anchor.scrollIntoView({ block: "center" })
 
   removeTooltip()
+  anchor.classList.add(anchorClass)
+  // A tour would wait for ever for a click on something that the user can't see.
+  anchor.scrollIntoView({ block: "nearest" })
   const bubble = document.createElement("span")
   bubble.textContent = text.replaceAll(":click", platformFlags.mobileLayout ? "Tap" : "Click")
   const tooltip = Object.assign(document.createElement("div"), { id: "guideTooltip", role: "status" })
@@ -56,11 +56,13 @@ export async function showTooltip(action: GuideActions["tooltip"]): Promise<void
   }
   place()
   window.addEventListener("resize", place)
-  // Arrows and some bullets show only under the pointer.
-  anchor.classList.add(anchorClass)
+  // A side bar moves the page along, and a longer text moves the rows below it.
+  const layout = new ResizeObserver(place)
+  layout.observe(document.body)
   remove = () => {
     tooltip.remove()
     window.removeEventListener("resize", place)
+    layout.disconnect()
     anchor.classList.remove(anchorClass)
   }
 }
@@ -71,6 +73,8 @@ export function removeTooltip(): void {
 }
 
 const anchorClass = cssClass({
+  scrollMarginBottom: HEIGHT,
+  // Arrows and some bullets show only under the pointer.
   opacity: important(1),
   "&.expand": { color: important("inherit"), "> svg": { display: important("block") } },
 })
@@ -95,6 +99,8 @@ function tooltipClass(isAbove: boolean): string {
     animation: `${fade} 1s, ${bob} 1s ease-in-out infinite`,
     "@media (prefers-reduced-motion: reduce)": { animation: "none" },
     "@media print": { display: "none" },
+    // It would show above a dialog, which keeps the page from scrolling.
+    "[style*='overflow: hidden'] > &": { visibility: "hidden" },
     "&::after": {
       content: "''",
       position: "absolute",

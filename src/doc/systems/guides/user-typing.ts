@@ -1,4 +1,8 @@
 import { getCurrentlyFocusedContentOrInput } from "../../../editor/content"
+import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
+import { platformFlags } from "../../../org/platform/flags"
+import { LeftBarMode } from "../../../org/state/app-state"
+import { getAppState } from "../../../org/state/store"
 import { monotonicNow } from "../../../org/util/monotonic-now"
 
 /** In milliseconds. Whoever stops for less than this is thinking of the next word. */
@@ -7,12 +11,21 @@ const THINKING = 3000
 let lastInput = Number.NEGATIVE_INFINITY
 
 export function watchUserTyping(): void {
-  document.addEventListener("input", () => (lastInput = monotonicNow()), true)
+  // Who presses Enter is about to type. In a dialog the key may be what starts the guide.
+  const note = () => !isDialogOpen() && (lastInput = monotonicNow())
+  for (const type of ["input", "keydown"]) document.addEventListener(type, note, true)
 }
 
 /** While this holds, a guide leaves the caret and the page where they are. */
 export function isUserTyping(longestPause = THINKING): boolean {
   return monotonicNow() - lastInput < longestPause && getCurrentlyFocusedContentOrInput() !== null
+}
+
+/** Shows something that would lose the keyboard to the page behind it, and close when that changes. */
+export function isPageCovered(): boolean {
+  const { sheet, leftBarMode } = getAppState()
+  if (isDialogOpen() || sheet || (platformFlags.mobileLayout && leftBarMode !== LeftBarMode.DrawerClosed)) return true
+  return document.querySelector("[aria-haspopup=menu][aria-expanded=true]") !== null
 }
 
 /**

@@ -6,7 +6,7 @@ import { cssClass } from "../../../../org/kit/style/css-class"
 import { useTheme } from "../../../../org/kit/style/theme-context"
 import type { GuideAction, GuideActions, VideoInstructions } from "../../../model/guide"
 import type { GuideHandle } from "../guide-runner"
-import { buttonRowClass, LAYERS, overlayLook, showScreen } from "../screens"
+import { buttonRowClass, LAYERS, overlayLook, PAGE_BOTTOM, showScreen } from "../screens"
 
 /** In milliseconds. */
 const POLL = 100
@@ -92,7 +92,7 @@ function VideoOverlay({ video, playing, size = "small", instructions }: VideoSta
     transition: "width .5s, height .5s, right .5s, bottom .5s, background .5s",
     color: theme.dialogTextColor,
     ...(isSmall
-      ? { zIndex: LAYERS.cornerVideo, right: 16, bottom: 16, width: "min(400px, 100% - 32px)", height: 0 }
+      ? { zIndex: LAYERS.cornerVideo, right: 16, bottom: 16 + PAGE_BOTTOM, width: "min(400px, 100% - 32px)", height: 0 }
       : { zIndex: LAYERS.video, right: 0, bottom: 0, width: "100%", height: "100%", background: theme.background }),
     "> div": {
       flexShrink: 0,

@@ -1,3 +1,4 @@
+import { indent, outdent } from "./explanations"
 import {
   addAtOnce,
   as,
@@ -9,10 +10,8 @@ import {
   named,
   open,
   paragraph,
-  SHIFT_TAB,
   setUp,
   switchOnItemTypes,
-  TAB,
   todo,
 } from "./writing"
 
@@ -33,7 +32,7 @@ const practice = closed(
   `Good. Now ${click} this one`,
   paragraph(italic("You seem to like bullets. Here is some honest work in between.")),
   todo(`${Click} here, press ${ENTER} and type anything`),
-  todo(open(`Press ${TAB} to indent an item`, todo(`Press ${SHIFT_TAB} to outdent this one`))),
+  todo(open(indent, todo(outdent))),
   todo(closed(`${Click} my arrow to see what I hide`, `${Click} it again, I was happy in there`)),
   todo(closed(`Please, please ${click} my bullet`, template)),
 )

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from "vitest"
+import { beforeAll, describe, expect, test, vi } from "vitest"
 import type { App } from "../../../../metal/app"
 import type { Guide, GuideNode } from "../../../model/guide"
 import { parseContentText } from "../../../text/content-text"
@@ -57,12 +57,33 @@ test.each([
   expect(named.filter(id => !known.includes(id as string))).toEqual([])
 })
 
-test("on a touch screen the tutorial is typed, and speaks of neither mouse nor keys", async () => {
-  vi.resetModules()
-  const { platformFlags } = await import("../../../../org/platform/flags")
-  Object.assign(platformFlags, { mobileLayout: true })
-  const { default: guide } = await import("./welcome")
-  expect(guide[0]!.triggers![0]!.reactions[0]).not.toHaveProperty("transition")
-  expect(nodesIn(guide)).toHaveLength(513)
-  expect(nodesIn(guide).filter(({ nm }) => /click|Ctrl|Shift|<b>Tab/i.test(nm))).toEqual([])
+describe("on a touch screen", () => {
+  const loadForTouch = async (name: string) => {
+    vi.resetModules()
+    const { platformFlags } = await import("../../../../org/platform/flags")
+    Object.assign(platformFlags, { mobileLayout: true })
+    const { builtInGuides, GuideLoader } = await import("../guide-loader")
+    builtInGuides.register!({} as App)
+    return new GuideLoader().load(name)
+  }
+
+  test("the tutorial is shorter, and typed", async () => {
+    const guide = await loadForTouch("welcome")
+    expect(guide[0]!.triggers![0]!.reactions[0]).not.toHaveProperty("transition")
+    expect(nodesIn(guide)).toHaveLength(513)
+  })
+
+  test.each([
+    "welcome",
+    "onboardingExperiment",
+    "guide6",
+    "guide11",
+    "experiment_t816",
+    "t1955",
+    "tarn2",
+    "dashboard3",
+  ])("%s speaks of neither mouse nor keys", async name => {
+    const names = nodesIn(await loadForTouch(name)).map(({ nm }) => nm)
+    expect(names.filter(name => /click|point at|Shift|\bTab\b|^press.*Ctrl/i.test(name))).toEqual([])
+  })
 })

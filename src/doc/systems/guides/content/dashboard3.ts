@@ -7,6 +7,7 @@ import {
   bold,
   Click,
   closed,
+  isTouch,
   italic,
   named,
   open,
@@ -26,7 +27,7 @@ const introduction = open(
   paragraph("Give it a few days. It takes that long for the keys to sink in."),
   paragraph(open(bold("The basics"), tryOut.type, tryOut.enter, tryOut.indent, tryOut.expand, tryOut.zoom)),
   paragraph(
-    `There is more under ${bold("Help")} in the menu. For a start, ${video("zoom", "watch how zooming works")}.`,
+    `${isTouch ? "" : `There is more under ${bold("Help")} in the menu. `}For a start, ${video("zoom", "watch how zooming works")}.`,
   ),
 )
 
@@ -86,6 +87,8 @@ const tour: Guide = [
   },
   { triggers: [pointAt(".homeButton", `${Click} here to go back home`), when("zoomedOut", next)] },
   {
+    // Touch screens show a dashboard as a list, without that button.
+    platform: 2,
     triggers: [
       pointAt(".dashboard-button-top", `${Click} here to add a card`),
       atClickOn(".dashboard-button-top", next),

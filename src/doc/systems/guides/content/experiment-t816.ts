@@ -1,5 +1,4 @@
-import { SHORTCUT_TOGGLE_SHORTCUTS_SIDEBAR } from "../../../commands/shortcuts"
-import { tryOut } from "./explanations"
+import { indent, outdent, tryOut } from "./explanations"
 import {
   addAtOnce,
   appLinks,
@@ -7,13 +6,10 @@ import {
   bold,
   Click,
   closed,
-  key,
   open,
   openItemMenu,
-  SHIFT_TAB,
   setUp,
   switchOn,
-  TAB,
   video,
 } from "./writing"
 
@@ -26,10 +22,10 @@ export default setUp(
       tryOut.type,
       tryOut.zoom,
       closed(
-        `Press ${TAB} to put an item under the one above. The arrow beside this line shows more`,
+        `${indent}. The arrow beside this line shows more`,
         "The same arrow hides these lines again",
         "Items can go as deep as you like",
-        `${SHIFT_TAB} takes an item out again`,
+        outdent,
       ),
       closed(
         `Write # or @ before a word to make a tag. ${Click} one to filter by it: #example`,
@@ -37,7 +33,7 @@ export default setUp(
       ),
       tryOut.drag,
       openItemMenu,
-      `Press ${key(SHORTCUT_TOGGLE_SHORTCUTS_SIDEBAR)} for the keyboard shortcuts`,
+      tryOut.shortcuts,
       `Use the same outline ${appLinks}`,
       "Would you rather watch? Here are three short videos:",
       video("indent", "Indenting"),

@@ -1,4 +1,8 @@
-import { askForHelp, bold, Click, click, ENTER, isTouch, open, SHIFT_TAB, TAB } from "./writing"
+import { SHORTCUT_COMPLETE, SHORTCUT_TOGGLE_SHORTCUTS_SIDEBAR } from "../../../commands/shortcuts"
+import { askForHelp, bold, Click, click, ENTER, isTouch, key, open, SHIFT_TAB, TAB } from "./writing"
+
+export const indent = `${isTouch ? "Tap the right arrow above the keyboard" : `Press ${TAB}`} to put an item under the one above`
+export const outdent = `${isTouch ? "The left arrow" : SHIFT_TAB} takes it out again`
 
 /** Lines that several guides say alike. */
 export const tryOut = {
@@ -9,8 +13,12 @@ export const tryOut = {
   ),
   type: `${Click} into any text and type. Everything saves by itself`,
   enter: `Press ${ENTER} for a new item`,
-  indent: open(`Press ${TAB} to put an item under the one above`, `${SHIFT_TAB} takes it out again`),
-  drag: "Drag a bullet to move its item, with everything under it",
+  indent: open(indent, outdent),
+  drag: `${isTouch ? "Hold an item, then drag it to move it" : "Drag a bullet to move its item"}, with everything under it`,
+  complete: isTouch
+    ? "Swipe an item to the right to complete it"
+    : `Press ${key(SHORTCUT_COMPLETE)} to complete an item`,
+  shortcuts: `${isTouch ? "On a computer, press" : "Press"} ${key(SHORTCUT_TOGGLE_SHORTCUTS_SIDEBAR)} for the keyboard shortcuts`,
 }
 
 export const theModel = [

@@ -1,19 +1,5 @@
-import { SHORTCUT_COMPLETE, SHORTCUT_TOGGLE_SHORTCUTS_SIDEBAR } from "../../../commands/shortcuts"
 import { comparedToDocuments, nextSteps, theModel, tryOut, uses } from "./explanations"
-import {
-  addAtOnce,
-  appLinks,
-  bold,
-  Click,
-  closed,
-  italic,
-  key,
-  named,
-  open,
-  openItemMenu,
-  setUp,
-  tooltip,
-} from "./writing"
+import { addAtOnce, appLinks, bold, Click, closed, italic, named, open, openItemMenu, setUp, tooltip } from "./writing"
 
 const thingsToTry = open(
   bold("Things to try"),
@@ -25,11 +11,11 @@ const thingsToTry = open(
   tryOut.indent,
   `${Click} this tag to see only the items that have it: #today`,
   tryOut.drag,
-  `Press ${key(SHORTCUT_COMPLETE)} to complete an item`,
+  tryOut.complete,
   openItemMenu,
   `Use the same outline ${appLinks} #today`,
   closed(`Share one item by ${bold("Share")} in its menu`, "Whoever you invite can call on @you by name"),
-  `Press ${key(SHORTCUT_TOGGLE_SHORTCUTS_SIDEBAR)} for the keyboard shortcuts`,
+  tryOut.shortcuts,
 )
 
 const inside = closed(

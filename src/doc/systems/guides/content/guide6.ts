@@ -1,19 +1,5 @@
-import { SHORTCUT_COMPLETE } from "../../../commands/shortcuts"
-import { comparedToDocuments, nextSteps, theModel, tryOut, uses } from "./explanations"
-import {
-  addAtOnce,
-  bold,
-  Click,
-  closed,
-  key,
-  named,
-  open,
-  openItemMenu,
-  SHIFT_TAB,
-  setUp,
-  TAB,
-  typeIn,
-} from "./writing"
+import { comparedToDocuments, indent, nextSteps, outdent, theModel, tryOut, uses } from "./explanations"
+import { addAtOnce, bold, Click, closed, named, open, openItemMenu, setUp, typeIn } from "./writing"
 
 const sections = open(
   "Here is what that is good for",
@@ -23,11 +9,11 @@ const sections = open(
     `${Click} the arrow beside “Things to try” to hide this list, and again to show it`,
     tryOut.type,
     tryOut.enter,
-    `Press ${TAB} to put an item under the one above`,
-    `Press ${SHIFT_TAB} to take it out again`,
+    indent,
+    outdent,
     tryOut.drag,
     `${Click} this tag to see only the items that have it: #try`,
-    `Press ${key(SHORTCUT_COMPLETE)} to complete an item #try`,
+    `${tryOut.complete} #try`,
     openItemMenu,
     closed(`Share one item by ${bold("Share")} in its menu`, "Whoever you invite sees that item and nothing else #try"),
   ),

@@ -1,4 +1,3 @@
-import { SHORTCUT_TOGGLE_SHORTCUTS_SIDEBAR } from "../../../commands/shortcuts"
 import type { GuideNode } from "../../../model/guide"
 import { comparedToDocuments, nextSteps, tryOut, uses } from "./explanations"
 import {
@@ -10,7 +9,6 @@ import {
   closed,
   dayName,
   italic,
-  key,
   MONTHS,
   named,
   open,
@@ -46,7 +44,7 @@ const thingsToTry = open(
     `Share one item, and nothing else, by ${bold("Share")} in its menu`,
     "Whoever you invite sees your changes as you make them, and can call on @you by name #idea",
   ),
-  `Press ${key(SHORTCUT_TOGGLE_SHORTCUTS_SIDEBAR)} for the keyboard shortcuts`,
+  tryOut.shortcuts,
   "Scroll down for an example of a whole account",
 )
 

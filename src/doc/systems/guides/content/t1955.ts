@@ -1,4 +1,17 @@
-import { addAtOnce, appLinks, askForHelp, bold, Click, closed, colored, open, setUp, switchOn, video } from "./writing"
+import {
+  addAtOnce,
+  appLinks,
+  askForHelp,
+  bold,
+  Click,
+  closed,
+  colored,
+  isTouch,
+  open,
+  setUp,
+  switchOn,
+  video,
+} from "./writing"
 
 /** Highlighted tips, and a video for each topic. */
 export default setUp(
@@ -14,7 +27,9 @@ export default setUp(
           `Everything is ${colored("c-yellow", "one endless document")}, so you never have to choose a file`,
           `${Click} a bullet to open its item as a page`,
           "The path at the top shows where you are, and leads back",
-          `${colored("bc-sky", "Tab")} indents an item, and ${colored("bc-sky", "Shift+Tab")} outdents it`,
+          isTouch
+            ? `The ${colored("bc-sky", "right arrow")} above the keyboard indents an item, and the ${colored("bc-sky", "left arrow")} outdents it`
+            : `${colored("bc-sky", "Tab")} indents an item, and ${colored("bc-sky", "Shift+Tab")} outdents it`,
           `Use the same outline ${appLinks}`,
         ),
         video("tag", "Video: tags"),

@@ -1,4 +1,5 @@
 import * as keys from "../../../commands/shortcuts"
+import { tryOut } from "./explanations"
 import {
   as,
   bold,
@@ -63,12 +64,7 @@ const tagging = closed(
     "Pears #fruit",
   ),
   "A word with @ before it works the same, and is good for people: @Maya",
-  closed(
-    isTouch ? "Swipe an item to the right to complete it" : `${press(keys.SHORTCUT_COMPLETE)} to complete an item`,
-    "Complete me",
-    "And me",
-    "Do it twice to me, and I am back",
-  ),
+  closed(tryOut.complete, "Complete me", "And me", "Do it twice to me, and I am back"),
   isTouch
     ? "A completed item is still found by a search"
     : `${press(keys.SHORTCUT_TOGGLE_COMPLETED)} to hide or show completed items`,

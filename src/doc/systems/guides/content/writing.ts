@@ -59,7 +59,9 @@ export const appLinks = `${ownLink("/download/", "on your phone")} and ${ownLink
 
 export const askForHelp = pageGlobals.SUPPORT_EMAIL
   ? `Stuck? Write to ${escapeMarkupText(pageGlobals.SUPPORT_EMAIL)}`
-  : `Stuck? The menu at the top right has ${bold("Help")} and ${bold("Report a problem")}`
+  : isTouch
+    ? `Stuck? Near the end of the settings stands ${bold("Report a problem")}`
+    : `Stuck? The menu at the top right has ${bold("Help")} and ${bold("Report a problem")}`
 
 export { monthNames as MONTHS } from "../../../../org/kit/datepicker/calendar"
 
