@@ -6,7 +6,7 @@ let driver: typeof import("./driver")
 let tree: ProjectTree
 let sent: URLSearchParams[]
 /** What becomes of the next requests; the last one holds for all that follow. */
-let answers: (object | "lost")[]
+let answers: (object | "lost" | "too large")[]
 let isFocused: boolean
 const messages = { isCurrentMessage: vi.fn(), hideMessage: vi.fn(), showErrorOnce: vi.fn(), showMessage: vi.fn() }
 
@@ -25,6 +25,7 @@ beforeEach(async () => {
     sent.push(new URLSearchParams(body))
     const answer = answers.length > 1 ? answers.shift()! : answers[0]!
     if (answer === "lost") throw new TypeError("fetch failed")
+    if (answer === "too large") return new Response("<h1>413</h1>", { status: 413 })
     return new Response(JSON.stringify(answer))
   })
   // Each page has one loop, which begins with its modules.
@@ -45,7 +46,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   vi.useRealTimers()
-  vi.clearAllMocks()
+  vi.resetAllMocks()
 })
 
 const rename = (name: string) => tree.applyLocalEdit(tree.getItemById("a")!, name, null, [], [])
@@ -113,14 +114,28 @@ test.each([
   },
   { name: "can't be read", answer: { results: [{ ...result, server_run_operation_transaction_json: "{" }] } },
   { name: "is for another tree", answer: { results: [{ ...result, share_id: "S" }] } },
-])("a reply that $name drops nothing: the same push follows", async ({ answer }) => {
+])("a reply that $name drops nothing: the same push follows, and the complaint goes", async ({ answer }) => {
+  messages.isCurrentMessage.mockImplementation(type => type === messages.showErrorOnce.mock.lastCall?.[1])
   answers = [answer, { results: [result] }]
   rename("x")
   await pass(500)
   expect([tree.getInFlightOperationList().length, tree.getItemById("a")!.name]).toEqual([1, "x"])
+  expect(messages.hideMessage).not.toHaveBeenCalled()
   await pass(5_000)
   expect([sent[1]!.get("push_poll_id"), sent[1]!.get("is_redo")]).toEqual([sent[0]!.get("push_poll_id"), "true"])
   expect(tree.hasUnsavedData()).toBe(false)
+  expect(messages.hideMessage).toHaveBeenCalledOnce()
+})
+
+test("a push that a proxy finds too large, also when it is repeated, goes in smaller ones", async () => {
+  answers = ["lost", "too large", { results: [result] }]
+  for (const id of ["a", "b"]) tree.applyLocalEdit(tree.getItemById(id)!, "x", null, [], [])
+  await pass(10_500)
+  expect(tree.getPendingOperationList()).toHaveLength(1)
+  await pass(500)
+  const operations = sent.map(form => JSON.parse(form.get("push_poll_data")!)[0].operations)
+  expect(operations.map(({ length }) => length)).toEqual([2, 2, 1, 1])
+  expect([sent[2]!.get("is_redo"), tree.hasUnsavedData()]).toEqual([null, false])
 })
 
 test("a busy service gets the operations again, as a new push", async () => {

@@ -1,5 +1,5 @@
 import { hooks, ioc, reactor } from "../../metal/registries"
-import { ajax } from "../../org/envoy"
+import { ajax, type HTTPError } from "../../org/envoy"
 import { reportLog, reportWarn } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { MessageType } from "../../org/ports/messages"
@@ -18,10 +18,11 @@ import {
   getPushPollDataForAllTrees,
   resetPushAndPollForAllTrees,
 } from "../trees/exchange/all-trees"
+import { sendFewerOperations } from "../trees/exchange/tree-exchange"
 import type { PushPollResponse, PushPollResult } from "../trees/exchange/types"
 import { currentlySkippingPushPolls } from "../trees/exchange/visible-contents"
 import { anyProjectTreeHasUnsavedData } from "../trees/lookups"
-import { getMainProjectTree } from "../trees/registry"
+import { getMainProjectTree, getProjectTrees } from "../trees/registry"
 import { type CompletedExchanges, completePushAndPollForAllTrees } from "./complete-exchange"
 import { prepareReply } from "./prepare-reply"
 import { updateSyncState as showSyncState } from "./sync-state"
@@ -297,7 +298,7 @@ async function exchange(): Promise<number> {
   const reply = await ajax<PushPollResponse>("/push_and_poll", {
     method: "POST",
     body,
-    timeout: isPush ? undefined : requestTimeoutInMs,
+    timeout: isPush ? 0 : requestTimeoutInMs,
   }).finally(() => clearTimeout(silence))
   if (reply.push_lock_timeout) throw new Error("pushAndPollServer received push_lock_timeout response.")
 
@@ -379,7 +380,7 @@ function handleFailure(error: unknown) {
   reportLog("pushAndPollServer failed. Retrying...")
   consecutiveFailures += 1
   const isPush = anyProjectTreeHasInFlightOperations()
-  if (isPush) redoMode = true
+  if (isPush && !isSplit(error)) redoMode = true
   else abandonExchange()
 
   if (pageGlobals.FULL_OFFLINE_ENABLED) {
@@ -394,6 +395,11 @@ function handleFailure(error: unknown) {
       )
   }
   reactor.fire("PushPoll", "failed", undefined)
+}
+
+/** A proxy before the service may take less than the service does. Sent again as it is, the push would never get through. */
+function isSplit(error: unknown): boolean {
+  return (error as HTTPError).status === 413 && getProjectTrees().filter(sendFewerOperations).length > 0
 }
 
 /** Ends an exchange that came to nothing. What it sent and asked for comes with the next one. */
@@ -413,6 +419,7 @@ function tellUser(reply: PushPollResponse, completed: CompletedExchanges) {
   if (completed.invalidData) {
     messages?.showErrorOnce(
       reload("We're sorry, the server returned an unexpected response. Please reload the page and try again."),
+      MessageType.UnexpectedReply,
     )
   } else if (completed.errorEncounteredRunningClientOperationsOnServer) {
     messages?.showErrorOnce(
@@ -427,6 +434,8 @@ function tellUser(reply: PushPollResponse, completed: CompletedExchanges) {
           "Please reload the page before continuing.",
       ),
     )
+  } else if (messages?.isCurrentMessage(MessageType.UnexpectedReply)) {
+    messages.hideMessage()
   }
   if (reply.alert_message) ioc.maybe("dialogs")?.showAlert(reply.alert_message)
   let text = reply.dropdown_message

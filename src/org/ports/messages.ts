@@ -7,6 +7,7 @@ export const MessageType = {
   Cut: 2,
   ClipHere: 3,
   CopyUndeletedItems: 5,
+  UnexpectedReply: 6,
 } as const
 export type MessageType = (typeof MessageType)[keyof typeof MessageType]
 

@@ -12,8 +12,16 @@ const mostOperations = 5_000
 /** In characters. Form encoding may make three of one. */
 const largestPush = 8_000_000
 
-/** How many operations to send at once, while the one that the service can't take is being searched. */
+/** How many operations to send at once, after a push that couldn't be taken as a whole. */
 const portions = new WeakMap<ProjectTree, number>()
+
+/** Halves the next push of a tree. False when only one operation is on its way. */
+export function sendFewerOperations(tree: ProjectTree): boolean {
+  const { length } = tree.getInFlightOperationList()
+  if (length < 2) return false
+  portions.set(tree, Math.ceil(length / 2))
+  return true
+}
 
 const brokenTrees = new WeakSet<ProjectTree>()
 
@@ -136,11 +144,8 @@ function refused(tree: ProjectTree, error: string, isPush: boolean, isRedo: bool
     return { ...nothingWrong, makeDefunct: true, droppedOperations, lostWords: lostWords(written, () => true) }
   }
   if (!isPush) return { ...nothingWrong, invalidResult: true }
-  if (droppedOperations.length > 1) {
-    // The service has run none of them because of one. The others needn't be lost with it.
-    portions.set(tree, Math.ceil(droppedOperations.length / 2))
-    return { ...nothingWrong, isPostponed: true }
-  }
+  // The service has run none of them because of one. The others needn't be lost with it.
+  if (sendFewerOperations(tree)) return { ...nothingWrong, isPostponed: true }
   askForFreshCopy(tree)
   return { ...nothingWrong, errorEncounteredRunningClientOperationsOnServer: true, droppedOperations }
 }
