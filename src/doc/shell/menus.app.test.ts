@@ -184,13 +184,18 @@ describe("the header's menu", () => {
     await outline.press("Escape")
   })
 
-  test("keeps a report that the help desk refused, and thanks only for one that it took", async () => {
+  test("keeps a report until the help desk has it, and thanks only then", async () => {
     const { page } = outline
     await page.route("**/requests.json", route => route.fulfill({ status: 500 }), { times: 1 })
-    await openMoreMenu()
-    await entry("Report a problem").click()
-    await page.locator("textarea:focus").waitFor()
-    await outline.press("'It broke' Tab Enter")
+    const report = async (keys: string) => {
+      await openMoreMenu()
+      await entry("Report a problem").click()
+      await page.locator("textarea:focus").waitFor()
+      await outline.press(keys)
+    }
+    await report("'It broke' Escape")
+    await page.getByRole("dialog").waitFor({ state: "detached" })
+    await report("Tab Enter")
     await page.getByRole("heading", { name: "Something went wrong" }).waitFor()
     await page.getByRole("button", { name: "Back to your report" }).click()
     const sent = page.waitForRequest("**/requests.json")
@@ -237,13 +242,21 @@ test("the selection's menu opens upwards at the window's lower edge", async () =
   await closed()
 })
 
-test("logging out of a browser without a network explains the way by hand", async () => {
+test("logging out of a browser without the service explains the way by hand, and leaves the user in", async () => {
+  await outline.set("a|")
+  const failToLogOut = async () => {
+    await openMoreMenu()
+    await entry("Log out").click()
+    await outline.page.getByRole("heading", { name: "Logging out while offline" }).waitFor()
+    await outline.press("Escape")
+  }
   await outline.context.setOffline(true)
-  await openMoreMenu()
-  await entry("Log out").click()
-  await outline.page.getByRole("heading", { name: "Logging out while offline" }).waitFor()
-  await outline.press("Escape")
+  await failToLogOut()
   await outline.context.setOffline(false)
+  await outline.page.route("**/ajax_logout", route => route.fulfill({ status: 502 }), { times: 1 })
+  await failToLogOut()
+  await outline.set("b|")
+  expect(await outline.served()).toBe("b")
 })
 
 test("a desktop window offers its update, and pinning only if it can stay on top", async () => {

@@ -14,7 +14,7 @@ import { getPushPollDataForAllTrees } from "../trees/exchange/all-trees"
 const HELP_DESK_PATH = "/api/v2/requests.json"
 const PATIENCE = 30_000
 
-/** The text of a report that couldn't be sent. The form starts with it the next time. */
+/** What was written and not sent: the form may be closed by mistake, or by another dialog. The next one starts with it. */
 let unsent = ""
 
 export function showReportProblemDialog(): void {
@@ -46,7 +46,10 @@ function ReportForm() {
         placeholder="Please describe the problem"
         value={text}
         readOnly={isSending}
-        onChange={event => setText(event.target.value)}
+        onChange={event => {
+          unsent = event.target.value
+          setText(unsent)
+        }}
         className={cssClass({
           display: "block",
           boxSizing: "border-box",
@@ -84,7 +87,6 @@ async function sendReport(text: string): Promise<void> {
     if (dialogs.current === form) dialogs.showAlert("We’ll be in touch as soon as possible.", "Thank you!")
   } catch (error) {
     reportLog(error)
-    unsent = text
     // Whoever has closed the form may be in another dialog by now.
     if (dialogs.current === form) dialogs.show(pageGlobals.SUPPORT_EMAIL ? <MailInstead text={text} /> : <TryAgain />)
     else ioc("messages").failure("Your report couldn't be sent. Choose “Report a problem” to try again.")

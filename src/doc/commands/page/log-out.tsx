@@ -31,7 +31,18 @@ export async function logoutUser(): Promise<void> {
   }
 
   if (navigator.onLine) {
-    await ajax("/ajax_logout", { method: "POST" }).then(clearCaches).catch(reportLog)
+    try {
+      await ajax("/ajax_logout", { method: "POST" })
+    } catch (error) {
+      reportLog(error)
+      // The next page would still be logged in, whoever opens it. The desktop window remembers not to ask.
+      if (!platformFlags.packagedApp) {
+        resume()
+        shell.showOfflineLogoutDialog()
+        return
+      }
+    }
+    await clearCaches().catch(reportLog)
   }
   try {
     localStore.write("user_sid", "")
