@@ -62,7 +62,7 @@ test("opened again, it puts new deletions on top, once each, and drops what undo
   expect(names()).toBe("d c b")
 })
 
-test.each([-1, 1])("shows what was just deleted when the clocks differ by %d hours", async hours => {
+test.each([-1, 1, 90_000])("shows what was just deleted when the clocks differ by %d hours", async hours => {
   const { store, world, names } = trashOf([{ projectid: "a", daysAgo: -hours / 24 }])
   await store.loadInitial(NOW)
   world.deletions.push({ projectid: "b", daysAgo: -hours / 24 })

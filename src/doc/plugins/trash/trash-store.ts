@@ -83,7 +83,7 @@ export class TrashStore {
     for (const item of this.contents) if (item.status === TrashItemStatus.Error) item.setStatus(TrashItemStatus.Deleted)
     return this.load("newer", () => {
       const last = this.timeIntervalLoaded?.later
-      return { later: now + CLOCK_ERROR, earlier: last === undefined ? weekBefore(now) : last - 2 * CLOCK_ERROR }
+      return { later: now, earlier: last === undefined ? weekBefore(now) : Math.min(last, now) - CLOCK_ERROR }
     })
   }
 
@@ -146,7 +146,9 @@ export class TrashStore {
       try {
         setStatus(TrashLoadState.Loading)
         const interval = nextInterval()
-        const records = await this.fetchDeletedItems(interval)
+        // Deletions have the time of the service. The clock of an old machine may be years behind it.
+        const later = which === "newer" ? Number.MAX_SAFE_INTEGER : interval.later
+        const records = await this.fetchDeletedItems({ ...interval, later })
         runInAction(() => {
           this.add(which, records, interval)
           this.status = TrashLoadState.Loaded
@@ -186,7 +188,7 @@ export class TrashStore {
   }
 }
 
-/** Deletions have the time of the service. What was just deleted must show although this machine's clock differs. */
+/** How far this machine's clock may be ahead of the service's, without hiding what was deleted since the last load. */
 const CLOCK_ERROR = 86_400_000
 
 const weekBefore = (time: number) => dayjs(time).subtract(1, "week").valueOf()
