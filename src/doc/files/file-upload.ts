@@ -171,7 +171,6 @@ export class FileUpload {
       const handle = await ajax<S3Handle>("/files/get-presigned-post-url/", {
         method: "POST",
         body: question,
-        timeout: 30_000,
       })
       this.transfer = ioc("plugin:files:uploader").upload(handle.url, formOf({ ...handle.fields, file }), name, {
         progress: ({ loaded, total }) => {

@@ -18,7 +18,6 @@ interface Change {
 }
 
 const UNSENT_KEY = "settings.unsent"
-const LONGEST_WAIT = 30_000
 const RETRY_AFTER = 30_000
 
 /** By the id of a change: who waits to hear whether the service took it. */
@@ -63,7 +62,7 @@ export async function fetchSettings(): Promise<void> {
   isFetchDue = false
   const receive = expectServerSettings()
   try {
-    receive(await ajax<Record<string, unknown>>("/get_settings", { timeout: LONGEST_WAIT }))
+    receive(await ajax<Record<string, unknown>>("/get_settings"))
   } catch (error) {
     reportLog(error)
   }
@@ -91,7 +90,7 @@ export function expectServerSettings(): (settings: Record<string, unknown>) => v
 async function post({ path, fields }: Change): Promise<boolean> {
   const body = new URLSearchParams({ ...fields, clientId: getAppState().user.clientId ?? "" })
   try {
-    await ajax(path, { method: "POST", body, timeout: LONGEST_WAIT })
+    await ajax(path, { method: "POST", body })
     return true
   } catch (error) {
     if (!(error instanceof HTTPError && [400, 404, 413].includes(error.status))) throw error

@@ -80,7 +80,7 @@ test("the time-out covers the wait for the head and not for the body", async () 
         }),
     )
   answerAfter(31_000, new Response("{}"))
-  const late = expect(ajax("/x", { timeout: 30_000 })).rejects.toThrow("The request took too long")
+  const late = expect(ajax("/x")).rejects.toThrow("The request took too long")
   await vi.advanceTimersByTimeAsync(31_000)
   await late
 

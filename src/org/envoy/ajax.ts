@@ -14,11 +14,13 @@ export interface AjaxOptions {
   signal?: AbortSignal
   /** Names the screen that asks. */
   beacon?: string
-  /** Milliseconds until the reply's head must have come. */
+  /** Milliseconds until the reply's head must have come, 30,000 by default. With 0 it may take for ever. */
   timeout?: number
   /** Gives back the platform's response, whatever its status. */
   rawResponse?: boolean
 }
+
+const USUAL_TIMEOUT = 30_000
 
 type OnHeaders = (headers: Record<string, string>) => void
 
@@ -52,10 +54,11 @@ export async function ajax(url: string, options: AjaxOptions = {}, onHeaders?: O
   if (platformFlags.nativeIOS || platformFlags.nativeAndroid) request.headers.PLSessionToken = getSessionToken() ?? ""
 
   let timer: ReturnType<typeof setTimeout> | undefined
-  if (options.timeout) {
+  const timeout = options.timeout ?? USUAL_TIMEOUT
+  if (timeout && !request.signal) {
     const controller = new AbortController()
     request.signal = controller.signal
-    timer = setTimeout(() => controller.abort(), options.timeout)
+    timer = setTimeout(() => controller.abort(), timeout)
   }
 
   let response: Response

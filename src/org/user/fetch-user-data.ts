@@ -4,9 +4,6 @@ import { reportLog } from "../errors/report"
 import { pageGlobals } from "../platform/page-globals"
 import { retryForever } from "../util/retry-forever"
 
-/** In milliseconds. This is the first request of a start, which would wait for ever for a service that hangs. */
-const LONGEST_WAIT = 30_000
-
 /**
  * Asks for the account's record. Null when the service has none for this page, which is how it answers without a
  * session. With `insist` any other failure is waited out; without, it goes to the caller.
@@ -16,7 +13,7 @@ export async function fetchUserData(insist = false): Promise<UserData | null> {
   const query = parameters ? `?${new URLSearchParams(parameters)}` : ""
   const ask = async () => {
     try {
-      const data = await ajax<UserData | null>(`/get_user_data/${query}`, { timeout: LONGEST_WAIT })
+      const data = await ajax<UserData | null>(`/get_user_data/${query}`)
       if (!data) throw new Error("Received invalid user data")
       return data
     } catch (error) {
