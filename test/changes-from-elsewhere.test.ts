@@ -36,10 +36,10 @@ describe("typing goes on", () => {
     ["under an item without children", "a / b|c / z", "move bc a", "a{b!|c} / heard"],
     ["under several closed items", "+ a{+ d{e}} / b // n|o / z", "move b d", "a{d{e / b // n!|o}} / heard"],
     ["when the parent is moved", "+ a{d} / e{b|} / z", "move e a", "a{d / e{b!|}} / heard"],
-    ["above a deleted row", "a / b| / z", "delete b", "a!| / heard"],
-    ["below a deleted first row", "a{b|} / c / z", "delete a", "!|c / heard"],
-    ["beside a row that has left the page", "a / @ p{c / b|} / z", "move b a", "+ a{b} / @ p{c!|} / heard"],
-    ["at home when the page is deleted", "a / @ p{b|} / z", "delete p", "!|a / heard"],
+    ["in place of a deleted row", "a{c{d}} / b| / z", "delete b", "a{c{d}} / !| / heard"],
+    ["in place of a deleted parent", "a{b|} / c / z", "delete a", "!| / c / heard"],
+    ["in place of a row that has left the page", "a / @ p{c / b|} / z", "move b a", "+ a{b} / @ p{c / !|} / heard"],
+    ["at home when the page is deleted", "a / @ p{b|} / z", "delete p", "!| / a / heard"],
   ])("%s", async (_name, before, command, after) => {
     await outline.set(before)
     await elsewhere(command)
@@ -49,15 +49,15 @@ describe("typing goes on", () => {
   })
 
   test.each([
-    ["it was selected", "Shift+ArrowDown", "'!'"],
-    ["its menu was open", "Shift+F10", "'!'"],
-    ["its new place was being chosen", "Alt+Control+m", "Escape '!'"],
-  ])("above a row that is deleted while %s", async (_name, open, keys) => {
+    ["it was selected", "Shift+ArrowDown", "'!'", "a / !| / heard"],
+    ["its menu was open", "Shift+F10", "'!'", "a / !| / heard"],
+    ["its new place was being chosen", "Alt+Control+m", "Escape '!'", "a!| / heard"],
+  ])("beside a row that is deleted while %s", async (_name, open, keys, after) => {
     await outline.set("a / b| / z")
     await outline.press(open)
     await elsewhere("delete b")
     await outline.press(keys)
-    await expect.poll(() => outline.show()).toBe("a!| / heard")
+    await expect.poll(() => outline.show()).toBe(after)
     expect(await outline.mistakes()).toEqual([])
   })
 
@@ -83,7 +83,7 @@ describe("typing goes on", () => {
     await expect.poll(names).toEqual(["b"])
     await elsewhere("delete a")
     await outline.press("'!'")
-    await expect.poll(names).toEqual(["!list", "!list", "heard"])
+    await expect.poll(names).toEqual(["!", "list", "list", "heard"])
   })
 })
 

@@ -99,7 +99,7 @@ function leaveContent() {
     ? {
         content,
         caret: getCaretInContent(content),
-        goNearby: keepCaretThroughMerge(item => focusItemNameEnd(rowToEdit(item))),
+        goNearby: keepCaretThroughMerge(item => focusItemNameEnd(rowToEdit(item)), true),
       }
     : undefined
   blurFocusedContentOrInput()

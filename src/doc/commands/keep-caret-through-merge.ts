@@ -1,25 +1,30 @@
 import { focusItemNameEnd, focusItemNameStart } from "../../editor/caret"
-import { focusFirstChildOfSelected, getCurrentlyFocusedContentOrInput } from "../../editor/content"
+import {
+  focusFirstChildOfSelected,
+  getCurrentlyFocusedContent,
+  getCurrentlyFocusedContentOrInput,
+} from "../../editor/content"
 import { shell } from "../../org/ports/shell"
 import type { Item } from "../classes/item"
 import { rowToEdit } from "../screen/rows"
 import { findItemByProjectIdGlobally } from "../trees/lookups"
 import { getFocusedItem, hiddenWith } from "./completion/caret-refuge"
+import { addChild, addItemToTopOfSelected } from "./items"
 import { getSelectedItems, getSelectedItemsInOrder, nextOutside } from "./selection"
 
 /**
  * Changes from elsewhere may take the row that has the caret, or the selected ones, off the page, and typing would then
  * go nowhere. Call this before they are merged, and its answer afterwards. `focus` puts the caret back into the row's text.
  */
-export function keepCaretThroughMerge(focus: (item: Item) => void): () => void {
+export function keepCaretThroughMerge(focus: (item: Item) => void, isOwnUndo = false): () => void {
   const focused = getFocusedItem() ?? getSelectedItemsInOrder()[0]
   if (!focused) return () => {}
   const sourceId = focused.toSource().id
   // By id: a fresh copy of the tree has other objects.
-  const ancestors: string[] = []
+  const places: { parentId: string; priority: number }[] = []
   const neighbours: { id: string | undefined; isAbove: boolean }[] = []
   for (let item: Item | null = focused; item && !item.isCurrentItem; item = item.parent) {
-    if (item.parent) ancestors.push(item.parent.id)
+    if (item.parent) places.push({ parentId: item.parent.id, priority: item.priority })
     neighbours.push(
       { id: item.previousVisibleItem?.id, isAbove: true },
       { id: nextOutside(item)?.id, isAbove: false },
@@ -27,14 +32,7 @@ export function keepCaretThroughMerge(focus: (item: Item) => void): () => void {
     )
   }
 
-  return () => {
-    if (hasFocus() || getSelectedItems().length) return
-    for (const id of ancestors) {
-      const moved = findBelow(findItemByProjectIdGlobally(id), sourceId)
-      if (!moved || !openUpTo(moved)) continue
-      focus(moved)
-      if (hasFocus()) return
-    }
+  const focusNeighbour = () => {
     for (const { id, isAbove } of neighbours) {
       const neighbour = id === undefined ? null : findItemByProjectIdGlobally(id)
       const row = neighbour && !neighbour.isMainDocumentRoot && ancestorsOnPage(neighbour) && rowToEdit(neighbour)
@@ -43,6 +41,44 @@ export function keepCaretThroughMerge(focus: (item: Item) => void): () => void {
     }
     focusFirstChildOfSelected()
   }
+  const createInPlace = () => {
+    for (const { parentId, priority } of places) {
+      const parent = findItemByProjectIdGlobally(parentId)
+      if (parent && ancestorsOnPage(parent)) return addChild(parent.projectReference, priority)
+    }
+    return addItemToTopOfSelected()
+  }
+
+  return () => {
+    if (hasFocus() || getSelectedItems().length) return
+    for (const { parentId } of places) {
+      const moved = findBelow(findItemByProjectIdGlobally(parentId), sourceId)
+      if (!moved || !openUpTo(moved)) continue
+      focus(moved)
+      if (hasFocus()) return
+    }
+    focusNeighbour()
+    // Who takes back a step himself looks where the caret goes.
+    if (!isOwnUndo) beforeTypingGoesOn(createInPlace)
+  }
+}
+
+/**
+ * Who types on without a look means the row that is gone. The letters must not end up in the text that has the caret
+ * now, which others may read.
+ */
+function beforeTypingGoesOn(createRow: () => void) {
+  const content = getCurrentlyFocusedContent()
+  const decide = (event: KeyboardEvent | PointerEvent) => {
+    const key = "key" in event ? event.key : ""
+    if (key === "Shift") return
+    window.removeEventListener("keydown", decide, true)
+    window.removeEventListener("pointerdown", decide, true)
+    const isLetter = key.length === 1 && !event.ctrlKey && !event.metaKey
+    if (isLetter && content && content === getCurrentlyFocusedContent()) createRow()
+  }
+  window.addEventListener("keydown", decide, true)
+  window.addEventListener("pointerdown", decide, true)
 }
 
 const hasFocus = () => getCurrentlyFocusedContentOrInput() !== null
