@@ -24,3 +24,16 @@ test("keys and clipboard of an open dialog leave what is selected behind it alon
   await outline.press("Escape Backspace")
   expect(await outline.show()).toBe("a| / d")
 })
+
+test.each(["Control+k", "Alt+Control+m"])(
+  "undo in the field that %s opens leaves the text behind it alone",
+  async key => {
+    await outline.set("a|")
+    await outline.press(`'b' ${key}`)
+    await outline.page.waitForFunction(() => document.activeElement?.matches("input"))
+    await outline.press("'x' Control+z Control+z")
+    expect(await outline.page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe("")
+    await outline.press("Escape")
+    await expect.poll(() => outline.show()).toBe("ab|")
+  },
+)

@@ -12,7 +12,7 @@ import { type ClientViewState, view } from "../../org/ports/view"
 import { getAppState, updateState } from "../../org/state/store"
 import { isItemVisible } from "../classes/item-visibility"
 import { Location, navigateToSearch, restoreLastSavedClientViewStateForCurrentLocation } from "../commands/location"
-import { getSelectedItems } from "../commands/selection"
+import { clearItemSelection, getSelectedItems } from "../commands/selection"
 import { animateIntoSearchBox } from "../screen/motion"
 import { containsQueryTerm, removeAllQueryTerms } from "./query/query-terms"
 import { isSearchActive, isTreeSearchInProgress } from "./tree/active-search"
@@ -130,14 +130,17 @@ export function focusSearchBox(): void {
 
 /** Called when the user is about to enter the search box, while the caret is still in the outline. */
 export function noteStateBeforeBox(): void {
-  if (isSearchActive()) return
-  const state = view.saveClientViewState({
-    scrollPosition: true,
-    editingContentText: false,
-    tagAutocompleterState: false,
-    selectedProject: false,
-  })
-  beforeBox = { state, location: Location.current, hadSelection: getSelectedItems().length > 0 }
+  if (!isSearchActive()) {
+    const state = view.saveClientViewState({
+      scrollPosition: true,
+      editingContentText: false,
+      tagAutocompleterState: false,
+      selectedProject: false,
+    })
+    beforeBox = { state, location: Location.current, hadSelection: getSelectedItems().length > 0 }
+  }
+  // Keys and the clipboard of the box would act on it.
+  clearItemSelection()
 }
 
 export function toggleSearchTerm(term: string): void {

@@ -30,7 +30,7 @@ test("Esc enters the box, typing filters, and Esc brings back the outline, the c
   // Selected items too, whether there was a search or not.
   await outline.press("End Shift+ArrowDown")
   const selected = before.replace("br|ead", "* bread")
-  for (const keys of ["Escape Escape", "Escape 'apple' Escape"]) {
+  for (const keys of ["Escape Escape", "Escape 'apple' Escape", "Escape 'x' Control+a Control+x Escape"]) {
     await outline.press(keys)
     expect(await outline.show()).toBe(selected)
   }

@@ -147,10 +147,11 @@ function Switcher({ initialText }: { initialText: string }) {
       [() => setEnteredText(field.current?.getValue()), ["return"]],
       [() => step(-1), ["up", "left", macOS && "ctrl+p"]],
       [() => step(1), ["down", "right", macOS && "ctrl+n"]],
+      [selectPreviousInSwitcher, ["ctrl+shift+;", "meta+shift+;"]],
+      [selectNextInSwitcher, ["ctrl+;", "meta+;"]],
+      [openSwitcher, ["meta+k", !macOS && "ctrl+k"]],
     ])
     if (!dispatchKeyBindings(event, keys)) return
-    // The page would take the arrows for items that are selected behind the dialog.
-    event.stopPropagation()
     // These two move the caret as well.
     if (event.key !== "ArrowLeft" && event.key !== "ArrowRight") event.preventDefault()
   }

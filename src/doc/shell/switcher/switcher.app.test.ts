@@ -98,6 +98,7 @@ test("the keys go round the list, scrolling loads more, and selected items behin
   await outline.press("Control+Shift+; ArrowUp ArrowUp")
   await expect.poll(selected).toBe(19)
   await expect.poll(count).toBe(40)
+  await outline.press("Control+Shift+Backspace")
   await close()
   expect(await outline.show()).toBe(before)
 })

@@ -1,6 +1,4 @@
 import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
-import { getCurrentlyFocusedContentOrInput } from "../../../editor/content"
-import { ioc } from "../../../metal/registries"
 import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import type { Item } from "../../classes/item"
 import { clearItemSelection, getSelectedItemsInOrder, isDragMode, nextOutside } from "../../commands/selection"
@@ -14,11 +12,7 @@ const tagDeleteKeys = ["Meta", "Alt"]
 export function installKeyHandlers(): void {
   window.addEventListener("keydown", event => {
     // What is selected behind a dialog must not go by a key that is meant for the dialog.
-    if (isDialogOpen() && !ioc.maybe("switcher")?.isOpen()) {
-      // Nor may the browser take back what was last typed there, in a row or in the search box.
-      if (undoes(event) && !getCurrentlyFocusedContentOrInput()) event.preventDefault()
-      return
-    }
+    if (isDialogOpen()) return
     dispatchKeyBindings(event, globalKeyBindings)
     if (tagDeleteKeys.includes(event.key)) showTagDeletion(true)
     if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey || isDragMode()) return
@@ -34,8 +28,6 @@ export function installKeyHandlers(): void {
     if (tagDeleteKeys.includes(event.key)) showTagDeletion(false)
   })
 }
-
-const undoes = ({ key, ctrlKey, metaKey }: KeyboardEvent) => (ctrlKey || metaKey) && /^[zy]$/i.test(key)
 
 const caretPlaces: Record<string, (first: Item, last: Item) => void> = {
   ArrowLeft: first => focusItemNameStart(rowToEdit(first)),

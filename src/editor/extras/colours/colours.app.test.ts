@@ -59,7 +59,7 @@ test("selected items are coloured whole, by mouse; the shortcut then repeats the
   expect(await outline.show()).toContain(`* ${span("c-red", "a")} // ${span("c-red", "n")} / * ${span("c-red", "b")}`)
   await outline.press("Control+z")
   expect(await outline.show()).not.toContain("colored")
-  await outline.page.click("text=c >> nth=-1")
+  await outline.page.click(".page .content >> text=c >> nth=-1")
 
   await checkKeys(outline, { before: "[a|b", keys: SHORTCUT, after: `${span("c-red", "a|")}b` })
   expect(await style(".c-red", "color")).toEqual(["rgb(224, 36, 36)"])

@@ -1,4 +1,3 @@
-import { ioc } from "../../../../metal/registries"
 import { cannedNotices, NoticeType, showNotice } from "../../../../org/messages"
 import type { Item } from "../../../classes/item"
 import { keepRowsInView } from "../../../screen/pointer"
@@ -10,7 +9,6 @@ import { getSelectedItemsInOrder } from "../../selection"
 function onSelection(action: (items: Item[]) => void) {
   return (event: KeyboardEvent): void => {
     event.preventDefault()
-    if (ioc.maybe("switcher")?.isOpen()) return
     const items = getSelectedItemsInOrder().filter(item => !item.projectReference.isInReadOnlyTree())
     if (items.length) action(items)
   }

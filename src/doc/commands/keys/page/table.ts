@@ -71,7 +71,6 @@ const whenNothingFocused = (action: () => void) => (event: KeyboardEvent) => {
 const whileSelected = (action: (event: KeyboardEvent) => void) => (event: KeyboardEvent) => {
   if (getSelectedItems().length) action(event)
 }
-const switcherIsOpen = () => ioc.maybe("switcher")?.isOpen() ?? false
 const runHook = (name: Parameters<typeof hooks>[0] & `keyboard-shortcut:${string}`) => (event: KeyboardEvent) =>
   hooks(name, event, undefined)
 
@@ -128,7 +127,7 @@ const bindings: KeyBinding<KeyboardEvent>[] = [
   [prevented(() => goToSiblingPage("next")), siblingKeys(0)],
   [navigateBackward, packagedApp ? ["ctrl+[", "meta+["] : []],
   [navigateForward, packagedApp ? ["ctrl+]", "meta+]"] : []],
-  [prevented(() => !switcherIsOpen() && completeItemSelectedProjects()), ["ctrl+return", "meta+return"]],
+  [prevented(completeItemSelectedProjects), ["ctrl+return", "meta+return"]],
   [prevented(() => deleteItemSelectedProjects()), ["ctrl+shift+backspace", "meta+shift+backspace"]],
   [pressTab, ["tab"]],
   [unlessTabWalks(outdentSelection), ["shift+tab"]],

@@ -10,6 +10,12 @@ const formats: Record<string, string> = { formatBold: "Bold", formatItalic: "Ita
 
 // One listener for all texts, since long pages have thousands.
 globalThis.document?.addEventListener("beforeinput", event => {
+  const active = document.activeElement
+  // The engine takes back what was last typed anywhere: for a dialog or a field, that may lie in a text behind it.
+  if (event.inputType.startsWith("history") && event.target !== active && !active?.matches(".content")) {
+    event.preventDefault()
+    return
+  }
   // What is cut or dragged away is told to the element around the selection.
   const content = (event.target as Element).closest<ContentElement>(".content")
   const editor = content?.editor
