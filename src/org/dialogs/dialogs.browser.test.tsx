@@ -86,6 +86,11 @@ test("the keyboard stays in the dialog and returns to its place afterwards", asy
 
   dialogs.hide()
   await expect.poll(() => document.activeElement).toBe(field)
+  // The last one is still fading out.
+  dialogs.show(<TextInput autoFocus />)
+  await expect.poll(() => document.activeElement).not.toBe(field)
+  dialogs.hide()
+  await expect.poll(() => document.activeElement).toBe(field)
   field.remove()
 })
 

@@ -28,8 +28,9 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
     const active = document.activeElement
     if (active && active !== document.body && !box.current?.contains(active)) giveFocusBack.current = rememberFocus()
   }
-  // Not in an effect: a field in the dialog takes the focus as soon as it stands in the page.
-  if (!hasFocus.current && !leaving) noteFocusOutside()
+  // Not in an effect: a field in the dialog takes the focus as soon as it stands in the page. That may be while the last
+  // dialog is still leaving.
+  if (!hasFocus.current) noteFocusOutside()
 
   const lastFocused = useRef<HTMLElement>(undefined)
   const enter = () => {
