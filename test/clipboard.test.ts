@@ -90,6 +90,12 @@ test("letters go on behind a pasted text that mentions somebody", async () => {
   expect((await outline.show()).replace("|", "")).toBe(`${text}${text}x // c${text}y`)
 })
 
+test("an outline that redo has emptied takes a paste", async () => {
+  await outline.set("a|")
+  await outline.press("Shift+Home Control+c Control+Shift+Backspace Control+z Control+y Control+v")
+  expect(await outline.show()).toBe("a|")
+})
+
 async function copyItems(key: "Control+c" | "Control+x" | "Alt+Shift+m", before: string, ...names: string[]) {
   await outline.set(before)
   for (const name of names) {
@@ -198,6 +204,15 @@ test("refuses more than 10,000 lines, and loads nothing", async () => {
   expect(await outline.show()).toMatch(/^a\|?$/)
 })
 
+test("a paste that is nested very deep opens only the first ones", async () => {
+  await copyForeign(text(Array.from({ length: 3000 }, (_, level) => `${" ".repeat(level)}${level}`).join("\n")))
+  await outline.set("|")
+  await outline.press("Control+v '!'")
+  expect(await outline.page.locator(".page .content").last().textContent()).toBe("101!")
+  await outline.press("Control+z Control+z")
+  expect(await outline.show()).toBe("|")
+})
+
 test.each(["a|", "a // |n"])("refuses a text that is too long to be saved, at %s", async before => {
   await copyForeign(text(`one\n${"x".repeat(2 ** 20 + 1)}`))
   await outline.set(before)
@@ -240,6 +255,12 @@ test("a mirror pasted into an empty item inside another mirror takes its place",
   await outline.press("End Enter")
   await paste("a")
   await expect.poll(() => outline.show()).toBe("a / b{c / a} / b{c / a|}")
+})
+
+test("a mirror inside its own original, deleted from within, leaves the caret in the original", async () => {
+  await outline.set("a|{x}")
+  await outline.press("Alt+Shift+m Control+v ArrowDown Control+Shift+Backspace '!'")
+  expect(await outline.show()).toBe("a!|{x}")
 })
 
 test.each([

@@ -33,7 +33,8 @@ export function blurFocusedContentOrInput(): void {
 export function focusFirstChildOfSelected(): void {
   const zoomed = getAppState().currentItem
   const item = zoomed?.projectReference.getVisibleChildren()[0]?.getItem() ?? zoomed
-  if (item) focusItemNameStart(rowToEdit(item))
+  // The home page's title is hidden and takes no text. While nothing has the focus, what is typed or pasted makes an item.
+  if (item && !item.isMainDocumentRoot) focusItemNameStart(rowToEdit(item))
 }
 
 export function focusFirstProject(): void {

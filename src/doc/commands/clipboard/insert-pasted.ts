@@ -124,13 +124,18 @@ function takeFirstLine(content: ContentElement, item: Item, entries: PasteEntrie
   return true
 }
 
+/** The page nests its elements as deep as the outline is open. Thousands of levels would hang it. */
+const MAX_OPEN_LEVELS = 100
+
 function create(parent: Item, priority: number, entries: PasteEntries): Item[] {
   if (!entries.length) return []
   const created = parent.createUnder(pastedItemsToRecords(entries), priority)
-  for (const item of created)
-    item.forEachItemInSubtree(made => {
-      if (made.children.length) made.isExpanded = true
-    })
+  let parents = created
+  for (let level = 0; level < MAX_OPEN_LEVELS && parents.length; level++) {
+    parents = parents.filter(({ children }) => children.length)
+    for (const item of parents) item.isExpanded = true
+    parents = parents.flatMap(({ children }) => children)
+  }
   return created
 }
 

@@ -116,10 +116,10 @@ function leaveItems(items: Item[], focusNeighbour: boolean): (() => void) | unde
   if (!focusNeighbour) return undefined
   const nearest = neighbourOutside(items)
   if (!nearest) return search.isSearchActive() ? search.focusSearchBox : undefined
-  // A feature may delete the neighbour too, as a parent that has nothing left to hold.
+  // The neighbour may go too: as a parent that has nothing left to hold, or as the mirror that showed the item.
   const second = neighbourOutside([nearest[0]])
   return () => {
-    const [neighbour, isNext] = nearest[0].isDisplayable() ? nearest : (second ?? nearest)
+    const [neighbour, isNext] = rowToEdit(nearest[0]) ? nearest : (second ?? nearest)
     ;(isNext ? focusItemNameStart : focusItemNameEnd)(rowToEdit(neighbour))
   }
 }
