@@ -75,6 +75,8 @@ function build() {
   if (readStamp(stamp) === wanted) return
   console.error("Building…")
   rmSync(stamp, { force: true })
+  // Tests start Plorin too, and theirs would leave a page with the slow libraries that are meant for development.
+  delete process.env.NODE_ENV
   tool("vite", "build", "--app", "--logLevel", "warn")
   writeFileSync(stamp, wanted)
 }
