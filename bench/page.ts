@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from "playwright"
 import type { ItemRecord } from "../src/doc/model/item-record"
 import { startFloor } from "./floor"
-import { nextFrame, openMeasured, type Times, taskTime, WARM_UP } from "./measured-page"
+import { nextFrame, openMeasured, type Times, taskTime, untilQuiet, WARM_UP } from "./measured-page"
 import { addFeatures, makeOutline } from "./outline"
 import { printTable, type Sample } from "./table"
 import { withBrowser } from "./with-browser"
@@ -252,8 +252,8 @@ class PageBench {
   private async openOutline(rows: number) {
     const opened = await this.open("/")
     await opened.page.waitForSelector(`${ROWS} .content`, { timeout: 120_000 })
-    await opened.page.waitForTimeout(1500)
     await opened.page.waitForSelector(".leftBarPin")
+    await untilQuiet(opened.page, opened.cdp)
     const drawn = await scrollUntilDrawn(opened.page, rows)
     await opened.page.mouse.move(550, 450)
     return { ...opened, drawn }

@@ -1,6 +1,6 @@
 import { type BrowserContext, devices } from "playwright"
 import { startFloor } from "./floor"
-import { openMeasured, taskTime } from "./measured-page"
+import { openMeasured, untilQuiet } from "./measured-page"
 import { printTable } from "./table"
 import { withBrowser } from "./with-browser"
 
@@ -24,7 +24,7 @@ export function benchTouch(size: number, runs: number): Promise<void> {
     await real.page.waitForSelector(`${ROWS} .content`, { timeout: 120_000 })
     // The floor reads the outline that this start keeps, and the start's idle work must not count as a letter's.
     await real.page.waitForTimeout(4000)
-    await untilIdle(real)
+    await untilQuiet(real.page, real.cdp)
     const ids = () => real.page.locator(ROWS).evaluateAll(rows => rows.map(row => row.getAttribute("projectid")!))
     const bare = await openFloor(context, address, (await ids()).length)
     for (const { cdp } of [real, bare]) await cdp.send("Emulation.setCPUThrottlingRate", { rate: SLOWDOWN })
@@ -62,14 +62,6 @@ export function benchTouch(size: number, runs: number): Promise<void> {
 }
 
 type Measured = Awaited<ReturnType<typeof openMeasured>>
-
-async function untilIdle({ page, cdp }: Measured) {
-  for (let busy = Number.POSITIVE_INFINITY; busy > 10; ) {
-    const before = await taskTime(cdp)
-    await page.waitForTimeout(2000)
-    busy = (await taskTime(cdp)) - before
-  }
-}
 
 const press =
   ({ page }: Measured) =>
