@@ -34,6 +34,11 @@ export class ProjectIdMap<T> {
     return this.items.has(id)
   }
 
+  /** In the order in which they came. Items may come and go meanwhile. */
+  values(): Iterable<T> {
+    return this.items.values()
+  }
+
   applyToAll(action: (item: T) => void): void {
     for (const item of this.items.values()) action(item)
   }

@@ -23,7 +23,7 @@ import { initUserstorage } from "../storage/userstorage"
 import { initPushAndPoll } from "../sync/driver"
 import { applySnapshotRule } from "../sync/offline-snapshot"
 import { initializeProjectTrees } from "../trees/build-trees"
-import { mainLocalStorageKey } from "../trees/lookups"
+import { getProjectTrees, mainLocalStorageKey } from "../trees/lookups"
 import { notifyDocumentReady } from "./apphooks"
 import { startSucceeded } from "./automatic-reset"
 import { installGlobalHandlers } from "./global-handlers"
@@ -44,7 +44,7 @@ let isInitialized = false
 /** True from the first step of "app:init" on. */
 export const isAppInitialized = () => isInitialized
 
-/** How many items the start sent to the search index; 0 until it has finished. */
+/** How many items the start found; 0 until it has finished. */
 export function getStartupIndexCount(): number {
   return startupIndexCount
 }
@@ -63,7 +63,7 @@ export async function receiveInitializationData(received: InitializationData, wr
   makeState(data)
   // First: the stored settings are newer than those of a stored outline, and one of them says what a tag is.
   openUserStorage(data)
-  const itemCount = feedWorkers(data)
+  feedWorkers(data)
   pageStart.renderApp(getAppState())
   if (pageGlobals.FULL_OFFLINE_ENABLED && !platformFlags.packagedApp && !localStore.localStorageSupported()) {
     throw new Error("localStorage not supported in full-offline mode.")
@@ -107,7 +107,7 @@ export async function receiveInitializationData(received: InitializationData, wr
   notifyDocumentReady()
   guides.fireTrackerEvent("documentReady")
   reactor.fire("App", "start", {})
-  startupIndexCount = itemCount
+  startupIndexCount = getProjectTrees().reduce((count, tree) => count + tree.idToItemMap.size, 0)
   startSucceeded()
 }
 
@@ -124,18 +124,18 @@ function makeState(data: InitializationData) {
   reactor.fire("Globals", "init", {})
 }
 
-/** Sends the items to the search index and to the tag counter. Neither is waited for. */
-function feedWorkers({ projectTreeData }: InitializationData): number {
+/** Starts the search index and the tag counter. Neither is waited for. */
+function feedWorkers({ projectTreeData }: InitializationData) {
   if (pageGlobals.IS_GUIDE_MODE) {
     const main = projectTreeData.mainProjectTreeInfo
     projectTreeData.auxiliaryProjectTreeInfos = []
     projectTreeData.mainProjectTreeInfo = { ...main, rootProjectChildren: [], serverExpandedProjectsList: [] }
   }
   const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = projectTreeData
-  const items = pageStart.buildSearchIndexItems(mainProjectTreeInfo, auxiliaryProjectTreeInfos)
-  pageStart.initSearchIndex(items)
-  pageStart.initTagging(getAppState(), items)
-  return items.length
+  pageStart.initSearchIndex()
+  const roots = auxiliaryProjectTreeInfos.flatMap(({ rootProject }) => rootProject ?? [])
+  const lists = [mainProjectTreeInfo, ...auxiliaryProjectTreeInfos].flatMap(tree => tree.rootProjectChildren)
+  pageStart.initTagging(getAppState(), [...roots, ...lists])
 }
 
 function openUserStorage({ user }: InitializationData) {

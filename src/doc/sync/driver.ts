@@ -55,7 +55,8 @@ const requestTimeoutInMs = 30_000
 
 let clientId = ""
 /** Sent until the service has heard it. */
-let timeZoneName: string | undefined
+/** Until the service has heard of it once. */
+let tellsTimeZone = false
 /** Names the exchange in progress. The service runs no push twice that comes with the same id. */
 let currentPushPollId: PersistentValue<string | null>
 let isStarted = false
@@ -91,8 +92,7 @@ let askedFor = noWish()
 /** Starts the loop, once the trees stand. */
 export async function initPushAndPoll(client: string, immediate = false): Promise<void> {
   clientId = client
-  timeZoneName = Intl.DateTimeFormat().resolvedOptions().timeZone
-  reportLog(`Time zone: ${timeZoneName}`)
+  tellsTimeZone = true
   localStore.runInTransaction(recoverExchange)
   isStarted = true
   updateSyncState()
@@ -324,7 +324,7 @@ async function exchange(): Promise<number> {
   await prepareReply(reply)
   handleReached()
   reportLog("pushAndPollServer succeeded!")
-  timeZoneName = undefined
+  tellsTimeZone = false
   const completed = completePushAndPollForAllTrees(reply, isRedo, () => {
     redoMode = anyPushPollInProgress()
     if (!redoMode) currentPushPollId.setValue(null)
@@ -348,7 +348,7 @@ function requestForm(): URLSearchParams {
   })
   const shareId = getMainProjectTree().getShareId()
   if (shareId) form.append("share_id", shareId)
-  if (timeZoneName) form.append("timezone", timeZoneName)
+  if (tellsTimeZone) form.append("timezone", Intl.DateTimeFormat().resolvedOptions().timeZone)
   if (redoMode) form.append("is_redo", "true")
   if (pageGlobals.FULL_OFFLINE_ENABLED) form.append("full_offline_enabled", "true")
   return form

@@ -6,13 +6,14 @@ import { type InitialTags, tagging } from "../../org/ports/tagging"
 import { getTagRegexps, useRichTags } from "../../org/text/find-tags"
 import type { SearchIndexItem, TaggingReply, TaggingRequest } from "../../workers/messages"
 import { isMirror } from "../classes/mirrors/is-mirror"
+import type { ItemRecord } from "../model/item-record"
 import { findItemByProjectIdGlobally, getMainProjectTree } from "../trees/lookups"
 import { getTagAutocompleter, type TagAutocompleter } from "./tag-autocompleter"
 import { initializeGlobalDescendantTagCounts, mayHoldTags, TagManager } from "./tag-counts"
 
 declare module "../../metal/keys" {
   interface Services {
-    "tagging:init": (items: SearchIndexItem[]) => void
+    "tagging:init": (records: ItemRecord[]) => void
     "tagging:tags": TagAutocompleter
   }
 }
@@ -27,14 +28,14 @@ const taggingProvider: Provider = {
   register(app) {
     const client = new TaggingWorkerClient()
     let initialTags: InitialTags | undefined
-    app.resolver("tagging:init", () => items => client.initialize(items))
+    app.resolver("tagging:init", () => records => client.initialize(records))
     app.resolver("tagging:initialTags", () => async () => (initialTags = await client.initialTags()))
     app.resolver("tagging:tags", getTagAutocompleter)
 
     pageStart.bind({
-      initTagging(state, items) {
+      initTagging(state, records) {
         useRichTags(state.settings.features.rich_tags === true)
-        app.resolve("tagging:init")(items)
+        app.resolve("tagging:init")(records)
       },
     })
     tagging.bind({
@@ -92,11 +93,15 @@ class TaggingWorkerClient {
     this.answer = answerOf(this.worker)
   }
 
-  initialize(items: SearchIndexItem[]): void {
-    // Copying the others to the worker would cost the page more than all the counting.
-    this.sent = items
-      .filter(item => mayHoldTags(item[1]) || mayHoldTags(item[2]))
-      .map(([id, name, note]) => [id, name, note])
+  initialize(records: ItemRecord[]): void {
+    const lists = [records]
+    for (let list = lists.pop(); list; list = lists.pop()) {
+      for (const { id, nm, no, ch } of list) {
+        // Copying the others to the worker would cost the page more than all the counting.
+        if (mayHoldTags(nm) || mayHoldTags(no)) this.sent.push([id, nm, no])
+        if (ch?.length) lists.push(ch)
+      }
+    }
     const config = { taggingRegExp: getTagRegexps().TAG_WITH_BOUNDARY_REGEXP }
     this.worker?.postMessage({ cmd: "initialize", args: { items: this.sent, config } } satisfies TaggingRequest)
   }

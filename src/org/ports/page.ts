@@ -1,15 +1,13 @@
 import type { Item } from "../../doc/classes/item"
-import type { ProjectTreeInfo } from "../../doc/model/item-record"
+import type { ItemRecord } from "../../doc/model/item-record"
 import { definePort } from "../../metal/port"
-import type { SearchIndexItem } from "../../workers/messages"
 import type { AppState } from "../state/app-state"
 
 /** What the start asks of the screens and of search, in the order in which it does. */
 export interface PageStartPort {
-  /** One tuple for each item, for the search index and the tagging worker alike. */
-  buildSearchIndexItems(main: ProjectTreeInfo, shared: ProjectTreeInfo[]): SearchIndexItem[]
-  initSearchIndex(items: SearchIndexItem[]): void
-  initTagging(state: AppState, items: SearchIndexItem[]): void
+  initSearchIndex(): void
+  /** Has the tags of the records counted, and of all below them, while the trees are made. */
+  initTagging(state: AppState, records: ItemRecord[]): void
   /** Draws the page for the first time. */
   renderApp(state: AppState): void
   initStarredLocations(): void
@@ -17,7 +15,6 @@ export interface PageStartPort {
 }
 
 export const pageStart = definePort<PageStartPort>("pageStart", {
-  buildSearchIndexItems: () => [],
   initSearchIndex: () => {},
   initTagging: () => {},
   renderApp: () => {},

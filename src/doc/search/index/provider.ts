@@ -3,12 +3,7 @@ import { hooks, reactor } from "../../../metal/registries"
 import { pageStart } from "../../../org/ports/page"
 import { whenIdle } from "../../../org/util/when-idle"
 import type { Item } from "../../classes/item"
-import {
-  buildSearchIndexItems,
-  initSearchIndex,
-  iterableSearch,
-  markSearchIndexItemStale,
-} from "./search-index-manager"
+import { initSearchIndex, iterableSearch, markSearchIndexItemStale } from "./search-index-manager"
 import type { SearchOptions, SearchResultIterator } from "./search-result-iterator"
 
 declare module "../../../metal/keys" {
@@ -25,12 +20,8 @@ const searchIndexProvider: Provider = {
   register(app) {
     const whenStarted = new Promise<void>(resolve => reactor.plug({ reactor: { App: { start: () => resolve() } } }))
     pageStart.bind({
-      buildSearchIndexItems,
-      initSearchIndex(items) {
-        initSearchIndex(
-          items,
-          whenStarted.then(() => whenIdle(200)),
-        )
+      initSearchIndex() {
+        initSearchIndex(whenStarted.then(() => whenIdle(200)))
         app.resolver("global-search", () => globalSearch)
       },
     })

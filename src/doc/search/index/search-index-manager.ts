@@ -4,7 +4,6 @@ import { updateStateAsync } from "../../../org/state/store"
 import { QueryWords } from "../../../org/text/query-words"
 import type { SearchIndexConfig, SearchIndexItem, TreeKey } from "../../../workers/messages"
 import type { Item } from "../../classes/item"
-import type { ProjectTreeInfo } from "../../model/item-record"
 import { isVirtualProjectId } from "../../model/virtual-ids"
 import { getStarredLocations } from "../../starred/starred-locations"
 import { findItemByProjectIdGlobally, getProjectTrees, MAIN_PROJECT_TREE_ID } from "../../trees/lookups"
@@ -19,9 +18,9 @@ const MAIN_TREE_KEY = -1
 
 let manager: SearchIndexManager | undefined
 
-/** Indexes the items of the start, once `whenDrawn` says that the first rows no longer wait for the page's thread. */
-export function initSearchIndex(items: SearchIndexItem[], whenDrawn: Promise<void>): void {
-  manager ??= new SearchIndexManager(items, whenDrawn)
+/** Indexes all items, once `whenDrawn` says that the first rows no longer wait for the page's thread. */
+export function initSearchIndex(whenDrawn: Promise<void>): void {
+  manager ??= new SearchIndexManager(whenDrawn)
 }
 
 /** Nothing before the start has made the index. */
@@ -34,18 +33,6 @@ export function markSearchIndexItemStale(item: Item, { ignoreChildren = true } =
   manager?.markItemStale(item, ignoreChildren)
 }
 
-/** The items of the start's data, for the index and for the tagging worker. */
-export function buildSearchIndexItems(main: ProjectTreeInfo, shared: ProjectTreeInfo[]): SearchIndexItem[] {
-  const items: SearchIndexItem[] = []
-  addDescendants(items, main.rootProjectChildren, MAIN_TREE_KEY, 1)
-  for (const [treeKey, { rootProject, rootProjectChildren }] of shared.entries()) {
-    // The title of a shared list is its root's name: the placeholder that shows it has none.
-    if (rootProject) items.push(toIndexItem({ ...rootProject, ch: rootProjectChildren }, treeKey, 1))
-    addDescendants(items, rootProjectChildren, treeKey, 1)
-  }
-  return items
-}
-
 /** The page's side of the word index: it keeps the worker's items current and asks it. */
 class SearchIndexManager {
   private workerMessenger: SearchWorkerMessenger | undefined
@@ -56,8 +43,8 @@ class SearchIndexManager {
   private readonly staleItems = new Map<string, boolean>()
   private staleTimer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(items: SearchIndexItem[], whenDrawn: Promise<void>) {
-    this.build(items, whenDrawn)
+  constructor(whenDrawn: Promise<void>) {
+    this.build(whenDrawn)
   }
 
   markItemStale({ id }: Item, ignoreChildren: boolean): void {
@@ -89,10 +76,10 @@ class SearchIndexManager {
     return new SearchResultIterator(query, { next, cancel }, options)
   }
 
-  private build(items: SearchIndexItem[], after: Promise<void>) {
+  private build(after: Promise<void>) {
     void updateStateAsync({ searchIndexInitializationState: SearchIndexInitializationState.InProgress })
     const isSecond = this.hasRestarted
-    this.sending = this.startWorker(items, after).catch(reportLog)
+    this.sending = this.startWorker(after).catch(reportLog)
     void this.sending.then(() => {
       // The first worker has failed, and the second is still at it.
       if (this.hasRestarted && !isSecond) return
@@ -100,21 +87,19 @@ class SearchIndexManager {
     })
   }
 
-  private async startWorker(items: SearchIndexItem[], after: Promise<void>) {
+  private async startWorker(after: Promise<void>) {
     await after
     const messenger = new SearchWorkerMessenger(() => this.restart())
     this.workerMessenger = messenger
-    await messenger.initialize({ items: items.slice(0, SLICE), config: currentConfig() })
-    await send(messenger, items.slice(SLICE))
+    await messenger.initialize({ items: [], config: currentConfig() })
+    await send(messenger, allItems())
   }
 
   /** A worker that has failed is replaced once. After that jump-to finds the starred pages only. */
   private restart() {
     if (this.hasRestarted) return
     this.hasRestarted = true
-    const items: SearchIndexItem[] = []
-    for (const tree of getProjectTrees()) addItem(items, tree.rootProject, false)
-    this.build(items, Promise.resolve())
+    this.build(Promise.resolve())
   }
 
   private flush() {
@@ -131,10 +116,24 @@ class SearchIndexManager {
   }
 }
 
-async function send(messenger: SearchWorkerMessenger, items: SearchIndexItem[]): Promise<void> {
+/** Takes the items slice by slice: each as it is when its turn comes. */
+async function send(messenger: SearchWorkerMessenger, all: Iterable<SearchIndexItem>): Promise<void> {
   const config = currentConfig()
-  for (let from = 0; from < items.length; from += SLICE) {
-    await messenger.addItems({ items: items.slice(from, from + SLICE), config })
+  let slice: SearchIndexItem[] = []
+  for (const item of all) {
+    if (slice.push(item) < SLICE) continue
+    await messenger.addItems({ items: slice, config })
+    slice = []
+  }
+  if (slice.length) await messenger.addItems({ items: slice, config })
+}
+
+/** Every item of every tree. Items may come and go between two of them. */
+function* allItems(): Iterable<SearchIndexItem> {
+  for (const tree of getProjectTrees()) {
+    for (const item of tree.idToItemMap.values()) {
+      if (!item.isMainDocumentRoot && !isVirtualProjectId(item.id)) yield toIndexItem(item, levelOf(item))
+    }
   }
 }
 
@@ -149,44 +148,34 @@ function currentConfig(): SearchIndexConfig {
 
 const keyOfTree = (treeId = MAIN_PROJECT_TREE_ID): TreeKey => (treeId === MAIN_PROJECT_TREE_ID ? MAIN_TREE_KEY : treeId)
 
-/** What the index reads of an item, or of its record. */
-interface Indexable {
-  id: string
-  nm?: string
-  no?: string
-  cp?: number
-  lm?: number
-  ch?: Indexable[]
-  metadata?: { layoutMode?: unknown }
-}
-
 function addItem(items: SearchIndexItem[], item: Item, ignoreChildren: boolean) {
-  const treeKey = keyOfTree(item.projectTree?.treeId)
-  // Within its own tree, as at the start.
-  let level = 0
-  for (let above = item.pa; above; above = above.pa) level += 1
-  if (!item.isMainDocumentRoot) items.push(toIndexItem(item, treeKey, Math.max(level, 1)))
-  if (!ignoreChildren) addDescendants(items, item.ch, treeKey, level + 1)
+  const level = levelOf(item)
+  if (!item.isMainDocumentRoot) items.push(toIndexItem(item, level))
+  if (!ignoreChildren) addDescendants(items, item.ch, level + 1)
 }
 
 /** Parents first. A loop, since outlines are thousands of levels deep. */
-function addDescendants(items: SearchIndexItem[], children: Indexable[], treeKey: TreeKey, level: number) {
+function addDescendants(items: SearchIndexItem[], children: Item[], level: number) {
   const path = [{ list: children, place: 0 }]
   for (let step = path.at(-1); step; step = path.at(-1)) {
     const item = step.list[step.place++]
     if (!item) path.pop()
     else if (!isVirtualProjectId(item.id)) {
-      items.push(toIndexItem(item, treeKey, level + path.length - 1))
-      if (item.ch?.length) path.push({ list: item.ch, place: 0 })
+      items.push(toIndexItem(item, level + path.length - 1))
+      if (item.ch.length) path.push({ list: item.ch, place: 0 })
     }
   }
 }
 
-function toIndexItem(
-  { id, nm, no, cp, lm, ch, metadata }: Indexable,
-  treeKey: TreeKey,
-  level: number,
-): SearchIndexItem {
-  const layoutMode = typeof metadata?.layoutMode === "string" ? metadata.layoutMode : undefined
-  return [id, nm, no, cp, lm, treeKey, level, ch?.length ?? 0, layoutMode]
+/** Within its own tree. */
+function levelOf(item: Item): number {
+  let level = 0
+  for (let above = item.pa; above; above = above.pa) level += 1
+  return level
+}
+
+function toIndexItem(item: Item, level: number): SearchIndexItem {
+  const { id, nm, no, cp, lm, ch, metadata, projectTree } = item
+  const layoutMode = typeof metadata.layoutMode === "string" ? metadata.layoutMode : undefined
+  return [id, nm, no, cp, lm, keyOfTree(projectTree?.treeId), Math.max(level, 1), ch.length, layoutMode]
 }

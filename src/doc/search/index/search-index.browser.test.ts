@@ -4,7 +4,6 @@ import { hooks, ioc, reactor } from "../../../metal/registries"
 import { pageStart } from "../../../org/ports/page"
 import { initializeAppState } from "../../../org/state/store"
 import { readRecords, sharedOutline, treeOf } from "../../../testing/outline"
-import type { ProjectTreeInfo } from "../../model/item-record"
 import { loadRefreshedTree } from "../../operations/refresh-tree"
 import searchIndexProvider from "./provider"
 
@@ -13,7 +12,7 @@ test("the index follows the trees: a large start, a move, a newly shared list an
   initializeAppState({})
   const many = Array.from({ length: 9000 }, (_, number) => `n${number}`).join(" ")
   const rootProjectChildren = readRecords(`top(deep(fig2)) box(fig1) ${many}`)
-  pageStart.initSearchIndex(pageStart.buildSearchIndexItems({ rootProjectChildren } as ProjectTreeInfo, []))
+  pageStart.initSearchIndex()
   const tree = treeOf(rootProjectChildren)
   hooks("app:trees-created", { data: {} as never }, undefined)
   const found = async (query: string) =>
