@@ -142,7 +142,7 @@ async function start(): Promise<void> {
   const { user } = initializeAppState(data)
   reactor.fire("State", "init", { state: getAppState() })
   setCrosscheckUserId(user.id)
-  initUserstorage()
+  initUserstorage(snapshot?.data.user?.id)
   const root = initializeProjectTrees(user.id, mainProjectTreeInfo, auxiliaryProjectTreeInfos, data)
   updateState({ currentItem: root })
   await initPushAndPoll(clientId)

@@ -59,10 +59,11 @@ export async function receiveInitializationData(received: InitializationData, wr
   const keepsSnapshot = pageGlobals.FULL_OFFLINE_ENABLED && !pageGlobals.IS_GUIDE_MODE
   const data = keepsSnapshot ? await applySnapshotRule(received, writtenAt) : received
   const { clientId } = data.projectTreeData
+  const snapshotUser = writtenAt === undefined ? undefined : received.user?.id
 
   makeState(data)
   // First: the stored settings are newer than those of a stored outline, and one of them says what a tag is.
-  openUserStorage(data)
+  openUserStorage(data, snapshotUser)
   feedWorkers(data)
   pageStart.renderApp(getAppState())
   if (pageGlobals.FULL_OFFLINE_ENABLED && !platformFlags.packagedApp && !localStore.localStorageSupported()) {
@@ -138,13 +139,13 @@ function feedWorkers({ projectTreeData }: InitializationData) {
   pageStart.initTagging(getAppState(), [...roots, ...lists])
 }
 
-function openUserStorage({ user }: InitializationData) {
+function openUserStorage({ user }: InitializationData, snapshotUser: number | undefined) {
   if (user) {
     setErrorReportingUser(user.id, user.email)
     // Before sync starts: recovered operations must not reach another account's session.
     setCrosscheckUserId(user.id)
   }
-  initUserstorage()
+  initUserstorage(snapshotUser)
   account.initSettings()
 }
 

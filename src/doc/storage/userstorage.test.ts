@@ -38,16 +38,22 @@ test.each([
   expect(localStore.read("stateStorage::leftBarWidth")).toBe("1")
 })
 
-test("edits that were never sent wait while somebody else is logged in", () => {
-  const logIn = (id: number) => {
+test.each([
+  { name: "wait while somebody else is logged in", lost: [] },
+  { name: "do so even if the mark of whose they are is lost", lost: ["userstorage.user_id"] },
+])("edits that were never sent $name", ({ lost }) => {
+  const logIn = (id: number, snapshotUser: number) => {
+    localStore.bulkRemove(lost)
     initializeAppState({ user: { id, ...user } })
-    initUserstorage()
+    initUserstorage(snapshotUser)
+    expect(readUserstorage("user_id")).toBe(String(id))
     return new OperationQueue("tree.main", "pending")
   }
   const edit = { type: "edit" as const, data: { projectid: "a", name: "words" }, client_timestamp: 1 }
-  logIn(1).append(edit)
-  expect(logIn(2).getList()).toEqual([])
-  expect(logIn(1).getList()).toEqual([edit])
+  logIn(1, 1).append(edit)
+  expect(logIn(1, 1).getList()).toEqual([edit])
+  expect(logIn(2, 1).getList()).toEqual([])
+  expect(logIn(1, 2).getList()).toEqual([edit])
   expect(localStore.keys().filter(key => key.startsWith("absent"))).toEqual([])
 })
 

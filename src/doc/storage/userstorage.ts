@@ -2,6 +2,7 @@ import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
+import type { UserId } from "../model/item-record"
 import { isUserstorageKey, readUserstorage, removeUserstorageKeys, unsentQueueKey, writeUserstorage } from "./user-keys"
 import { reloadSettings } from "./user-settings"
 
@@ -27,22 +28,25 @@ export function userstorageIsEnabled(): boolean {
   return isEnabled
 }
 
-/** Opens the per-user storage. What another user left is out of the way before anything reads it. */
-export function initUserstorage(): void {
+/**
+ * Opens the per-user storage. What another user left is out of the way before anything reads it. `snapshotUser` is the
+ * one whose outline is stored beside it: the storage is theirs, too, when its own mark is lost.
+ */
+export function initUserstorage(snapshotUser?: UserId): void {
   if (!localStore.localStorageSupported()) return
   isEnabled = true
   localStore.runInTransaction(() => {
     const userId = getAppState().user.id
     // Nobody recognised (-1) may be a misread reply: wiping then would lose the user's unsent edits.
-    const formerId = readUserstorage("user_id")
+    const formerId = readUserstorage("user_id") ?? snapshotUser?.toString()
     if (userId !== -1 && formerId !== String(userId)) {
       reportLog("Clearing userstorage because of new or different user_id")
       if (formerId) keepForReturn(formerId)
       removeUserstorageKeys()
       takeBack(String(userId))
-      writeUserstorage("user_id", String(userId))
       writeUserstorage("format_version", "3")
     }
+    if (userId !== -1) writeUserstorage("user_id", String(userId))
     const build = String(pageGlobals.APPCACHE_ID)
     if (readUserstorage("appcache_id") !== build) {
       reportLog("First run for this app cache version")

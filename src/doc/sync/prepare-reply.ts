@@ -25,6 +25,9 @@ export async function prepareReply(reply: PushPollResponse): Promise<void> {
   if (lists.size) reply.newly_added_shared_project_share_ids = [...lists]
   if (!needRefreshedProjectTree(reply)) return
   const data = await fetchInitializationData()
+  // Another tab may have logged in somebody else since the reply. The next exchange hears of it.
+  const { ownerId } = data.projectTreeData.mainProjectTreeInfo
+  if (ownerId !== getMainProjectTree().ownerId) throw new Error("The outline is another user's")
   attachRefreshedProjectTrees(data, reply)
   // On disk first: the trees continue from this outline, and a start must find it there.
   if (pageGlobals.FULL_OFFLINE_ENABLED) await writeSnapshot(await dataToKeep(data, reply))

@@ -79,7 +79,8 @@ function askForAllTrees() {
 async function refreshUserData(): Promise<void> {
   const receiveSettings = expectServerSettings()
   const data = await fetchUserData(true)
-  if (!data) return
+  // Another tab may have logged in somebody else, whose name must not stand on this outline.
+  if (!data || data.user?.id !== getAppState().user.id) return
   ioc.maybe("user")?.recognize(data)
   const { user, features, globals, settings } = data
   await initializationDataStore.runInTransaction([
