@@ -1,12 +1,14 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest"
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest"
 import { MessageType } from "../../org/ports/messages"
 import type { ProjectTree } from "../trees/project-tree"
+
+type Answer = object | "lost" | "too large"
 
 let driver: typeof import("./driver")
 let tree: ProjectTree
 let sent: URLSearchParams[]
 /** What becomes of the next requests; the last one holds for all that follow. */
-let answers: (object | "lost" | "too large")[]
+let answers: (Answer | ((form: URLSearchParams) => Answer))[]
 let isFocused: boolean
 const messages = { isCurrentMessage: vi.fn(), hideMessage: vi.fn(), showErrorOnce: vi.fn(), showMessage: vi.fn() }
 
@@ -23,7 +25,8 @@ beforeEach(async () => {
   isFocused = true
   vi.stubGlobal("fetch", async (_url: string, { body }: { body: string }) => {
     sent.push(new URLSearchParams(body))
-    const answer = answers.length > 1 ? answers.shift()! : answers[0]!
+    const next = answers.length > 1 ? answers.shift()! : answers[0]!
+    const answer = typeof next === "function" ? next(sent.at(-1)!) : next
     if (answer === "lost") throw new TypeError("fetch failed")
     if (answer === "too large") return new Response("<h1>413</h1>", { status: 413 })
     return new Response(JSON.stringify(answer))
@@ -136,6 +139,54 @@ test("a push that a proxy finds too large, also when it is repeated, goes in sma
   const operations = sent.map(form => JSON.parse(form.get("push_poll_data")!)[0].operations)
   expect(operations.map(({ length }) => length)).toEqual([2, 2, 1, 1])
   expect([sent[2]!.get("is_redo"), tree.hasUnsavedData()]).toEqual([null, false])
+})
+
+describe("behind a proxy that takes only small requests", () => {
+  const limit = 5_000
+  const isSmall = (form: URLSearchParams) => form.toString().length < limit
+  const saved = () => sent.filter(isSmall).flatMap(form => JSON.parse(form.get("push_poll_data")!)[0].operations ?? [])
+  const edit = (id: string, name: string | null, note: string | null = null) =>
+    tree.applyLocalEdit(tree.getItemById(id)!, name, note, [], [])
+  beforeEach(() => {
+    answers = [form => (isSmall(form) ? { results: [result] } : "too large")]
+  })
+
+  test("a large paste goes in several creations", async () => {
+    const records = Array.from({ length: 30 }, (_, count) => ({ nm: `${count}`, ch: [{ nm: "x".repeat(200) }] }))
+    tree.applyLocalBulkCreateChildren(tree.rootProject, 0, records)
+    await pass(60_000)
+    const count = (list: any[]): number => list.reduce((sum, { ch = [] }) => sum + 1 + count(ch), 0)
+    const created = saved().map(({ data }) => count(JSON.parse(data.project_trees)))
+    expect([created.reduce((sum, some) => sum + some), tree.hasUnsavedData()]).toEqual([60, false])
+  })
+
+  test("a text that is too long holds up nothing else, and goes once it is shortened", async () => {
+    edit("a", "A & B")
+    edit("a", null, "x".repeat(limit))
+    edit("b", "y")
+    await pass(30_000)
+    expect(saved().map(({ data }) => data.name)).toEqual(["A & B", "y"])
+    const named = expect.stringContaining("“A &amp; B” is too long")
+    expect(messages.showMessage).toHaveBeenCalledExactlyOnceWith(named, true)
+    const unsent = [{ data: { projectid: "a", description: "x".repeat(limit) } }]
+    expect(tree.getPendingOperationList()).toMatchObject(unsent)
+    const count = sent.length
+    await pass(60_000)
+    expect(sent).toHaveLength(count)
+
+    tree.applyLocalDelete(tree.getItemById("a")!)
+    await pass(1_000)
+    expect(tree.hasUnsavedData()).toBe(false)
+    tree.applyLocalUndelete("a", tree.rootProject, 0)
+    await pass(1_000)
+    expect(tree.getPendingOperationList()).toMatchObject(unsent)
+
+    edit("a", "z")
+    edit("a", null, "short")
+    await pass(1_000)
+    expect(saved().at(-1).data).toMatchObject({ name: "z", description: "short" })
+    expect(tree.hasUnsavedData()).toBe(false)
+  })
 })
 
 test("a busy service gets the operations again, as a new push", async () => {

@@ -9,6 +9,7 @@ import { localStore } from "../../org/storage/local-store"
 import { generateRandomId } from "../../org/util/random-id"
 import { schedulerPort } from "../operations/scheduler-port"
 import { PersistentValue } from "../storage/persistent-value"
+import { escapeMarkupText } from "../text/markup/escape-text"
 import {
   anyProjectTreeHasInFlightOperations,
   anyProjectTreeHasPendingOperations,
@@ -18,10 +19,11 @@ import {
   getPushPollDataForAllTrees,
   resetPushAndPollForAllTrees,
 } from "../trees/exchange/all-trees"
+import { holdText } from "../trees/exchange/held-texts"
 import { sendFewerOperations } from "../trees/exchange/tree-exchange"
 import type { PushPollResponse, PushPollResult } from "../trees/exchange/types"
 import { currentlySkippingPushPolls } from "../trees/exchange/visible-contents"
-import { anyProjectTreeHasUnsavedData } from "../trees/lookups"
+import { findItemByProjectIdGlobally } from "../trees/lookups"
 import { getMainProjectTree, getProjectTrees } from "../trees/registry"
 import { type CompletedExchanges, completePushAndPollForAllTrees } from "./complete-exchange"
 import { prepareReply } from "./prepare-reply"
@@ -231,7 +233,7 @@ export function isPushPollInProgress(): boolean {
 export async function pushNow(): Promise<void> {
   const deadline = Date.now() + requestTimeoutInMs
   const failuresBefore = consecutiveFailures
-  while (anyProjectTreeHasUnsavedData() && Date.now() < deadline) {
+  while ((anyProjectTreeHasPendingOperations() || anyProjectTreeHasInFlightOperations()) && Date.now() < deadline) {
     if (!running) pushAndPollServer()
     await Promise.race([running, new Promise(resolve => setTimeout(resolve, 100))])
     if (awaitsLogin || consecutiveFailures > failuresBefore) return
@@ -399,7 +401,26 @@ function handleFailure(error: unknown) {
 
 /** A proxy before the service may take less than the service does. Sent again as it is, the push would never get through. */
 function isSplit(error: unknown): boolean {
-  return (error as HTTPError).status === 413 && getProjectTrees().filter(sendFewerOperations).length > 0
+  if ((error as HTTPError).status !== 413) return false
+  return getProjectTrees().filter(sendFewerOperations).length > 0 || holdLargestText()
+}
+
+/** One text can't be split. It must not keep all else from being saved, and only its writer can shorten it. */
+function holdLargestText(): boolean {
+  const id = holdText(getProjectTrees().flatMap(tree => tree.getInFlightOperationList()))
+  if (id === undefined) return false
+  const item = findItemByProjectIdGlobally(id)
+  if (!item) return true
+  const name = item.nameInPlainText || "Untitled"
+  const shortened = name.length > 40 ? `${name.slice(0, 40)}…` : name
+  ioc
+    .maybe("messages")
+    ?.showMessage(
+      `<strong>The text of “${escapeMarkupText(shortened)}” is too long to be saved.</strong><br>` +
+        "Please shorten it, or split it into several items. Your other changes are saved as usual.",
+      true,
+    )
+  return true
 }
 
 /** Ends an exchange that came to nothing. What it sent and asked for comes with the next one. */

@@ -1,6 +1,7 @@
 import { localStore } from "../../../org/storage/local-store"
 import type { ProjectTree } from "../project-tree"
 import { getProjectTrees } from "../registry"
+import { isHeld } from "./held-texts"
 import { beginPushAndPoll, getPushPollData, resetPushAndPoll } from "./tree-exchange"
 import type { PushPollData } from "./types"
 import { currentlySkippingPushPolls } from "./visible-contents"
@@ -27,8 +28,9 @@ export function anyPushPollInProgress(): boolean {
   return getProjectTrees().some(tree => tree.pushPollInProgress)
 }
 
+/** Whether there is anything that the next exchange can send. */
 export function anyProjectTreeHasPendingOperations(): boolean {
-  return getProjectTrees().some(tree => tree.hasPendingOperations())
+  return getProjectTrees().some(tree => tree.getPendingOperationList().some(operation => !isHeld(operation)))
 }
 
 export function anyProjectTreeHasInFlightOperations(): boolean {

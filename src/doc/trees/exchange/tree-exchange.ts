@@ -1,8 +1,10 @@
 import { reportLog } from "../../../org/errors/report"
 import { collaboration } from "../../../org/ports/collaboration"
+import { divideOperation } from "../../operations/divide"
 import { isWaiting } from "../../operations/runner/kept-for-service"
 import type { Operation, OperationTransaction } from "../../operations/types"
 import type { ProjectTree } from "../project-tree"
+import { partHeld } from "./held-texts"
 import { lostWords } from "./lost-words"
 import type { CompletedExchange, PushPollData, PushPollResult } from "./types"
 
@@ -15,9 +17,11 @@ const largestPush = 8_000_000
 /** How many operations to send at once, after a push that couldn't be taken as a whole. */
 const portions = new WeakMap<ProjectTree, number>()
 
-/** Halves the next push of a tree. False when only one operation is on its way. */
+/** Makes the next push of a tree about half as large. False when what is on its way can't be taken apart. */
 export function sendFewerOperations(tree: ProjectTree): boolean {
-  const { length } = tree.getInFlightOperationList()
+  const queue = tree.inFlightOperationQueue
+  if (queue.getLength() === 1) queue.setList(divideOperation(queue.getList()[0]!))
+  const length = queue.getLength()
   if (length < 2) return false
   portions.set(tree, Math.ceil(length / 2))
   return true
@@ -41,10 +45,12 @@ export function needsFreshCopy(tree: ProjectTree): boolean {
 export function beginPushAndPoll(tree: ProjectTree): PushPollData {
   tree.pushPollInProgress = true
   tree.mostRecentOperationTransactionIdWhenPushPollInitiated = tree.mostRecentOperationTransactionId
-  const pending = tree.getPendingOperationList()
-  const portion = portionToSend(tree, pending)
-  tree.inFlightOperationQueue.setList(pending.slice(0, portion))
-  tree.pendingOperationQueue.setList(pending.slice(portion))
+  // An item may also be missing until the fresh copy comes.
+  const isDeleted = (id: string) => !tree.getItemById(id) && !needsFreshCopy(tree)
+  const { sendable, held } = partHeld(tree, tree.getPendingOperationList(), isDeleted)
+  const portion = portionToSend(tree, sendable)
+  tree.inFlightOperationQueue.setList(sendable.slice(0, portion))
+  tree.pendingOperationQueue.setList([...sendable.slice(portion), ...held])
   tree.pendingExpandedProjectsDelta.copyTo(tree.inFlightExpandedProjectsDelta)
   tree.pendingExpandedProjectsDelta.clear()
   return getPushPollData(tree)!
