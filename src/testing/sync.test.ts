@@ -166,6 +166,22 @@ describe("what was written in a place that another device has deleted is in the 
     await expectSame("d")
     expect(await trashed()).toMatchObject([{ name: "xy" }])
   })
+
+  test("once, though the reply to the push that had saved it was lost", async () => {
+    await pair("a(b) c d")
+    a.goOffline()
+    act(a, "rename d y", "rename c x")
+    act(b, "remove d")
+    await world.calm()
+    a.network.intercept = path => (path === "/push_and_poll" ? "lose reply" : undefined)
+    a.goOnline()
+    await world.clock.until(() => b.page.show().includes("x"))
+    act(b, "remove x")
+    await world.clock.advance(2_000)
+    a.network.intercept = undefined
+    await expectSame("a(b)")
+    expect((await trashed()).map(({ name }: { name: string }) => name).sort()).toEqual(["x", "y"])
+  })
 })
 
 test("two metadata keys changed apart both survive", async () => {
@@ -359,6 +375,27 @@ test("a session that ends keeps all edits until the user is back, and never give
   await expectSame("x")
 })
 
+test("a fresh outline that comes for somebody else, who has logged in meanwhile, isn't taken over", async () => {
+  await pair("a")
+  const eve = await world.device("eve")
+  plant(eve, "theirs")
+  await world.calm()
+  const { cookie } = a.network
+  a.network.intercept = path => {
+    if (path === "/get_initialization_data") a.network.cookie = eve.network.cookie
+    return undefined
+  }
+  a.page.askForFreshCopy()
+  act(a, "rename a x")
+  await world.clock.advance(20_000)
+  expect(a.page.show()).toBe("x")
+
+  a.network.intercept = undefined
+  a.network.cookie = cookie
+  a.page.logIn()
+  await expectSame("x")
+})
+
 test("a change shows on the other device within a second", async () => {
   await pair("a b c d")
   const expectSoon = async (outline: string) => {
@@ -542,6 +579,24 @@ describe("a shared list", () => {
     await expectSame("{a(b)}", [guest, other])
     act(guest, "undo")
     await expectSame("{c(d)} {a(b)}", [guest, other])
+  })
+
+  test("keeps what is written in it after the list around it was removed and the page started again", async () => {
+    await shareWithBob("a(b(c))", "a", 2)
+    const token = a.page.shareByLink(a.page.id("b"), 2)
+    await world.calm()
+    await join(token)
+    await expectSame("{b(c)} {a(b(c))} own", [guest])
+    guest.page.remove(JSON.parse(guest.page.outline()).main.ch[1].id)
+    await world.calm()
+    act(guest, "rename c x")
+    expect(guest.page.show()).toBe("{b(x)} own")
+    await world.clock.advance(200)
+    guest.kill()
+    // So old that the page asks for a new one, without the removed list.
+    guest.disk.stores.get("initializationData")!.set("initializationData__writeTimestamp", "0")
+    await guest.start()
+    await expectSame("a(b(x))")
   })
 
   test("that was closed and opened while the user had removed it shows again with its place", async () => {

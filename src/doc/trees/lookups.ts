@@ -63,9 +63,18 @@ export function findProjectReferenceByProjectIdGlobally(id: string): Reference |
   return tree?.getProjectReferenceById(id) ?? null
 }
 
-/** Every read of a mirror comes here, so the usual page with one tree makes no list of trees. */
+/**
+ * A list inside another one has copies of its items in both. An edit must go to the copy that the user sees: a list whose
+ * place was removed may be gone before it is sent.
+ *
+ * Every read of a mirror comes here, so the usual page with one tree makes no list of trees.
+ */
 function treeHolding(id: string): ProjectTree | undefined {
-  if (PROJECT_TREES.size > 1) return getProjectTrees().find(tree => tree.idToItemMap.contains(id))
+  if (PROJECT_TREES.size > 1) {
+    const trees = getProjectTrees()
+    const holds = (tree: ProjectTree) => tree.idToItemMap.contains(id)
+    return trees.find(tree => holds(tree) && tree.isInGlobalTree()) ?? trees.find(holds)
+  }
   const tree = getMainProjectTreeIfReady()
   return tree?.idToItemMap.contains(id) ? tree : undefined
 }

@@ -95,10 +95,9 @@ class Exchange {
       )
       if (added.length) reply.newly_added_shared_project_share_ids = added
     }
-    for (const shares of this.#pushedTrees.values()) {
-      // Each tree of the page has missed what the other one pushed.
-      if (shares.length > 1) for (const share of shares) this.effects.alsoForAuthor.add(share)
-    }
+    // A list inside another one is a tree of its own on the page, and has missed what was pushed through the other.
+    const upToDate = new Set([...this.#pushedTrees.values()].flatMap(shares => (shares.length > 1 ? [] : shares)))
+    for (const share of this.effects.shares) if (!upToDate.has(share)) this.effects.alsoForAuthor.add(share)
     if (this.#viewOnly.size) {
       const names = [...this.#viewOnly.values()].join(", ")
       reply.dropdown_message = `You can only view ${names}. Your last changes there were not saved.`
@@ -126,7 +125,7 @@ class Exchange {
       const ids = new Set(earlier.map(run => run.id))
       if (view.transactions.some(({ id }) => id > earlier.at(-1)!.id && !ids.has(id))) needsCopy = true
       view.transactions = view.transactions.filter(({ id }) => !ids.has(id))
-      result.server_run_operation_transaction_json = joined(earlier.map(run => JSON.parse(run.text)))
+      result.server_run_operation_transaction_json = textOf(earlier)
     } else if (operations.length && !earlier.length) {
       const transactions = this.#run(document, access, operations, push)
       if (shareId) this.#pushedTrees.set(document, [...(this.#pushedTrees.get(document) ?? []), shareId])
@@ -156,8 +155,13 @@ class Exchange {
     const newest = documents.newest(document)
     result.new_most_recent_operation_transaction_id = newest ? String(newest) : "None"
     result.concurrent_remote_operation_transactions = needsCopy ? [] : view.transactions.map(({ text }) => text)
-    if (needsCopy) result.need_refreshed_project_tree = true
-    else if (view.transactions.some(({ undeletes }) => undeletes)) result.remote_operations_contain_undelete = true
+    if (needsCopy) {
+      result.need_refreshed_project_tree = true
+      // The copy doesn't tell which operations of the push were refused, and the page saves the words of those.
+      if (earlier.length && earlier.every(run => run.text)) {
+        result.server_run_operation_transaction_json = textOf(earlier)
+      }
+    } else if (view.transactions.some(({ undeletes }) => undeletes)) result.remote_operations_contain_undelete = true
     return result
   }
 
@@ -250,6 +254,8 @@ function joined(transactions: { id: number; client_timestamp: number; ops: unkno
   const operations = transactions.flatMap(transaction => transaction.ops)
   return transactionText(last.id, last.client_timestamp, last.ex ?? null, JSON.stringify(operations))
 }
+
+const textOf = (runs: EarlierRun[]) => joined(runs.map(run => JSON.parse(run.text)))
 
 const statementsOf = statements(db => ({
   earlier: db.prepare(`
