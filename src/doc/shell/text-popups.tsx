@@ -179,7 +179,14 @@ function LinkPopupFrame({ popup, form }: LinkEditor) {
   Dismissers.use(popup)
   if (!popup.visible()) return null
   return (
-    <Flyout position={popup.position} align={FlyoutAlign.Left} maxWidth="none" style={{ padding: 12, zIndex: 2 }}>
+    <Flyout
+      scrollIntoView
+      removeFromDom={false}
+      position={popup.position}
+      align={FlyoutAlign.Left}
+      maxWidth="none"
+      style={{ padding: 12, zIndex: 2 }}
+    >
       <FocusWithin onFocusEnter={() => popup.lock.arm()} onFocusLeave={() => popup.shutDown()}>
         <div style={{ width: 220 }}>{form(popup.target)}</div>
       </FocusWithin>

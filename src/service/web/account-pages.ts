@@ -131,11 +131,17 @@ const passwordForm = (c: Context, problem = "") =>
 const expired = (c: Context) =>
   page(c, "This link no longer works", html`<p>It was used already, or it is older than a day.</p>`, 404)
 
-const style = `body { font: 16px/1.5 system-ui, sans-serif; color: #2a3135; background: #fff; max-width: 24em; margin: 15vh auto; padding: 0 1em }
-h1 { font-size: 22px } code { overflow-wrap: anywhere; user-select: all } form { display: grid; gap: 12px }
-input, button { font: inherit; padding: 8px 12px; border: 1px solid #b7bcbf; border-radius: 6px }
-button { background: #2a3135; color: #fff; cursor: pointer } [role=alert] { color: #b3261e }
-@media (prefers-color-scheme: dark) { body { color: #e8eaeb; background: #2a3135 } button { background: #e8eaeb; color: #2a3135 } }`
+/** They look like the log-in screen, from which most people come. */
+const style = `:root { color-scheme: light dark }
+body { font: 16px/1.5 system-ui, sans-serif; color: #2a3135; background: #fff; max-width: 24em; margin: 15vh auto; padding: 0 1em }
+h1 { font-size: 22px } a { color: inherit } code { overflow-wrap: anywhere; user-select: all } form { display: grid; gap: 12px }
+input, button { font: inherit; padding: 8px 12px }
+input { color: inherit; background: none; border: 1px solid #b7bcbf; border-radius: 4px } input:focus { outline: none; border-color: #49baf2 }
+::placeholder { color: inherit; opacity: .6 }
+button { color: #fff; background: #49baf2; border: 0; border-radius: 20px; cursor: pointer } button:hover { background: #4baddf }
+[role=alert] { color: #b3261e }
+@media (prefers-color-scheme: dark) { body { color: #fff; background: #2a3135 } input { border-color: #7c7f81 }
+button, button:hover { background: #367 } [role=alert] { color: #f74e5d } }`
 const styleHash = createHash("sha256").update(style).digest("base64")
 const policy = `default-src 'none'; style-src 'sha256-${styleHash}'; form-action 'self'; frame-ancestors 'none'; base-uri 'none'`
 

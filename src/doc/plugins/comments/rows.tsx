@@ -1,10 +1,11 @@
-import type { KeyboardEvent } from "react"
+import type { CSSProperties, KeyboardEvent } from "react"
 import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
 import { hooks, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon } from "../../../org/kit/icons/icon"
 import { HoverTooltip } from "../../../org/kit/primitives/hover-tooltip"
+import { useFont } from "../../../org/kit/style/font-context"
 import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
 import { getUserNames } from "../../collaboration"
@@ -15,7 +16,7 @@ import { notifyContentFocused } from "../../commands/selection"
 import { dispatchKeyBindings, shortcutFromEvent } from "../../commands/shortcuts"
 import { rowToEdit } from "../../screen/rows"
 import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
-import { PLACED_CONTROLS } from "../../ui/item/row-styles"
+import { nameIndent, PLACED_CONTROLS } from "../../ui/item/row-styles"
 import { addComment, isComment, isCommentContainer, isInComment } from "./rules"
 import { putCommentStyles } from "./styles"
 
@@ -81,8 +82,10 @@ function comment(item: Item, event: string) {
 function Attribution({ item }: { item: Item }) {
   const { cb, ct, projectTree } = item.toDestination()
   const date = typeof ct === "number" ? projectTree?.clientTimestampToDate(ct) : undefined
+  // On touch screens the text's place follows its size.
+  const indent = { "--text-indent": `${nameIndent(useFont())}px` } as CSSProperties
   return (
-    <div className="commentAttribution">
+    <div className="commentAttribution" style={indent}>
       <span className="commentAttributionName">{getUserNames().get(String(cb)) || "Anonymous"}</span>
       {"\u00a0 • \u00a0"}
       {date && <RelativeTime date={date} />}

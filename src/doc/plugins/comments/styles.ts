@@ -37,7 +37,7 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
   putGlobalStyle(".commentAttribution", {
     ...small,
     display: "flex",
-    paddingLeft: textIndent,
+    paddingLeft: "var(--text-indent)",
     whiteSpace: "nowrap",
     userSelect: "none",
     ".root > &": { paddingLeft: 0 },
@@ -47,13 +47,14 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
   putGlobalStyle(".project > .name > .commentsHeader", {
     ...small,
     display: "flex",
-    alignItems: "center",
+    alignItems: "baseline",
     gap: 6,
     fontSize: 13,
     lineHeight: `${font.defaultLineHeight}px`,
     borderRadius: 2,
     outline: "none",
     userSelect: "none",
+    "> .icon": { marginBottom: "-0.2em" },
     "> .commentReply": { marginLeft: "auto" },
     ...focusRing,
   })

@@ -154,7 +154,7 @@ function TemplateTools({ item }: { item: Item }) {
 
 const toolsClass = cssClass({
   flexBasis: "100%",
-  margin: "2px 0",
+  margin: "2px 0 6px",
   lineHeight: "24px",
   "@media print": { display: "none" },
 })

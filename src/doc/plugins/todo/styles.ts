@@ -34,15 +34,19 @@ export function putTodoStyles(theme: Theme): void {
   putGlobalStyle(".item-checkbox.checked", colors(theme.checkBoxBgCompete, theme.checkBoxColorCompete))
 
   // The note's own box has the padding of its place: a title's, a card's.
-  const besideBox = (width: number): StyleRecord => ({
+  const besideBox = (width: number, noteIndent: number | string = width): StyleRecord => ({
     "> .name > .belowName": { boxSizing: "border-box", paddingLeft: width },
-    "> .notes > .content": { marginLeft: width },
+    "> .notes > .content": { marginLeft: noteIndent },
   })
   putGlobalStyle(".project.checkmark", {
     // One line high, so that the box stands at the first line's middle in every font, also beside a picture.
     "> .name > .prefix": { flex: "none", alignSelf: "flex-start", height: "1lh" },
-    ...besideBox(mobileLayout ? 32 : 21),
-    "&.root, &.boardColumn": { "> .name > .prefix > .item-checkbox": { fontSize: 22 }, ...besideBox(29) },
+    // On touch screens the box grows with the name, whose letters a note's are 0.78 of.
+    ...(mobileLayout ? besideBox(32, `${1.5 / 0.78}em`) : besideBox(21)),
+    "&.root, &.boardColumn": {
+      "> .name > .prefix > .item-checkbox": { fontSize: 22 },
+      ...besideBox(mobileLayout ? 33 : 29),
+    },
   })
   putGlobalStyle(".project.keeps-bullet:not(.boardColumn, .boardCard) > .name > .expand:not(:hover)", {
     color: theme.arrowColor,

@@ -7,7 +7,7 @@ import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { MenuList } from "../../../org/kit/menus/menu-list"
 import { blurBehind } from "../../../org/kit/style/blur-behind"
 import { COLOR_YELLOW } from "../../../org/kit/style/colors"
-import { classNames, cssClass } from "../../../org/kit/style/css-class"
+import { classNames, cssClass, important } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
@@ -176,8 +176,11 @@ export function OperatorValuesMenu({ values, query, onSelect, onHiddenChange }: 
   const theme = useTheme()
   const borderColor = query ? theme.accent : theme.headerSearchBoxBorder
   const look = { borderColor, background: theme.headerBackground, ...blurBehind(theme.headerBackground) }
+  // The icons' own grey would be lost on the highlight.
+  const highlighted = { "& .icon": { color: important("inherit") } }
+  const rows = { "& .menuItem.active": highlighted, "& .menuItem.canHover:hover": highlighted }
   return (
-    <div className={cssClass({ "& .flyout": look }, "searchValuesMenu")}>
+    <div className={cssClass({ "& .flyout": look, ...rows }, "searchValuesMenu")}>
       <MenuList
         rounded
         keyboardMode
@@ -263,13 +266,15 @@ function boxClass(theme: Theme): string {
     "&.hasText > label": { borderColor: theme.accent },
     "&.isOpen > label": {
       background: theme.headerBackground,
-      borderBottomColor: "transparent",
+      // A transparent border would leave a notch on both sides, where the menu joins.
+      borderBottomWidth: 0,
+      paddingBottom: 1,
       borderRadius: "16px 16px 0 0",
     },
     "&.isOpen > label::after": {
       content: '""',
       position: "absolute",
-      inset: "auto 5% -1px",
+      inset: "auto 5% 0",
       height: 1,
       background: theme.headerSearchBoxBorder,
     },

@@ -53,6 +53,7 @@ export const dockedBox = {
   position: "fixed",
   right: safeInsets().right,
   bottom: safeInsets().bottom,
+  height: "auto",
   maxHeight: "none",
   paddingBottom: 0,
   borderRadius: "6px 0 0",

@@ -30,6 +30,23 @@ test.each([
   expect(await outline.mistakes()).toEqual([])
 })
 
+test("the link editor shows its buttons at the window's lower edge too", async () => {
+  const { page } = outline
+  const apply = form().getByRole("button", { name: "Apply" })
+  const open = async () => {
+    await outline.set(`${"x / ".repeat(9)}[one|${" / x".repeat(30)}`)
+    await outline.press("Control+k")
+    return (await apply.boundingBox())!
+  }
+  const height = Math.round((await open()).y)
+  await outline.press("Escape")
+  await page.setViewportSize({ width: 1000, height })
+  const button = await open()
+  expect(button.y + button.height).toBeLessThan(height)
+  await outline.press("Escape")
+  await page.setViewportSize({ width: 1000, height: 800 })
+})
+
 test("a selection that touches a link leaves the key to jump-to", async () => {
   await outline.set(`${link("one")}[ y|`)
   await outline.press("Control+k")
