@@ -983,6 +983,15 @@ function findPlace(siblings: Item[], id: string, last: number): number {
     if (siblings[last - distance]?.id === id) return last - distance
     if (siblings[last + distance]?.id === id) return last + distance
   }
+  // When thousands leave one after another, those that stay are still in the order of their former places.
+  let [low, high] = [0, siblings.length - 1]
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (siblings[middle]!.identity.lastPriority < last) low = middle + 1
+    else high = middle
+  }
+  if (siblings[low]?.id === id) return low
+
   let found = -1
   for (const [place, sibling] of siblings.entries()) {
     sibling.identity.lastPriority = place

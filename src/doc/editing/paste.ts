@@ -52,6 +52,7 @@ export function pasteUnder(parent: ProjectItem, references: Reference[], priorit
 function planPaste(items: Item[], target: Reference): Action[] {
   const plan: Action[] = []
   const seen = new Set<string>()
+  const wentAlone = findThoseThatWentAlone()
   for (const item of items) {
     const reference = item.projectReference
     const repeated = seen.has(item.id)
@@ -74,6 +75,11 @@ function planPaste(items: Item[], target: Reference): Action[] {
 }
 
 /** What was deleted along with its parent comes back only with it. It still stands among the parent's children. */
-function wentAlone({ id, pa }: Item): boolean {
-  return !pa?.ch.some(child => child.id === id)
+function findThoseThatWentAlone(): (item: Item) => boolean {
+  // Thousands may come from one list.
+  const left = new Map<Item | undefined, Set<string>>()
+  return ({ id, pa }) => {
+    if (!left.has(pa)) left.set(pa, new Set(pa?.ch.map(child => child.id)))
+    return !left.get(pa)!.has(id)
+  }
 }

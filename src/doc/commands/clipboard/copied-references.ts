@@ -1,8 +1,13 @@
 import type { Reference } from "../../classes/reference"
 import { getProjectReferenceFromUniqueIdentifierWithTruncatedProjectIds } from "../../trees/lookups"
 
+const IDENTIFIER = "data-plid"
+
 /** The items that a pasted list was copied from, if it is one of ours and this outline still knows all of them. */
-export function readCopiedItemReferences(content: Element): Reference[] | undefined {
+export function readCopiedItemReferences(html: string): Reference[] | undefined {
+  if (!html.includes(IDENTIFIER)) return undefined
+  // It never enters the page, so it needn't be cleaned. That would take most of the time of a large paste.
+  const content = new DOMParser().parseFromString(html, "text/html").body
   const [first] = content.children
   if (first?.matches("ul")) {
     const names = [...first.children].filter(child => child.matches("li")).map(onlyName)
@@ -19,7 +24,7 @@ function onlyName(parent: Element): Element | undefined {
 function allReferences(names: (Element | undefined)[]): Reference[] | undefined {
   const references: Reference[] = []
   for (const name of names) {
-    const id = name?.getAttribute("data-plid")
+    const id = name?.getAttribute(IDENTIFIER)
     const reference = id ? getProjectReferenceFromUniqueIdentifierWithTruncatedProjectIds(id) : null
     if (!reference?.getExistingOrDeletedItem()) return undefined
     references.push(reference)

@@ -41,22 +41,27 @@ export function pasteIntoContent(content: ContentElement, event: ClipboardEvent)
   // A picture alone has nothing that a name could take.
   if (!html && !text) return
 
+  const copied = isName && readCopiedItemReferences(html)
+  if (copied) pasteCopiedItems(content, copied, getCaretInContent(content))
+  else if (!isReadOnly) {
+    const entries = readEntries(html, text, !isName)
+    if (isName) insertPastedItems(content, entries)
+    else pasteIntoNote(content, entries, text)
+  }
+}
+
+function readEntries(html: string, text: string, forNote: boolean): PasteEntries {
   const bin = getPasteBin() ?? document.createElement("div")
   try {
     bin.replaceChildren(cleanHtml(html))
-    const copied = isName && readCopiedItemReferences(bin)
-    if (copied) pasteCopiedItems(content, copied, getCaretInContent(content))
-    else if (!isReadOnly) {
-      const entries = readEntries(bin, text, !isName)
-      if (isName) insertPastedItems(content, entries)
-      else pasteIntoNote(content, entries, text)
-    }
+    return readBin(bin, text, forNote)
   } finally {
+    // Before the page changes, which would lay out all of it.
     bin.replaceChildren()
   }
 }
 
-function readEntries(bin: HTMLElement, text: string, forNote: boolean): PasteEntries {
+function readBin(bin: HTMLElement, text: string, forNote: boolean): PasteEntries {
   const opml = forNote ? undefined : parseOpmlText(text || (bin.textContent ?? ""))
   if (opml) return opml
   if (!bin.firstChild) return readPlainText(text)

@@ -2,7 +2,7 @@ import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Item } from "../../classes/item"
 import { isItemVisible } from "../../classes/item-visibility"
 import { walkSubtree } from "../../classes/walk-subtree"
-import type { Row } from "../../screen/rows"
+import { findRows, type Row } from "../../screen/rows"
 import { type ItemSelectionEntry, itemSelection } from "./selection-store"
 
 const SELECTED = "addedToSelection"
@@ -91,8 +91,12 @@ export function getSelectedProjectsAndNavigableDescendants(): Item[] {
   return items
 }
 
-export function getSelectedElements(): Row[] {
-  return itemSelection.entries.flatMap(entry => entry.item.projectElement ?? [])
+export const getSelectedElements = (): Row[] => rowsOfEntries(itemSelection.entries)
+
+function rowsOfEntries(entries: readonly ItemSelectionEntry[]): Row[] {
+  if (!entries.length) return []
+  const rowOf = findRows()
+  return entries.flatMap(({ item }) => rowOf(item) ?? [])
 }
 
 /** The rows of the selected items in document order, as far as they are drawn. */
@@ -133,9 +137,7 @@ export function topmostEntries(entries: readonly ItemSelectionEntry[]): ItemSele
 
 export function markSelectedRows(entries: readonly ItemSelectionEntry[]): void {
   const previous = new Set(getSelectedElements())
-  for (const { item } of entries) {
-    const row = item.projectElement
-    if (!row) continue
+  for (const row of rowsOfEntries(entries)) {
     row.classList.add(SELECTED)
     previous.delete(row)
   }

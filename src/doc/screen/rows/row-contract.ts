@@ -77,6 +77,15 @@ export function rowOf(item: Item): Row | null {
   return item.projectElement
 }
 
+/** The same for many items, by one look through the page. What is drawn later doesn't count. */
+export function findRows(): (item: Item) => Row | undefined {
+  shell.drawNow()
+  const rows = [...document.querySelectorAll<Row>(".project[projectid]")]
+  // Should an item have several rows, it is the first one.
+  const byId = new Map(rows.reverse().map(row => [row.getAttribute("projectid"), row]))
+  return item => byId.get(item.toViewable().id)
+}
+
 /** The row that takes the caret. Of a long page only a part is drawn, so it may have to be made first. */
 export function rowToEdit(item: Item): Row | null {
   const row = drawForCaret(item, () => {
