@@ -301,6 +301,12 @@ describe("a keyboard that composes every word and names no key", () => {
       },
       `${date}y|x`,
     ],
+    [
+      "Backspace by name, which takes no more than a date",
+      `ab${date}|`,
+      () => phone.outline.press("End Backspace"),
+      "ab|",
+    ],
     ["a control in the middle of a word", "a / |", () => compose("go").then(() => phone.tap("Indent")), "a{go|}"],
     [
       "a sign after a word",

@@ -46,11 +46,22 @@ function bringIntoView(content: HTMLElement, offset: number): void {
 }
 
 function selectRange(range: Range, atStartOf: HTMLElement | false): void {
+  if (range.collapsed) leaveObject(range)
   if (atStartOf) {
     range.setStart(atStartOf, 0)
     range.collapse(true)
   }
   window.getSelection()?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset)
+}
+
+/** What is typed inside an inline object would be lost, and the page hears too late of a caret that got there. */
+function leaveObject(range: Range): void {
+  const { startContainer: text } = range
+  const object = text.parentElement?.closest("[data-monolith]")
+  if (!object) return
+  if (text === object.firstChild) range.setStartBefore(object)
+  else range.setStartAfter(object)
+  range.collapse(true)
 }
 
 const lengthWithoutFinalBreak = (element: Node) => plainTextIn(element).replace(/\n$/, "").length

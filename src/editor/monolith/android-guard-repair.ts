@@ -8,6 +8,16 @@ import { GUARD, setCaretInContent, textBeforeContainer } from "../caret"
 export function repairGuardsOnAndroid(): void {
   let pending: ChildNode | undefined
   let parkingLot: HTMLElement | undefined
+  const bringCaretBack = () => {
+    const object = pending
+    const guard = object?.nextSibling
+    const content = object?.parentElement?.closest<HTMLElement>(".content")
+    // A mere selection would leave the focus, and the next letters, in the parking lot.
+    if (content && guard) {
+      setCaretInContent(content, textBeforeContainer(content, guard, 1).text.length, undefined, "doNotScroll")
+    }
+    pending = undefined
+  }
 
   hooks.middleware("editor:beforeinput", (value, next) => {
     pending = undefined
@@ -20,18 +30,10 @@ export function repairGuardsOnAndroid(): void {
     if (!object) return next(value)
     object.after(GUARD)
     // The keyboard keeps its own idea of the text until the selection has been elsewhere.
-    parkingLot ??= makeParkingLot()
+    parkingLot ??= makeParkingLot(bringCaretBack)
     if (!parkingLot.firstChild) parkingLot.append("!")
     window.getSelection()?.selectAllChildren(parkingLot)
-    setTimeout(() => {
-      const guard = object.nextSibling
-      const content = object.parentElement?.closest<HTMLElement>(".content")
-      // A mere selection would leave the focus, and the next letters, in the parking lot.
-      if (content && guard) {
-        setCaretInContent(content, textBeforeContainer(content, guard, 1).text.length, undefined, "doNotScroll")
-      }
-      if (pending === object) pending = undefined
-    })
+    setTimeout(bringCaretBack)
   })
 
   hooks.middleware("editor:blur", (value, next) => (pending ? undefined : next(value)))
@@ -45,16 +47,27 @@ function objectBeforeGuard(): ChildNode | undefined {
   const object = text.previousSibling
   if (!(text instanceof Text && object instanceof Element && object.getAttribute("contenteditable") === "false"))
     return undefined
-  if (text.data === GUARD) object.remove()
-  else if (endOffset === 1 && text.data.startsWith(GUARD)) return object
+  // Before the guard, where a named key begins, the deletion takes the object itself.
+  if (endOffset !== 1 || !text.data.startsWith(GUARD)) return undefined
+  if (text.data !== GUARD) return object
+  object.remove()
   return undefined
 }
 
-function makeParkingLot(): HTMLElement {
+function makeParkingLot(leave: () => void): HTMLElement {
   const element = document.createElement("div")
   element.className = "parkinglot"
   element.contentEditable = "true"
   element.style.cssText = "position: fixed; top: -100px"
+  // What is typed at once is meant for the text. The browser writes where the focus is by then.
+  const passOn = (event: KeyboardEvent | CompositionEvent) => {
+    leave()
+    event.stopPropagation()
+    const copy = new (event.constructor as typeof Event)(event.type, event)
+    if (!document.activeElement?.dispatchEvent(copy)) event.preventDefault()
+  }
+  element.addEventListener("keydown", passOn)
+  element.addEventListener("compositionstart", passOn)
   document.body.append(element)
   return element
 }

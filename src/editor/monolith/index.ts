@@ -7,7 +7,7 @@ import "../core/editor-hooks"
 import { repairGuardsOnAndroid } from "./android-guard-repair"
 import { keepCaretOut } from "./keep-caret-out"
 import { Monolith } from "./monolith"
-import { addOuterGuards, dropStrayGuards, guardSelectedObject, renderMonolith } from "./render-monolith"
+import { addOuterGuards, guardSelectedObject, renderMonolith, repairGuards } from "./render-monolith"
 import { stepOverGuards } from "./step-over-guards"
 
 export { Monolith }
@@ -39,12 +39,17 @@ const monolithProvider: Provider = {
 
     hooks.middleware("editor:input", (value, next) => {
       // An input method keeps its own idea of the text until the word is done.
-      if (!value.composition) dropStrayGuards(value.editor.root)
+      if (!value.composition) repairGuards(value.editor.root)
       return next(value)
     })
 
     hooks.middleware("editor:compositionstart", (value, next) => {
       guardSelectedObject()
+      return next(value)
+    })
+
+    hooks.middleware("editor:compositionend", (value, next) => {
+      repairGuards(value.editor.root)
       return next(value)
     })
 

@@ -4,9 +4,11 @@ import { Attribute, registerAttribute } from "../../doc/text/attribute-registry"
 import { contentTextFromElement, parseContentText } from "../../doc/text/content-text"
 import type { App } from "../../metal/app"
 import { hooks, ioc } from "../../metal/registries"
+import { setCaretInContent } from "../caret"
 import caretServices from "../core/caret-services"
 import { DomNode } from "../nodes"
 import monoliths, { Monolith } from "."
+import { repairGuardsOnAndroid } from "./android-guard-repair"
 
 /** An inline object as a feature would add it. */
 class Chip extends Attribute {
@@ -87,6 +89,17 @@ test("a click on an object leaves the caret behind it, and its left guard sends 
   expect(drawn()).toBe("^‹date›cd")
 })
 
+test("no offset puts the caret into an object, where a quick letter would be lost", () => {
+  for (const markup of ["ab<chip>date</chip>cd", "<chip>date</chip>"]) {
+    show(markup)
+    for (let offset = 0; offset <= content.textContent!.length; offset++) {
+      setCaretInContent(content, offset)
+      expect(drawn()).toMatch(/\^‹date›|‹date›(cd?)?\^|^a?\^/)
+      show(markup)
+    }
+  }
+})
+
 test.each([
   {
     name: "forward",
@@ -117,6 +130,32 @@ test("finds the guard that the caret stands in, and moves typed text out of it",
   expect(Monolith.guard.active?.node).toBe(right)
   monolith.guard.right.squeeze()
   expect(contentTextFromElement([content]).getText()).toContain("<chip>x</chip>typed")
+})
+
+test("no guard stays behind a word that was composed in front of it", () => {
+  show("<chip>x</chip>")
+  const { lastChild } = content.querySelector(".innerContentContainer")!
+  ;(lastChild as Text).insertData(0, "word")
+  hooks("editor:compositionend", { editor: { root: content } } as never, undefined)
+  expect(content.textContent).toBe("\ufeff\ufeffx\ufeffword")
+})
+
+test("a key right after an Android keyboard has deleted a guard finds the caret behind the object", () => {
+  repairGuardsOnAndroid()
+  show("<chip>x</chip>yz")
+  const text = content.querySelector("chip")!.nextSibling as Text
+  text.insertData(0, "\ufeff")
+  window.getSelection()!.collapse(text, 1)
+  hooks("editor:beforeinput", { event: { inputType: "deleteContentBackward" } } as never, undefined)
+  text.deleteData(0, 1)
+  hooks("editor:input", { editor: { root: content } } as never, undefined)
+
+  const keys: string[] = []
+  content.addEventListener("keydown", ({ key }) => keys.push(key))
+  document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key: "a", bubbles: true, cancelable: true }))
+  expect(keys).toEqual(["a"])
+  expect(document.activeElement).toBe(content)
+  expect(drawn()).toBe("‹x›^yz")
 })
 
 test("purges broken objects and keeps whole ones", () => {

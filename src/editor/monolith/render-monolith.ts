@@ -23,9 +23,11 @@ export function addOuterGuards(content: DocumentFragment): void {
   }
 }
 
-/** Removes guards whose object is gone. They would be stored, and a format would seem to hold text. */
-export function dropStrayGuards(content: HTMLElement): void {
+/** After an edit. Guards whose object is gone would be stored, and a format would seem to hold text. */
+export function repairGuards(content: HTMLElement): void {
   if (!content.textContent.includes(GUARD)) return
+  // Equal dates would be read as one when nothing stands between them any longer.
+  for (const object of content.querySelectorAll(OBJECT)) if (isObject(object.nextSibling)) object.after(GUARD)
   for (const text of textNodesIn(content)) {
     if (!text.data.includes(GUARD) || text.parentElement?.closest(OBJECT)) continue
     for (let index = text.length - 1; index >= 0; index--) {

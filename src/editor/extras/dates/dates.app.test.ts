@@ -20,6 +20,13 @@ const offered = (text: string) => offer().getByText(text).first().waitFor()
 const show = async () => (await outline.show()).replaceAll("\u00a0", " ")
 const query = () => outline.page.evaluate(() => (globalThis as any).PL.currentSearchQuery()?.trim() ?? "")
 
+test("equal dates stay two without the blank between them", async () => {
+  await outline.set(withDates("|D D"))
+  await outline.press("End ArrowLeft Backspace")
+  expect((await show()).replace("|", "")).toBe(withDates("D D"))
+  expect(await outline.mistakes()).toEqual([])
+})
+
 describe("The offer", () => {
   test.each([
     ["Tab takes it", "|", "'call tomorrow'", "set date", "Tab 'x'", "call T x|"],
@@ -54,6 +61,15 @@ describe("The offer", () => {
     await outline.set("a / |")
     await outline.press("'tomorrow' Tab 'x'")
     expect(await show()).toBe(withDates("a / T x|"))
+  })
+
+  test("right behind another date, also when the words have been saved meanwhile", async () => {
+    await outline.set(withDates("|D"))
+    await outline.press("End 'Jan 6 2099'")
+    await offered("set date")
+    await show()
+    await outline.press("Tab 'x'")
+    expect(await show()).toBe(withDates("D D x|"))
   })
 
   test("typing in front of a date leaves it a date", async () => {

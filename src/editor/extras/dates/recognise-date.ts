@@ -1,6 +1,6 @@
 import { type DateCaretMatch, findDateAtCaret } from "../../../doc/dates/date-at-caret"
 import { isFeatureOn } from "../../../doc/features/feature"
-import { AttributeType } from "../../../doc/text/attribute-registry"
+import { AttributeType, isAtomic } from "../../../doc/text/attribute-registry"
 import { type ContentText, contentTextFromElement } from "../../../doc/text/content-text"
 import { type DateAttributes, dateAttributesText, defaultDateFormat } from "../../../doc/text/kinds/date-text"
 import type { Span } from "../../../doc/text/span-set"
@@ -101,7 +101,14 @@ export function insertDateAtCaret(element: HTMLElement, date: Omit<DateToInsert,
 function writeDate(element: HTMLElement, into: ContentText, date: DateToInsert, finish = (markup: string) => markup) {
   const { range, text, attributes } = date
   const place = dateSpans(into).filter(span => span.start < range.start).length
-  const changed = into.insert({ ...range, text, attr: { type: AttributeType.Date, data: attributes } })
+  // An object that it touched would go back to plain words.
+  const touches = (side: "start" | "end", offset: number) =>
+    into.spans.all.some(span => span[side] === offset && isAtomic(span.attribute))
+  const before = touches("end", range.start) ? GUARD : ""
+  const after = touches("start", range.end) ? GUARD : ""
+  const changed = into.insertAtCaret(before + text + after, range)
+  const start = range.start + before.length
+  changed.string.setAttribute(start, start + text.length, AttributeType.Date, attributes)
   // What was typed is a step of its own: undo brings the words back.
   saveContent(element)
   setContentText(element, finish(changed.getText()))

@@ -1,15 +1,18 @@
 import { hooks } from "../../../metal/registries"
 
-let composing = false
+let composing: Element | undefined
 let ending: ReturnType<typeof setTimeout> | undefined
 
-/** An input method composes text in some item: it uses the arrow keys, Enter and Tab for its own list. */
-export const isComposing = () => composing
+/**
+ * An input method composes text in some item: it uses the arrow keys, Enter and Tab for its own list. A text that is
+ * deleted elsewhere meanwhile never hears of the end.
+ */
+export const isComposing = () => composing?.isConnected === true
 
 export function followComposition(): void {
-  hooks.middleware("editor:compositionstart", (_, next) => {
+  hooks.middleware("editor:compositionstart", (value, next) => {
     clearTimeout(ending)
-    composing = true
+    composing = value.editor.root
     return next()
   })
 
@@ -17,7 +20,7 @@ export function followComposition(): void {
     // The key that ends the composition is still on its way to the menus.
     clearTimeout(ending)
     ending = setTimeout(() => {
-      composing = false
+      composing = undefined
     })
     return next()
   })

@@ -66,7 +66,7 @@ test("other entries start the selection anew, more entries that an arrow key ask
 test("while an input method composes, only the Control keys work", async () => {
   render(list("a b", { initialSelect: 0, keyboardMode: true }))
   followComposition()
-  hooks("editor:compositionstart", {} as never, undefined)
+  hooks("editor:compositionstart", { editor: { root: document.body } } as never, undefined)
   await userEvent.keyboard("{ArrowDown}")
   expect(selected()).toBe("a")
   await userEvent.keyboard("{Control>}n{/Control}")
