@@ -7,5 +7,8 @@ const hasMention = (markup: string) => markup.includes("<mention ")
 export const shownName = (item: Item): string =>
   hasMention(item.name) ? item.nameContentText.getShownText() : item.nameInPlainText
 
+/** What menus and paths call an item. */
+export const labelOf = (item: Item): string => shownName(item).trim() || (item.isMainDocumentRoot ? "Home" : "Untitled")
+
 export const shownNote = (item: Item): string =>
   hasMention(item.note) ? item.noteContentText.getShownText() : item.noteInPlainText

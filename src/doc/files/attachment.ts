@@ -5,11 +5,12 @@ import type { Size } from "../../org/util/size"
 import type { Item } from "../classes/item"
 import type { Reference } from "../classes/reference"
 import { shownName } from "../classes/shown-text"
+import { storedId } from "../model/project-ids"
 import { findItemByProjectIdGlobally } from "../trees/lookups"
 import { runWithoutUndo } from "../undo/batches"
 import { mayHaveFile, S3FileMetadata } from "./file-metadata"
 import { FileUpload, rememberDeletion } from "./file-upload"
-import { SignedUrl, sendEdits, storedId } from "./signed-url"
+import { SignedUrl, sendEdits } from "./signed-url"
 
 export function itemHasFile(item: Item): boolean {
   return Attachment.for(item) !== undefined

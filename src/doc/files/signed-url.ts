@@ -2,6 +2,7 @@ import { ajax } from "../../org/envoy/ajax"
 import { HTTPError } from "../../org/envoy/errors"
 import { Size } from "../../org/util/size"
 import type { Item } from "../classes/item"
+import { storedId } from "../model/project-ids"
 import { pushNow } from "../sync/driver"
 import { anyProjectTreeHasUnsavedData } from "../trees/lookups"
 import { S3FileMetadata } from "./file-metadata"
@@ -53,9 +54,6 @@ export class SignedUrl {
     return ask()
   }
 }
-
-/** On the page of a link the shared item is the root, "None". The service knows it by its own id. */
-export const storedId = (item: Item): string => item.rootProjectId ?? item.id
 
 /** Fails when the service can't get all edits now. */
 export async function sendEdits(): Promise<void> {

@@ -9,7 +9,7 @@ import { guides } from "../../org/ports/guides"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import { isLoggedIn } from "../../org/user/user-readers"
 import type { Item } from "../classes/item"
-import { shownName } from "../classes/shown-text"
+import { labelOf } from "../classes/shown-text"
 import { navigate } from "../commands/location"
 import { zoomTo } from "../commands/zoom"
 import { prefersStillness } from "../screen/motion"
@@ -94,7 +94,7 @@ export function MoreButton({ onClick, children }: { onClick?(): void; children?:
 }
 
 function MobileBreadcrumb({ item, isClickable = true }: { item: Item; isClickable?: boolean }) {
-  const name = shortened(shownName(item), 15) || "Untitled"
+  const name = shortened(labelOf(item), 15)
   if (!isClickable) return <span className={crumbClass}>{name}</span>
   const go = () => {
     exitSearch()

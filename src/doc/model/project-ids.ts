@@ -3,6 +3,9 @@ import { isVirtualProjectId, splitVirtualProjectId } from "./virtual-ids"
 /** Stands where an address names an item that no open tree knows. */
 export const UNKNOWN_PROJECT_ID = "xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx"
 
+/** On the page of a link the shared item is the root, "None". The service knows it by its own id. */
+export const storedId = ({ id, rootProjectId }: { id: string; rootProjectId?: string }): string => rootProjectId ?? id
+
 const SHORT_LENGTH = 12
 
 /** The short id, which names an item in addresses and in everything a user may type or paste. */

@@ -3,6 +3,7 @@ import { GUIDE_ITEM_REFERENCES } from "../../org/ports/guides"
 import { search } from "../../org/ports/search"
 import { generateGuid } from "../../org/util/guid"
 import { generateRandomId } from "../../org/util/random-id"
+import { toJson } from "../../org/util/to-json"
 import type { Item, NewItem } from "../classes/item"
 import type { Reference } from "../classes/reference"
 import type { ItemRecord, PermissionLevel } from "../model/item-record"
@@ -66,7 +67,7 @@ export function createChildren(
   const data: OperationData["bulk_create"] = {
     parentid: parent.id,
     starting_priority: priority,
-    project_trees: stringifyRecords(records),
+    project_trees: toJson(records),
   }
   const after = siblingAbove(parent, priority)
   if (after) data.after = after
@@ -177,27 +178,4 @@ function recordsToCreate(
 
 function isKnown(id: string): boolean {
   return isVirtualProjectId(id) || getProjectTrees().some(tree => tree.knowAboutProjectId(id))
-}
-
-/** Item records as JSON. `JSON.stringify` itself gives up on outlines that are some thousand levels deep. */
-function stringifyRecords(records: readonly ItemRecord[]): string {
-  let json = "["
-  const path = [{ records, place: 0 }]
-  for (let step = path.at(-1); step; step = path.at(-1)) {
-    const record = step.records[step.place]
-    if (!record) {
-      path.pop()
-      json += path.length ? "]}" : "]"
-      continue
-    }
-    if (step.place > 0) json += ","
-    step.place += 1
-    const { ch, ...own } = record
-    const text = JSON.stringify(own)
-    if (ch?.length) {
-      json += `${text.slice(0, -1)},"ch":[`
-      path.push({ records: ch, place: 0 })
-    } else json += text
-  }
-  return json
 }

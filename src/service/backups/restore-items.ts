@@ -4,8 +4,9 @@ import { z } from "zod"
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import { idsOfRecords } from "../../doc/rules/refusal"
 import { generateGuid } from "../../org/util/guid"
+import { toJson } from "../../org/util/to-json"
 import type { Documents } from "../outline/documents"
-import { nestedText, OutlineTransaction } from "../outline/outline-transaction"
+import { OutlineTransaction } from "../outline/outline-transaction"
 import { rootId } from "../outline/stored-outline"
 
 /** The file is gone, or isn't a backup any more. */
@@ -32,7 +33,7 @@ export async function restoreItems(documents: Documents, user: UserId, path: str
   const add = (transaction: OutlineTransaction, { parentid, place, items }: Siblings) => {
     // The user may have deleted the first items before the last ones come.
     if (!transaction.outline.isLive(parentid)) return
-    const project_trees = withNewIds(nestedText(items))
+    const project_trees = withNewIds(toJson(items))
     transaction.run({ type: "bulk_create", data: { parentid, starting_priority: place, project_trees } })
   }
 

@@ -4,6 +4,7 @@ import { LONGEST_TEXT } from "../../doc/rules/longest-text"
 import { patched } from "../../doc/rules/patched"
 import { placeBehind, without } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
+import { toJson } from "../../org/util/to-json"
 import { statements } from "../storage/statements"
 import type { Documents } from "./documents"
 import type { Effects } from "./effects"
@@ -132,7 +133,7 @@ export class OutlineTransaction {
           outline.childrenOf(data.parentid),
           id => id,
         )
-        operation.data = { ...rest, starting_priority, project_trees: nestedText(items) }
+        operation.data = { ...rest, starting_priority, project_trees: toJson(items) }
         if (outline.shares.anyOpen) endFormerShares(this, idsOfRecords(items))
         outline.insert(items, data.parentid, starting_priority, stamp)
         this.#views.pass(operation, data.parentid)
@@ -310,33 +311,6 @@ function editRecord(record: ItemRecord, { name, description, metadataPatches }: 
   if (Object.keys(metadata).length) record.metadata = metadata
   else delete record.metadata
   return !isTooLarge(metadata)
-}
-
-/** JSON.stringify ends at some thousand levels. */
-export function nestedText(items: readonly NewItem[]): string {
-  const parts: string[] = ["["]
-  const lists: { items: readonly NewItem[]; at: number }[] = [{ items, at: 0 }]
-  while (lists.length) {
-    const list = lists.at(-1)!
-    const item = list.items[list.at]
-    if (!item) {
-      parts.push("]")
-      lists.pop()
-      if (lists.length) parts.push("}")
-      continue
-    }
-    if (list.at++) parts.push(",")
-    const { ch, ...own } = item
-    const text = JSON.stringify(own)
-    if (!ch) {
-      parts.push(text)
-      continue
-    }
-    parts.push(text.slice(0, -1), ',"ch":')
-    parts.push("[")
-    lists.push({ items: ch, at: 0 })
-  }
-  return parts.join("")
 }
 
 const statementsOf = statements(db => ({

@@ -11,6 +11,7 @@ import { MentionCandidate } from "../../collaboration/mention-targets"
 import type { CreationPosition } from "../../commands/items/create-item"
 import { isFeatureOn } from "../../features/feature"
 import type { ItemRecord } from "../../model/item-record"
+import { storedId } from "../../model/project-ids"
 import { escapeMarkupText } from "../../text/markup/escape-text"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 
@@ -124,9 +125,9 @@ function locationForComment(item: Item): CreationPosition {
  * then makes one container, which takes both. `createUnder` chooses another id when this one is in use elsewhere.
  */
 function containerIdFor(item: Item): string {
-  const { id, rootProjectId = id } = item.toDestination()
-  if (rootProjectId === "None") return generateGuid()
-  return rootProjectId.replace(/[0-9a-f]/g, digit => (15 - Number.parseInt(digit, 16)).toString(16))
+  const id = storedId(item.toDestination())
+  if (id === "None") return generateGuid()
+  return id.replace(/[0-9a-f]/g, digit => (15 - Number.parseInt(digit, 16)).toString(16))
 }
 
 const markAsComments: HookStep<"item:create-under"> = (request, next) => {

@@ -10,7 +10,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import type { PopupTarget, Rect } from "../../../org/poppy/popup-box"
 import { view } from "../../../org/ports/view"
 import type { Item } from "../../classes/item"
-import { shownName } from "../../classes/shown-text"
+import { labelOf } from "../../classes/shown-text"
 import { moveItems, neighbourOutside } from "../../commands/items"
 import { clearItemSelection, getSelectedItemsInOrder } from "../../commands/selection"
 import { addGlobalKeyboardShortcut, joinShortcutKeys, KEY_ALT, KEY_COMMAND, KEY_CTRL } from "../../commands/shortcuts"
@@ -102,7 +102,7 @@ function proposeByKey(event: KeyboardEvent) {
 }
 
 function moveUnder(destination: Item, items: Item[]) {
-  const name = destination.isMainDocumentRoot && !destination.name ? "Home" : shownName(destination)
+  const name = labelOf(destination)
   const [neighbour] = neighbourOutside(items) ?? []
   const moved = runInOperationBatchSynchronously(() => {
     if (!items.length || !items.every(item => destination.canMoveUnder(item))) return []

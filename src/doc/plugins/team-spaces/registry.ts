@@ -6,6 +6,7 @@ import type { Item } from "../../classes/item"
 import { updatesServices } from "../../collaboration/updates-services"
 import type { InitializationData } from "../../model/initialization-data"
 import type { ProjectTreeInfo, UserId } from "../../model/item-record"
+import { storedId } from "../../model/project-ids"
 import { registerOperationType } from "../../operations/operation-types"
 import { runHook } from "../../operations/runner/notify"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
@@ -144,8 +145,4 @@ function withPresentSpaces(data: InitializationData): InitializationData {
   return data
 }
 
-/** On the page of a link, the list's root is called "None". */
-export function idOf(item: Item): string {
-  const { rootProjectId, id } = item.toDestination()
-  return rootProjectId ?? id
-}
+export const idOf = (item: Item): string => storedId(item.toDestination())

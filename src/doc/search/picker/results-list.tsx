@@ -5,7 +5,7 @@ import { MenuList, type MenuListHandle } from "../../../org/kit/menus/menu-list"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
 import type { Item } from "../../classes/item"
-import { shownName } from "../../classes/shown-text"
+import { labelOf } from "../../classes/shown-text"
 import { Breadcrumbs } from "../../ui/breadcrumbs"
 import { useSearch } from "../index/use-search"
 import { NotesLocation, type PickerLocation } from "./recent-locations"
@@ -144,10 +144,8 @@ export const LocationMenuItem = Object.assign(
   { componentType: "menuItem" as const },
 )
 
-export function locationName(location: PickerLocation): string {
-  if (location instanceof NotesLocation) return location.nameInPlainText
-  return shownName(location).trim() || (location.isMainDocumentRoot ? "Home" : "Untitled")
-}
+export const locationName = (location: PickerLocation): string =>
+  location instanceof NotesLocation ? location.nameInPlainText : labelOf(location)
 
 /** Keeps the first match in sight when the name is longer than the entry. */
 function MarkedName({ markup }: { markup: string }) {

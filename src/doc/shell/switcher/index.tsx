@@ -29,7 +29,7 @@ import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { SearchIndexInitializationState } from "../../../org/state/app-state"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
-import { shownName } from "../../classes/shown-text"
+import { labelOf } from "../../classes/shown-text"
 import { Location } from "../../commands/location"
 import { buildKeyBindings, dispatchKeyBindings } from "../../commands/shortcuts"
 import { useSearch } from "../../search/index/use-search"
@@ -237,11 +237,15 @@ const SwitcherEntry = memo(function SwitcherEntryView({ entry, index, isSelected
       {isStarred && <Icon icon="star" pack="fas" title="Starred" className="switcherStar" />}
       <div className="switcherName">
         {search && <Icon icon="search" title="Search" className="switcherSearch" />}
-        <span dangerouslySetInnerHTML={{ __html: search || (text.trim() ? name : "Untitled") }} />
+        {search || text.trim() ? (
+          <span dangerouslySetInnerHTML={{ __html: search || name }} />
+        ) : (
+          <span>{labelOf(item)}</span>
+        )}
       </div>
       <div className="switcherPath">
         {(search ? [...above, item] : above).map(each => (
-          <span key={each.id}>{shorten(shownName(each).trim() || "Untitled")}</span>
+          <span key={each.id}>{shorten(labelOf(each))}</span>
         ))}
       </div>
     </div>

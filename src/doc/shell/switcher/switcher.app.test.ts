@@ -73,6 +73,12 @@ test("the path has a name for every page, and never half an emoji", async () => 
   await close()
 })
 
+test("an item that only mentions somebody has that person's name", async () => {
+  await outline.set('<mention class="mention" id="1" by="1" ts="1"> </mention> // birthday / x|')
+  await expectList("birthday", ["@user1"])
+  await close()
+})
+
 test("typed words are found, and the words that they replace are not", async () => {
   await outline.set("top{walrus|}")
   await expectList("walrus", ["[walrus]"])

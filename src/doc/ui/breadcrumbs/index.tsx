@@ -11,7 +11,7 @@ import { guides } from "../../../org/ports/guides"
 import { search } from "../../../org/ports/search"
 import { measureTextWidth } from "../../../org/util/measure-text-width"
 import type { Item } from "../../classes/item"
-import { shownName } from "../../classes/shown-text"
+import { labelOf, shownName } from "../../classes/shown-text"
 import { zoomTo } from "../../commands/zoom"
 import { type Crumb, type CrumbSizes, defaultSizes, groupCrumbs, layOutCrumbs, type ThreeDotPosition } from "./layout"
 
@@ -183,7 +183,7 @@ function useZoomTrail(currentItem: Item): Item[] {
 
 /** Empty for the home icon. */
 function crumbText(item: Item, homeText?: string): string {
-  if (!item.isMainDocumentRoot) return shownName(item).trim() || "Untitled"
+  if (!item.isMainDocumentRoot) return labelOf(item)
   return item.projectTree?.isShared() ? shownName(item) : (homeText ?? "")
 }
 

@@ -104,7 +104,7 @@ export class EditedText {
 
 function stateOf(item: Item): string {
   const list = item.children.length > 0 && (item.isVisuallyExpanded ? "expanded" : "collapsed")
-  return [`level ${item.getAncestors().length}`, item.isCompleted && "completed", list].filter(Boolean).join(", ")
+  return [`level ${item.level}`, item.isCompleted && "completed", list].filter(Boolean).join(", ")
 }
 
 const on =
@@ -112,7 +112,7 @@ const on =
   (event: E) =>
     handle((event.currentTarget as TextElement).editedText!, event)
 
-/** What a letter fires. A text hears these by itself, without React (see `withoutTyping`). */
+/** What a letter fires. A text hears these by itself, without React (see `createQuietRoot`). */
 const typingEvents: Record<string, (event: any) => void> = {
   keydown: on<KeyboardEvent>(({ editor }, event) =>
     hooks("editor:key-down", { editor, event }, () => handleKeyDown(editor, event)),
