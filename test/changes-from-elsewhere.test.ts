@@ -1,6 +1,7 @@
 import type { Route } from "playwright"
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
 import type { PushPollResponse } from "../src/doc/trees/exchange/types"
+import { grab, nameOf } from "../src/testing/app/mouse"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 import { readOutline } from "../src/testing/app/outline-text"
 
@@ -49,9 +50,35 @@ describe("typing goes on", () => {
   })
 
   test.each([
+    ["a word", ["に", "にほ"], "日本", "a / 日本| / heard"],
+    ["a sign without a composition", [], "é", "a / é| / heard"],
+    ["a word that is given up", ["に", ""], undefined, "a| / heard"],
+  ])("in place of a deleted row by an input method: %s", async (_name, candidates, choice, after) => {
+    await outline.set("a / b| / z")
+    await elsewhere("delete b")
+    await outline.compose(candidates, choice)
+    expect(await outline.show()).toBe(after)
+    expect(await outline.mistakes()).toEqual([])
+    await outline.press("Control+z Control+z")
+    expect(await outline.show()).toBe("a| / heard")
+  })
+
+  test("a word that was being composed in a deleted row is in the trash with it", async () => {
+    await outline.set("a / b| / z")
+    await outline.served()
+    await outline.compose(["xy"])
+    await elsewhere("delete b")
+    await outline.served()
+    const trash = `${outline.client.address}/trash/contents/${Date.now() * 2}/0/`
+    const reply = await outline.context.request.get(trash, { headers: { "X-Requested-With": "XMLHttpRequest" } })
+    expect((await reply.json()).deleted_nodes).toContainEqual(expect.objectContaining({ name: "bxy" }))
+  })
+
+  test.each([
     ["it was selected", "Shift+ArrowDown", "'!'", "a / !| / heard"],
     ["its menu was open", "Shift+F10", "'!'", "a / !| / heard"],
     ["its new place was being chosen", "Alt+Control+m", "Escape '!'", "a!| / heard"],
+    ["its colour was being chosen", "Alt+Control+h", "Escape '!'", "a / !| / heard"],
   ])("beside a row that is deleted while %s", async (_name, open, keys, after) => {
     await outline.set("a / b| / z")
     await outline.press(open)
@@ -59,6 +86,58 @@ describe("typing goes on", () => {
     await outline.press(keys)
     await expect.poll(() => outline.show()).toBe(after)
     expect(await outline.mistakes()).toEqual([])
+  })
+
+  test.each([
+    ["a modifier that is pressed alone", "Control '!'", "a / !| / heard"],
+    ["a paste", "Control+v", "a / !| / heard"],
+    ["a shortcut, which means the row that has the caret", "Alt+Shift+d '!'", "a / !|a #copy / heard"],
+  ])("beside a deleted row, after %s", async (_name, keys, after) => {
+    await outline.page.evaluate(() => navigator.clipboard.writeText("!"))
+    await outline.set("a / b| / z")
+    await elsewhere("delete b")
+    await outline.press(keys)
+    expect(await outline.show()).toBe(after)
+  })
+
+  test("in the row that gets the caret when the menu's entry has deleted its own", async () => {
+    await outline.set("a / b| / z")
+    await outline.press("Shift+F10")
+    await outline.page.getByRole("menuitem", { name: "Delete" }).waitFor()
+    await outline.press("ArrowUp Enter '!'")
+    expect(await outline.show()).toBe("a!| / z")
+  })
+
+  test("in a dialog, though what was selected behind it is gone", async () => {
+    await outline.set("a / b| / z")
+    await outline.press("Shift+ArrowDown")
+    await outline.page.evaluate(() => (globalThis as any).ioc("dialogs").showAlert("text", "Title"))
+    await outline.page.locator("[role=dialog]:focus-within").waitFor()
+    await elsewhere("delete b")
+    await outline.press("'!'")
+    expect(await outline.show()).toBe("a / heard")
+    await outline.press("Escape")
+    await outline.page.getByRole("dialog").waitFor({ state: "detached" })
+  })
+
+  const chooseFromMenu = async (entry: string) => {
+    await nameOf(outline.page, "b").hover()
+    await outline.page.locator(".itemMenu").click()
+    await outline.page.getByRole("menuitem", { name: entry }).click()
+    await outline.page.getByRole("dialog").waitFor()
+  }
+  test.each([
+    ["shared", () => chooseFromMenu("Share"), "'!'"],
+    ["exported", () => chooseFromMenu("Export"), "Escape '!'"],
+    ["dragged", () => grab(outline.page, "b"), "'!'"],
+  ])("beside a row that is deleted while it is being %s", async (_name, begin, keys) => {
+    await outline.set("a / b| / z")
+    await begin()
+    await elsewhere("delete b")
+    await outline.press(keys)
+    await outline.page.mouse.up()
+    await expect.poll(() => outline.show()).toBe("a / !| / heard")
+    await outline.page.getByRole("dialog").waitFor({ state: "detached" })
   })
 
   test("inside a mirror", async () => {
@@ -182,5 +261,21 @@ describe("another user's list", () => {
     await outline.served()
     expect((await outline.served()).replace(/<[^>]*>/g, "")).toBe(`${address}${typed}.`)
     expect(await names()).toEqual([expect.stringContaining(address)])
+  })
+
+  // The last one: a page that has lost a list loads anew.
+  test("ends the selection of its items when its owner closes it", async () => {
+    const address = await share("list{x / y}")
+    await outline.set("| / own")
+    await paste(address)
+    await expect.poll(names).toContain("list")
+    await outline.place(readOutline("list{x| / y} / own"))
+    await outline.press("Shift+ArrowDown Shift+ArrowDown")
+    const count = () => outline.page.evaluate("ioc('item-selection:ui:state').itemCount")
+    expect(await count()).toBe(2)
+    await outline.served()
+    await owner.client.push([["unshare", { projectid: await owner.id("list") }]])
+    await outline.page.getByText("(removed by owner)").waitFor()
+    expect(await count()).toBe(0)
   })
 })

@@ -47,7 +47,7 @@ import {
 import { contentTextFromElement } from "../text/content-text"
 import { getMainProjectTree, getProjectReferenceFromDomProject } from "../trees/lookups"
 import { addChild } from "./items"
-import { keepCaretThroughMerge } from "./keep-caret-through-merge"
+import { keepCaretThroughMerge, outermostClosed } from "./keep-caret-through-merge"
 import { Location, navigate } from "./location"
 import { isWindowFocused, logoutUser, windowBlurHandler, windowFocusHandler } from "./page"
 import { getSelectedItems, restoreSelectionState, saveSelectionState } from "./selection"
@@ -171,6 +171,43 @@ function hasCaret(content: ContentElement, { start, end, reversed }: CaretOffset
   return caret.start === start && caret.end === end && caret.reversed === reversed
 }
 
+/** Puts back the caret that a menu has taken, until a text has it again. A dialog that follows from the menu asks, too. */
+let returnCaret: (() => void) | undefined
+
+function noteCaret(item?: Item): () => void {
+  if (!item && !getCurrentlyFocusedContent() && returnCaret) return returnCaret
+  // Without its text, which others may change while the menu is open.
+  const info = item ? null : captureContent({ editingContentText: false, tagAutocompleterState: false })
+  // So it is before the log-in, too, when there is no outline.
+  if (!item && !info && !getSelectedItems().length) return () => {}
+  const reference = item?.projectReference ?? info?.projectReference
+  const page = getAppState().currentItem?.projectReference
+  const goNearby = keepCaretThroughMerge(
+    moved => {
+      // By mouse the menu may have been opened far from the caret.
+      const options = { scrollToFocusBehavior: "doNotScroll" } as const
+      if (info) restoreContent({ ...info, projectReference: moved.projectReference }, options)
+      else focusItemNameEnd(rowToEdit(moved))
+    },
+    false,
+    item,
+  )
+  const putBack = () => {
+    if (document.activeElement !== document.body || getSelectedItems().length) return
+    // The menu may have led to another page, or closed the list around the row.
+    if (page?.isValid() && page.projectid !== getAppState().currentItem?.id) return
+    const closed = outermostClosed(reference?.getItem())
+    if (closed) focusItemNameEnd(rowToEdit(closed))
+    else goNearby()
+  }
+  if (info) returnCaret = putBack
+  return putBack
+}
+
+function forgetReturn({ target }: FocusEvent) {
+  if ((target as Element).classList.contains("content")) returnCaret = undefined
+}
+
 /** The row that takes the caret when the item goes. */
 function noteNeighbour(item: Item): () => void {
   const [row, isNext] = getNeighbourProject(item.projectElement)
@@ -185,16 +222,15 @@ function noteNeighbour(item: Item): () => void {
 export function bindEditingView(): void {
   // For users' scripts.
   Object.assign(globalThis, { focusFirstChildOfSelected })
+  document.addEventListener("focusin", forgetReturn)
   view.bind({
     saveClientViewState,
     restoreClientViewState,
     restoreSelectionState,
     saveEditingContent,
-    saveBeforeMerge() {
-      if (!isComposing()) saveEditingContent()
-    },
     keepCaretThroughMerge: ({ editingContentInfo: info }) =>
       keepCaretThroughMerge(({ projectReference }) => info && restoreContent({ ...info, projectReference }, {})),
+    noteCaret,
     blurFocusedContent,
     blurFocusedContentOrInput: leaveContent,
     focusFirstChildOfSelected,

@@ -1,23 +1,24 @@
 import { focusItemNameEnd, focusItemNameStart } from "../../editor/caret"
-import {
-  focusFirstChildOfSelected,
-  getCurrentlyFocusedContent,
-  getCurrentlyFocusedContentOrInput,
-} from "../../editor/content"
+import { focusFirstChildOfSelected, getCurrentlyFocusedContentOrInput } from "../../editor/content"
 import { shell } from "../../org/ports/shell"
 import type { Item } from "../classes/item"
 import { rowToEdit } from "../screen/rows"
 import { findItemByProjectIdGlobally } from "../trees/lookups"
+import { isInOperationBatch } from "../undo/batches"
 import { getFocusedItem, hiddenWith } from "./completion/caret-refuge"
 import { addChild, addItemToTopOfSelected } from "./items"
 import { getSelectedItems, getSelectedItemsInOrder, nextOutside } from "./selection"
+import { beforeTypingGoesOn } from "./type-into-new-row"
 
 /**
  * Changes from elsewhere may take the row that has the caret, or the selected ones, off the page, and typing would then
  * go nowhere. Call this before they are merged, and its answer afterwards. `focus` puts the caret back into the row's text.
  */
-export function keepCaretThroughMerge(focus: (item: Item) => void, isOwnUndo = false): () => void {
-  const focused = getFocusedItem() ?? getSelectedItemsInOrder()[0]
+export function keepCaretThroughMerge(
+  focus: (item: Item) => void,
+  isOwnUndo = false,
+  focused = getFocusedItem() ?? selectedUnlessElsewhere(),
+): () => void {
   if (!focused) return () => {}
   const sourceId = focused.toSource().id
   // By id: a fresh copy of the tree has other objects.
@@ -58,30 +59,16 @@ export function keepCaretThroughMerge(focus: (item: Item) => void, isOwnUndo = f
       if (hasFocus()) return
     }
     focusNeighbour()
-    // Who takes back a step himself looks where the caret goes.
-    if (!isOwnUndo) beforeTypingGoesOn(createInPlace)
+    // Whoever took the row away himself, by undo or from its menu, looks where the caret goes.
+    if (!isOwnUndo && !isInOperationBatch()) beforeTypingGoesOn(createInPlace)
   }
-}
-
-/**
- * Who types on without a look means the row that is gone. The letters must not end up in the text that has the caret
- * now, which others may read.
- */
-function beforeTypingGoesOn(createRow: () => void) {
-  const content = getCurrentlyFocusedContent()
-  const decide = (event: KeyboardEvent | PointerEvent) => {
-    const key = "key" in event ? event.key : ""
-    if (key === "Shift") return
-    window.removeEventListener("keydown", decide, true)
-    window.removeEventListener("pointerdown", decide, true)
-    const isLetter = key.length === 1 && !event.ctrlKey && !event.metaKey
-    if (isLetter && content && content === getCurrentlyFocusedContent()) createRow()
-  }
-  window.addEventListener("keydown", decide, true)
-  window.addEventListener("pointerdown", decide, true)
 }
 
 const hasFocus = () => getCurrentlyFocusedContentOrInput() !== null
+
+/** Whoever is in a dialog or at a button stays there. */
+const selectedUnlessElsewhere = () =>
+  document.activeElement === document.body ? getSelectedItemsInOrder()[0] : undefined
 
 /** What shows the stored item below `top`. Inside a mirror that is another object in every place. */
 function findBelow(top: Item | null, sourceId: string): Item | undefined {
@@ -113,6 +100,10 @@ function ancestorsOnPage(item: Item): Item[] | undefined {
   }
   return ancestors
 }
+
+/** The row that hides the item, when one between it and the page's title is closed. */
+export const outermostClosed = (item: Item | null | undefined): Item | undefined =>
+  item ? ancestorsOnPage(item)?.findLast(above => !above.isExpanded) : undefined
 
 function openUpTo(item: Item): boolean {
   const ancestors = ancestorsOnPage(item)

@@ -8,7 +8,7 @@ import { ToggleSwitch } from "../../org/kit/primitives/toggle-switch"
 import { BottomSheet } from "../../org/kit/sheets/bottom-sheet"
 import { platformFlags } from "../../org/platform/flags"
 import { shell } from "../../org/ports/shell"
-import { type ClientViewState, view } from "../../org/ports/view"
+import { view } from "../../org/ports/view"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import { getAppState, updateState } from "../../org/state/store"
 import type { Item } from "../classes/item"
@@ -104,20 +104,16 @@ export function ItemTypePickerPopup() {
   )
 }
 
-/** Where the caret was when the keyboard opened an item's menu, from which the picker may follow. */
-let caretBefore: { place: ClientViewState; goNearby(): void } | undefined
+/** Puts the caret back to where it was when an item's menu opened, from which the picker may follow. */
+let returnCaret: (() => void) | undefined
 
 export function rememberCaret(): void {
-  const place = view.saveClientViewState({ editingContentInfo: true })
-  caretBefore = { place, goNearby: view.keepCaretThroughMerge(place) }
+  returnCaret = view.noteCaret()
 }
 
 /** When the last of those menus has closed, unless what was chosen has put the focus somewhere itself. */
 export function giveCaretBack(): void {
-  if (!caretBefore || getAppState().itemTypePicker) return
-  const { place, goNearby } = caretBefore
-  caretBefore = undefined
-  if (document.activeElement !== document.body) return
-  view.restoreClientViewState(place, { scrollToFocusBehavior: "doNotScrollIfOnScreen" })
-  goNearby()
+  if (getAppState().itemTypePicker) return
+  returnCaret?.()
+  returnCaret = undefined
 }

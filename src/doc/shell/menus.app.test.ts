@@ -132,6 +132,19 @@ describe("an item's menu", () => {
   })
 })
 
+test.each([
+  ["an item's menu", () => openItemMenu("b"), "Export"],
+  ["the header's menu", openMoreMenu, "Settings"],
+])("typing goes on after %s and its dialog were used by mouse", async (_name, open, name) => {
+  await outline.set("a| / b")
+  await open()
+  await entry(name).click()
+  await outline.page.getByRole("dialog").getByRole("button", { name: "Close" }).click()
+  await outline.page.getByRole("dialog").waitFor({ state: "detached" })
+  await outline.press("'!'")
+  expect(await outline.show()).toBe("a!| / b")
+})
+
 describe("the header's menu", () => {
   test("undoes, redoes and folds the whole page", async () => {
     await outline.set("a{b|{c}}")

@@ -48,7 +48,7 @@ export function completePushAndPollForAllTrees(
 ): CompletedExchanges {
   const isStructural = changesStructure(reply)
   // Typed text joins the merge as an operation. The focus stays: taking it away would close lists and blink.
-  if (isStructural) view.saveBeforeMerge()
+  if (isStructural) view.saveEditingContent()
   const viewState = isStructural ? view.saveClientViewState() : null
   const rescueCaret = viewState && view.keepCaretThroughMerge(viewState)
 

@@ -189,6 +189,19 @@ describe("behind a proxy that takes only small requests", () => {
   })
 })
 
+test("nothing leaves while exchanges are held, and all of it afterwards", async () => {
+  await pass(1)
+  sent = []
+  const resume = driver.holdPushAndPoll()
+  rename("x")
+  await driver.pushNow()
+  await pass(5_000)
+  expect(sent).toHaveLength(0)
+  resume()
+  await pass(1)
+  expect([sent.length, tree.hasUnsavedData()]).toEqual([1, false])
+})
+
 test("a busy service gets the operations again, as a new push", async () => {
   answers = [{ results: [{ error: "account_is_busy" }] }, { results: [result] }]
   rename("x")

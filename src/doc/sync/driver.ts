@@ -233,7 +233,8 @@ export function isPushPollInProgress(): boolean {
 export async function pushNow(): Promise<void> {
   const deadline = Date.now() + requestTimeoutInMs
   const failuresBefore = consecutiveFailures
-  while ((anyProjectTreeHasPendingOperations() || anyProjectTreeHasInFlightOperations()) && Date.now() < deadline) {
+  const isSending = () => anyProjectTreeHasPendingOperations() || anyProjectTreeHasInFlightOperations()
+  while (!isHeld && isSending() && Date.now() < deadline) {
     if (!running) pushAndPollServer()
     await Promise.race([running, new Promise(resolve => setTimeout(resolve, 100))])
     if (awaitsLogin || consecutiveFailures > failuresBefore) return

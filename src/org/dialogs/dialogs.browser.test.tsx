@@ -94,6 +94,18 @@ test("the keyboard stays in the dialog and returns to its place afterwards", asy
   field.remove()
 })
 
+test("the cross stays in its corner while a long dialog scrolls", async () => {
+  dialogs.show(<p style={{ height: 3000 }}>Long</p>)
+  await expect.poll(shown).toBe("Long")
+  const box = document.querySelector(".dialog-box")!
+  await expect.poll(() => getComputedStyle(box).transform).toBe("none")
+  const { right, top } = box.getBoundingClientRect()
+  for (const place of [0, 1000, 3000]) {
+    box.scrollTop = place
+    expect(document.elementFromPoint(right - 47, top + 47)?.closest("button")?.ariaLabel).toBe("Close")
+  }
+})
+
 test("two quick clicks on a button that closes the dialog run its action once", async () => {
   const confirm = vi.fn(dialogs.hide)
   dialogs.show(<Button onClick={confirm}>Delete</Button>)

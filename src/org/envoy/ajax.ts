@@ -54,8 +54,8 @@ export async function ajax(url: string, options: AjaxOptions = {}, onHeaders?: O
   if (platformFlags.nativeIOS || platformFlags.nativeAndroid) request.headers.PLSessionToken = getSessionToken() ?? ""
 
   let timer: ReturnType<typeof setTimeout> | undefined
-  const timeout = options.timeout ?? USUAL_TIMEOUT
-  if (timeout && !request.signal) {
+  const timeout = options.timeout ?? (request.signal ? 0 : USUAL_TIMEOUT)
+  if (timeout) {
     const controller = new AbortController()
     request.signal = controller.signal
     timer = setTimeout(() => controller.abort(), timeout)

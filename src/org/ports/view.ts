@@ -50,10 +50,13 @@ export interface ViewPort {
   addChild(parent: Reference, priority?: number): Reference | undefined
   /** Saves the text being edited to its item, as its own step. */
   saveEditingContent(): void
-  /** The same, but for a word that is still being composed. */
-  saveBeforeMerge(): void
   /** Notes the caret before changes from elsewhere are merged. The answer finds it a row if it has lost its own. */
   keepCaretThroughMerge(state: ClientViewState): () => void
+  /**
+   * Notes the caret, or the row of the given item, before a menu or dialog takes the focus. The answer puts the caret
+   * there, or nearby if the row is gone by then, unless something has the focus.
+   */
+  noteCaret(item?: Item): () => void
   /** Takes the focus from the text being edited, which saves it. */
   blurFocusedContent(): void
   blurFocusedContentOrInput(): void
@@ -80,8 +83,8 @@ export const view = definePort<ViewPort>("view", {
   restoreSelectionState: () => {},
   addChild: () => undefined,
   saveEditingContent: () => {},
-  saveBeforeMerge: () => {},
   keepCaretThroughMerge: () => () => {},
+  noteCaret: () => () => {},
   blurFocusedContent: () => {},
   blurFocusedContentOrInput: () => {},
   navigate: () => {},

@@ -165,6 +165,9 @@ function Preview({ isHtml, data }: { isHtml: boolean; data: string | undefined }
     selectAll()
   }, [data])
 
+  // React doesn't tell of what an emoji picker is about to insert.
+  useEffect(() => element.current!.addEventListener("beforeinput", prevent), [isHtml])
+
   const html = useMemo(() => ({ __html: data ?? "" }), [data])
   const shared = {
     ref: element,
@@ -187,7 +190,6 @@ function Preview({ isHtml, data }: { isHtml: boolean; data: string | undefined }
       className={cssClass(htmlLook, "previewWindow")}
       contentEditable={data !== undefined}
       spellCheck={false}
-      onBeforeInput={prevent}
       onCut={prevent}
       onPaste={prevent}
       onDrop={prevent}
@@ -196,7 +198,7 @@ function Preview({ isHtml, data }: { isHtml: boolean; data: string | undefined }
   )
 }
 
-const prevent = (event: SyntheticEvent) => event.preventDefault()
+const prevent = (event: Event | SyntheticEvent) => event.preventDefault()
 
 /** Tab leads on to the formats. */
 function stopEditingKeys(event: KeyboardEvent) {

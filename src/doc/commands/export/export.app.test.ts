@@ -112,6 +112,7 @@ test("the dialog shows what the search shows, selected; the keyboard changes the
     })
   await expect.poll(selected).toMatch(/there is\s+apple\s*$/)
   await outline.press("'x' Backspace")
+  await page.keyboard.insertText("x")
   expect(await selected()).toMatch(/there is\s+apple\s*$/)
 
   await outline.press("Tab ArrowRight")

@@ -14,7 +14,8 @@ export function restoreSelectionState(saved: unknown): void {
   const entries = ((saved ?? []) as readonly ItemSelectionEntry[]).flatMap(entry => {
     // A merge or a fresh copy may have put another object in the item's place.
     const item = entry.item.identity.fromTree
-    return !item ? [] : item === entry.item ? entry : { ...entry, item }
+    // A list that its owner has closed keeps its items, but has left the page.
+    return !item || item.projectTree?.isDefunct ? [] : item === entry.item ? entry : { ...entry, item }
   })
   if (!entries.length && !itemSelection.entries.length) return
   clearItemSelection()

@@ -50,6 +50,13 @@ export function shortcutFromEvent(event: KeyEvent & { nativeEvent?: KeyEvent }):
   return `${altKey ? "alt+" : ""}${ctrlKey ? "ctrl+" : ""}${metaKey ? "meta+" : ""}${shiftKey ? "shift+" : ""}${key}`
 }
 
+/** Whether the key writes a character, begins one, or pastes. */
+export function entersText(event: KeyboardEvent): boolean {
+  const shortcut = shortcutFromEvent(event) ?? ""
+  if (/^(ctrl|meta)\+(shift\+)?v$/.test(shortcut)) return true
+  return !/^(alt|ctrl|meta)\+/.test(shortcut) && (event.key.length === 1 || /^(Dead|Process)$/.test(event.key))
+}
+
 /** Whether any key press has this name. The modifiers have one order, and only some keys have a name. */
 export function canFire(shortcut: string): boolean {
   const key = shortcut.replace(/^(alt\+)?(ctrl\+)?(meta\+)?(shift\+)?/, "")

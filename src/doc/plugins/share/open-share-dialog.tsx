@@ -1,11 +1,12 @@
 import { when } from "mobx"
 import { useEffect } from "react"
 import { setCaretInContent } from "../../../editor/caret"
-import { saveEditingContent } from "../../../editor/content"
+import { blurFocusedContentOrInput, saveEditingContent } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { platformFlags } from "../../../org/platform/flags"
+import { view } from "../../../org/ports/view"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { nameContent, type Row } from "../../screen/rows"
@@ -72,6 +73,7 @@ function OpenDialog({ projectReference, caretOffset }: { projectReference: Refer
   useEffect(() => {
     const dialogs = ioc("dialogs")
     const own = dialogs.current
+    const focusNearby = view.noteCaret(item)
     // At once: the dialog itself goes only when it has faded out, and the next letters are for the text.
     return when(
       () => dialogs.current !== own,
@@ -80,6 +82,11 @@ function OpenDialog({ projectReference, caretOffset }: { projectReference: Refer
         if (platformFlags.mobileLayout || dialogs.current) return
         const content = nameContent(projectReference.getElement())
         if (content) setCaretInContent(content, caretOffset)
+        else {
+          // The item was deleted elsewhere.
+          blurFocusedContentOrInput()
+          focusNearby()
+        }
       },
     )
   }, [])

@@ -29,8 +29,9 @@ test("says so when the list can't be loaded, and shows it once it can", async ()
   await outline.press("Escape")
 })
 
-test("a template is added to the page that is shown, and undone in one step", async () => {
-  await outline.set("a / @ b{c}")
+test("a template is added to the page that is shown, also right after typing, and undone in one step", async () => {
+  await outline.set("a / @ b{|}")
+  await outline.press("'c'")
   await openBrowser()
   await dialog().getByText("Meeting notes").click()
   await use().click()

@@ -194,6 +194,7 @@ const LayoutPickerButton = memo(function LayoutButton({ item, icon }: { item: It
   const [isOpen, setIsOpen] = useState(false)
   return (
     <MenuButton
+      returnsCaret
       className="itemTypePickerMenu"
       label="Change layout"
       button={

@@ -23,6 +23,7 @@ export const MoreMenu = memo(function More() {
   return (
     <MenuButton
       ref={menu}
+      returnsCaret
       className="gearMenu"
       label={blueDot ? "More, with news" : "More"}
       button={<MoreMenuButton blueDot={blueDot} />}

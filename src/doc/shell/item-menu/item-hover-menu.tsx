@@ -164,7 +164,7 @@ const RowControls = memo(function Controls({ item, target, menuPlace, setTarget 
     "&:active": { background: theme.itemButtonActiveBackground },
   }
   const dots = (
-    <IconButton size={24} style={look}>
+    <IconButton size={24} style={look} onMouseDown={isOpen ? undefined : rememberCaret}>
       <Icon icon="ellipsis-h" />
     </IconButton>
   )

@@ -21,7 +21,7 @@ import { showScreen } from "./screens"
 import { StepView } from "./step-view"
 import { showTooltip } from "./tooltip"
 import { type GuideEvent, resumeTracker, setGuideSink, suspendTracker } from "./tracker"
-import { isPageCovered } from "./user-typing"
+import { endUserTyping, isPageCovered } from "./user-typing"
 
 declare module "../../../metal/keys" {
   interface ReactorEvents {
@@ -53,6 +53,7 @@ export const guideRunner = {
 
   init(name: string, options: GuideOptions = {}): void {
     dropGuideFromAddress()
+    if (!options.unasked) endUserTyping()
     current = new GuideRunnerView(name, options)
     setGuideSink(guideRunner.respondToEvent)
     void current.load()

@@ -16,12 +16,17 @@ export function watchUserTyping(): void {
   for (const type of ["input", "keydown"]) document.addEventListener(type, note, true)
 }
 
+/** Who asks for a guide has stopped typing, however short ago that was. */
+export function endUserTyping(): void {
+  lastInput = Number.NEGATIVE_INFINITY
+}
+
 /** While this holds, a guide leaves the caret and the page where they are. */
 export function isUserTyping(longestPause = THINKING): boolean {
   return monotonicNow() - lastInput < longestPause && getCurrentlyFocusedContentOrInput() !== null
 }
 
-/** Shows something that would lose the keyboard to the page behind it, and close when that changes. */
+/** Whether a dialog, bar or menu is open. It would lose the focus to a page that changes behind it, and may close. */
 export function isPageCovered(): boolean {
   const { sheet, leftBarMode } = getAppState()
   if (isDialogOpen() || sheet || (platformFlags.mobileLayout && leftBarMode !== LeftBarMode.DrawerClosed)) return true

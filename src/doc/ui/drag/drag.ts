@@ -3,6 +3,7 @@ import { blurFocusedContentOrInput } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { phoneShell } from "../../../org/ports/touch"
+import { view } from "../../../org/ports/view"
 import { batchStateUpdates } from "../../../org/state/store"
 import type { Reference } from "../../classes/reference"
 import { setDragMode } from "../../commands/selection"
@@ -59,6 +60,7 @@ export class Drag {
   /** From the pointer to the point at which rows are looked for. */
   private readonly probeOffset: Point
   private readonly ending = new AbortController()
+  private readonly returnCaret = view.noteCaret()
 
   static start(start: DragStart): void {
     Drag.current?.end(false)
@@ -147,7 +149,10 @@ export class Drag {
     // Before the drop, so that nothing is left behind when it fails.
     this.cleanUp()
     const item = grabbed?.getItem()
-    if (!drops || !position || !item) return
+    if (!drops || !position || !item) {
+      this.returnCaret()
+      return
+    }
     void batchStateUpdates(() => {
       if ("accept" in position) position.accept({ item })
       else dropItems(item, this.dragged.references, position, start, imageBox)

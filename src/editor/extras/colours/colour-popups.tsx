@@ -18,7 +18,7 @@ import { units } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
 import { Box, type Caret, Editor, type Point } from "../../core"
 import { Dismissers, PopupController, type PopupTarget } from "../../signals"
-import { TeaserPopup, useVisiblePopup } from "../links/teaser"
+import { TeaserPopup, useCaretRefuge, useVisiblePopup } from "../links/teaser"
 import { HighlightColorPicker, SWATCHES_IN_ROW, TagColorPicker, TextColorPicker } from "./colour-pickers"
 
 const colorShortcutLabel = () => joinShortcutKeys([KEY_PRIMARY_MODIFIER, KEY_SHIFT, "H"])
@@ -177,7 +177,7 @@ export function TagColorsView() {
 }
 
 interface FrameProps {
-  popup: PopupController & { dismiss(): boolean }
+  popup: PopupController<PopupTarget & { editor: Editor }> & { dismiss(): boolean }
   label: string
   children: ReactNode
 }
@@ -202,6 +202,7 @@ const WIDTH = units(4) * (SWATCHES_IN_ROW + 1)
 function PickerFlyout({ popup, label, children }: FrameProps) {
   const theme = useTheme()
   const panel = useRef<HTMLDivElement>(null)
+  useCaretRefuge(popup.target.editor)
 
   useLayoutEffect(() => {
     const swatches = swatchesIn(panel.current!)

@@ -108,7 +108,7 @@ test("a colour for text that another device has deleted meanwhile is no mistake"
   await outline.client.push([["delete", { projectid: await outline.id("b") }]])
   await expect.poll(() => outline.show()).toBe("a")
   await outline.press("Enter")
-  expect([await outline.show(), errors]).toEqual(["a", []])
+  expect([await outline.show(), errors]).toEqual(["a|", []])
 })
 
 test("operators find colours", async () => {

@@ -11,7 +11,7 @@ import { isScriptAddress } from "../../../org/util/link-address"
 import type { Caret } from "../../core"
 import { PopupController, type Responder } from "../../signals"
 import { LinkSpan, type SpansHolder } from "./link-span"
-import { TeaserPopup } from "./teaser"
+import { TeaserPopup, useCaretRefuge } from "./teaser"
 
 /** With the frame that the shell draws around the form. */
 const POPUP_WIDTH = 254
@@ -79,6 +79,7 @@ export function LinkForm({ span }: { span: LinkSpan }) {
   const [href, setHref] = useState(span.href)
   const textField = useRef<TextInputHandle>(null)
   const hrefField = useRef<TextInputHandle>(null)
+  useCaretRefuge(span.editor)
   useLayoutEffect(() => {
     setText(span.text)
     setHref(span.href)

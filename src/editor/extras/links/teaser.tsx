@@ -1,9 +1,11 @@
-import { type FunctionComponent, useEffect } from "react"
+import { type FunctionComponent, useEffect, useState } from "react"
 import { Icon } from "../../../org/kit/icons/icon"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
+import { view } from "../../../org/ports/view"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
+import type { Editor } from "../../core"
 import { Executors, PopupController, type PopupTarget, type Responder, Responders } from "../../signals"
 
 /** Inside a popup's component: its target while it is open and what it stands beside is still there. */
@@ -14,6 +16,18 @@ export function useVisiblePopup<T extends PopupTarget>(popup: PopupController<T>
     if (popup.opened() && popup.invalid()) popup.shutDown()
   })
   return popup.visible() ? popup.target : undefined
+}
+
+/** Inside a popup that takes the focus: when its text is deleted elsewhere, the caret goes to a row nearby. */
+export function useCaretRefuge(editor: Editor): void {
+  // The text still has the focus.
+  const [focusNearby] = useState(() => view.noteCaret())
+  useEffect(
+    () => () => {
+      if (!editor.root?.isConnected) focusNearby()
+    },
+    [],
+  )
 }
 
 /** The time that the pointer has to get from the text to the chevron. */

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react"
+import { platformFlags } from "../../platform/flags"
 import { cssClass } from "../style/css-class"
 import { fingerRoom } from "../style/finger-room"
 import type { Style } from "../style/style-record"
@@ -68,8 +69,32 @@ export function CloseButton({ onClose, shortcutHint, style, handleEsc = false }:
   )
 }
 
+/** The cross in the upper right corner of a dialog, as its last child. It stays there while the dialog scrolls. */
+export function CornerCloseButton(props: Props) {
+  const { dialogBackground } = useTheme()
+  const look = {
+    position: "absolute",
+    top: 0,
+    right: platformFlags.mobileLayout ? 12 : 0,
+    // The text scrolls by below it.
+    background: dialogBackground,
+    boxShadow: `0 0 0 8px ${dialogBackground}`,
+  } as const
+  return (
+    <div className={cssClass({ position: "sticky", bottom: "100%", height: 0 })}>
+      <CloseButton {...props} style={look} />
+    </div>
+  )
+}
+
 /** Drawn by CSS: as text it would count as the button's visible label, which isn't its name. */
-const hintLook = { position: "absolute", top: "100%", lineHeight: "20px", "&::before": { content: "attr(data-hint)" } }
+const hintLook = {
+  position: "absolute",
+  top: "100%",
+  background: "inherit",
+  lineHeight: "20px",
+  "&::before": { content: "attr(data-hint)" },
+}
 
 /** While there is an action: Escape runs it and goes no further. */
 export function useEscape(action: (() => void) | undefined): void {

@@ -5,7 +5,7 @@ import { cssClass, important } from "../style/css-class"
 import { SYSTEM_FONT } from "../style/font-metrics"
 import type { Style } from "../style/style-record"
 import { useTheme } from "../style/theme-context"
-import { CloseButton } from "./close-button"
+import { CornerCloseButton } from "./close-button"
 import { useDialogFocus } from "./use-dialog-focus"
 
 /** How long a dialog and its backdrop take to fade, in milliseconds. */
@@ -74,11 +74,10 @@ export function DialogBox(props: PropsWithChildren<Props>) {
     >
       {children}
       {onClose && !hideCloseButton && (
-        <CloseButton
+        <CornerCloseButton
           onClose={onClose}
           handleEsc={supportedEsc}
           shortcutHint={supportedEsc || mobileLayout ? undefined : "esc"}
-          style={{ position: "absolute", top: 36, right: 36 }}
         />
       )}
     </div>

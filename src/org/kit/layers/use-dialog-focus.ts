@@ -1,4 +1,5 @@
 import { type ClipboardEvent, type KeyboardEvent, type Ref, useEffect, useLayoutEffect, useRef } from "react"
+import { view } from "../../ports/view"
 import { tabStops } from "./tab-stops"
 
 let openDialogs = 0
@@ -112,9 +113,15 @@ function goRoundInside(event: KeyboardEvent<HTMLDivElement>) {
 function rememberFocus(): () => void {
   const element = document.activeElement as HTMLElement | null
   const selection = getSelection()
+  const returnCaret = view.noteCaret()
   const caret = element?.isContentEditable && selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined
   return () => {
-    if (!element?.isConnected || element === document.body) return
+    if (!element?.isConnected) {
+      // The field that loses it is about to go.
+      ;(document.activeElement as HTMLElement | null)?.blur()
+      return returnCaret()
+    }
+    if (element === document.body) return
     element.focus({ preventScroll: true })
     if (!caret || !element.contains(caret.commonAncestorContainer)) return
     selection?.removeAllRanges()

@@ -11,6 +11,7 @@ import {
   useState,
 } from "react"
 import { ErrorBoundary } from "../../errors/error-boundary"
+import { view } from "../../ports/view"
 import { InsideControl } from "../controls/inside-control"
 import { useBackGesture } from "../hooks/use-back-gesture"
 import { FlyoutAlign, type FlyoutPlacement } from "../layers/flyout"
@@ -36,6 +37,8 @@ export interface MenuButtonProps
   /** With `setExpanded`: the owner keeps whether it is open. */
   expanded?: boolean
   setExpanded?: (expanded: boolean) => void
+  /** Whoever opened it by mouse goes on typing where he was. */
+  returnsCaret?: boolean
   /** What a screen reader says, where the button's content doesn't say it. */
   label?: string
   ref?: Ref<MenuButtonHandle>
@@ -62,9 +65,21 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
   const [isByPointer, setIsByPointer] = useState(false)
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
 
+  const returnCaret = useRef<() => void>(undefined)
+  /** At once, for a dialog that opens next to note the caret. */
+  const giveCaretBack = () => {
+    const give = returnCaret.current
+    returnCaret.current = undefined
+    const active = document.activeElement as HTMLElement | null
+    if (!give || !(root.current?.contains(active) || isInBox(active))) return
+    active?.blur()
+    give()
+  }
+
   const turn = (on: boolean) => {
     clearTimeout(leaving.current)
     if (on === open) return
+    if (!on) giveCaretBack()
     setOwnOpen(on)
     props.setExpanded?.(on)
   }
@@ -81,12 +96,16 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
   const isInBox = (target: EventTarget | null) => box.current?.contains(target as Node) ?? false
 
   const press = (event: MouseEvent) => {
-    // The pointer opened it on its way to this press, which asks for the same.
-    if (!isInBox(event.target)) wasOpenAtPress.current = open && !isByPointer
-    // A press on bare ground in the menu must not take the focus from the button, which would close the menu.
-    else if (!(event.target as Element).closest("input, textarea, select, button, [contenteditable]")) {
-      event.preventDefault()
+    if (isInBox(event.target)) {
+      // A press on bare ground in the menu must not take the focus from the button, which would close the menu.
+      const isControl = (event.target as Element).closest("input, textarea, select, button, [contenteditable]")
+      if (!isControl) event.preventDefault()
+      return
     }
+    // The pointer opened it on its way to this press, which asks for the same.
+    wasOpenAtPress.current = open && !isByPointer
+    const isTyping = (document.activeElement as HTMLElement | null)?.isContentEditable
+    if (props.returnsCaret && isTyping) returnCaret.current = view.noteCaret()
   }
 
   const click = (event: MouseEvent) => {
@@ -106,8 +125,8 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
       // The dialog below stays open.
       event.stopPropagation()
       event.preventDefault()
-      turn(false)
       root.current?.focus()
+      turn(false)
     } else if (open && event.key === "Tab") walkInside(event)
     else if (event.target !== root.current) return
     else if (event.key === "Enter" || event.key === " ") {

@@ -1,7 +1,7 @@
 import { Fragment, type PropsWithChildren, type ReactNode } from "react"
 import { appConfig, ioc } from "../../../../metal/registries"
 import { ajax, HTTPError, NetworkError } from "../../../../org/envoy"
-import { CloseButton } from "../../../../org/kit/layers/close-button"
+import { CornerCloseButton } from "../../../../org/kit/layers/close-button"
 import { cssClass } from "../../../../org/kit/style/css-class"
 import { useTheme } from "../../../../org/kit/style/theme-context"
 import { showErrorOnce } from "../../../../org/messages"
@@ -50,14 +50,7 @@ export function failMfaFlow(message: string): void {
 }
 
 export function MfaCloseButton({ onClose }: { onClose: () => void }) {
-  return (
-    <CloseButton
-      handleEsc
-      onClose={onClose}
-      shortcutHint={platformFlags.mobileLayout ? undefined : "esc"}
-      style={{ position: "absolute", top: 36, right: 36 }}
-    />
-  )
+  return <CornerCloseButton handleEsc onClose={onClose} shortcutHint={platformFlags.mobileLayout ? undefined : "esc"} />
 }
 
 export function Text({ children }: PropsWithChildren) {
