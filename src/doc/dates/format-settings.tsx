@@ -3,6 +3,7 @@ import { uiDecorators } from "../../metal/registries"
 import { Dropdown, DropdownOption } from "../../org/kit/controls/dropdown"
 import { useRedraw } from "../../org/kit/hooks/use-redraw"
 import { SettingsRow } from "../../org/kit/layers/settings-section"
+import { cssClass } from "../../org/kit/style/css-class"
 import { shell } from "../../org/ports/shell"
 import { renderWatchers } from "../../org/state/render-watchers"
 import { isFeatureOn } from "../features/feature"
@@ -52,8 +53,10 @@ function redrawDates() {
 const drawRow = () => (
   <SettingsRow label="Date and time format">
     <FormatList kind={timeFormats} label="Time format" />
-    on
-    <FormatList kind={dateFormats} label="Date format" />
+    <span className={cssClass({ display: "flex", alignItems: "center", gap: 8 })}>
+      on
+      <FormatList kind={dateFormats} label="Date format" />
+    </span>
   </SettingsRow>
 )
 

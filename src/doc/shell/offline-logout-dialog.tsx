@@ -1,6 +1,6 @@
-import { Fragment } from "react"
 import { ioc } from "../../metal/registries"
 import { DialogParagraph, DialogTitle } from "../../org/kit/layers/dialog-text"
+import { cssClass } from "../../org/kit/style/css-class"
 
 /** Without the service a browser's session cannot be ended from the page: the user has to remove its data himself. */
 export function showOfflineLogoutDialog(): void {
@@ -41,9 +41,9 @@ function OfflineLogout() {
         <DialogParagraph key={browser}>
           <b>{browser}</b>
           {[...steps, ...lastSteps].map(step => (
-            <Fragment key={step}>
-              <br /> • {step}
-            </Fragment>
+            <span key={step} className={cssClass({ display: "list-item", marginLeft: 16 })}>
+              {step}
+            </span>
           ))}
         </DialogParagraph>
       ))}

@@ -1,6 +1,6 @@
 import { actionBound, makeObservable, observableRef } from "mobx"
 import type { ReactNode } from "react"
-import { DialogParagraph, DialogTitle } from "../kit/layers/dialog-text"
+import { DialogParagraph, DialogTitle, WHOLE_TITLE } from "../kit/layers/dialog-text"
 import { cssClass } from "../kit/style/css-class"
 import { units } from "../kit/style/units"
 import type { DialogOptions, Dialogs } from "../ports/dialogs"
@@ -35,7 +35,7 @@ export class DialogStore implements Dialogs {
     const place = title === "" ? { marginRight: 40 } : { marginTop: units(1.5) }
     this.show(
       <>
-        {title !== "" && <DialogTitle>{title}</DialogTitle>}
+        {title !== "" && <DialogTitle style={WHOLE_TITLE}>{title}</DialogTitle>}
         <div className={cssClass({ ...place, fontSize: 15, lineHeight: "24px" })}>{body}</div>
       </>,
     )

@@ -37,6 +37,13 @@ test("a dialog replaces the one before; a location change closes any", async () 
   await expect.poll(shown).toBe("nothing")
 })
 
+test("a dialog that fits has nothing to scroll", async () => {
+  dialogs.showAlert("Short")
+  await expect.poll(shown).toBe("Short")
+  const { scrollHeight, clientHeight } = document.querySelector(".dialog-box")!
+  expect(scrollHeight).toBe(clientHeight)
+})
+
 test("a dialog that fails leaves the screen, and the next one shows", async () => {
   const Broken = () => {
     throw new Error("fails on purpose")

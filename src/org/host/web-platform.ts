@@ -12,15 +12,21 @@ const webPlatformProvider: Provider = {
   register(app) {
     app.resolver("storage", () => localStore)
     Platform.browser = { open: openPopup }
-    Platform.scroll = {
-      disable: () => void (document.body.style.overflow = "hidden"),
-      enable: () => void (document.body.style.overflow = ""),
-    }
+    Platform.scroll = { disable: () => lockScroll(true), enable: () => lockScroll(false) }
     Platform.files = new BrowserFiles()
   },
 }
 
 export default webPlatformProvider
+
+function lockScroll(locked: boolean) {
+  const { documentElement: root, body } = document
+  // The page would jump sideways into the room of the scroll bar that goes.
+  if (locked && body.style.overflow !== "hidden") {
+    body.style.setProperty("--scroll-bar-room", `${innerWidth - root.clientWidth}px`)
+  } else if (!locked) body.style.removeProperty("--scroll-bar-room")
+  body.style.overflow = locked ? "hidden" : ""
+}
 
 function openPopup(address: string, { onClose }: { onClose?: () => void } = {}) {
   const popup = window.open(address, "_blank", "width=900,height=700")

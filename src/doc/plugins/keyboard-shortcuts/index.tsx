@@ -108,7 +108,7 @@ function Panel({ isCollapsed, toggle }: { isCollapsed: boolean; toggle(): void }
       className={cssClass({
         position: "fixed",
         top: `calc(${HEADER_HEIGHT}px + env(safe-area-inset-top))`,
-        right: "env(safe-area-inset-right)",
+        right: "calc(env(safe-area-inset-right) + var(--scroll-bar-room, 0px))",
         bottom: 0,
         // Over the controls of the rows that it may cover.
         zIndex: 1,

@@ -5,7 +5,9 @@ import { hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { Button } from "../../../org/kit/controls/button"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { cssClass } from "../../../org/kit/style/css-class"
-import { useTheme } from "../../../org/kit/style/theme-context"
+import { focusRing } from "../../../org/kit/style/focus-ring"
+import type { StyleRecord } from "../../../org/kit/style/style-record"
+import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import { copyTextToClipboard } from "../../../org/util/clipboard"
 import type { Item } from "../../classes/item"
@@ -62,14 +64,22 @@ const isTagged = (item: Item) => item.name.includes("template") && isTemplate(it
 const isOpen = (item: Item) => item.isCurrentItem || item.isVisuallyExpanded
 
 function TemplateButtonName({ item, className = "", onFocus, onBlur }: ItemContentEditableProps) {
-  const theme = useTheme()
   const content = useRef<HTMLDivElement>(null)
   useFirstChild(item)
   useCaretHandOver(content)
   const look = cssClass({
     outline: "none",
-    "&:focus button": { outline: `2px solid ${theme.accent}`, outlineOffset: 1 },
-    button: { maxWidth: "100%", margin: "1px 0", textAlign: "start", overflowWrap: "anywhere", cursor: "pointer" },
+    // The label's first line stands at the middle of the name's, as the bullet does.
+    "> .template": { width: "fit-content", marginTop: `calc(0.5lh - ${platformFlags.mobileLayout ? 18 : 12}px)` },
+    "&:focus button": { ...(focusRing["&:focus-visible"] as StyleRecord), outlineOffset: 1 },
+    button: {
+      display: "block",
+      maxWidth: "100%",
+      margin: "0 0 2px",
+      textAlign: "start",
+      overflowWrap: "anywhere",
+      cursor: "pointer",
+    },
   })
   return (
     <div
@@ -83,7 +93,7 @@ function TemplateButtonName({ item, className = "", onFocus, onBlur }: ItemConte
       onBlur={onBlur}
       onKeyDown={event => pressKey(event, item)}
     >
-      <div className={`template ${className}`} style={{ width: "fit-content" }} contentEditable={false}>
+      <div className={`template ${className}`} contentEditable={false}>
         <Button
           type="button"
           tabIndex={-1}

@@ -2,7 +2,7 @@ import { makeAutoObservable, observableRef, runInAction } from "mobx"
 import type { ReactNode } from "react"
 import { appConfig } from "../../../metal/registries"
 import { ajax } from "../../../org/envoy/ajax"
-import { DialogParagraph, DialogTitle } from "../../../org/kit/layers/dialog-text"
+import { DialogParagraph, DialogTitle, WHOLE_TITLE } from "../../../org/kit/layers/dialog-text"
 import { guides } from "../../../org/ports/guides"
 import type { GuideListing } from "../../model/guide"
 
@@ -39,7 +39,7 @@ export const startTemplate = ({ owner, slug }: GuideListing) => guides.initGuide
 
 const noConnection = (
   <>
-    <DialogTitle>There is no internet connection</DialogTitle>
+    <DialogTitle style={WHOLE_TITLE}>There is no internet connection</DialogTitle>
     <DialogParagraph>
       You need an internet connection to add from a template.
       <br />

@@ -9,6 +9,7 @@ import { Spinner } from "../../../org/kit/primitives/spinner"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { platformFlags } from "../../../org/platform/flags"
 import type { GuideListing } from "../../model/guide"
 import { startTemplate } from "./gallery-store"
 
@@ -74,6 +75,8 @@ const listLook = {
   maxWidth: 500,
   maxHeight: "min(415px, 80dvh - 180px)",
   marginTop: 20,
+  // The scroll bar would touch the cards. Touch screens draw it over them.
+  paddingRight: platformFlags.mobileLayout ? 0 : 8,
   overflowY: "auto",
 } as const
 

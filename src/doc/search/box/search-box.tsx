@@ -249,7 +249,8 @@ function boxClass(theme: Theme): string {
     maxWidth: "60vw",
     transition: `width ${SEARCH_BOX_TRANSITION_MS}ms`,
     "&.isExpanded": { width: SEARCH_BOX_WIDTH, marginRight: 6 },
-    "&.isFocused": { width: SEARCH_BOX_FOCUSED_WIDTH },
+    // In a narrow header it covers the buttons before it. Between them, nobody could read its menus.
+    "&.isFocused": { width: SEARCH_BOX_FOCUSED_WIDTH, marginLeft: "clamp(-72px, 100% - 464px, 0px)" },
 
     "& > label": {
       position: "relative",
@@ -264,8 +265,8 @@ function boxClass(theme: Theme): string {
     "&:not(.isExpanded) > label:hover": { background: theme.headerButtonBackgroundHover },
     "&.isExpanded > label": { height: 32, borderRadius: 16, borderColor: theme.headerSearchBoxBorder },
     "&.hasText > label": { borderColor: theme.accent },
+    "&.isFocused > label": { background: theme.headerBackground, ...blurBehind(theme.headerBackground) },
     "&.isOpen > label": {
-      background: theme.headerBackground,
       // A transparent border would leave a notch on both sides, where the menu joins.
       borderBottomWidth: 0,
       paddingBottom: 1,

@@ -88,7 +88,7 @@ const headerClass = (theme: Theme, left: number, isDocked: boolean) =>
     boxSizing: "border-box",
     height: HEADER_HEIGHT,
     minWidth: 320,
-    padding: "0 8px",
+    padding: "0 calc(8px + var(--scroll-bar-room, 0px)) 0 8px",
     fontFamily: SYSTEM_FONT.fontFamily,
     fontSize: SYSTEM_FONT.uiFontSize,
     backgroundColor: theme.headerBackground,

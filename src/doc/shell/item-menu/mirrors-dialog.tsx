@@ -2,7 +2,7 @@ import { useMemo } from "react"
 import { ioc } from "../../../metal/registries"
 import { Button } from "../../../org/kit/controls/button"
 import { Icon } from "../../../org/kit/icons/icon"
-import { DialogTitle } from "../../../org/kit/layers/dialog-text"
+import { DialogTitle, WHOLE_TITLE } from "../../../org/kit/layers/dialog-text"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { ThemeProvider, useTheme } from "../../../org/kit/style/theme-context"
 import type { Item } from "../../classes/item"
@@ -42,7 +42,7 @@ function MirrorsDialog({ item }: { item: Item }) {
 
   return (
     <>
-      <DialogTitle>{`"${name}" has ${places.length} mirrors.`}</DialogTitle>
+      <DialogTitle style={WHOLE_TITLE}>{`"${name}" has ${places.length} mirrors.`}</DialogTitle>
       <ol className={cssClass({ margin: "20px 0", padding: 0, listStyle: "none" })}>
         {places.map((place, index) => (
           <li

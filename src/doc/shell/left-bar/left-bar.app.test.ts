@@ -53,12 +53,12 @@ test("the bar is a drawer under the pointer; pinned it pushes the page, and keep
   expect(await rows()).toBe("a")
 })
 
-test("in a narrow window the header's buttons stay beside a wide bar and the open search box", async () => {
+test("in a narrow window the header's buttons stay beside a wide bar and a search box with readable menus", async () => {
   const size = page.viewportSize()!
-  await page.setViewportSize({ width: 600, height: 800 })
+  await page.setViewportSize({ width: 540, height: 800 })
   await page.click("#srch-input")
-  await expect.poll(() => page.locator(".searchBox").evaluate(box => box.clientWidth)).toBeGreaterThan(100)
-  expect(await page.locator(".gearMenu").evaluate(menu => menu.getBoundingClientRect().right)).toBeLessThan(600)
+  await expect.poll(() => page.locator(".searchBox").evaluate(box => box.clientWidth)).toBeGreaterThan(180)
+  expect(await page.locator(".gearMenu").evaluate(menu => menu.getBoundingClientRect().right)).toBeLessThan(540)
   await page.setViewportSize(size)
   await page.keyboard.press("Escape")
 })

@@ -1,4 +1,4 @@
-import { type FunctionComponent, type ReactNode, useLayoutEffect } from "react"
+import { type FunctionComponent, type ReactNode, useLayoutEffect, useRef } from "react"
 import { ioc, uiDecorators } from "../../../metal/registries"
 import { drawApart, drawPieces } from "../../../org/errors/draw-pieces"
 import { ErrorBoundary } from "../../../org/errors/error-boundary"
@@ -95,8 +95,12 @@ export function AppRoot({ appState }: { appState: AppState }) {
   }, [theme, font])
 
   const offset = leftBarOffset()
+  const isPlaced = useRef(false)
   useLayoutEffect(() => {
-    Object.assign(document.body.style, { paddingLeft: offset ? `${offset}px` : "", transition: "padding-left .25s" })
+    // At the start the page stands in its place at once.
+    const transition = isPlaced.current ? "padding-left .25s" : ""
+    Object.assign(document.body.style, { paddingLeft: offset ? `${offset}px` : "", transition })
+    isPlaced.current = true
   }, [offset])
 
   if (!appState.currentItem) return null

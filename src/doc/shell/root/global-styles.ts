@@ -28,6 +28,7 @@ export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
   putGlobalStyle("body", {
     minHeight: "100%",
     margin: 0,
+    paddingRight: "var(--scroll-bar-room)",
     textSizeAdjust: "100%",
     background: theme.background,
     color: theme.defaultFontColor,

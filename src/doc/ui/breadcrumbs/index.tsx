@@ -5,7 +5,9 @@ import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { Icon } from "../../../org/kit/icons/icon"
 import { MenuButton } from "../../../org/kit/menus/menu-button"
 import { cssClass } from "../../../org/kit/style/css-class"
+import { focusRing } from "../../../org/kit/style/focus-ring"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
+import type { StyleRecord } from "../../../org/kit/style/style-record"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { guides } from "../../../org/ports/guides"
 import { search } from "../../../org/ports/search"
@@ -265,7 +267,7 @@ const CrumbLink = memo(function Link(props: CrumbLinkProps) {
       textDecoration: "none",
       ...(inMenu && { backgroundColor: theme.headerButtonBackgroundHover }),
     },
-    "&:focus-visible": { outline: `2px solid ${theme.accent}`, outlineOffset: -4, borderRadius: 6 },
+    "&:focus-visible": { ...(focusRing["&:focus-visible"] as StyleRecord), outlineOffset: -4, borderRadius: 6 },
   })
   const classes = `${className} data-hj-suppress${isHome ? " homeButton" : ""}`
   const content = isHome ? <Icon icon="home-alt" size="lg" title="Home" /> : text

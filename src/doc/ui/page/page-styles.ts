@@ -39,7 +39,8 @@ export function pageClass(theme: Theme, sheet: Sheet) {
     position: "relative",
     display: "flex",
     flexDirection: "column",
-    minHeight: "calc(100vh - 146px)",
+    // The room below a search's results counts too: a short page has nothing to scroll.
+    minHeight: `calc(100vh - ${isSearching ? 192 : 146}px)`,
     maxWidth: isFullWidth ? "none" : 700,
     margin: isFullWidth ? `${HEADER_HEIGHT + 24}px 24px 0` : `${HEADER_HEIGHT + 24}px auto 0`,
     ...sidePaddings(56, 56),

@@ -69,19 +69,22 @@ export function CloseButton({ onClose, shortcutHint, style, handleEsc = false }:
   )
 }
 
+/** Of the cross and its hint. They hang above their place in the text: below it they would make each dialog scroll. */
+const HEIGHT = 40
+
 /** The cross in the upper right corner of a dialog, as its last child. It stays there while the dialog scrolls. */
 export function CornerCloseButton(props: Props) {
   const { dialogBackground } = useTheme()
   const look = {
     position: "absolute",
-    top: 0,
+    top: -HEIGHT,
     right: platformFlags.mobileLayout ? 12 : 0,
     // The text scrolls by below it.
     background: dialogBackground,
     boxShadow: `0 0 0 8px ${dialogBackground}`,
   } as const
   return (
-    <div className={cssClass({ position: "sticky", bottom: "100%", height: 0 })}>
+    <div className={cssClass({ position: "sticky", bottom: `calc(100% - ${HEIGHT}px)`, height: 0 })}>
       <CloseButton {...props} style={look} />
     </div>
   )
