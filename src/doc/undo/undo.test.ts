@@ -12,12 +12,14 @@ import {
 } from "./batches"
 import { clearStacks, redo, undo, undoLastDeleteTriggeringDropdown } from "./undo"
 
-/** A tree of one text: its only operation sets it. */
+/** A tree of one item. */
 let text: string
+let isCompleted: boolean
 const tree = {
   getItemById: () => ({ name: text }),
-  applyLocalOperationAndAddToPendingQueue(_type: string, data: any) {
-    text = data.name
+  applyLocalOperationAndAddToPendingQueue(type: string, data: any) {
+    if (type === "edit") text = data.name
+    else isCompleted = type === "complete"
     return true
   },
 }
@@ -60,6 +62,21 @@ test("a text that somebody else has changed since stays", () => {
   step("ab")
   text = "ab and more"
   expect([undo(), text, redo(), text]).toEqual([true, "ab and more", true, "ab and more"])
+})
+
+test("a step that changes more than a text is done whole or, when somebody else has changed the text since, not at all", () => {
+  runInOperationBatchSynchronously(() => {
+    for (const name of ["a", "ab"]) type(name)
+    isCompleted = true
+    const undo_data = { previous_completed: false }
+    addOperationToCurrentBatch(
+      { type: "complete", data: { projectid: "a" }, undo_data, client_timestamp: 1 },
+      reference,
+    )
+  })
+  expect([undo(), text, isCompleted, redo(), text, isCompleted]).toEqual([true, "", false, true, "ab", true])
+  text = "ab and more"
+  expect([undo(), text, isCompleted, redo(), text, isCompleted]).toEqual([true, text, true, true, text, true])
 })
 
 test("a failing action ends its own batch only", async () => {

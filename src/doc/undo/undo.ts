@@ -101,14 +101,15 @@ function inverseOf(batch: OperationBatch): OperationBatch {
 function applyStep({ operationInfos, postBatchClientViewState }: OperationBatch, restoreFocus: boolean): void {
   view.blurFocusedContentOrInput()
   let isTreeMissing = false
-  // Half a step that has split a text, or joined two, would lose words itself.
   const isOfTexts = operationInfos.every(({ operation }) => operation.type === "edit")
   const isOthers = isOfTexts ? isOverwritten : holdsOthersItems
+  // Half a step that has split a text, or joined two, would lose words itself.
+  const isRefused = !isOfTexts && overwritesOthers(operationInfos)
   for (const info of operationInfos) {
     const { operation, projectTreeReference } = info
     const tree = projectTreeReference.getProjectTree()
     if (!tree) isTreeMissing = true
-    else if (!isOthers(tree, info)) {
+    else if (!isRefused && !isOthers(tree, info)) {
       tree.applyLocalOperationAndAddToPendingQueue(operation.type, operation.data, operation.undo_data)
     }
   }
@@ -117,6 +118,16 @@ function applyStep({ operationInfos, postBatchClientViewState }: OperationBatch,
     view.restoreClientViewState(postBatchClientViewState, { focusAfterRestore: restoreFocus })
   }
   if (!restoreFocus) scrollToRow(operationInfos.at(-1)?.operation.data.projectid)
+}
+
+function overwritesOthers(infos: OperationInfo[]): boolean {
+  const edits = infos.filter(({ operation }) => operation.type === "edit")
+  // Of each item the first one counts: those after it go on from what it makes.
+  const first = new Map(edits.toReversed().map(info => [info.operation.data.projectid, info]))
+  return [...first.values()].some(info => {
+    const tree = info.projectTreeReference.getProjectTree()
+    return tree !== null && isOverwritten(tree, info)
+  })
 }
 
 /** Another device has gone on with the text since. */
