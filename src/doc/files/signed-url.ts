@@ -4,7 +4,7 @@ import { Size } from "../../org/util/size"
 import type { Item } from "../classes/item"
 import { storedId } from "../model/project-ids"
 import { pushNow } from "../sync/driver"
-import { anyProjectTreeHasUnsavedData } from "../trees/lookups"
+import { isAnythingToSend } from "../trees/exchange/all-trees"
 import { S3FileMetadata } from "./file-metadata"
 
 const inFlightSignedUrlRequests = new Map<string, Promise<string>>()
@@ -43,7 +43,7 @@ export class SignedUrl {
   /** The service knows a file by its item, and may not have heard yet that the item has this one. */
   private async request(): Promise<string> {
     const ask = async () => (await ajax<{ url: string }>(this.path)).url
-    if (!anyProjectTreeHasUnsavedData()) return ask()
+    if (!isAnythingToSend()) return ask()
     try {
       const address = await ask()
       if (address.includes(this.folder)) return address
@@ -55,10 +55,10 @@ export class SignedUrl {
   }
 }
 
-/** Fails when the service can't get all edits now. */
+/** Fails when the service can't get all edits now. A text that is too long for it doesn't matter here. */
 export async function sendEdits(): Promise<void> {
   await pushNow()
-  if (anyProjectTreeHasUnsavedData()) throw new Error("The edits could not be sent")
+  if (isAnythingToSend()) throw new Error("The edits could not be sent")
 }
 
 // Addresses outlive the page. The storage may be blocked or full, and then they are only asked for more often.

@@ -160,6 +160,15 @@ describe("behind a proxy that takes only small requests", () => {
     expect([created.reduce((sum, some) => sum + some), tree.hasUnsavedData()]).toEqual([60, false])
   })
 
+  test("a text that only just gets through can be changed", async () => {
+    for (const letter of ["x", "y"]) {
+      edit("a", letter.repeat(0.8 * limit))
+      await pass(10_000)
+      expect(saved().at(-1)?.data.name[0]).toBe(letter)
+    }
+    expect([tree.hasUnsavedData(), messages.showMessage.mock.calls]).toEqual([false, []])
+  })
+
   test("a text that is too long holds up nothing else, and goes once it is shortened", async () => {
     edit("a", "A & B")
     edit("a", null, "x".repeat(limit))
@@ -172,6 +181,9 @@ describe("behind a proxy that takes only small requests", () => {
     expect(tree.getPendingOperationList()).toMatchObject(unsent)
     const count = sent.length
     await pass(60_000)
+    // A file is deleted only after this.
+    const { sendEdits } = await import("../files/signed-url")
+    await sendEdits()
     expect(sent).toHaveLength(count)
 
     tree.applyLocalDelete(tree.getItemById("a")!)

@@ -17,6 +17,7 @@ import {
   beginPushAndPollForAllTrees,
   getLastPushPollCompleteTimestampForAllTrees,
   getPushPollDataForAllTrees,
+  isAnythingToSend,
   resetPushAndPollForAllTrees,
 } from "../trees/exchange/all-trees"
 import { holdText } from "../trees/exchange/held-texts"
@@ -56,7 +57,6 @@ const immediateDelayInMs = 1
 const requestTimeoutInMs = 30_000
 
 let clientId = ""
-/** Sent until the service has heard it. */
 /** Until the service has heard of it once. */
 let tellsTimeZone = false
 /** Names the exchange in progress. The service runs no push twice that comes with the same id. */
@@ -233,8 +233,7 @@ export function isPushPollInProgress(): boolean {
 export async function pushNow(): Promise<void> {
   const deadline = Date.now() + requestTimeoutInMs
   const failuresBefore = consecutiveFailures
-  const isSending = () => anyProjectTreeHasPendingOperations() || anyProjectTreeHasInFlightOperations()
-  while (!isHeld && isSending() && Date.now() < deadline) {
+  while (!isHeld && isAnythingToSend() && Date.now() < deadline) {
     if (!running) pushAndPollServer()
     await Promise.race([running, new Promise(resolve => setTimeout(resolve, 100))])
     if (awaitsLogin || consecutiveFailures > failuresBefore) return

@@ -69,7 +69,7 @@ test("no connection, an empty reply and a raw reply", async () => {
   expect([raw.status, await raw.text(), heads]).toEqual([404, "gone", ["c1"]])
 })
 
-test("the time-out covers the wait for the head and not for the body", async () => {
+test("the time-out covers the wait for the head and not for the body, and the caller can end it sooner", async () => {
   vi.useFakeTimers()
   const answerAfter = (delay: number, response: Response) =>
     fetch.mockImplementationOnce(
@@ -96,6 +96,14 @@ test("the time-out covers the wait for the head and not for the body", async () 
   const slow = ajax("/x", { timeout: 30_000 })
   await vi.advanceTimersByTimeAsync(90_000)
   expect(await slow).toBe("done")
+
+  answerAfter(2_000, new Response("{}"))
+  const caller = new AbortController()
+  const given = expect(ajax("/x", { signal: caller.signal, timeout: 30_000 })).rejects.toThrow()
+  await vi.advanceTimersByTimeAsync(1_000)
+  caller.abort()
+  await vi.advanceTimersByTimeAsync(1_000)
+  await given
 })
 
 test("a CAPTCHA question is answered once, with the caller's fields", async () => {

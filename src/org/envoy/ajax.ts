@@ -57,7 +57,7 @@ export async function ajax(url: string, options: AjaxOptions = {}, onHeaders?: O
   const timeout = options.timeout ?? (request.signal ? 0 : USUAL_TIMEOUT)
   if (timeout) {
     const controller = new AbortController()
-    request.signal = controller.signal
+    request.signal = request.signal ? AbortSignal.any([request.signal, controller.signal]) : controller.signal
     timer = setTimeout(() => controller.abort(), timeout)
   }
 

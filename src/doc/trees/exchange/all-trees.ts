@@ -37,6 +37,10 @@ export function anyProjectTreeHasInFlightOperations(): boolean {
   return getProjectTrees().some(tree => tree.hasInFlightOperations())
 }
 
+/** Whether the service lacks anything but texts that are held back. */
+export const isAnythingToSend = (): boolean =>
+  anyProjectTreeHasInFlightOperations() || anyProjectTreeHasPendingOperations()
+
 /** When an exchange last succeeded; null without trees. */
 export function getLastPushPollCompleteTimestampForAllTrees(): number | null {
   const times = getProjectTrees().map(tree => tree.getLastPushPollCompleteTimestamp())

@@ -19,7 +19,7 @@ export function isHeld(operation: Operation): boolean {
 
 /** Holds the largest of the operations back, when it is a text. Answers the id of its item. */
 export function holdText(operations: readonly Operation[]): string | undefined {
-  const sizeOf = (operation: Operation) => JSON.stringify(operation).length
+  const sizeOf = ({ data }: Operation) => JSON.stringify(data).length
   const [largest] = operations.toSorted((a, b) => sizeOf(b) - sizeOf(a))
   const [text] = largest ? textsOf(largest) : []
   if (!text) return undefined
@@ -45,7 +45,7 @@ export function partHeld(
   for (const operation of operations.flatMap(single)) {
     const replaced = kept.filter(former => replaces(operation, former))
     kept = kept.filter(former => !replaced.includes(former))
-    // With its own undo data the new text would carry the one that is too large.
+    // The service never had the text that it replaces here.
     const next = replaced.reduce(withUndoOf, operation)
     if (isHeld(next)) kept.push(next)
     else sendable.push(next)

@@ -76,13 +76,22 @@ export function getPushPollData(tree: ProjectTree): PushPollData | null {
   if (initiatedAt !== null && initiatedAt !== newest) {
     data.most_recent_operation_transaction_id_when_pushpoll_initiated = initiatedAt
   }
-  if (tree.hasInFlightOperations()) data.operations = tree.getInFlightOperationList()
+  if (tree.hasInFlightOperations()) data.operations = tree.getInFlightOperationList().map(withoutLongUndoData)
   if (!tree.inFlightExpandedProjectsDelta.isEmpty()) {
     data.project_expansions_delta = tree.inFlightExpandedProjectsDelta.getDict()
   }
   const shareId = tree.getShareId()
   if (shareId) data.share_id = shareId
   return data
+}
+
+/**
+ * The service makes no use of undo data. With the text that it replaces, the edit of a long text could be too large to be
+ * sent, though the text itself isn't.
+ */
+function withoutLongUndoData(operation: Operation): Operation {
+  const { undo_data, ...sent } = operation
+  return JSON.stringify(undo_data ?? null).length > 1_000 ? sent : operation
 }
 
 /** Takes a tree out of an exchange that came to nothing: what was on its way waits again, before what came later. */
