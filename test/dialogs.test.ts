@@ -37,3 +37,20 @@ test.each(["Control+k", "Alt+Control+m"])(
     await expect.poll(() => outline.show()).toBe("ab|")
   },
 )
+
+test.each([
+  ["a dialog", "Control+k", () => outline.page.waitForFunction(() => document.activeElement?.matches("input"))],
+  ["a menu", "", () => outline.page.locator(".gearMenu").click()],
+])(
+  "the caret comes back from %s to its letter, though another device has written in front of it",
+  async (_name, keys, open) => {
+    await outline.set("by me|lon / b")
+    await outline.press(keys)
+    await open()
+    await outline.served()
+    await outline.client.push([["edit", { projectid: await outline.id("by melon"), name: "eaten by melon" }]])
+    await expect.poll(() => outline.show()).toContain("eaten")
+    await outline.press("Escape")
+    await expect.poll(() => outline.show()).toBe("eaten by me|lon / b")
+  },
+)

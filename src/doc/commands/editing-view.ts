@@ -176,8 +176,9 @@ let returnCaret: (() => void) | undefined
 
 function noteCaret(item?: Item): () => void {
   if (!item && !getCurrentlyFocusedContent() && returnCaret) return returnCaret
-  // Without its text, which others may change while the menu is open.
-  const info = item ? null : captureContent({ editingContentText: false, tagAutocompleterState: false })
+  const info = item ? null : captureContent({ tagAutocompleterState: false })
+  // The menu's opening saves what was typed, and others may change it while the menu is open.
+  delete info?.changedContentText
   // So it is before the log-in, too, when there is no outline.
   if (!item && !info && !getSelectedItems().length) return () => {}
   const reference = item?.projectReference ?? info?.projectReference

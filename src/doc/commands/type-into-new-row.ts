@@ -49,6 +49,7 @@ export function beforeTypingGoesOn(createRow: () => void): void {
     else watch.abort()
   }
   content.addEventListener("beforeinput", beforeInput, { signal })
+  // Android's keyboards have each letter of a word saved: it isn't for this text.
   content.addEventListener("input", event => (event.isComposing ? event.stopPropagation() : moveWord()), { signal })
   content.addEventListener("compositionend", moveWord, { signal })
 }

@@ -1,17 +1,18 @@
 import { expect, test } from "vitest"
-import { shortcutFromEvent } from "./key-string"
+import { entersText, shortcutFromEvent } from "./key-string"
 import { buildKeyBindings } from "./key-table"
 
+const keyEvent = (key: string, keyCode: number, modifiers = "") => ({
+  key,
+  keyCode,
+  altKey: modifiers.includes("alt"),
+  ctrlKey: modifiers.includes("ctrl"),
+  metaKey: modifiers.includes("meta"),
+  shiftKey: modifiers.includes("shift"),
+  getModifierState: (name: string) => name === "AltGraph" && modifiers.includes("AltGr"),
+})
 const press = (key: string, keyCode: number, modifiers = "", more = {}) =>
-  shortcutFromEvent({
-    key,
-    keyCode,
-    altKey: modifiers.includes("alt"),
-    ctrlKey: modifiers.includes("ctrl"),
-    metaKey: modifiers.includes("meta"),
-    shiftKey: modifiers.includes("shift"),
-    ...more,
-  })
+  shortcutFromEvent({ ...keyEvent(key, keyCode, modifiers), ...more })
 
 test.each([
   ["a", 65, "ctrl", "ctrl+a"],
@@ -32,5 +33,17 @@ test.each(["ctrl+alt+p", "ctrl+P", "cmd+p", "ctrl+enter", "shift+"])("%s can nev
 test("keys of an input method and characters made with AltGr are no shortcuts", () => {
   expect(press("Enter", 13, "", { isComposing: true })).toBeNull()
   expect(press("Process", 229)).toBeNull()
-  expect(press("[", 56, "alt ctrl", { getModifierState: (name: string) => name === "AltGraph" })).toBeNull()
+  expect(press("[", 56, "alt ctrl AltGr")).toBeNull()
+})
+
+test.each([
+  ["é", 50, "", true],
+  ["Dead", 221, "", true],
+  ["[", 56, "alt ctrl AltGr", true],
+  ["м", 86, "ctrl", true],
+  ["-", 189, "ctrl", false],
+  ["b", 66, "alt", false],
+  ["Enter", 13, "", false],
+])("whether %s (%i) with '%s' enters text: %s", (key, code, modifiers, expected) => {
+  expect(entersText(keyEvent(key, code, modifiers))).toBe(expected)
 })

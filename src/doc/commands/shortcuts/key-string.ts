@@ -51,10 +51,11 @@ export function shortcutFromEvent(event: KeyEvent & { nativeEvent?: KeyEvent }):
 }
 
 /** Whether the key writes a character, begins one, or pastes. */
-export function entersText(event: KeyboardEvent): boolean {
-  const shortcut = shortcutFromEvent(event) ?? ""
-  if (/^(ctrl|meta)\+(shift\+)?v$/.test(shortcut)) return true
-  return !/^(alt|ctrl|meta)\+/.test(shortcut) && (event.key.length === 1 || /^(Dead|Process)$/.test(event.key))
+export function entersText(event: KeyEvent): boolean {
+  if (/^(ctrl|meta)\+(shift\+)?v$/.test(shortcutFromEvent(event) ?? "")) return true
+  const { key, altKey, ctrlKey, metaKey } = event
+  const isCommand = (altKey || ctrlKey || metaKey) && !event.getModifierState?.("AltGraph")
+  return !isCommand && (key.length === 1 || /^(Dead|Process)$/.test(key))
 }
 
 /** Whether any key press has this name. The modifiers have one order, and only some keys have a name. */

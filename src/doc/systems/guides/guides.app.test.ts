@@ -133,11 +133,9 @@ describe("a new user", () => {
     await page.getByRole("button", { name: /^More/ }).click()
     await page.getByText("Settings").click()
     await expect.poll(() => outline.served(), PATIENCE).toContain("Why not a word processor?")
-    // Longer than the guide would take to go on.
-    await page.clock.install()
-    await page.clock.runFor(5000)
+    // Longer than the guide would take to go on. A false clock would leave out what it waits for already.
+    await page.waitForTimeout(1500)
     expect(await page.evaluate(() => document.activeElement!.closest("[role=dialog]") !== null)).toBe(true)
-    await page.clock.resume()
     await page.keyboard.press("Escape")
     await expect.poll(() => titleOf(page), PATIENCE).toBe("Welcome to Plorin")
   })

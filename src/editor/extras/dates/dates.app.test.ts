@@ -32,6 +32,7 @@ describe("The offer", () => {
     ["Tab takes it", "|", "'call tomorrow'", "set date", "Tab 'x'", "call T x|"],
     ["in a note", "a // b|", "' tomorrow'", "set date", "Tab", "a // b T |"],
     ["in the middle", "|a b", "ArrowRight ' tomorrow'", "set date", "Tab 'x'", "a T x|b "],
+    ["right in front of another date", "a |D", "'tomorrow'", "set date", "Tab '.'", "a T.|D "],
     ["behind another date", "|D a", "End ' tomorrow'", "set date", "Tab 'x'", "D a T x|"],
     ["a range from a date on", "|D", "End ' - Jan 9 2099'", "Fri, Jan 9, 2099", "Tab", "R |"],
     [

@@ -123,9 +123,10 @@ function writeDate(element: HTMLElement, into: ContentText, date: DateToInsert, 
     const time = timeElement()
     if (!time) return
     const shown = plainTextIn(element)
-    let offset = textBeforeContainer(element, time, time.childNodes.length).text.length
-    while (shown[offset] === GUARD) offset++
-    setCaretInContent(element, shown[offset] === "\n" ? offset : offset + 1)
+    const end = textBeforeContainer(element, time, time.childNodes.length).text.length
+    let next = end
+    while (shown[next] === GUARD) next++
+    setCaretInContent(element, /[ \u00a0]/.test(shown.charAt(next)) ? next + 1 : end)
   }
   placeCaret()
   saveContent(element)

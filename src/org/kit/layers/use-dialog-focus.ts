@@ -109,22 +109,17 @@ function goRoundInside(event: KeyboardEvent<HTMLDivElement>) {
   }
 }
 
-/** Editable text forgets its caret when a field takes the focus, and would get it back at its start. */
+/** An item's text forgets its caret when a field takes the focus, and others may change the text meanwhile. */
 function rememberFocus(): () => void {
   const element = document.activeElement as HTMLElement | null
-  const selection = getSelection()
   const returnCaret = view.noteCaret()
-  const caret = element?.isContentEditable && selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined
   return () => {
-    if (!element?.isConnected) {
-      // The field that loses it is about to go.
-      ;(document.activeElement as HTMLElement | null)?.blur()
-      return returnCaret()
+    if (element?.isConnected && !element.isContentEditable) {
+      element.focus({ preventScroll: true })
+      return
     }
-    if (element === document.body) return
-    element.focus({ preventScroll: true })
-    if (!caret || !element.contains(caret.commonAncestorContainer)) return
-    selection?.removeAllRanges()
-    selection?.addRange(caret)
+    // The field that loses it is about to go.
+    ;(document.activeElement as HTMLElement | null)?.blur()
+    returnCaret()
   }
 }
