@@ -21,8 +21,12 @@ export async function openMeasured(context: BrowserContext, address: string) {
   const measure = async (runs: number, action: () => Promise<unknown>, after?: () => Promise<unknown>) => {
     // A page in the background gets no frames.
     await page.bringToFront()
+    // What comes off each run must be as well known as the runs, and the first after a switch of pages are dearer.
     const idle: Busy[] = []
-    for (let run = 0; run < 7; run++) idle.push(await busyTime(page, cdp, async () => {}))
+    for (let run = -3; run < Math.max(7, runs); run++) {
+      const time = await busyTime(page, cdp, async () => {})
+      if (run >= 0) idle.push(time)
+    }
     const net = (time: Busy, part: keyof Busy) => Math.max(0.01, time[part] - median(idle.map(each => each[part])))
     const times: Times = { runs: [], script: [] }
     // The browser compiles what runs often: the first runs would measure that.
