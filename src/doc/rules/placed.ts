@@ -1,8 +1,9 @@
 /**
  * The children after `ids` were put among them: together, in the given order, after `priority` children that aren't
  * among them. Serves what is new under this parent and what moves within it.
+ * A single one goes into the given list itself.
  */
-export function placed(children: readonly string[], ids: readonly string[], priority: number): string[] {
+export function placed(children: string[], ids: readonly string[], priority: number): string[] {
   const others = without(children, ids)
   const place = Math.min(Math.max(priority, 0), others.length)
   if (ids.length > 1) return others.slice(0, place).concat(ids, others.slice(place))
@@ -31,15 +32,16 @@ export function placeBehind<T>(
   return priority
 }
 
-/** The children that aren't among `ids`. */
-export function without(children: readonly string[], ids: readonly string[]): string[] {
+/**
+ * The children that aren't among `ids`. A single one is taken out of the given list itself: thousands of single moves
+ * follow each other when a large one is undone, and a copy of the list for each would take many seconds.
+ */
+export function without(children: string[], ids: readonly string[]): string[] {
   if (ids.length > 1) {
     const leaving = new Set(ids)
     return children.filter(id => !leaving.has(id))
   }
-  // Thousands of single moves follow each other when a large one is undone.
-  const rest = [...children]
-  const place = rest.indexOf(ids[0]!)
-  if (place >= 0) rest.splice(place, 1)
-  return rest
+  const place = children.indexOf(ids[0]!)
+  if (place >= 0) children.splice(place, 1)
+  return children
 }

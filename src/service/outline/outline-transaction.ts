@@ -2,7 +2,7 @@ import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import type { Change, Operation, OperationData, OperationType } from "../../doc/operations/types"
 import { LONGEST_TEXT } from "../../doc/rules/longest-text"
 import { patched } from "../../doc/rules/patched"
-import { placeBehind, without } from "../../doc/rules/placed"
+import { placeBehind } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
 import { toJson } from "../../org/util/to-json"
 import { statements } from "../storage/statements"
@@ -158,10 +158,12 @@ export class OutlineTransaction {
         const ids: string[] = type === "move" ? [id] : JSON.parse(data.projectids_json)
         const before = this.#views.look(ids)
         const { after, ...rest } = data
-        const siblings = without(outline.childrenOf(data.parentid!), ids)
-        const priority = placeBehind(after, data.priority!, siblings, id => id)
-        operation.data = { ...rest, priority }
-        outline.move(ids, data.parentid!, priority, stamp)
+        const choosePlace = (siblings: readonly string[]) => {
+          const priority = placeBehind(after, data.priority!, siblings, id => id)
+          operation.data = { ...rest, priority }
+          return priority
+        }
+        outline.move(ids, data.parentid!, choosePlace, stamp)
         if (type === "move") outline.edit(id, stamp)
         this.#views.moved(operation, ids, before)
         return true

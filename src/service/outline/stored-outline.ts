@@ -62,7 +62,12 @@ export class StoredOutline implements OutlineView {
     return id === rootId ? null : (this.node(id)?.parent ?? null)
   }
 
+  /** The list follows later changes, or another takes its place: don't keep it. */
   childrenOf(id: string): readonly string[] {
+    return this.#siblingsIn(id)
+  }
+
+  #siblingsIn(id: string): string[] {
     let children = this.#children.get(id)
     if (!children) {
       children = this.#sql.children.all(this.document, id) as string[]
@@ -191,13 +196,14 @@ export class StoredOutline implements OutlineView {
   /** Deletes an item with all that lies in it. `seenBy`: the shares whose followers are told. */
   delete(id: string, seenBy: readonly string[], stamp: Stamp): void {
     const { parent } = this.node(id)!
-    const siblings = this.childrenOf(parent)
+    const siblings = this.#siblingsIn(parent)
     const priority = siblings.indexOf(id)
     this.#sql.delete.run({ document: this.document, top: id, lm: stamp.time, lmb: lmb(stamp) })
     const witnesses = seenBy.length ? JSON.stringify(seenBy) : null
     this.#sql.rememberDeletion.run(stamp.now, witnesses, priority, this.document, id)
     this.#nodes.clear()
-    this.#children.set(parent, siblings.toSpliced(priority, 1))
+    // Thousands may be deleted one by one. To copy their list for each would take seconds.
+    siblings.splice(priority, 1)
   }
 
   undelete(id: string, parent: string, priority: number, stamp: Stamp): void {
@@ -207,11 +213,17 @@ export class StoredOutline implements OutlineView {
     this.#nodes.clear()
   }
 
-  move(ids: readonly string[], parent: string, priority: number, stamp: Stamp): void {
+  /** `choosePlace` gets the children that `parent` has without the moved ones. */
+  move(
+    ids: readonly string[],
+    parent: string,
+    choosePlace: (siblings: readonly string[]) => number,
+    stamp: Stamp,
+  ): void {
     for (const former of new Set(ids.map(id => this.node(id)!.parent))) {
-      if (former !== parent) this.#children.set(former, without(this.childrenOf(former), ids))
+      this.#children.set(former, without(this.#siblingsIn(former), ids))
     }
-    this.#place(ids, parent, priority, (id, place) => {
+    this.#place(ids, parent, choosePlace(this.childrenOf(parent)), (id, place) => {
       this.#sql.move.run(parent, place, this.document, id)
       this.#nodes.delete(id)
     })
@@ -273,7 +285,7 @@ export class StoredOutline implements OutlineView {
     priority: number,
     put: (id: string, place: number, index: number) => void,
   ) {
-    const children = placed(this.childrenOf(parent), ids, priority)
+    const children = placed(this.#siblingsIn(parent), ids, priority)
     this.#children.set(parent, children)
     if (!ids.length) return
 

@@ -26,7 +26,7 @@ export const textHtml = (text: ContentText): string =>
   `<span style="white-space: pre-wrap">${withStyles(elementHtml(text))}</span>`
 
 /** Other programs get no style sheet with the clipboard, so the look of an export stands in the elements. */
-function withStyles(html: string): string {
+export function withStyles(html: string): string {
   const styleOf = (...selectors: string[]) =>
     selectors
       .flatMap(selector => Object.entries(EXPORT_STYLES[selector] ?? {}))
@@ -44,7 +44,8 @@ function withStyles(html: string): string {
   return html.replace(
     /<(\w+(?: class="[^"]*")?)((?:[^>"]|"[^"]*")*)>/g,
     (tag, start: string, rest: string, place: number) => {
-      const style = place === 0 && start === "ul" ? styleOf("&", "ul") : styles.get(start)
+      const isRoot = place === 0 && (start === "ul" || start === "div")
+      const style = isRoot ? styleOf("&", start) : styles.get(start)
       return style ? `<${start}${rest} style="${style}">` : tag
     },
   )

@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type MouseEvent, type SyntheticEvent, useEffect, useMemo, useRef, useState } from "react"
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type SyntheticEvent,
+  useEffect,
+  useRef,
+  useState,
+} from "react"
 import { selectNodeContents } from "../../../editor/caret"
 import { ioc } from "../../../metal/registries"
 import { reportLog } from "../../../org/errors/report"
@@ -13,6 +21,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import type { Reference } from "../../classes/reference"
 import { EXPORT_STYLES } from "../clipboard/export-styles"
+import { withStyles } from "../clipboard/item-html"
 import { SHORTCUT_COPY } from "../shortcuts"
 import { downloadExport } from "./export-file"
 import { ExportFormat, exporters } from "./exporters"
@@ -61,7 +70,12 @@ export function ExportDialog({ projectReferences, ignoreSearch }: Props) {
     <>
       <DialogTitle>Export</DialogTitle>
       <div className={cssClass({ position: "relative", margin: "24px 0" })} aria-busy={data === undefined}>
-        <Preview key={format} isHtml={format === ExportFormat.Html} data={data} />
+        <Preview
+          key={format}
+          isHtml={format === ExportFormat.Html}
+          data={data}
+          writePlainText={() => exporters[ExportFormat.Text](projectReferences, ignoreSearch)}
+        />
         {data === undefined && (
           <div className={cssClass({ position: "absolute", inset: 0, display: "grid", placeItems: "center" })}>
             <Spinner size={36} />
@@ -151,35 +165,73 @@ function CopyButton() {
   )
 }
 
-function Preview({ isHtml, data }: { isHtml: boolean; data: string | undefined }) {
+interface PreviewProps {
+  isHtml: boolean
+  data: string | undefined
+  /** For programs that take no formatted text. */
+  writePlainText(): string
+}
+
+function Preview({ isHtml, data, writePlainText }: PreviewProps) {
   const element = useRef<HTMLDivElement & HTMLTextAreaElement>(null)
   const selectAll = () => {
     const preview = element.current!
     if (isHtml) selectNodeContents(preview)
     else preview.setSelectionRange(0, preview.value.length, "backward")
-    preview.scrollTop = 0
+  }
+  const isAllSelected = () => {
+    const preview = element.current!
+    if (isHtml) return getSelection()?.anchorNode === preview && getSelection()?.focusNode === preview
+    return preview.selectionStart === 0 && preview.selectionEnd === preview.value.length
+  }
+  const selectFromTop = () => {
+    selectAll()
+    element.current!.scrollTop = 0
+  }
+
+  const undrawn = useRef<Iterator<void>>(undefined)
+  const drawMore = () => {
+    if (undrawn.current?.next().done) undrawn.current = undefined
   }
   useEffect(() => {
     if (data === undefined) return
-    element.current!.focus({ preventScroll: true })
-    selectAll()
+    const preview = element.current!
+    undrawn.current = isHtml ? drawEntries(preview, data) : drawText(preview, data)
+    drawMore()
+    preview.focus({ preventScroll: true })
+    selectFromTop()
   }, [data])
+  const onScroll = () => {
+    const { scrollTop, clientHeight, scrollHeight } = element.current!
+    if (scrollTop + 2 * clientHeight < scrollHeight) return
+    const wasAllSelected = isAllSelected()
+    drawMore()
+    if (wasAllSelected) selectAll()
+  }
+
+  const copy = (event: ClipboardEvent) => {
+    // The browser copies only what is drawn.
+    if (data === undefined || !undrawn.current || !isAllSelected()) return
+    event.preventDefault()
+    if (isHtml) event.clipboardData.setData("text/html", withStyles(`<div>${data}</div>`))
+    event.clipboardData.setData("text/plain", isHtml ? writePlainText() : data)
+  }
 
   // React doesn't tell of what an emoji picker is about to insert.
   useEffect(() => element.current!.addEventListener("beforeinput", prevent), [isHtml])
 
-  const html = useMemo(() => ({ __html: data ?? "" }), [data])
   const shared = {
     ref: element,
     "aria-label": "Exported list",
     // The focus is for the selection only: a soft keyboard would cover half of the dialog.
     inputMode: "none",
-    onFocus: selectAll,
+    onFocus: selectFromTop,
+    onScroll,
+    onCopy: copy,
     onKeyDown: stopEditingKeys,
     onMouseDown: (event: MouseEvent) => event.stopPropagation(),
   } as const
-  if (!isHtml)
-    return <textarea {...shared} readOnly className={cssClass(textLook, "previewWindow")} value={data ?? ""} />
+  if (!isHtml) return <textarea {...shared} readOnly className={cssClass(textLook, "previewWindow")} />
   return (
     <div
       {...shared}
@@ -193,9 +245,38 @@ function Preview({ isHtml, data }: { isHtml: boolean; data: string | undefined }
       onCut={prevent}
       onPaste={prevent}
       onDrop={prevent}
-      dangerouslySetInnerHTML={html}
     />
   )
+}
+
+const ENTRIES_AT_ONCE = 500
+const CHARACTERS_AT_ONCE = 50_000
+
+/** In parts: to lay out a whole outline takes the browser seconds. */
+function* drawEntries(preview: HTMLElement, html: string) {
+  const template = document.createElement("template")
+  template.innerHTML = html
+  const later = [...template.content.querySelectorAll("li")]
+    .slice(ENTRIES_AT_ONCE)
+    .map(entry => ({ entry, list: entry.parentNode! }))
+  for (const { entry } of later) entry.remove()
+  preview.replaceChildren(template.content)
+  while (later.length) {
+    yield
+    for (const { entry, list } of later.splice(0, ENTRIES_AT_ONCE)) list.appendChild(entry)
+  }
+}
+
+function* drawText(preview: HTMLTextAreaElement, text: string) {
+  let drawn = CHARACTERS_AT_ONCE
+  preview.value = text.slice(0, drawn)
+  while (drawn < text.length) {
+    yield
+    // Each part has all before it laid out again, and is as long as they are.
+    const { length } = preview.value
+    preview.setRangeText(text.slice(drawn, 2 * drawn), length, length, "preserve")
+    drawn *= 2
+  }
 }
 
 const prevent = (event: Event | SyntheticEvent) => event.preventDefault()

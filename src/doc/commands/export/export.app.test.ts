@@ -124,6 +124,32 @@ test("the dialog shows what the search shows, selected; the keyboard changes the
   await page.getByRole("dialog").waitFor({ state: "detached" })
 })
 
+test.each(["Formatted", "Plain text"])("a long list is copied whole as %j, though drawn in parts", async format => {
+  const { page } = outline
+  const names = Array.from({ length: 1500 }, (_, index) => `${"long ".repeat(9)}${index}`)
+  const items = `a{${names.join(" / ")}} / b`
+  await outline.set(items)
+  await page.evaluate(() => (globalThis as any).PL.showExportDialog((globalThis as any).PL.rootItem().getChildren()))
+  await page.getByLabel(format).check()
+  const preview = page.locator(".previewWindow:focus")
+  await preview.waitFor()
+  const drawnNames = (scrolledTo: number) =>
+    preview.evaluate((field, top) => {
+      field.scrollTo(0, top)
+      const text = field instanceof HTMLTextAreaElement ? field.value : field.textContent!
+      return text.match(/(long )+\d+/g)!
+    }, scrolledTo)
+  expect((await drawnNames(0)).length).toBeLessThan(names.length)
+  await outline.press("Control+c")
+  await expect.poll(() => drawnNames(1e6)).toEqual(names)
+  await outline.press("Escape")
+  await page.getByRole("dialog").waitFor({ state: "detached" })
+
+  await outline.set("|")
+  await outline.press("Control+v")
+  await expect.poll(async () => (await outline.show()).replace("|", "")).toBe(items)
+})
+
 test("a formatted file keeps the colours", async () => {
   await outline.set('a <span class="colored c-red">red</span>')
   await outline.page.evaluate(() => {
