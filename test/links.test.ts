@@ -124,11 +124,15 @@ test("a file is neither opened nor asked about", async () => {
   expect(outline.context.pages()).toHaveLength(1)
 })
 
-test("a new account sees the backlinks of an item", async () => {
-  await outline.set("target / |")
+test("a new account sees the backlinks of an item, and where they stand after a rename elsewhere", async () => {
+  await outline.set("target / shelf{|}")
   const address = `${outline.client.address}/#/${(await outline.id("target")).slice(-12)}`
   await outline.press(`'${address} '`)
   await outline.served()
   await outline.page.goto(address)
   await outline.page.getByText("1 Backlink").waitFor()
+  await outline.page.locator(".references > .name > .expand").click()
+  await outline.page.locator(".references nav", { hasText: "shelf" }).waitFor()
+  await outline.client.push([["edit", { projectid: await outline.id("shelf"), name: "desk" }]])
+  await outline.page.locator(".references nav", { hasText: "desk" }).waitFor()
 })

@@ -5,7 +5,6 @@ import { getMatchingDomProjectsForProjectReferences, getProjectReferenceFromDomP
 test("rows and references lead to each other, also when an id begins with a digit", () => {
   const tree = outline("1a b c")
   const shared = sharedOutline("r(1a)", "S")
-  tree.applyLocalMakeSharedSubtreePlaceholder("c", "S")
   const row = (id: string | null, treeId?: string) => {
     const element = document.createElement("div")
     element.className = "project"

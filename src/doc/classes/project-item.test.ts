@@ -35,6 +35,17 @@ test("a change raises the versions of the item and of all above it, and tells wh
   expect(told).toEqual(["None", "a", "b", "c"])
 })
 
+test("a new name of a shared list is drawn in its place too, unlike one inside the list", () => {
+  const place = treeOf([{ id: "place", as: "share" }]).getItemById("place")!
+  const shared = sharedOutline("root(x)", "share")
+  const changes = [shared.rootProject, shared.getItemById("x")!].map(item => {
+    const before = place.ownVersion
+    item.name = "new"
+    return place.ownVersion - before
+  })
+  expect(changes).toEqual([1, 0])
+})
+
 test("a placeholder inside a shared list says that there is nothing to see", () => {
   outline("a")
   const shared = sharedOutline("root", "share", { rootProjectChildren: [{ id: "nested", as: "other" }] })

@@ -234,7 +234,9 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     for (let item: ProjectItem | undefined = this; item; item = item.parent?.identity) {
       if (!item.projectTree?.isInitialized) break
       item.raiseVersion()
-      if (item !== this) item.changesBelow += 1
+      // The place of a shared list shows the texts of the list's root.
+      const showsThis = item === this || (this.isRoot && item.isAddedSubtreePlaceholder())
+      if (!showsThis) item.changesBelow += 1
       if (item.events?.hasListeners("markChanged")) {
         listening ??= []
         listening.push(item)

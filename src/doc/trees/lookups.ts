@@ -116,10 +116,9 @@ export function getProjectReferenceFromUniqueIdentifierWithTruncatedProjectIds(t
 export function getProjectReferenceFromDomProject(row: Element | null | undefined): Reference {
   const { projectid, treeId } = readRowIds(row)
   if (projectid === null) return getMainProjectTree().getProjectReferenceById(ROOT_PROJECTID)
-  return (
-    findItemByProjectIdGlobally(projectid)?.projectReference ??
-    getMainProjectTree().getProjectReferenceById(projectid, treeId)
-  )
+  // A list inside another one shows its items twice, and each row acts on its own copy.
+  const item = PROJECT_TREES.get(treeId)?.getItemById(projectid) ?? findItemByProjectIdGlobally(projectid)
+  return item?.projectReference ?? getMainProjectTree().getProjectReferenceById(projectid, treeId)
 }
 
 export function getProjectReferencesFromDomProjects(rows: Iterable<Element>): Reference[] {

@@ -3,11 +3,10 @@ import { hooks, ioc } from "../../../metal/registries"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
-import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { isMirror } from "../../classes/mirrors/is-mirror"
 import { isFeatureOn } from "../../features/feature"
-import { Breadcrumbs } from "../../ui/breadcrumbs"
+import { Breadcrumbs, useNamesAbove } from "../../ui/breadcrumbs"
 import { ItemContentEditable, type ItemContentEditableProps } from "../../ui/item/content/content-editable"
 
 /** A line below a mirror's name says where the original lives. */
@@ -38,8 +37,7 @@ function MirrorName(props: ItemContentEditableProps) {
 function Origin({ original }: { original: Item }) {
   const theme = useTheme()
   const font = useFont()
-  // The mirror's row isn't drawn again when an ancestor of the original is renamed or moved.
-  useAppStateSelector(() => original.getAncestors().reduce((path, { id, name }) => path + id + name, ""))
+  useNamesAbove(original)
   const look = cssClass({
     display: "flex",
     flexBasis: "100%",

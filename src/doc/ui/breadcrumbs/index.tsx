@@ -11,6 +11,7 @@ import type { StyleRecord } from "../../../org/kit/style/style-record"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { guides } from "../../../org/ports/guides"
 import { search } from "../../../org/ports/search"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { measureTextWidth } from "../../../org/util/measure-text-width"
 import type { Item } from "../../classes/item"
 import { labelOf, shownName } from "../../classes/shown-text"
@@ -84,6 +85,11 @@ function observe(element: Element, row: PathRow): () => void {
   pathRows.set(element, row)
   observer.observe(element)
   return () => observer!.unobserve(element)
+}
+
+/** For a path on a row that isn't drawn again when the item moves or one above it is renamed. */
+export function useNamesAbove(item: Item | null | undefined): void {
+  useAppStateSelector(() => item?.getAncestors().reduce((path, { id, name }) => path + id + name, ""))
 }
 
 /** The path from the top of the outline to an item. A click on a crumb zooms there. */

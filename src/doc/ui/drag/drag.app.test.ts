@@ -248,6 +248,16 @@ describe("on a board", () => {
     expect(await outline.show()).toBe(after)
   })
 
+  test("the line stands below the title of an empty column, whatever follows the board", async () => {
+    await makeBoard("one{a / b} / two", "board", plan => `${plan} / y`)
+    await grab(page, "a")
+    await carryBelow(page, "two", 100)
+    const title = (await nameOf(page, "two").boundingBox())!
+    expect((await page.locator(".dropLine").boundingBox())!.y).toBeLessThan(title.y + title.height + 10)
+    await page.mouse.up()
+    expect(await outline.show()).toBe("plan{one{b} / two{a}} / y")
+  })
+
   test("selected cards are dragged by the last one's bullet, which their menu leaves free", async () => {
     await makeBoard("one{a / b} / two{c} / three")
     await select("a", "b")

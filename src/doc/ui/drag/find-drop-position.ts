@@ -157,8 +157,9 @@ function pairAmong({ dragged, grabbed }: DropSearch, elements: Element[]): Pair 
   if (!predecessor || (grabbed && !sharesTree(predecessor, grabbed))) return undefined
   const above = predecessor === item ? row : predecessor.projectElement
   const below = successor?.projectElement ?? null
-  // What follows in another column, or in another card of a dashboard, doesn't border on this place.
-  const isApart = isColumn(below) || (below && above?.closest(`.${VERTICAL_BOX_CLASS}`)?.contains(below) === false)
+  // What follows outside a column, or in another card of a dashboard, doesn't border on this place.
+  const box = isColumn(above) ? above : above?.closest(`.${VERTICAL_BOX_CLASS}`)
+  const isApart = isColumn(below) || (below && box?.contains(below) === false)
   return isApart ? { predecessor, above, successor: undefined, below: null } : { predecessor, above, successor, below }
 }
 

@@ -3,7 +3,7 @@ import { ioc } from "../../../metal/registries"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import type { Item } from "../../classes/item"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
-import { Breadcrumbs } from "../breadcrumbs"
+import { Breadcrumbs, useNamesAbove } from "../breadcrumbs"
 
 const sizes = { minItemWidth: 80 }
 
@@ -12,6 +12,7 @@ export const BacklinkBreadcrumbs = memo(function SourcePath({ item }: { item: It
   const theme = useTheme()
   const { sourceID } = ioc("mirror-item-metadata")(item).backlink ?? {}
   const source = typeof sourceID === "string" ? findItemByProjectIdGlobally(sourceID) : undefined
+  useNamesAbove(source)
   if (!source) return null
   const isTopLevel = source.getAncestors().length === 1
   return (
