@@ -184,18 +184,21 @@ class PageBench {
         ROWS,
       )
     let known = new Set(await ids())
-    for (let step = 0; step < 20; step++) {
+    // The first steps run code that the browser hasn't compiled yet, as the first keys do.
+    for (let step = -WARM_UP; step < 20; step++) {
       const time = await far.measure(1, () => far.page.evaluate(() => window.scrollBy(0, 700)))
       const all = await ids()
       const fresh = all.filter(id => !known.has(id))
       known = new Set(all)
       if (!fresh.length) continue
-      steps.push(time)
       const scroll = (list: string[]) => {
         floor.append(list)
         window.scrollBy(0, 700)
       }
-      bareSteps.push(...(await bare.cost(1, () => bare.page.evaluate(scroll, fresh))))
+      const bareTime = await bare.cost(1, () => bare.page.evaluate(scroll, fresh))
+      if (step < 0) continue
+      steps.push(time)
+      bareSteps.push(...bareTime)
     }
     this.samples.push({ name: "a scroll step", ...joined(steps), floor: bareSteps, most: 2 })
     await bare.page.close()

@@ -1,6 +1,6 @@
 import { type BrowserContext, devices } from "playwright"
 import { startFloor } from "./floor"
-import { openMeasured, untilQuiet } from "./measured-page"
+import { openMeasured, untilQuiet, WARM_UP } from "./measured-page"
 import { printTable } from "./table"
 import { withBrowser } from "./with-browser"
 
@@ -44,18 +44,20 @@ export function benchTouch(size: number, runs: number): Promise<void> {
 
     const steps = { name: "a scroll step", runs: [] as number[], floor: [] as number[], most: 2 }
     let known = new Set(await ids())
-    for (let step = 0; step < Math.max(10, runs / 2); step++) {
+    for (let step = -WARM_UP; step < Math.max(10, runs / 2); step++) {
       const time = await real.cost(1, () => real.page.evaluate(by => void window.scrollBy(0, by), STEP))
       const all = await ids()
       const fresh = all.filter(id => !known.has(id))
       known = new Set(all)
       if (!fresh.length) continue
-      steps.runs.push(...time)
       const scroll = ([list, by]: readonly [string[], number]) => {
         floor.append(list)
         window.scrollBy(0, by)
       }
-      steps.floor.push(...(await bare.cost(1, () => bare.page.evaluate(scroll, [fresh, STEP] as const))))
+      const bareTime = await bare.cost(1, () => bare.page.evaluate(scroll, [fresh, STEP] as const))
+      if (step < 0) continue
+      steps.runs.push(...time)
+      steps.floor.push(...bareTime)
     }
     printTable(`A phone with ${size.toLocaleString("en")} items, main thread time`, [...samples, steps])
   })

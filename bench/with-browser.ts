@@ -1,4 +1,4 @@
-import { resolve } from "node:path"
+import { join, resolve } from "node:path"
 import { type BrowserContext, chromium } from "playwright"
 import { findChromium } from "../scripts/find-chromium.mjs"
 import type { ItemRecord } from "../src/doc/model/item-record"
@@ -24,18 +24,23 @@ export function withBrowser(
   return withFolder(async dataFolder => {
     const pageFolder = resolve(process.env.PLORIN_DIST ?? "dist", "page")
     const service = await startService({ port: 0, dataFolder, pageFolder, passwordCost: 4 })
-    const browser = await chromium.launch({ executablePath: findChromium()!, args: quiet })
+    // A profile as users have it. A private window loads the page's icon anew at every zoom.
+    const context = await chromium.launchPersistentContext(join(dataFolder, "profile"), {
+      executablePath: findChromium()!,
+      args: quiet,
+      viewport: { width: 1100, height: 900 },
+      reducedMotion: "reduce",
+    })
     try {
       const outline = typeof size === "number" ? makeOutline(size) : size
       await fillAccount(service.address, outline)
-      const context = await browser.newContext({ viewport: { width: 1100, height: 900 }, reducedMotion: "reduce" })
       await context.request.post(`${service.address}/api/auth`, {
         form: { ...account, code: "" },
         headers: { origin: service.address, "x-requested-with": "XMLHttpRequest" },
       })
       await action({ context, address: service.address, outline })
     } finally {
-      await browser.close()
+      await context.close()
       await service.close()
     }
   })
