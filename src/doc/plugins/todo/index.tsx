@@ -3,7 +3,6 @@ import type { Provider } from "../../../metal/app"
 import { hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
-import { Icon } from "../../../org/kit/icons/icon"
 import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
 import { toggleComplete } from "../../commands/completion"
@@ -78,19 +77,16 @@ interface CheckboxProps {
 /** React writes an input's attributes with every drawing, and the row is drawn whenever anything below it changes. */
 const TodoCheckbox = memo(function Checkbox({ item, isCompleted, isReadOnly }: CheckboxProps) {
   return (
-    <label className={isCompleted ? "item-checkbox checked" : "item-checkbox"}>
-      <span className="item-checkbox-ground" />
-      <Icon icon={isCompleted ? "check-square" : "square"} />
-      <input
-        type="checkbox"
-        aria-label="Completed"
-        tabIndex={-1}
-        checked={isCompleted}
-        disabled={isReadOnly}
-        // With the focus on the box, typing and undo would go nowhere. From the text, Ctrl+Enter does what a click does.
-        onMouseDown={keepFocus}
-        onChange={() => void toggleComplete([item])}
-      />
-    </label>
+    <input
+      className="item-checkbox"
+      type="checkbox"
+      aria-label="Completed"
+      tabIndex={-1}
+      checked={isCompleted}
+      disabled={isReadOnly}
+      // With the focus on the box, typing and undo would go nowhere. From the text, Ctrl+Enter does what a click does.
+      onMouseDown={keepFocus}
+      onChange={() => void toggleComplete([item])}
+    />
   )
 })

@@ -1,3 +1,4 @@
+import { iconShapes } from "../../../org/kit/icons/icon-shapes"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import type { Theme } from "../../../org/kit/style/theme"
@@ -6,32 +7,23 @@ import { OVERHANG } from "../../ui/item/row-styles"
 
 export function putTodoStyles(theme: Theme): void {
   const { mobileLayout } = platformFlags
-  const colors = (ground: string, color: string): StyleRecord => ({
-    color,
-    "> .item-checkbox-ground": { backgroundColor: ground },
-  })
-
-  // The parts lie on each other in one grid cell: positioned, each would be a layer that makes typing dearer.
   putGlobalStyle(".item-checkbox", {
-    display: "grid",
-    placeItems: "center",
-    gridTemplate: "100% / 100%",
+    appearance: "none",
+    display: "block",
     width: "1em",
     height: "100%",
-    fontSize: mobileLayout ? "1em" : 14,
+    margin: 0,
     marginRight: mobileLayout ? "0.5em" : 7,
-    // By name: a rule for "*" is tried on every element of the page.
-    "> span, > svg, > input": { gridArea: "1 / 1" },
-    "> .item-checkbox-ground": { width: "1em", height: "1em", borderRadius: 2 },
-    // The icon's square takes three quarters of it, and has to end where the ground does.
-    "> .icon": { fontSize: "calc(4em / 3)" },
-    "> .item-checkbox-ground, > .icon": { pointerEvents: "none" },
-    "> input": { appearance: "none", width: "100%", height: "100%", margin: 0, cursor: "pointer" },
-    "> input:disabled": { cursor: "default" },
+    fontSize: mobileLayout ? "1em" : 14,
+    cursor: "pointer",
+    background: "center / 1em no-repeat",
+    printColorAdjust: "exact",
+    "&:disabled": { cursor: "default" },
   })
-  putGlobalStyle(".item-checkbox", colors(theme.checkBoxBg, theme.checkBoxColor))
-  if (!mobileLayout) putGlobalStyle(".item-checkbox:hover", colors(theme.checkBoxBgHover, theme.checkBoxColorHover))
-  putGlobalStyle(".item-checkbox.checked", colors(theme.checkBoxBgCompete, theme.checkBoxColorCompete))
+  putGlobalStyle(".item-checkbox", picture("square", theme.checkBoxBg, theme.checkBoxColor))
+  if (!mobileLayout)
+    putGlobalStyle(".item-checkbox:hover", picture("square", theme.checkBoxBgHover, theme.checkBoxColorHover))
+  putGlobalStyle(".item-checkbox:checked", picture("check-square", theme.checkBoxBgCompete, theme.checkBoxColorCompete))
 
   // The note's own box has the padding of its place: a title's, a card's.
   const besideBox = (width: number, noteIndent: number | string = width): StyleRecord => ({
@@ -58,4 +50,13 @@ export function putTodoStyles(theme: Theme): void {
     "> .name": { marginLeft: `calc(-21px - ${OVERHANG})`, "&:not(:hover) > .bullet:not(.diamond)": { opacity: 0 } },
     "> .notes > .content": { marginLeft: 0 },
   })
+}
+
+/** One background, since a page can have hundreds of boxes: five elements each made scrolling dearer. */
+function picture(icon: "square" | "check-square", ground: string, color: string): StyleRecord {
+  const svg = iconShapes[icon][0]
+    // Without the margin around the icon's square.
+    .replace('viewBox="0 0 256 256"', `viewBox="32 32 192 192" color="${color}"`)
+    .replace("<path", `<rect x="32" y="32" width="192" height="192" rx="27" fill="${ground}"/><path`)
+  return { backgroundImage: `url("data:image/svg+xml,${encodeURIComponent(svg)}")` }
 }

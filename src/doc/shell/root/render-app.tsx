@@ -70,11 +70,14 @@ export function followAppState(): void {
 /** Of what a letter fires, no component asks for these. */
 const UNHEARD = /^(keypress|composition|textInput|selectionchange)/
 const TYPING = /^(key|input)/
+/** The pointer passes from one element to the next, as it also does when the page scrolls under it. */
+const CROSSING = /^(mouse|pointer)(over|out)$/
 
 /**
  * React listens on its container for every kind of event, and on the document for changes of the selection. Each one
  * makes it walk from the element up to the page. A letter fires ten, and names and notes hear those by themselves. So
- * React gets them from other fields only.
+ * React gets them from other fields only. What the pointer enters and leaves, React reads from the bubbling "out" events,
+ * and from "over" only where the pointer comes from outside.
  */
 function createQuietRoot(container: HTMLElement): Root {
   listenQuietly(container)
@@ -89,12 +92,19 @@ function createQuietRoot(container: HTMLElement): Root {
 function listenQuietly(target: HTMLElement | Document): void {
   const listen = target.addEventListener.bind(target)
   target.addEventListener = (type: string, listener: any, options?: any) => {
-    if (!UNHEARD.test(type)) listen(type, TYPING.test(type) ? skippingTexts(listener) : listener, options)
+    if (UNHEARD.test(type)) return
+    if (TYPING.test(type)) listen(type, skippingTexts(listener), options)
+    else if (!CROSSING.test(type)) listen(type, listener, options)
+    else if (options !== true) listen(type, type.endsWith("out") ? listener : fromOutside(target, listener))
   }
 }
 
 const skippingTexts = (listener: (event: Event) => void) => (event: Event) => {
   if (!(event.target as ContentElement).editor) listener(event)
+}
+
+const fromOutside = (container: Node, listener: (event: Event) => void) => (event: Event) => {
+  if (!container.contains((event as MouseEvent).relatedTarget as Node | null)) listener(event)
 }
 
 function mountPoint(): HTMLElement {
