@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto"
 import { join } from "node:path"
+import type { Context } from "hono"
 import { z } from "zod"
 import type { UserId } from "../../doc/model/item-record"
 import { generateRandomId } from "../../org/util/random-id"
@@ -49,15 +50,15 @@ export function addSyncRoutes(routes: Routes): void {
     if (shareId) {
       const { user, access } = enterLinkPage(context.documents, request, shareId)
       c.header("plclientid", newClientId(user))
-      return c.body(linkPageData(context, user, access), 200, json)
+      return largeJson(c, linkPageData(context, user, access))
     }
     const { user } = routes.requireUser(request)
     c.header("plclientid", newClientId(user.id))
-    return c.body(initialData(context, user, c.req.query("no_root_children") === "1"), 200, json)
+    return largeJson(c, initialData(context, user, c.req.query("no_root_children") === "1"))
   })
 
   routes.user("get", "/get_tree_data", ({ c, user }) =>
-    c.body(flatTree(context.documents, user, c.req.query("share_id")), 200, json),
+    largeJson(c, flatTree(context.documents, user, c.req.query("share_id"))),
   )
 
   const answerPush = (request: OpenRequest): object => {
@@ -74,7 +75,8 @@ export function addSyncRoutes(routes: Routes): void {
   routes.open("post", "/push_and_poll", answerPush, 3 * largestPush)
 }
 
-const json = { "content-type": "application/json" }
+/** As bytes: of a text the server would find out the length first, which takes as long as turning it into bytes. */
+const largeJson = (c: Context, text: string) => c.body(Buffer.from(text), 200, { "content-type": "application/json" })
 
 /** A page of another user can't pass this id off as its own: `openSignals` reads the number in it. */
 const newClientId = (user: UserId) => `${user === VISITOR ? "v" : user}x${generateRandomId(16)}`
