@@ -9,12 +9,12 @@ import { useTheme } from "../../org/kit/style/theme-context"
 import type { Sheet } from "../../org/ports/shell"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import { getAppState, updateState } from "../../org/state/store"
+import { shortened } from "../../org/text/shortened"
 import type { Item } from "../classes/item"
 import { shownName } from "../classes/shown-text"
 import { changeSettings } from "../settings/change-settings"
 import { ItemMenuItems } from "../shell/item-menu/item-menu-items"
 import type { LinkEditor } from "../shell/menu-entries"
-import { shortened } from "./controls"
 import { TEXT_SIZES, useTextSize } from "./text-size"
 
 export const SheetKind = {

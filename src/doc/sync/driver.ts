@@ -6,7 +6,9 @@ import { MessageType } from "../../org/ports/messages"
 import { view } from "../../org/ports/view"
 import { getAppState, updateState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
+import { shortened } from "../../org/text/shortened"
 import { generateRandomId } from "../../org/util/random-id"
+import { labelOf } from "../classes/shown-text"
 import { schedulerPort } from "../operations/scheduler-port"
 import { PersistentValue } from "../storage/persistent-value"
 import { escapeMarkupText } from "../text/markup/escape-text"
@@ -411,12 +413,11 @@ function holdLargestText(): boolean {
   if (id === undefined) return false
   const item = findItemByProjectIdGlobally(id)
   if (!item) return true
-  const name = item.nameInPlainText || "Untitled"
-  const shortened = name.length > 40 ? `${name.slice(0, 40)}…` : name
+  const name = escapeMarkupText(shortened(labelOf(item), 40))
   ioc
     .maybe("messages")
     ?.showMessage(
-      `<strong>The text of “${escapeMarkupText(shortened)}” is too long to be saved.</strong><br>` +
+      `<strong>The text of “${name}” is too long to be saved.</strong><br>` +
         "Please shorten it, or split it into several items. Your other changes are saved as usual.",
       true,
     )
