@@ -5,7 +5,7 @@ import { finishOperationBatch, isInOperationBatch, startOperationBatch } from ".
 import { groupSiblings } from "./group-siblings"
 import { keepCaret } from "./keep-caret"
 import { isValidMove, type MoveInfo, moveItems } from "./move-items"
-import { findTitles } from "./title"
+import { findTitles, isTitle } from "./title"
 
 declare module "../../../metal/keys" {
   interface HookValues {
@@ -18,16 +18,16 @@ declare module "../../../metal/keys" {
 }
 
 /** Under the item above, after all its children. */
-export function getMoveInfoForIndent(item: Item, isTitle = findTitles()): MoveInfo | undefined {
-  const newParent = isTitle(item) ? null : item.getPreviousPotentiallyVisibleSibling()
+export function getMoveInfoForIndent(item: Item, titleTest = isTitle): MoveInfo | undefined {
+  const newParent = titleTest(item) ? null : item.getPreviousPotentiallyVisibleSibling()
   if (!newParent || !isValidMove(item, newParent)) return undefined
   return { newParent, newPriority: newParent.children.length }
 }
 
 /** Right after the parent, whose later children stay where they are. */
-export function getMoveInfoForOutdent(item: Item, isTitle = findTitles()): MoveInfo | undefined {
+export function getMoveInfoForOutdent(item: Item, titleTest = isTitle): MoveInfo | undefined {
   const { parent } = item
-  if (!parent?.parent || isTitle(item) || isTitle(parent) || !isValidMove(item, parent.parent)) return undefined
+  if (!parent?.parent || titleTest(item) || titleTest(parent) || !isValidMove(item, parent.parent)) return undefined
   return { newParent: parent.parent, newPriority: parent.priority + 1 }
 }
 
@@ -39,14 +39,14 @@ export function indentOrOutdent(items: Item[], direction: "indent" | "outdent", 
 function moveByOneLevel(items: Item[], direction: "indent" | "outdent", keepCaretOff: boolean): boolean {
   const moveInfo = direction === "indent" ? getMoveInfoForIndent : getMoveInfoForOutdent
   const restoreCaret = keepCaretOff ? undefined : keepCaret(items[0])
-  const isTitle = findTitles()
+  const titleTest = items.length > 1 ? findTitles() : isTitle
   let complete = items.length > 0
   let firstMoved: Item | undefined
   let own = false
   try {
     // From the last group on, so that no move changes the places of those that still wait.
     for (const group of groupSiblings(items).reverse()) {
-      const info = moveInfo(group[0]!, isTitle)
+      const info = moveInfo(group[0]!, titleTest)
       const movable = info ? group.filter(item => isValidMove(item, info.newParent)) : []
       if (movable.length < group.length) complete = false
       if (!info || !movable.length) continue

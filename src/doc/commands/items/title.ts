@@ -1,11 +1,13 @@
 import type { Item } from "../../classes/item"
 import { findRows } from "../../screen/rows"
 
+const isTitleRow = (row: Element | null | undefined) => row?.classList.contains("selected") ?? false
+
 /** The item's name is a title: of the page, or of a column. Titles are neither indented nor moved by keys. */
-export const isTitle = (item: Item): boolean => findTitles()(item)
+export const isTitle = (item: Item): boolean => item.isCurrentItem || isTitleRow(item.projectElement)
 
 /** The same for many items, which may be moved meanwhile: nothing is drawn between the moves. */
 export function findTitles(): (item: Item) => boolean {
   const rowOf = findRows()
-  return item => item.isCurrentItem || (rowOf(item)?.classList.contains("selected") ?? false)
+  return item => item.isCurrentItem || isTitleRow(rowOf(item))
 }

@@ -91,13 +91,11 @@ export function getSelectedProjectsAndNavigableDescendants(): Item[] {
   return items
 }
 
-export const getSelectedElements = (): Row[] => rowsOfEntries(itemSelection.entries)
+export const getSelectedElements = (): Row[] =>
+  itemSelection.entries.length ? rowsOfEntries(itemSelection.entries, findRows()) : []
 
-function rowsOfEntries(entries: readonly ItemSelectionEntry[]): Row[] {
-  if (!entries.length) return []
-  const rowOf = findRows()
-  return entries.flatMap(({ item }) => rowOf(item) ?? [])
-}
+const rowsOfEntries = (entries: readonly ItemSelectionEntry[], rowOf: ReturnType<typeof findRows>): Row[] =>
+  entries.flatMap(({ item }) => rowOf(item) ?? [])
 
 /** The rows of the selected items in document order, as far as they are drawn. */
 export function getSelectedProjectElements(): Row[] {
@@ -136,8 +134,10 @@ export function topmostEntries(entries: readonly ItemSelectionEntry[]): ItemSele
 }
 
 export function markSelectedRows(entries: readonly ItemSelectionEntry[]): void {
-  const previous = new Set(getSelectedElements())
-  for (const row of rowsOfEntries(entries)) {
+  if (!entries.length && !itemSelection.entries.length) return
+  const rowOf = findRows()
+  const previous = new Set(rowsOfEntries(itemSelection.entries, rowOf))
+  for (const row of rowsOfEntries(entries, rowOf)) {
     row.classList.add(SELECTED)
     previous.delete(row)
   }
