@@ -64,19 +64,30 @@ test.each([
   expect(shown).toBe(after)
 })
 
-test.each([
-  ["doesn't go into a row that is leaving", "a / b| / c", "Control+Enter Control+Enter 'x'", "xy|a / ✓ b / ✓ c"],
-  ["doesn't leave with a row it walked into", "b| / a", "Control+Enter ArrowUp", "✓ b / y|a"],
-])("the caret %s", async (_name, before, keys, after) => {
+test("the caret doesn't go into a row that is leaving", async () => {
   await toggleShown()
-  await outline.set(before)
-  await outline.press(keys)
-  await expect.poll(async () => (await rows()).length).toBe(1)
+  await outline.set("a / b| / c")
+  await outline.press("Control+Enter Control+Enter 'x'")
+  await showsRows("xa")
   await outline.press("'y'")
   const shown = await outline.show()
   await toggleShown()
-  await expect.poll(() => outline.page.locator(".project.done").count()).toBeGreaterThan(0)
-  expect(shown).toBe(after)
+  await expect.poll(() => outline.page.locator(".project.done").count()).toBe(2)
+  expect(shown).toBe("xy|a / ✓ b / ✓ c")
+})
+
+test("a completed row that the user goes on writing in leaves only after the caret", async () => {
+  await toggleShown()
+  await outline.set("a / b| / c")
+  await outline.press("Control+Enter ArrowUp End")
+  // Longer than completed items stay.
+  await outline.page.keyboard.type(" and all that follows", { delay: 80 })
+  await outline.press("ArrowDown")
+  await showsRows("a", "c")
+  const shown = await outline.show()
+  await toggleShown()
+  await expect.poll(() => outline.page.locator(".project.done").count()).toBe(1)
+  expect(shown).toBe("a / ✓ b and all that follows / |c")
 })
 
 test("items that are hidden leave the selection", async () => {
@@ -86,6 +97,16 @@ test("items that are hidden leave the selection", async () => {
   await toggleShown()
   await expect.poll(() => outline.page.locator(".page.showCompleted").count()).toBe(1)
   expect(shown).toBe("a| / ✓ b / d")
+})
+
+test("a key that was meant for selected items takes no letter once they are hidden", async () => {
+  await outline.set("a / ✓ b| / c")
+  await outline.press("Shift+ArrowDown Control+o Delete")
+  await showsRows("a", "c")
+  const shown = await outline.show()
+  await toggleShown()
+  await showsRows("a", "b", "c")
+  expect(shown).toBe("|a / ✓ b / c")
 })
 
 test("with everything completed, letters begin a new item", async () => {

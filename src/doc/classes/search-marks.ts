@@ -88,6 +88,19 @@ function removeMarks(item: ProjectItem) {
   marksVersion += 1
 }
 
+/** Shows an item among the results that doesn't match. */
+export function keepAmongResults(item: Item): void {
+  item.isCreatedForSearch = true
+  openWayTo(item)
+}
+
+/** What stands in a new place is shown there as in the old one. */
+export function openWayTo(item: Item): void {
+  for (const above of item.getAncestors()) {
+    above.searchResult = above.searchResult.withExpansionCounted(false, () => true)
+  }
+}
+
 /** Opens a copy as its original is open, all the way down. */
 export function syncSubtree(item: Item, other: Item): void {
   const pairs: [Item, Item][] = [[item, other]]

@@ -46,6 +46,8 @@ import {
 } from "../screen/rows"
 import { contentTextFromElement } from "../text/content-text"
 import { getMainProjectTree, getProjectReferenceFromDomProject } from "../trees/lookups"
+import { beforeWait, keepWrittenRow, untilCaretLeaves } from "./after-wait"
+import { lendCaret } from "./completion/caret-refuge"
 import { addChild } from "./items"
 import { keepCaretThroughMerge, outermostClosed } from "./keep-caret-through-merge"
 import { Location, navigate } from "./location"
@@ -117,7 +119,9 @@ function returnToContent(mayGoNearby: boolean) {
 /** Brings the user back to where he was editing. */
 function restoreClientViewState(state: ClientViewState, options: RestoreOptions = {}): void {
   if (state.selectedProjectReference) {
-    const isThere = Location.of(state.selectedProjectReference).isValid()
+    const page = state.selectedProjectReference.getItem()
+    // The place of a shared list outlives the list, but there is nothing left to see on its page.
+    const isThere = Location.of(state.selectedProjectReference).isValid() && !(page?.as && !page.added_subtree)
     if (!isThere && search.isSearchActive()) search.resetTreeSearch()
     const target = isThere ? state.selectedProjectReference : getMainProjectTree().getRootProject().projectReference
     navigate(target, getAppState().searchQuery || null, false)
@@ -201,12 +205,17 @@ function noteCaret(item?: Item): () => void {
     if (closed) focusItemNameEnd(rowToEdit(closed))
     else goNearby()
   }
-  if (info) returnCaret = putBack
+  if (info) {
+    returnCaret = putBack
+    lendCaret(info.projectReference)
+  }
   return putBack
 }
 
 function forgetReturn({ target }: FocusEvent) {
-  if ((target as Element).classList.contains("content")) returnCaret = undefined
+  if (!(target as Element).classList.contains("content")) return
+  returnCaret = undefined
+  lendCaret(undefined)
 }
 
 /** The row that takes the caret when the item goes. */
@@ -225,6 +234,9 @@ export function bindEditingView(): void {
   Object.assign(globalThis, { focusFirstChildOfSelected })
   document.addEventListener("focusin", forgetReturn)
   view.bind({
+    beforeWait,
+    untilCaretLeaves,
+    keepWrittenRow,
     saveClientViewState,
     restoreClientViewState,
     restoreSelectionState,

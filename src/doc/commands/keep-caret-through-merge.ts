@@ -1,11 +1,12 @@
 import { focusItemNameEnd, focusItemNameStart } from "../../editor/caret"
 import { focusFirstChildOfSelected, getCurrentlyFocusedContentOrInput } from "../../editor/content"
 import { shell } from "../../org/ports/shell"
+import { getAppState } from "../../org/state/store"
 import type { Item } from "../classes/item"
 import { rowToEdit } from "../screen/rows"
 import { findItemByProjectIdGlobally } from "../trees/lookups"
 import { isInOperationBatch } from "../undo/batches"
-import { getFocusedItem, hiddenWith } from "./completion/caret-refuge"
+import { getFocusedItem, hiddenWith, spareTextAtCaret } from "./completion/caret-refuge"
 import { addChild, addItemToTopOfSelected } from "./items"
 import { getSelectedItems, getSelectedItemsInOrder, nextOutside } from "./selection"
 import { beforeTypingGoesOn } from "./type-into-new-row"
@@ -45,13 +46,18 @@ export function keepCaretThroughMerge(
   const createInPlace = () => {
     for (const { parentId, priority } of places) {
       const parent = findItemByProjectIdGlobally(parentId)
-      if (parent && ancestorsOnPage(parent)) return addChild(parent.projectReference, priority)
+      // A list that was closed takes no more items.
+      const created = parent && ancestorsOnPage(parent) && addChild(parent.projectReference, priority)
+      if (created) return created
     }
     return addItemToTopOfSelected()
   }
 
   return () => {
     if (hasFocus() || getSelectedItems().length) return
+    const page = getAppState().currentItem
+    if (page?.toSource().id === sourceId) focus(page)
+    if (hasFocus()) return
     for (const { parentId } of places) {
       const moved = findBelow(findItemByProjectIdGlobally(parentId), sourceId)
       if (!moved || !openUpTo(moved)) continue
@@ -60,7 +66,9 @@ export function keepCaretThroughMerge(
     }
     focusNeighbour()
     // Whoever took the row away himself, by undo or from its menu, looks where the caret goes.
-    if (!isOwnUndo && !isInOperationBatch()) beforeTypingGoesOn(createInPlace)
+    if (isOwnUndo || isInOperationBatch()) return
+    spareTextAtCaret()
+    beforeTypingGoesOn(createInPlace)
   }
 }
 

@@ -1,6 +1,6 @@
 import { whenIdle } from "../../org/util/when-idle"
 import {
-  type DateComponents,
+  DateComponents,
   type DateRange,
   dateRangeText,
   defaultDateFormat,
@@ -34,9 +34,8 @@ export async function warmUpDateParser(): Promise<void> {
 
 /** The dates of typed text. Short words such as "Mon" or "may" are too often something else; "明天" is a whole one. */
 export function parseDates(text: string, reference = new Date()): DateResult[] {
-  return parseAllDates(text, reference, DATE_PARSE_OPTIONS).filter(
-    result => result.text.length > 3 || /^now$|^\p{sc=Han}{2}/iu.test(result.text),
-  )
+  const found = recognisers?.recogniseInSentence(text, reference, DATE_PARSE_OPTIONS) ?? []
+  return found.filter(result => result.text.length > 3 || /^now$|^\p{sc=Han}{2}/iu.test(result.text))
 }
 
 export function parseAllDates(text: string, reference = new Date(), options = {}): DateResult[] {
@@ -56,7 +55,11 @@ export function followsTagOrMentionSign({ index }: DateResult, text: string): bo
 
 /** A date element for words such as "Today". */
 export class PLDate {
-  private constructor(private readonly result: DateResult | undefined) {}
+  private constructor(private readonly result: DateRange | undefined) {}
+
+  static ofDay(date: Date): PLDate {
+    return new PLDate({ start: DateComponents.ofDay(date) })
+  }
 
   static fromString(text: string): PLDate {
     return new PLDate(parseDates(text)[0])

@@ -1,5 +1,7 @@
 import { reportLog } from "../../org/errors/report"
+import { search } from "../../org/ports/search"
 import type { Item } from "../classes/item"
+import { tellOriginalsOnce } from "../classes/mirrors/attach"
 import type { ProjectItem } from "../classes/project-item"
 
 /** Asked of the new parent. */
@@ -58,5 +60,6 @@ export function undeleteUnder(parent: ProjectItem, deletedItem: Item, priority: 
   const target = parent.asHeld.toDestination()
   target.projectTreeOrThrow.applyLocalUndelete(deletedItem.id, target, priority)
   const undeleted = target.projectTreeOrThrow.getItemById(deletedItem.id)
-  undeleted?.forEachItemInSubtree(item => item.afterUndelete(isPaste))
+  if (undeleted) search.markSearchCreation(undeleted)
+  tellOriginalsOnce(() => undeleted?.forEachItemInSubtree(item => item.afterUndelete(isPaste)))
 }

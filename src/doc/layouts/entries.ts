@@ -2,6 +2,7 @@ import { getCaretInContent, setCaretInContent } from "../../editor/caret"
 import { getCurrentlyFocusedContent } from "../../editor/content/focused-content"
 import { ioc } from "../../metal/registries"
 import type { IconName } from "../../org/kit/icons/icon"
+import { view } from "../../org/ports/view"
 import type { Item } from "../classes/item"
 import { nameContent, rowToEdit } from "../screen/rows"
 import { type LayoutMode, setItemType } from "./item-type"
@@ -56,10 +57,11 @@ export function expandChildrenEverywhere(item: Item): void {
  * caret back, since another type may draw the row anew.
  */
 export function setItemTypeAfterSlash(item: Item, type: LayoutMode): void {
+  const unlessActed = view.beforeWait()
   setTimeout(() => {
     const content = getCurrentlyFocusedContent()
     const offset = content ? getCaretInContent(content).start : 0
     setItemType(item, type)
-    setCaretInContent(nameContent(rowToEdit(item)), offset)
+    unlessActed(() => setCaretInContent(nameContent(rowToEdit(item)), offset), true)
   })
 }

@@ -8,6 +8,7 @@ import { hooks } from "../../metal/registries"
 import { platformFlags } from "../../org/platform/flags"
 import { guides } from "../../org/ports/guides"
 import { phoneShell } from "../../org/ports/touch"
+import { view } from "../../org/ports/view"
 import { getAppState, updateState } from "../../org/state/store"
 import { getProjectReferenceFromElement, VERTICAL_BOX_CLASS } from "../screen/rows"
 
@@ -154,14 +155,15 @@ function installSoftKeyboardFocusTracking() {
   document.addEventListener("focusin", () => (openingUntil = performance.now() + SETTLING))
   document.addEventListener("focusout", () => (openingUntil = 0))
   let wasOpen = isSoftKeyboardOpen()
-  window.addEventListener("resize", () =>
+  window.addEventListener("resize", () => {
+    const unlessActed = view.beforeWait()
     setTimeout(() => {
       const isOpen = isSoftKeyboardOpen()
       // With a keyboard of keys the window is never small, and it changes its size whenever the address bar moves.
       const hasClosed = wasOpen && !isOpen && performance.now() > openingUntil
       wasOpen = isOpen
-      if (hasClosed) blurFocusedContentOrInput()
+      if (hasClosed) unlessActed(blurFocusedContentOrInput)
       else if (isOpen) scrollCursorIntoViewIfNeeded()
-    }, 1),
-  )
+    }, 1)
+  })
 }

@@ -80,6 +80,7 @@ export function createChildren(
 
 /** Answers the priority that was sent: it counts the siblings without the item itself. */
 export function move(tree: ProjectTree, item: Item, parent: Item, priority: number): number {
+  if (search.isSearchActive()) item.isCreatedForSearch = true
   const isBefore = item.pa?.id === parent.id && item.priority < priority
   const place = isBefore ? priority - 1 : priority
   const after = siblingAbove(parent, priority, new Set([item.id]))

@@ -39,7 +39,9 @@ export function runSearch(text: string, id?: number): void {
 export function scheduleSearch(text: string): void {
   takeWaitingText()
   typingId += 1
-  if (text) waiting = { text, timer: setTimeout(runScheduledSearch, pauseAfter(text)) }
+  // Selected rows might leave the page, and the next keys would still mean them.
+  const search = () => (getSelectedItems().length ? cancelScheduledSearch() : runScheduledSearch())
+  if (text) waiting = { text, timer: setTimeout(search, pauseAfter(text)) }
   else runSearch("", typingId)
 }
 
@@ -50,6 +52,13 @@ export function runScheduledSearch(): boolean {
   runSearch(text, typingId)
   guides.fireTrackerEvent("searchTyped")
   return true
+}
+
+/** Whoever goes on in a row before the search has begun means the page as it is: the search might take the row away. */
+export function dropSearchWhenWriting(): void {
+  document.addEventListener("focusin", ({ target }) => {
+    if (waiting && (target as Element).classList.contains("content")) cancelScheduledSearch()
+  })
 }
 
 /** Drops typed text that still waits. The box then shows the page's query again. */
@@ -161,9 +170,12 @@ export function toggleTagInSearch(tag: string, element?: HTMLElement): boolean {
     return false
   }
   if (!element) return false
-  void animateIntoSearchBox(element).then(() => {
-    if (!containsQueryTerm(currentQuery(), tag)) toggleSearchTerm(tag)
-  })
+  const unlessActed = view.beforeWait()
+  void animateIntoSearchBox(element).then(() =>
+    unlessActed(() => {
+      if (!containsQueryTerm(currentQuery(), tag)) toggleSearchTerm(tag)
+    }),
+  )
   return true
 }
 

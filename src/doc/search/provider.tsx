@@ -1,17 +1,19 @@
 import { computed, observable, runInAction } from "mobx"
 import type { Provider } from "../../metal/app"
-import { hooks, ioc, reactor, uiDecorators } from "../../metal/registries"
+import { hooks, reactor, uiDecorators } from "../../metal/registries"
 import { trackAppEvent } from "../../org/bookkeeper"
 import { pageActions, pageStart } from "../../org/ports/page"
 import { search } from "../../org/ports/search"
 import { getAppState, watchAppState } from "../../org/state/store"
 import type { Item } from "../classes/item"
+import { openWayTo } from "../classes/search-marks"
 import { Location } from "../commands/location"
 import { AttributeType } from "../text/attribute-registry"
 import { highlightSearch } from "../text/kinds/search-match"
 import { getMainProjectTree } from "../trees/registry"
 import {
   cancelScheduledSearch,
+  dropSearchWhenWriting,
   exitSearch,
   focusSearchBox,
   runSearch,
@@ -63,16 +65,16 @@ const searchProvider: Provider = {
           completed({ item }) {
             matchAnew(item)
             // Those below it count as completed with it.
-            counter.addSubtree(searchedPlaceOf(item))
+            counter.addSubtree(active.searchedPlaceOf(item))
           },
           subtreeCreated({ item }) {
             // The counter tests a new line itself, since it is still being written.
             const written = item.isCreatedForSearch ? item.children : [item]
             for (const each of written) each.forEachItemInSubtree(matchAnew)
           },
-          moved: ({ item }) => counter.addSubtree(searchedPlaceOf(item)),
-          subtreeDeleted: ({ item }) => counter.deleteSubtree(searchedPlaceOf(item)),
-          subtreeUndeleted: ({ item }) => counter.addSubtree(searchedPlaceOf(item)),
+          moved: ({ item }) => showInPlace(item, counter),
+          subtreeDeleted: ({ item }) => counter.deleteSubtree(active.searchedPlaceOf(item)),
+          subtreeUndeleted: ({ item }) => showInPlace(item, counter),
         },
       },
     })
@@ -83,6 +85,7 @@ const searchProvider: Provider = {
       },
     }))
     bindPorts()
+    dropSearchWhenWriting()
 
     uiDecorators.decorate("header:search", ({ currentItem }) => <SearchBox currentItem={currentItem} />)
     uiDecorators.decorate("page:search:counter", (props, next) => next() ?? <SearchCounterView {...props} />)
@@ -118,24 +121,15 @@ export default searchProvider
 /** What starts to match shows up. What ends to match leaves only the count: nobody wants the line to go that he edits. */
 function matchAnew(item: Item): boolean {
   // The views of changes keep their results themselves.
-  if (!active.getActiveSearchQuery()?.includesAnnotations()) searchedPlaceOf(item).refresh()
+  if (!active.getActiveSearchQuery()?.includesAnnotations()) active.searchedPlaceOf(item).refresh()
   // Mirrors that lie in each other have no end.
   return item.identity.mirroringMetadata !== undefined
 }
 
-/** What carries the search's marks for an item. On a mirror's page that is the one which shows it there. */
-function searchedPlaceOf(item: Item): Item {
-  if (active.isSearchableInCurrentSearch(item)) return item
-  const path: Item[] = []
-  for (let above: Item | null | undefined = item; above; above = above.parent) {
-    for (const mirror of ioc("mirrors-of")(above)) {
-      let shown: Item | undefined = mirror
-      for (const { id } of path) shown = shown?.initChildrenIfNeeded().find(child => child.toSource().id === id)
-      if (shown && active.isSearchableInCurrentSearch(shown)) return shown
-    }
-    path.unshift(above)
-  }
-  return item
+function showInPlace(item: Item, counter: SearchCounter) {
+  const place = active.searchedPlaceOf(item)
+  counter.addSubtree(place)
+  if (place.search_result || place.isCreatedForSearch) openWayTo(place)
 }
 
 function bindPorts() {

@@ -1,4 +1,4 @@
-import { pauseInTyping } from "../../org/platform/typing-pause"
+import { whenTypingPauses } from "../../org/platform/user-acts"
 import { whenIdle } from "../../org/util/when-idle"
 
 /** In milliseconds: the start, the first sync and the search index come first. */
@@ -16,7 +16,7 @@ export function prefetchScreens(): void {
 async function fetchInTurn(files: string[]) {
   for (const [index, file] of files.entries()) {
     // Between two letters the page is idle too, and the next one would wait for the request.
-    await pauseInTyping()
+    await whenTypingPauses()
     await whenIdle()
     try {
       // Only a response that was read to its end is cached.

@@ -236,6 +236,31 @@ test("a theme and a font change the whole page", async () => {
     ])
 })
 
+test("an item that can't be drawn costs its own row", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  const { rootProject } = getMainProjectTree()
+  const [a, c] = rootProject.children
+  const rows = () => [...document.querySelectorAll(".page .project .project .content")].map(row => row.textContent)
+  const drawAnew = async () => {
+    updateState({ currentItem: c })
+    await expect.poll(rows).toEqual([])
+    updateState({ currentItem: rootProject })
+  }
+  Object.defineProperty(a, "note", {
+    configurable: true,
+    get() {
+      throw new Error("broken")
+    },
+  })
+  await drawAnew()
+  await expect.element(page.getByText("This item couldn't be shown.")).toBeVisible()
+  expect(rows()).toEqual([c!.name])
+
+  Reflect.deleteProperty(a!, "note")
+  await drawAnew()
+  await expect.poll(rows).toContain("a")
+})
+
 test("a step that throws costs its own part; a page that can't be drawn says so and leads home", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {})
   const fail = (): never => {

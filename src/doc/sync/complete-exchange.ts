@@ -2,7 +2,6 @@ import { reportLog, reportWarn } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { search } from "../../org/ports/search"
 import { tagging } from "../../org/ports/tagging"
-import { view } from "../../org/ports/view"
 import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
@@ -23,6 +22,7 @@ import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import type { ProjectTree } from "../trees/project-tree"
 import { getMainProjectTree, getProjectTrees } from "../trees/registry"
 import { runWithoutUndo } from "../undo/batches"
+import { changeBehindUser } from "../undo/behind-user"
 import { clearStacks } from "../undo/undo"
 import { readSnapshot, SNAPSHOT_KEY } from "./offline-snapshot"
 import { treeOfResult } from "./prepare-reply"
@@ -46,12 +46,11 @@ export function completePushAndPollForAllTrees(
   isRedo: boolean,
   onCompleted: () => void = () => {},
 ): CompletedExchanges {
-  const isStructural = changesStructure(reply)
-  // Typed text joins the merge as an operation. The focus stays: taking it away would close lists and blink.
-  if (isStructural) view.saveEditingContent()
-  const viewState = isStructural ? view.saveClientViewState() : null
-  const rescueCaret = viewState && view.keepCaretThroughMerge(viewState)
+  const run = () => completeForAllTrees(reply, isRedo, onCompleted)
+  return changesStructure(reply) ? changeBehindUser(run) : run()
+}
 
+function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onCompleted: () => void): CompletedExchanges {
   const hasNewTrees = addNewTrees(reply)
   let hasRescuedWords = false
   const outcomes = localStore.runInTransaction(() => {
@@ -73,17 +72,13 @@ export function completePushAndPollForAllTrees(
 
   const has = (flag: keyof CompletedExchange) => outcomes.some(outcome => outcome[flag])
   const isRefreshed = has("loadedRefreshedProjectTree")
-  if (viewState) {
+  if (isRefreshed || hasNewTrees || has("makeDefunct")) {
     letMirrorsCatchUp()
-    if (isRefreshed || hasNewTrees || has("makeDefunct")) {
-      tagging.initializeGlobalDescendantTagCounts(getMainProjectTree().getRootProject())
-      const zoomedTo = viewState.selectedProjectReference
-      if (search.isSearchActive() && zoomedTo?.isValid()) search.rerunSearch(zoomedTo)
-    }
-    if (isRefreshed) clearStacks()
-    view.restoreClientViewState(viewState, { scrollToFocusBehavior: "doNotScroll" })
-    rescueCaret?.()
+    tagging.initializeGlobalDescendantTagCounts(getMainProjectTree().getRootProject())
+    const zoomedTo = getAppState().currentItem?.projectReference
+    if (search.isSearchActive() && zoomedTo?.isValid()) search.rerunSearch(zoomedTo)
   }
+  if (isRefreshed) clearStacks()
   const invalidData = !reply.results || stillOpen.length > 0 || has("invalidResult")
   return {
     invalidData,

@@ -1,18 +1,27 @@
 import { ioc } from "../../metal/registries"
+import { MessageType } from "../../org/ports/messages"
+import { getAppState } from "../../org/state/store"
 import { contentsAreVisible } from "../trees/exchange/visible-contents"
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import { getMainProjectTree } from "../trees/registry"
-import { pushNow, schedulePushAndPoll } from "./driver"
+import { schedulePushAndPoll } from "./driver"
 
 const redirectDelayInMs = 3_000
+
+const UNSHARED = "The project was unshared."
+const REDIRECTED = `${UNSHARED} You will be redirected to the home page.`
 
 /** Another user has ended a share. */
 export function handleDocumentUnshared(shareId: string): void {
   const main = getMainProjectTree()
   const tree = main.getShareId() === shareId ? main : getSharedProjectTreeByShareId(shareId)
   if (!tree) return
-  if (tree !== main && contentsAreVisible(tree)) showUnsharedAndRedirect()
-  // The service's answer closes the list, and its place then tells that the owner has removed it.
+  if (tree !== main && contentsAreVisible(tree)) {
+    const { currentItem } = getAppState()
+    const fillsPage = currentItem?.projectTree === tree || currentItem?.as === tree.getShareId()
+    showUnshared(fillsPage ? REDIRECTED : UNSHARED)
+  }
+  // The service's answer closes the list. Its place then tells that the owner has removed it, and its page gives way.
   schedulePushAndPoll(1, true, shareId)
 }
 
@@ -22,14 +31,10 @@ export function leaveUnsharedPage(): void {
   main.readOnly = true
   main.pendingOperationQueue.clear()
   main.inFlightOperationQueue.clear()
-  showUnsharedAndRedirect()
-}
-
-function showUnsharedAndRedirect() {
-  ioc.maybe("messages")?.showMessage("The project was unshared. You will be redirected to the home page.", true)
-  setTimeout(async () => {
-    // With anything unsent the browser would ask whether to leave.
-    await pushNow()
+  showUnshared(REDIRECTED)
+  setTimeout(() => {
     globalThis.location.href = "/"
   }, redirectDelayInMs)
 }
+
+const showUnshared = (text: string) => ioc.maybe("messages")?.showMessage(text, true, MessageType.Unshared)

@@ -462,7 +462,9 @@ function tellUser(reply: PushPollResponse, completed: CompletedExchanges) {
   if (reply.alert_message) ioc.maybe("dialogs")?.showAlert(reply.alert_message)
   let text = reply.dropdown_message
   if (completed.hasRescuedWords) {
-    text = `${text ?? "Something that you changed is no longer there."} What you wrote is in the trash.`
+    const isUnshared = messages?.isCurrentMessage(MessageType.Unshared)
+    text ??= isUnshared ? "The project was unshared." : "Something that you changed is no longer there."
+    text += " What you wrote is in the trash."
   }
   if (text) messages?.showMessage(text)
 }

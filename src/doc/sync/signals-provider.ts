@@ -3,13 +3,13 @@ import { hooks, ioc, reactor } from "../../metal/registries"
 import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { collaboration } from "../../org/ports/collaboration"
-import { shell } from "../../org/ports/shell"
 import { getAppState, updateState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { fetchUserData } from "../../org/user/fetch-user-data"
 import { expectServerSettings } from "../settings/settings-requests"
 import { getSharedProjectTreesIds } from "../trees/lookups"
+import { changeBehindUser } from "../undo/behind-user"
 import { handleDocumentUnshared, leaveUnsharedPage } from "./document-unshared"
 import { bindScheduler, scheduleImmediatePollOnNextTick, schedulePushAndPoll } from "./driver"
 import { SignalClient } from "./signal-client"
@@ -60,7 +60,7 @@ export function connectSignals(client: SignalClient, clientId: string): void {
     onDocumentUpdated: () => schedulePushAndPoll(1, true),
     onEmbeddedDocumentUpdated: shareId => schedulePushAndPoll(1, true, shareId),
     onAccountUpdated: () => void refreshUserData().catch(reportLog),
-    onReadStateUpdated: changes => collaboration.applyReadStateChanges(changes),
+    onReadStateUpdated: changes => changeBehindUser(() => collaboration.applyReadStateChanges(changes)),
     onDocumentUnshared: handleDocumentUnshared,
   })
   localStore.onWindowFocus(() => {
@@ -90,6 +90,5 @@ async function refreshUserData(): Promise<void> {
   ])
   receiveSettings(settings ?? {})
   const state = getAppState()
-  updateState({ user: { ...state.user, ...user }, features: features ?? state.features })
-  await shell.rerenderApp()
+  changeBehindUser(() => updateState({ user: { ...state.user, ...user }, features: features ?? state.features }))
 }

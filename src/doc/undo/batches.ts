@@ -2,8 +2,9 @@ import { ioc } from "../../metal/registries"
 import { reportLog } from "../../org/errors/report"
 import { type ClientViewState, view } from "../../org/ports/view"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
-import { getCurrentBatch, setCurrentBatch } from "../operations/current-batch"
-import { emptyRedoStack, recordStep, revertBatch } from "./undo"
+import { getCurrentBatch, type OperationBatch, setCurrentBatch } from "../operations/current-batch"
+import { queueTogether } from "../operations/outbox"
+import { joinStep, recordStep, revertBatch } from "./undo"
 
 export { addOperationToCurrentBatch } from "../operations/current-batch"
 
@@ -28,7 +29,6 @@ export function startOperationBatch(skipSavingEditor = false, viewState: ClientV
     preBatchClientViewState: viewState ?? saveClientViewStateForUndoRedo(),
     postBatchClientViewState: null,
   })
-  emptyRedoStack()
 }
 
 /** Closes the batch. `isDelete` makes it the step that the message "Undelete" offers. */
@@ -62,7 +62,7 @@ export async function runInOperationBatch<T>(action: () => T | Promise<T>): Prom
 export function runInOperationBatchSynchronously<T>(action: () => T): T {
   const isOwn = openOwnBatch()
   try {
-    return action()
+    return queueTogether(action)
   } finally {
     if (isOwn) finishOperationBatch()
   }
@@ -85,15 +85,23 @@ export function runWholeOrNotAtAll<T>(action: () => T, keepSelection = false): T
 }
 
 /** For changes that the user wouldn't think of as a step, such as remembering a choice. Undo never takes them back. */
-export function runWithoutUndo(action: () => void): void {
+export function runWithoutUndo(action: () => void): OperationBatch {
   const open = getCurrentBatch()
   const preBatchClientViewState = saveClientViewStateForUndoRedo()
-  setCurrentBatch({ operationInfos: [], preBatchClientViewState, postBatchClientViewState: null })
+  const batch: OperationBatch = { operationInfos: [], preBatchClientViewState, postBatchClientViewState: null }
+  setCurrentBatch(batch)
   try {
     action()
   } finally {
     setCurrentBatch(open)
   }
+  return batch
+}
+
+/** For what a feature writes by itself because of something that the user did. It goes when that step is undone. */
+export function runAsEffectOf(step: OperationBatch | undefined, action: () => void): void {
+  const batch = runWithoutUndo(action)
+  if (step) joinStep(step, batch)
 }
 
 export {

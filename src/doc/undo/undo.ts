@@ -6,6 +6,8 @@ import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { isVirtualProjectId } from "../model/virtual-ids"
 import type { OperationBatch, OperationInfo } from "../operations/current-batch"
 import { invertOperation } from "../operations/invert"
+import { queueTogether } from "../operations/outbox"
+import type { Operation } from "../operations/types"
 import type { ProjectTree } from "../trees/project-tree"
 
 const maxSteps = 100
@@ -21,8 +23,18 @@ let lastDeleteStep: OperationBatch | null = null
 export function recordStep(batch: OperationBatch, isDelete: boolean): void {
   const step = inverseOf(batch)
   undoStack.push(step)
+  redoStack = []
   if (isDelete) lastDeleteStep = step
   publish()
+}
+
+/** The last step that can still be undone and holds such an operation. Steps are kept inverted: it is what undo will do. */
+export const findUndoStep = (undoes: (operation: Operation) => boolean): OperationBatch | undefined =>
+  undoStack.findLast(step => step.operationInfos.some(({ operation }) => undoes(operation)))
+
+/** Undoing the step takes the batch back, too. */
+export function joinStep(step: OperationBatch, { operationInfos }: OperationBatch): void {
+  if (undoStack.includes(step)) step.operationInfos.unshift(...inverted(operationInfos))
 }
 
 /** Reverts a batch that never became a step. */
@@ -37,12 +49,6 @@ export const getNewestUndoStep = (): OperationBatch | undefined => undoStack.at(
 export function forgetStepsIfNewest(steps: OperationBatch[]): void {
   if (!steps.every(step => undoStack.includes(step, -steps.length))) return
   undoStack.length -= steps.length
-  publish()
-}
-
-export function emptyRedoStack(): void {
-  if (!redoStack.length) return
-  redoStack = []
   publish()
 }
 
@@ -88,14 +94,18 @@ export function undoLastDeleteTriggeringDropdown(): void {
 
 function inverseOf(batch: OperationBatch): OperationBatch {
   return {
-    operationInfos: batch.operationInfos
-      .toReversed()
-      .flatMap(({ operation, projectTreeReference, isOfCreation = /create$/.test(operation.type) }) =>
-        invertOperation(operation).map(inverse => ({ operation: inverse, projectTreeReference, isOfCreation })),
-      ),
+    operationInfos: inverted(batch.operationInfos),
     preBatchClientViewState: batch.postBatchClientViewState ?? batch.preBatchClientViewState,
     postBatchClientViewState: batch.preBatchClientViewState,
   }
+}
+
+function inverted(infos: OperationInfo[]): OperationInfo[] {
+  return infos
+    .toReversed()
+    .flatMap(({ operation, projectTreeReference, isOfCreation = /create$/.test(operation.type) }) =>
+      invertOperation(operation).map(inverse => ({ operation: inverse, projectTreeReference, isOfCreation })),
+    )
 }
 
 function applyStep({ operationInfos, postBatchClientViewState }: OperationBatch, restoreFocus: boolean): void {
@@ -105,14 +115,16 @@ function applyStep({ operationInfos, postBatchClientViewState }: OperationBatch,
   const isOthers = isOfTexts ? isOverwritten : holdsOthersItems
   // Half a step that has split a text, or joined two, would lose words itself.
   const isRefused = !isOfTexts && overwritesOthers(operationInfos)
-  for (const info of operationInfos) {
-    const { operation, projectTreeReference } = info
-    const tree = projectTreeReference.getProjectTree()
-    if (!tree) isTreeMissing = true
-    else if (!isRefused && !isOthers(tree, info)) {
-      tree.applyLocalOperationAndAddToPendingQueue(operation.type, operation.data, operation.undo_data)
+  queueTogether(() => {
+    for (const info of operationInfos) {
+      const { operation, projectTreeReference } = info
+      const tree = projectTreeReference.getProjectTree()
+      if (!tree) isTreeMissing = true
+      else if (!isRefused && !isOthers(tree, info)) {
+        tree.applyLocalOperationAndAddToPendingQueue(operation.type, operation.data, operation.undo_data)
+      }
     }
-  }
+  })
   letMirrorsCatchUp()
   if (!isTreeMissing && postBatchClientViewState) {
     view.restoreClientViewState(postBatchClientViewState, { focusAfterRestore: restoreFocus })

@@ -1,4 +1,6 @@
+import type { Item } from "../../doc/classes/item"
 import { type ContentElement, isNavigable, ROW_SELECTOR, type Row, rowToEdit } from "../../doc/screen/rows"
+import { hooks } from "../../metal/registries"
 import { shell } from "../../org/ports/shell"
 import { getAppState } from "../../org/state/store"
 import { focusItemNameEnd, focusItemNameStart } from "../caret/place-caret"
@@ -29,10 +31,23 @@ export function blurFocusedContentOrInput(): void {
   getCurrentlyFocusedContentOrInput()?.blur()
 }
 
+declare module "../../metal/keys" {
+  interface HookValues {
+    /** The row that takes the caret when this item fills the page. */
+    "page:first-row": Item
+  }
+  interface HookAnswers {
+    "page:first-row": Item | null | undefined
+  }
+}
+
+export const firstRowOf = (page: Item): Item | null | undefined =>
+  hooks("page:first-row", page, () => page.projectReference.getVisibleChildren()[0]?.getItem())
+
 /** The caret goes to the first row below the page's title, or into the title when there is none. */
 export function focusFirstChildOfSelected(): void {
   const zoomed = getAppState().currentItem
-  const item = zoomed?.projectReference.getVisibleChildren()[0]?.getItem() ?? zoomed
+  const item = (zoomed && firstRowOf(zoomed)) ?? zoomed
   // The home page's title is hidden and takes no text. While nothing has the focus, what is typed or pasted makes an item.
   if (item && !item.isMainDocumentRoot) focusItemNameStart(rowToEdit(item))
 }

@@ -4,6 +4,7 @@ import { getProjectReferenceFromElement } from "../../doc/screen/rows"
 import { AttributeType } from "../../doc/text/attribute-registry"
 import { contentTextFromElement, parseContentText } from "../../doc/text/content-text"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../doc/undo/batches"
+import { shell } from "../../org/ports/shell"
 import { type ClientViewState, view } from "../../org/ports/view"
 import { debounce } from "../../org/util/rate-limit"
 import { type CaretOffsets, getCaretInContent } from "../caret"
@@ -72,15 +73,28 @@ function stopWaiting(): Element | undefined {
 }
 
 function saveNow(content: Element): void {
+  saveIfChanged(content)
+  if (typedFrom?.element === content) typedFrom = undefined
+}
+
+function saveIfChanged(content: Element): void {
   if (content.classList.contains("readOnly")) return
   const reference = getProjectReferenceFromElement(content)
   const item = reference.getItem()
   if (!item || reference.isReadOnly()) return
 
-  const text = contentTextFromElement([content]).getText()
   const stored = storedText(reference, content)
+  const read = () => contentTextFromElement([content]).getText()
   // What the user didn't touch stays as it is stored, though it may read back in another form and with links found in it.
-  if (!item.unsaved && (text === stored || text === textAsShown(stored))) return
+  const isUntouched = (text: string) => !item.unsaved && (text === stored || text === textAsShown(stored))
+  let text = read()
+  if (isUntouched(text)) return
+  if (!item.unsaved && typedFrom?.element !== content) {
+    // A command may have changed the item a moment ago, and its row still shows the text from before.
+    shell.drawNow()
+    text = read()
+    if (isUntouched(text)) return
+  }
   runAsEdit(content, () => {
     if (editsName(content)) reference.applyLocalEdit(text, null)
     else reference.applyLocalEdit(null, text)

@@ -2,7 +2,7 @@ import type { Provider } from "../../metal/app"
 import { hooks } from "../../metal/registries"
 import { EventBusApi } from "../bookkeeper/event-bus-api"
 import { EventBusClient } from "../bookkeeper/event-bus-client"
-import { pauseInTyping } from "../platform/typing-pause"
+import { whenTypingPauses } from "../platform/user-acts"
 import { whenIdle } from "../util/when-idle"
 
 /** Forwards every usage event to the service's event bus. */
@@ -31,6 +31,6 @@ let lastTurn: Promise<void> = Promise.resolve()
  * nobody types, and then leave one by one, lest the next key has to wait for all of them.
  */
 function typingPause(): Promise<void> {
-  lastTurn = lastTurn.then(pauseInTyping).then(() => whenIdle())
+  lastTurn = lastTurn.then(whenTypingPauses).then(() => whenIdle())
   return lastTurn
 }

@@ -8,6 +8,7 @@ export const MessageType = {
   ClipHere: 3,
   CopyUndeletedItems: 5,
   UnexpectedReply: 6,
+  Unshared: 7,
 } as const
 export type MessageType = (typeof MessageType)[keyof typeof MessageType]
 

@@ -43,6 +43,19 @@ export interface RestoreOptions {
 
 /** What the model, undo and sync ask of the outline on the page. The page binds it when its commands load. */
 export interface ViewPort {
+  /**
+   * Call it before a timer, a request or an animation after which the caret, the page or the selection is to move. Its
+   * answer does that and says so, unless the user has acted meanwhile: he may be writing elsewhere. `orIfLost` lets a
+   * caret be placed all the same when nothing has the focus, since the next letters would go nowhere.
+   */
+  beforeWait(): (move: () => void, orIfLost?: boolean) => boolean
+  /** Resolves when the caret is outside the item and all below it. While a menu or dialog borrows the focus, it isn't. */
+  untilCaretLeaves(item: Reference): Promise<void>
+  /**
+   * Notes the row that is being written in, before the outline changes without the user. The answer keeps it on the page
+   * until the caret leaves it, though it may now be hidden as completed, or no longer match the search.
+   */
+  keepWrittenRow(): () => void
   saveClientViewState(options?: CaptureOptions): ClientViewState
   restoreClientViewState(state: ClientViewState, options?: RestoreOptions): void
   restoreSelectionState(saved: unknown): void
@@ -78,6 +91,12 @@ export interface ViewPort {
 }
 
 export const view = definePort<ViewPort>("view", {
+  beforeWait: () => move => {
+    move()
+    return true
+  },
+  untilCaretLeaves: async () => {},
+  keepWrittenRow: () => () => {},
   saveClientViewState: () => ({ itemSelectionState: [], searchBatchSize: null }),
   restoreClientViewState: () => {},
   restoreSelectionState: () => {},

@@ -1,7 +1,7 @@
 import { ioc } from "../../metal/registries"
 import { reportLog } from "../errors/report"
 import { pageGlobals } from "../platform/page-globals"
-import { pauseInTyping } from "../platform/typing-pause"
+import { whenTypingPauses } from "../platform/user-acts"
 
 const clearStorageHelp = "https://support.google.com/accounts/answer/32050"
 
@@ -15,7 +15,7 @@ export function handleStorageProblem(error: unknown, isWrite = false): void {
   const dialogs = ioc.maybe("dialogs")
   if (!dialogs) return
   wasTold = true
-  void pauseInTyping().then(() => dialogs.showAlert(isCorrupted ? <CorruptedStorage /> : <FullStorage />))
+  void whenTypingPauses().then(() => dialogs.showAlert(isCorrupted ? <CorruptedStorage /> : <FullStorage />))
 }
 
 /** The browser keeps nothing for the page, which works without. */

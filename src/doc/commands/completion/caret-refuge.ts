@@ -2,12 +2,26 @@ import { focusItemNameStart } from "../../../editor/caret"
 import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
 import type { Item } from "../../classes/item"
 import { shouldShowCompletedProjects } from "../../classes/item-visibility"
+import type { Reference } from "../../classes/reference"
 import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import { nextOutside } from "../selection"
 
 export function getFocusedItem(): Item | undefined {
   const content = getCurrentlyFocusedContent()
   return content ? getProjectReferenceFromElement(content).getItem() : undefined
+}
+
+/** The item whose text a menu or dialog has taken the focus from, and to which it will return. */
+let lender: Reference | undefined
+
+export function lendCaret(item: Reference | undefined): void {
+  lender = item
+}
+
+/** Whether the user writes in the item or below it. */
+export function holdsCaret(item: Item): boolean {
+  const focused = getFocusedItem() ?? lender?.getItem()
+  return focused ? item === focused || item.isAncestor(focused) : false
 }
 
 /** The topmost completed item that takes this one off the page, at once or after its pause. */
@@ -29,6 +43,33 @@ export function focusAfter(first: Item, last = first): void {
 export function focusBefore(from: Item): void {
   const item = firstStaying(from, each => each.previousVisibleItem) ?? firstStaying(from, nextOutside)
   if (item) focusItemNameStart(rowToEdit(item))
+}
+
+/** Whoever holds the key down, or presses it again at once, hasn't looked yet. */
+const SAME_BREATH = 1_000
+let sparing: AbortController | undefined
+
+/**
+ * Call it when the caret has come into another text because what the user was deleting, or had selected, has left the page
+ * by itself. Delete and Backspace mean that, so they take nothing from this text until he has looked.
+ */
+export function spareTextAtCaret(): void {
+  sparing?.abort()
+  const watch = (sparing = new AbortController())
+  const options = { capture: true, signal: watch.signal }
+  let spareUntil = Number.POSITIVE_INFINITY
+  const decide = (event: KeyboardEvent) => {
+    if (/^(Shift|Control|Alt|Meta)$/.test(event.key)) return
+    if (!/^(Delete|Backspace)$/.test(event.key) || event.timeStamp > spareUntil) {
+      watch.abort()
+      return
+    }
+    spareUntil = event.timeStamp + SAME_BREATH
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  window.addEventListener("keydown", decide, options)
+  window.addEventListener("pointerdown", () => watch.abort(), options)
 }
 
 function firstStaying(from: Item, step: (item: Item) => Item | null | undefined): Item | undefined {

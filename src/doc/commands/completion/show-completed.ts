@@ -1,4 +1,4 @@
-import { blurFocusedContent } from "../../../editor/content/focused-content"
+import { blurFocusedContent, getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
 import { platformFlags } from "../../../org/platform/flags"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
@@ -9,8 +9,8 @@ import { slideDown, slideUp, timings } from "../../screen/motion"
 import { getProject, type Row } from "../../screen/rows"
 import { saveShowCompleted } from "../../settings/change-settings"
 import { mainLocalStorageKey } from "../../trees/lookups"
-import { getSelectedItems, removeFromSelection } from "../selection"
-import { focusBefore, getFocusedItem, hiddenWith } from "./caret-refuge"
+import { deselectWhatLeft, getSelectedItems } from "../selection"
+import { focusBefore, getFocusedItem, hiddenWith, spareTextAtCaret } from "./caret-refuge"
 
 const MOST_ROWS = 10
 
@@ -28,32 +28,35 @@ export async function toggleCompletedVisibility(): Promise<void> {
   const show = !getAppState().showCompleted
   // Without the page: whoever opens another one while the rows slide stays there.
   const state = view.saveClientViewState({ selectedProject: false })
+  const unlessActed = view.beforeWait()
   if (show) {
     blurFocusedContent()
     setShowCompleted(true)
     shell.drawNow()
     await Promise.all(rowsToSlide().map(row => slideDown(row, timings.children)))
-    view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
+    unlessActed(() => view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" }), true)
   } else {
     const focused = getFocusedItem()
+    const [selected] = getSelectedItems()
     await Promise.all(rowsToSlide().map(row => slideUp(row, timings.children)))
+    const keepRow = view.keepWrittenRow()
     setShowCompleted(false)
-    // Only then is the row gone, if it goes.
-    shell.drawNow()
-    const hidden = focused && hiddenWith(focused)
-    if (hidden) focusBefore(hidden)
-    else view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
-    deselectHidden()
+    const hasMoved = unlessActed(() => {
+      // Only then is the row gone, if it goes.
+      shell.drawNow()
+      const hidden = focused && hiddenWith(focused)
+      if (hidden) focusBefore(hidden)
+      else view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
+    }, true)
+    if (!hasMoved) keepRow()
+    deselectWhatLeft()
+    const hidden = selected && hiddenWith(selected)
+    if (hidden && !getSelectedItems().length && !getCurrentlyFocusedContentOrInput()) {
+      unlessActed(() => focusBefore(hidden), true)
+      spareTextAtCaret()
+    }
   }
   saveShowCompleted(show)
-}
-
-/** Keys must not delete or move what nobody sees. */
-function deselectHidden() {
-  const hidden = getSelectedItems().filter(hiddenWith)
-  if (!hidden.length) return
-  removeFromSelection(hidden)
-  if (!getSelectedItems().length) focusBefore(hiddenWith(hidden[0]!)!)
 }
 
 function rowsToSlide(): Row[] {

@@ -1,14 +1,15 @@
 import { focusItemNameStart } from "../../../editor/caret"
-import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
+import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
+import { view } from "../../../org/ports/view"
 import type { Item } from "../../classes/item"
 import { slideUpAll, timings } from "../../screen/motion"
 import { getProject, rowOf, rowToEdit } from "../../screen/rows"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
-import { clearItemSelection, getSelectedProjectsAndNavigableDescendants, saveSelectionState } from "../selection"
+import { getSelectedItems, getSelectedProjectsAndNavigableDescendants } from "../selection"
 import { zoomTo } from "../zoom"
-import { focusAfter, getFocusedItem, hiddenWith } from "./caret-refuge"
+import { focusAfter, holdsCaret, spareTextAtCaret } from "./caret-refuge"
 import { shouldShowCompletedProjects } from "./show-completed"
 
 const PAUSE = 1000
@@ -34,43 +35,48 @@ export function completeItemSelectedProjects(): void {
 
 async function complete(items: Item[], fromSelection: boolean, noAnimation: boolean) {
   const zoomed = items.find(item => item.isCurrentItem)
+  const unlessActed = view.beforeWait()
   for (const item of items) item.isAnimatingCompletion = true
   runInOperationBatchSynchronously(() => {
     for (const item of items) item.applyLocalComplete()
     // Selected items stay selected: the same keys take the marks away again.
     if (!platformFlags.mobileLayout && !zoomed && !fromSelection) focusAfter(items[0]!, items.at(-1))
   })
-  const selection = saveSelectionState()
 
   const leaves = !shouldShowCompletedProjects() && !noAnimation
   if (leaves) {
     if (!platformFlags.mobileLayout) await wait(PAUSE)
-    // Whoever undid it meanwhile keeps the row.
-    const going = items.filter(item => item.isCompleted)
-    // The caret may have walked back into a row that goes.
-    const focused = getFocusedItem()
-    const left = focused && hiddenWith(focused)
-    if (left && going.some(item => item.id === left.id) && !platformFlags.mobileLayout) focusAfter(left)
+    // Whoever undid it meanwhile keeps the row, and so does for a while who has gone back to write in it.
+    const going = items.filter(item => item.isCompleted && !holdsCaret(item))
     const rows = going.slice(0, MOST_SLIDES).flatMap(item => rowOf(item) ?? [])
     await Promise.all([slideUpAll(rows, timings.children), wait(going.length > MOST_SLIDES ? timings.children : 0)])
   }
-  for (const item of items) {
-    item.isAnimatingCompletion = false
-    item.markChanged()
-  }
-  await shell.rerenderApp()
+  const staying = leaves ? items.filter(holdsCaret) : []
+  for (const item of staying) void view.untilCaretLeaves(item.projectReference).then(() => settle([item]))
+  await settle(items.filter(item => !staying.includes(item)))
 
   if (zoomed) {
     await wait(ZOOM_OUT_DELAY)
     const parent = zoomed.parent
-    // The user may have gone elsewhere or undone it.
-    if (zoomed.isCurrentItem && zoomed.isCompleted && parent) await zoomTo(parent.projectReference)
+    unlessActed(() => {
+      if (zoomed.isCurrentItem && zoomed.isCompleted && parent) void zoomTo(parent.projectReference)
+    })
   }
-  // The user may have selected other items by now.
-  if (fromSelection && !shouldShowCompletedProjects() && saveSelectionState() === selection) {
-    clearItemSelection()
-    if (!platformFlags.mobileLayout && !getCurrentlyFocusedContentOrInput()) focusAfter(items[0]!, items.at(-1))
+  if (fromSelection && leaves && !getSelectedItems().length && !platformFlags.mobileLayout) {
+    unlessActed(() => {
+      focusAfter(items[0]!, items.at(-1))
+      spareTextAtCaret()
+    }, true)
   }
+}
+
+/** From now on the page's settings tell whether completed items show. */
+function settle(items: Item[]) {
+  for (const item of items) {
+    item.isAnimatingCompletion = false
+    item.markChanged()
+  }
+  return shell.rerenderApp()
 }
 
 function uncomplete(items: Item[], fromSelection: boolean) {

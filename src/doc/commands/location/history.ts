@@ -136,12 +136,13 @@ export function hashToLocation(hash: string, silent = false): Location {
  */
 function followAddressAfterSync(start: Location) {
   const { hash } = window.location
+  const unlessActed = view.beforeWait()
   let isWaiting = true
   const succeeded = () => {
     if (!isWaiting) return
     isWaiting = false
     const { location, known } = readHash(hash)
-    if (known && Location.current === start && !getCurrentlyFocusedContentOrInput()?.textContent) location.navigate()
+    if (known && Location.current === start) unlessActed(() => location.navigate())
   }
   reactor.plug({ reactor: { PushPoll: { succeeded } } })
 }

@@ -3,14 +3,16 @@ import { ioc } from "../../../metal/registries"
 import { ajax } from "../../../org/envoy"
 import { reportLog } from "../../../org/errors/report"
 import { view } from "../../../org/ports/view"
-import { letMirrorsCatchUp } from "../../classes/mirrors/watching"
 import type { Reference } from "../../classes/reference"
 import type { ProjectTreeInfo } from "../../model/item-record"
 import { truncateProjectId } from "../../model/project-ids"
 import { addAuxiliaryProjectTree } from "../../trees/build-trees"
 import { getMainProjectTree, getSharedProjectTreeByShareId } from "../../trees/lookups"
 import { runWithoutUndo } from "../../undo/batches"
-import { deleteProjects } from "../items"
+import { changeBehindUser } from "../../undo/behind-user"
+import { getFocusedItem } from "../completion/caret-refuge"
+import { addChild } from "../items"
+import { beforeTypingGoesOn } from "../type-into-new-row"
 
 interface AddedReply {
   success?: boolean
@@ -54,10 +56,10 @@ export async function addSharedSubtreeToRootProject(): Promise<string> {
 export async function addSharedSubtreeToProject(accessToken: string, link: Reference): Promise<void> {
   const address = link.getNameInPlainText()
   // Each request takes its time, and whatever the item has got meanwhile would go with it.
-  const isStillBare = () => {
+  const findBare = () => {
     view.saveEditingContent()
     const item = link.getItem()
-    return item?.nameInPlainText === address && !item.hasNote && !item.children.length
+    return item?.nameInPlainText === address && !item.hasNote && !item.children.length ? item : undefined
   }
   const reply = await post<ShareReply>("/get-share-id/", { access_token: accessToken }).catch((error): ShareReply => {
     reportLog(error)
@@ -68,27 +70,28 @@ export async function addSharedSubtreeToProject(accessToken: string, link: Refer
     reportLog("link can not be replaced by embedded project.")
     return
   }
-  if (!isStillBare()) return
+  if (!findBare()) return
   let known = reply.error === "own_shared_project"
-  let shownBy = ownId
   if (shareId) {
     if (getSharedProjectTreeByShareId(shareId)) known = true
     else await openSharedTree(shareId, accessToken)
-    if (!isStillBare()) return
-    const placeholder = getMainProjectTree().getSharedSubtreePlaceholder(shareId)
-    shownBy = placeholder?.id
-    if (!placeholder) {
-      // The link itself becomes the list: it must not be deleted below.
-      runWithoutUndo(() =>
-        link.forItem(item => item.projectTreeOrThrow.applyLocalMakeSharedSubtreePlaceholder(item.id, shareId)),
-      )
-      letMirrorsCatchUp()
-      return
-    }
   }
-  const item = known && shownBy ? link.getItem() : undefined
+  const item = findBare()
   if (!item) return
-  deleteProjects([item], { focusNeighbour: item.focused === true })
+  const shownBy = shareId ? getMainProjectTree().getSharedSubtreePlaceholder(shareId)?.id : ownId
+  changeBehindUser(() =>
+    runWithoutUndo(() => {
+      if (shareId && !shownBy) item.projectTreeOrThrow.applyLocalMakeSharedSubtreePlaceholder(item.id, shareId)
+      else if (known) item.applyLocalDelete()
+    }),
+  )
+  // Words that follow the link would end up in the list's title, for everybody.
+  if (getFocusedItem()?.projectReference.equals(link)) beforeTypingGoesOn(() => addItemAfter(link))
+}
+
+function addItemAfter(link: Reference) {
+  const item = link.getItem()
+  if (item?.parent) addChild(item.parent.projectReference, item.priority + 1)
 }
 
 async function openSharedTree(shareId: string, accessToken: string): Promise<void> {

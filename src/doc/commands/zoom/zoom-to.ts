@@ -1,24 +1,37 @@
 import { getCaretInContent, scrollRowsIntoView, setCaretInContent } from "../../../editor/caret"
-import { blurFocusedContentOrInput, getCurrentlyFocusedContent } from "../../../editor/content"
+import { blurFocusedContentOrInput, firstRowOf, getCurrentlyFocusedContent } from "../../../editor/content"
 import { getFont } from "../../../org/kit/style/font-metrics"
 import { getTheme } from "../../../org/kit/style/themes"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
+import { view } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import type { Offset } from "../../screen/motion"
-import { cloneForCrossfade, crossfade, moveBullets, prefersStillness, timings } from "../../screen/motion"
+import {
+  animationsAreInProgress,
+  cloneForCrossfade,
+  crossfade,
+  endMovements,
+  moveBullets,
+  prefersStillness,
+  timings,
+} from "../../screen/motion"
 import { getProjectReferenceFromElement, nameContent, type Row, rowOf } from "../../screen/rows"
 import { getMainProjectTree } from "../../trees/lookups"
 import { Location, navigate, rememberViewState, savedViewState } from "../location"
 
 export type ZoomFocus = "first_child" | "last_selected" | "keep"
 
-let latestZoom = 0
-
 /** Makes an item fill the page. Its name glides to the title while the rows around it fade. */
 export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"): Promise<void> {
+  // Two zooms at once would each go where the other has left from.
+  if (animationsAreInProgress()) await endMovements()
+  await zoomFromHere(target, focus)
+}
+
+async function zoomFromHere(target: Reference, focus: ZoomFocus) {
   const current = Location.current?.toProjectReference() ?? getMainProjectTree().getRootProject().projectReference
   const targetItem = target.getItem()
   if (!targetItem || current.equals(target)) return
@@ -32,7 +45,7 @@ export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"
   blurFocusedContentOrInput()
 
   const place = Location.current
-  const zoom = ++latestZoom
+  const unlessActed = view.beforeWait()
   const zoomingOut = current.isDescendantOf(target)
   const animated =
     !prefersStillness() && !platformFlags.mobileLayout && !isBoard(current.getItem()) && !isBoard(targetItem)
@@ -42,20 +55,31 @@ export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"
     else window.scrollTo(0, 0)
   }
   if (animated) await glide(zoomingOut ? current : target, zoomingOut ? target : current, zoomingOut)
-  // While the rows flew, the user may have chosen another place.
-  if (zoom !== latestZoom || (!zoomingOut && Location.current !== place)) return
-  if (!zoomingOut) navigate(target, null, false)
+  if (!zoomingOut) {
+    // While the rows flew, the user may have chosen another place.
+    if (Location.current !== place) return
+    openWithCaret(target)
+  }
   if (platformFlags.mobileLayout) return
 
-  // A board's first columns may be scrolled away.
-  const column = isBoard(targetItem) ? firstColumnBesideLeftBar() : null
-  const next = column ?? rowToFocus(target, focus === "last_selected" ? current : remembered?.row, focus)
-  if (!next) return
-  const name = nameContent(next)
-  const wasFocused = remembered?.row.equals(getProjectReferenceFromElement(next))
-  const staysAtTop = focus !== "last_selected"
-  if (name) setCaretInContent(name, wasFocused ? remembered!.offset : 0, undefined, staysAtTop ? "doNotScroll" : null)
-  if (staysAtTop) window.scrollTo(0, 0)
+  unlessActed(() => {
+    // A board's first columns may be scrolled away.
+    const column = isBoard(targetItem) ? firstColumnBesideLeftBar() : null
+    const next = column ?? rowToFocus(target, focus === "last_selected" ? current : remembered?.row, focus)
+    if (!next) return
+    const name = nameContent(next)
+    const wasFocused = remembered?.row.equals(getProjectReferenceFromElement(next))
+    const staysAtTop = focus !== "last_selected"
+    if (name) setCaretInContent(name, wasFocused ? remembered!.offset : 0, undefined, staysAtTop ? "doNotScroll" : null)
+    if (staysAtTop) window.scrollTo(0, 0)
+  }, true)
+}
+
+/** The user may be writing in a row by now that comes along to the new page. */
+function openWithCaret(target: Reference) {
+  const state = getCurrentlyFocusedContent() && view.saveClientViewState({ selectedProject: false })
+  navigate(target, null, false)
+  if (state) view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
 }
 
 /** The item that the page comes out of may stand far down: where it stood before, if the user came from here. */
@@ -75,11 +99,9 @@ function revealedRowOf(item: Item): Row | null {
 }
 
 function rowToFocus(target: Reference, other: Reference | undefined, focus: ZoomFocus): Row | null {
-  let reference = other
-  if (focus === "first_child") {
-    reference = target.getVisibleChildren()[0] ?? (target.getItem()?.isMainDocumentRoot ? other : target)
-  }
-  const item = reference?.getItem()
+  const page = target.getItem()
+  const first = focus === "first_child" && page ? (firstRowOf(page) ?? (page.isMainDocumentRoot ? null : page)) : null
+  const item = first ?? other?.getItem()
   return item ? revealedRowOf(item) : null
 }
 

@@ -34,18 +34,33 @@ const run = (member: string, name: string, on = outline) =>
     [member, name],
   )
 
-test("the chosen item gets today's entry, and undo gets past it until the item is opened again", async () => {
+test("the chosen item gets today's entry, which goes when the choice is undone, and comes back with it", async () => {
   outline = await openOutline(`@ log{${yesterday}}`)
   await outline.page.getByRole("button", { name: "Change layout" }).first().click()
   await outline.page.getByText("Daily Notes").click()
+  const chosen = `log{${today}{ } / ${yesterday}}`
   await expect.poll(() => outline.show()).toBe(`@ log{${today}{| } / ${yesterday}}`)
 
   await outline.press("Control+z")
   expect((await outline.served()).replace("+ ", "")).toBe(`log{${yesterday}}`)
+  await outline.press("Control+Shift+z")
+  expect(await outline.served()).toBe(chosen)
+})
 
-  await outline.page.evaluate(() => (globalThis as any).PL.zoomTo((globalThis as any).PL.rootItem()))
+test("opening the item writes on in today's line and hinders no redo", async () => {
+  outline = await openOutline(`a| / + log{${yesterday}}`)
+  await giveRole("log")
+  await outline.press("'b'")
+  await outline.show()
+  await outline.press("Control+z")
   await run("zoomTo", "log")
-  await expect.poll(() => outline.show()).toContain(`log{${today}{`)
+  await expect.poll(() => outline.show()).toContain(`log{${today}{| }`)
+  await outline.press("Control+Shift+z")
+  expect(await outline.show()).toContain("ab")
+
+  await run("zoomTo", "log")
+  await outline.page.keyboard.type("first words")
+  expect(await outline.show()).toContain(`log{${today}{first words| } / ${yesterday}}`)
 })
 
 test("a collapsed item gets none, an expanded one keeps the caret where it is, a moved entry counts", async () => {

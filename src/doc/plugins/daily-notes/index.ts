@@ -1,20 +1,24 @@
+import { focusFirstChildOfSelected } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
-import { reactor } from "../../../metal/registries"
+import { hooks, reactor } from "../../../metal/registries"
 import { reportLog } from "../../../org/errors/report"
 import { isLinkPage } from "../../../org/platform/page-globals"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
 import { getAppState, watchAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
-import { focusName } from "../../commands/items"
+import type { Reference } from "../../classes/reference"
 import { datesInMarkup, isSameDay } from "../../dates/date-range"
-import { loadDateParser, PLDate } from "../../dates/parse-dates"
+import { PLDate } from "../../dates/parse-dates"
 import { isFeatureOn } from "../../features/feature"
+import type { OperationBatch } from "../../operations/current-batch"
 import { DocumentSettings } from "../../settings/document-settings"
 import type { ItemTypeBehavior } from "../../shell/menu-entries"
 import { DateComponents, dateAttributesToResult } from "../../text/kinds/date-text"
 import { getMainProjectTree } from "../../trees/lookups"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { runAsEffectOf, runInOperationBatchSynchronously, runWithoutUndo } from "../../undo/batches"
+import { changeBehindUser } from "../../undo/behind-user"
+import { getNewestUndoStep } from "../../undo/undo"
 
 declare module "../../classes/item" {
   interface Metadata {
@@ -41,7 +45,8 @@ const dailyNotesProvider: Provider = {
         },
         ItemRender: {
           self({ item }) {
-            if (holdsRole(item) && isActive()) check(item).catch(reportLog)
+            // The page can't be changed while it is being drawn.
+            if (holdsRole(item) && isActive()) queueMicrotask(() => check(item))
           },
         },
         PushPoll: {
@@ -53,6 +58,10 @@ const dailyNotesProvider: Provider = {
         },
       },
     })
+    hooks.middleware(
+      "page:first-row",
+      (page, next) => (holdsRole(page) && isActive() && findEmptyLine(page)) || next(page),
+    )
     watchAppState(
       state => state.currentItem?.id,
       id => {
@@ -78,6 +87,7 @@ function toggleFor(item: Item): ItemTypeBehavior {
 function setRole(item: Item, on: boolean) {
   runInOperationBatchSynchronously(() => DocumentSettings.i.write("dailyNotes.id", on ? item.id : null))
   settled = undefined
+  stepOfRole = getNewestUndoStep()
   item.markChanged()
   void shell.rerenderApp()
 }
@@ -87,44 +97,41 @@ function setRole(item: Item, on: boolean) {
  * item is opened again; else undo would never get past it.
  */
 let settled: { id: string; day: string } | undefined
-
-const FOCUS_DELAY = 200
+/** It takes the first entry back with it. */
+let stepOfRole: OperationBatch | undefined
 
 /** A search opens and closes items by itself, and would hide the entry or give it the day that it looks for. */
 const mayHaveEntry = (item: Item) => holdsRole(item) && !search.isSearchActive()
 const isOpen = (item: Item) => item.isExpanded || item.isCurrentItem
 
-async function check({ projectReference }: Item) {
-  await loadDateParser()
-  const shown = projectReference.getItem()
-  if (!shown || !mayHaveEntry(shown)) return
-  if (!isOpen(shown)) {
+function check({ projectReference }: Item) {
+  const item = projectReference.getItem()
+  if (!item || !mayHaveEntry(item)) return
+  if (!isOpen(item)) {
     settled = undefined
     return
   }
   const day = new Date().toDateString()
-  if (settled?.id === shown.id && settled.day === day) return
-  const mine = (settled = { id: shown.id, day })
-  if (findTodayEntry(shown)) return
+  if (settled?.id === item.id && settled.day === day) return
+  const isJustOpened = settled?.id !== item.id
+  settled = { id: item.id, day }
+  if (findTodayEntries(item).length || !projectReference.canCreateChild()) return
+  const entry = createEntry(item)
+  // Whoever writes past midnight stays in his line.
+  if (isJustOpened && item.isCurrentItem) focusFirstChildOfSelected()
+  if (entry) joinOthersEntry(projectReference, entry.projectReference).catch(reportLog)
+}
 
-  let isWriting = false
-  const noteWriting = () => (isWriting = true)
-  document.addEventListener("input", noteWriting, true)
-  await othersHaveArrived()
-  document.removeEventListener("input", noteWriting, true)
-  if (settled !== mine) return
-  // With the others' changes a fresh copy of the outline may have come.
-  const item = projectReference.getItem()
-  if (!item || !mayHaveEntry(item) || !isOpen(item)) {
-    settled = undefined
-    return
-  }
-  if (findTodayEntry(item) || !item.projectReference.canCreateChild()) return
-  runInOperationBatchSynchronously(() => {
-    const [entry] = item.createUnder([{ nm: PLDate.fromString("Today").markup, ch: [{ nm: " " }] }], 0)
-    if (entry) entry.isExpanded = true
-  })
-  if (item.isCurrentItem && !isWriting) setTimeout(focusTodayEntry, FOCUS_DELAY, item)
+function createEntry(item: Item): Item | undefined {
+  let entry: Item | undefined
+  changeBehindUser(() =>
+    runAsEffectOf(stepOfRole, () => {
+      entry = item.createUnder([{ nm: PLDate.ofDay(new Date()).markup, ch: [{ nm: " " }] }], 0)[0]
+      if (entry) entry.isExpanded = true
+    }),
+  )
+  stepOfRole = undefined
+  return entry
 }
 
 /** In milliseconds, for a service that doesn't answer. */
@@ -137,24 +144,34 @@ let goOn: (() => void) | undefined
  * Another device may have made today's entry already, while this one slept or before it started from its stored copy.
  * With an entry from each, the day's notes would be in two places.
  */
-function othersHaveArrived(): Promise<void> {
-  const isFresh = Date.now() - lastExchange < FRESH_FOR
-  if (isFresh || getAppState().isOffline || !navigator.onLine) return Promise.resolve()
+async function joinOthersEntry(page: Reference, own: Reference): Promise<void> {
+  if (Date.now() - lastExchange < FRESH_FOR || getAppState().isOffline || !navigator.onLine) return
   reactor.fire("PushPoll", "scheduleImmediatePollOnNextTick", undefined)
-  return new Promise(resolve => {
+  await new Promise<void>(resolve => {
     goOn = resolve
     setTimeout(resolve, LONGEST_WAIT)
   })
-}
-
-function focusTodayEntry(item: Item) {
-  const line = item.isCurrentItem && findTodayEntry(item)?.children[0]
-  if (line) focusName(line.projectReference)
-}
-
-function findTodayEntry(item: Item): Item | undefined {
-  const today = DateComponents.ofDay(new Date())
-  return item.children.find(({ name }) =>
-    datesInMarkup(name).some(date => isSameDay(dateAttributesToResult(date).start, today)),
+  const entry = own.getItem()
+  const others = findTodayEntries(page.getItem()).find(each => each.id !== entry?.id)
+  if (!entry || !others) return
+  changeBehindUser(() =>
+    runWithoutUndo(() => {
+      const written = entry.children.filter(line => line.nameInPlainText.trim() || line.hasNote || line.children.length)
+      if (written.length) others.moveUnder(written, 0)
+      entry.applyLocalDelete()
+    }),
   )
+}
+
+function findTodayEntries(item: Item | null | undefined): Item[] {
+  const today = DateComponents.ofDay(new Date())
+  const isToday = ({ name }: Item) =>
+    datesInMarkup(name).some(date => isSameDay(dateAttributesToResult(date).start, today))
+  return item?.children.filter(isToday) ?? []
+}
+
+/** Who opens the page writes on in the empty line of today. */
+function findEmptyLine(page: Item): Item | undefined {
+  const [line] = findTodayEntries(page)[0]?.children ?? []
+  return line?.nameInPlainText.trim() === "" && line.parent?.isExpanded ? line : undefined
 }

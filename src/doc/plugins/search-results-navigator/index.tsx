@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react"
+import { getCurrentlyFocusedContent } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
 import { hooks, uiDecorators } from "../../../metal/registries"
 import { IconButton } from "../../../org/kit/controls/icon-button"
@@ -67,6 +68,7 @@ function Navigator({ results, total }: { results: Item[]; total: number }) {
   const lastIndex = useRef(0)
   /** The user has picked the result in the page, where he sees it already. */
   const isPointedAt = useRef(false)
+  const hasStepped = useRef(false)
 
   // A result that was read leaves its place to the next one.
   const found = results.findIndex(({ id }) => id === currentId)
@@ -81,6 +83,7 @@ function Navigator({ results, total }: { results: Item[]; total: number }) {
     const next = results[index + by]
     if (!next) return
     if (platformFlags.mobileLayout) view.blurFocusedContentOrInput()
+    hasStepped.current = true
     setCurrentId(next.id)
   }
   const mark = (action: "markRead" | "markSubtreeRead") => {
@@ -91,8 +94,10 @@ function Navigator({ results, total }: { results: Item[]; total: number }) {
 
   useEffect(() => {
     if (!current) return
-    const scrolls = !isPointedAt.current
+    // Read elsewhere, a result leaves its place to the next one, but whoever is answering it stays there.
+    const scrolls = !isPointedAt.current && (hasStepped.current || !getCurrentlyFocusedContent())
     isPointedAt.current = false
+    hasStepped.current = false
     // Making a row draws the page, which can't be done in the midst of this drawing.
     const timer = scrolls ? setTimeout(() => show(current)) : undefined
     const mark = currentResultClass(current.id, theme)

@@ -12,6 +12,7 @@ import { shell } from "../../../org/ports/shell"
 import { copyTextToClipboard } from "../../../org/util/clipboard"
 import type { Item } from "../../classes/item"
 import { hasTemplateTagOutsideLinks, isTemplate } from "../../classes/templates"
+import { holdsCaret } from "../../commands/completion"
 import { createNewProjectReference } from "../../commands/items"
 import { contentKeyBindings } from "../../commands/keys"
 import { notifyContentFocused } from "../../commands/selection"
@@ -21,7 +22,9 @@ import { type ContentElement, getProject, nameContent, rowToEdit } from "../../s
 import { escapeMarkupText } from "../../text/markup/escape-text"
 import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../trees/lookups"
 import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
-import { runInOperationBatchSynchronously, runWithoutUndo } from "../../undo/batches"
+import { runAsEffectOf, runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeBehindUser } from "../../undo/behind-user"
+import { findUndoStep } from "../../undo/undo"
 
 /** A collapsed item that is tagged "#template" is a button which makes a copy of it. */
 const templatesProvider: Provider = {
@@ -43,11 +46,12 @@ const templatesProvider: Provider = {
       },
       "editor:blur"({ editor }, next) {
         next()
-        if (typedIn !== editor.root) return
-        typedIn = undefined
         const { item } = editor
-        if (!item || !isTagged(item)) return
-        item.markChanged()
+        const wasTypedIn = typedIn === editor.root
+        if (wasTypedIn) typedIn = undefined
+        if (!item || !isTagged(item) || !(wasTypedIn || isEmptied(item))) return
+        if (isEmptied(item)) item.isExpanded = false
+        else item.markChanged()
         void shell.rerenderApp()
       },
     })
@@ -61,7 +65,9 @@ let typedIn: ContentElement | undefined
 
 const isTypedIn = (item: Item) => typedIn?.editor?.item?.id === item.id
 const isTagged = (item: Item) => item.name.includes("template") && isTemplate(item) && hasTemplateTagOutsideLinks(item)
-const isOpen = (item: Item) => item.isCurrentItem || item.isVisuallyExpanded
+/** It was open when its last child went. Whoever has deleted that may write on in the name. */
+const isEmptied = (item: Item) => item.isExpanded && !item.toDestination().children.length
+const isOpen = (item: Item) => item.isCurrentItem || item.isVisuallyExpanded || isEmptied(item)
 
 function TemplateButtonName({ item, className = "", onFocus, onBlur }: ItemContentEditableProps) {
   const content = useRef<HTMLDivElement>(null)
@@ -147,7 +153,11 @@ function useCaretHandOver(content: React.RefObject<HTMLElement | null>) {
 }
 
 function TemplateTools({ item }: { item: Item }) {
-  useFirstChild(item)
+  const isLeft = isEmptied(item)
+  useEffect(() => {
+    // Only when the command has ended, the caret has its place.
+    if (isLeft) queueMicrotask(() => isEmptied(item) && !holdsCaret(item) && fold(item))
+  }, [item, isLeft])
   const { source } = templateButtonLabel(item)
   return (
     <div className={`belowName ${toolsClass}`}>
@@ -169,14 +179,22 @@ const toolsClass = cssClass({
   "@media print": { display: "none" },
 })
 
+function fold(item: Item) {
+  item.isExpanded = false
+  void shell.rerenderApp()
+}
+
 /** Only an item with children can be expanded, which is the way from the button back to the text. */
 function useFirstChild(item: Item) {
   const isEmpty = item.toDestination().children.length === 0
   useEffect(() => {
     const template = item.toDestination()
     if (!isEmpty || template.children.length || template.childrenAreInReadOnlyTree) return
-    // As a step of undo it would be made again the moment it is undone.
-    runWithoutUndo(() => createNewProjectReference(template.projectReference, 0))
+    const tagging = findUndoStep(
+      ({ type, data }) =>
+        type === "edit" && data.projectid === template.id && data.name?.includes("template") === false,
+    )
+    changeBehindUser(() => runAsEffectOf(tagging, () => createNewProjectReference(template.projectReference, 0)))
     item.isExpanded = false
   }, [item, isEmpty])
 }

@@ -8,6 +8,7 @@ import { watchAppState } from "../../../org/state/store"
 import { getUserIdText, isLoggedIn } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
 import { isItemVisible } from "../../classes/item-visibility"
+import { keepAmongResults } from "../../classes/search-marks"
 import {
   asksForMyMentions,
   availableChanges,
@@ -21,7 +22,7 @@ import {
   updatesServices,
 } from "../../collaboration"
 import { getBackLocation, navigateBackward, removeLastLocationFromBackwardStack } from "../../commands/location"
-import { clearItemSelection, getSelectedItemsInOrder } from "../../commands/selection"
+import { clearItemSelection, itemsMeantByKeys } from "../../commands/selection"
 import { addGlobalKeyboardShortcut } from "../../commands/shortcuts"
 import { makeOperationWithUndo } from "../../operations/make-operation"
 import { registerOperationType } from "../../operations/operation-types"
@@ -277,7 +278,7 @@ function registerHiding() {
     do(data) {
       for (const [id, hides] of Object.entries(data)) {
         const item = findItemByProjectIdGlobally(id)
-        if (item && search.isSearchActive()) (hides ? hide : showAgain)(item)
+        if (item && search.isSearchActive()) (hides ? hide : keepAmongResults)(item)
       }
       return negated(data)
     },
@@ -293,19 +294,11 @@ function hide(item: Item) {
   clearEmptiedAncestors([item.parent])
 }
 
-function showAgain(item: Item) {
-  item.isCreatedForSearch = true
-  // Its ancestors may have left the results with it.
-  for (const above of item.getAncestors()) {
-    above.searchResult = above.searchResult.withExpansionCounted(false, () => true)
-  }
-}
-
 function markReadByKey(event: KeyboardEvent) {
   if (!isUpdatesView()) return
   event.preventDefault()
   trackInView("Mark as read button click")
-  const selected = getSelectedItemsInOrder()
+  const selected = itemsMeantByKeys()
   const edited = getCurrentlyFocusedContent()?.editor?.item
   const items = selected.length || !edited ? selected : [edited]
   if (!items.length) return

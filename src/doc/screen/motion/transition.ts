@@ -1,3 +1,5 @@
+import { wantsStillness } from "../../../org/platform/stillness"
+
 let running = 0
 /** What ends each wait for a movement early. */
 const waits = new Set<() => void>()
@@ -8,11 +10,9 @@ export const timings = { zoom: 200, tagSearch: 200, children: 120 }
 /** In milliseconds: a hidden window may never finish what it has begun. */
 const LONGEST_DELAY = 1000
 
-const stillness = globalThis.matchMedia?.("(prefers-reduced-motion: reduce)")
-
 /** Every change shows at once: the user has asked for a page that doesn't move, or is typing on already. */
 export function prefersStillness(): boolean {
-  return hurried || (stillness?.matches ?? false)
+  return hurried || wantsStillness()
 }
 
 /** Whether anything on the page still moves. */
@@ -96,16 +96,26 @@ function forget(finish: () => void) {
   if (!waits.size) window.removeEventListener("keydown", hurry, true)
 }
 
-/**
- * A key never waits for a movement, nor gets lost in it. Everything jumps to its end before the key goes on, and what
- * then has the focus gets the key.
- */
-function hurry() {
+/** For an act that is no key, and yet begins where the movements end. */
+export async function endMovements(): Promise<void> {
+  finishAll()
+  await new Promise(resolve => setTimeout(resolve))
+}
+
+function finishAll() {
   hurried = true
   setTimeout(() => {
     hurried = false
   })
   for (const finish of [...waits]) finish()
+}
+
+/**
+ * A key never waits for a movement, nor gets lost in it. Everything jumps to its end before the key goes on, and what
+ * then has the focus gets the key.
+ */
+function hurry() {
+  finishAll()
   // Whoever awaits a movement goes on before the next listener is called.
   document.addEventListener("keydown", passOn, { capture: true, once: true })
 }

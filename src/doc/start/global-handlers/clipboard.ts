@@ -3,19 +3,19 @@ import { MessageType } from "../../../org/ports/messages"
 import { pageActions } from "../../../org/ports/page"
 import type { Item } from "../../classes/item"
 import { deleteProjects, NUM_DELETED_ITEMS_NEEDED_FOR_DROPDOWN_MESSAGE } from "../../commands/items/delete-items"
-import { clearItemSelection, getSelectedItemsInOrder } from "../../commands/selection"
+import { clearItemSelection, itemsMeantByKeys } from "../../commands/selection"
 import { projectReferenceSubtreesContainAtLeastNProjects } from "../../screen/rows"
 
 /** Copying and cutting of selected items. Text has handlers of its own. */
 export function installClipboardHandlers(): void {
   document.addEventListener("copy", event => {
     pageActions.setClipboardIsCut(false)
-    const items = getSelectedItemsInOrder()
+    const items = itemsMeantByKeys()
     if (items.length > 0) pageActions.copyItemsToClipboard(items, event)
   })
   document.addEventListener("cut", event => {
     pageActions.setClipboardIsCut(true)
-    const selected = getSelectedItemsInOrder()
+    const selected = itemsMeantByKeys()
     if (selected.length === 0) return
     const items = selected.filter(item => item.isDeletable())
     if (items.length === 0) event.preventDefault()

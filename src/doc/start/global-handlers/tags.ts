@@ -64,11 +64,13 @@ function deleteTag(tag: HTMLElement) {
   const end = start + tagText(tag).length + /^[ \t]*/.exec(after.slice(tagText(tag).length))![0].length
 
   burst(tag)
+  // Also before: undo goes back to it.
+  setCaretInContent(content, start)
   runInOperationBatchSynchronously(() => {
     setContentText(content, text.substring(0, start).concatenate(text.substring(end)).getText())
     saveContent(content)
+    setCaretInContent(content, start)
   })
-  setCaretInContent(content, start)
 }
 
 function tagText(tag: HTMLElement): string {

@@ -1,6 +1,6 @@
 import type { Provider } from "../../../metal/app"
 import { hooks } from "../../../metal/registries"
-import { pauseInTyping } from "../../../org/platform/typing-pause"
+import { whenTypingPauses } from "../../../org/platform/user-acts"
 import { shell } from "../../../org/ports/shell"
 
 /** Log-in: the screen before the outline, and the dialog when a session has ended. */
@@ -11,7 +11,7 @@ const authProvider: Provider = {
     shell.bind({ showSignupLoginScreen: async () => (await import("./login-screen")).showSignupLoginScreen() })
     hooks.middleware("sync:logged-out", async (value, next) => {
       const { askForLogin } = await import("./relogin-dialog")
-      await pauseInTyping()
+      await whenTypingPauses()
       await askForLogin()
       return next(value)
     })

@@ -3,6 +3,7 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { Trackable } from "../../../org/bookkeeper/trackable"
 import { reportLog } from "../../../org/errors/report"
 import { platformFlags } from "../../../org/platform/flags"
+import { endWriting } from "../../../org/platform/user-acts"
 import { getCurrentItem } from "../../classes/current-item"
 import type { Item } from "../../classes/item"
 import type { Guide, GuideAction, GuideStep, GuideTrigger } from "../../model/guide"
@@ -21,7 +22,7 @@ import { showScreen } from "./screens"
 import { StepView } from "./step-view"
 import { showTooltip } from "./tooltip"
 import { type GuideEvent, resumeTracker, setGuideSink, suspendTracker } from "./tracker"
-import { endUserTyping, isPageCovered } from "./user-typing"
+import { isPageCovered } from "./user-typing"
 
 declare module "../../../metal/keys" {
   interface ReactorEvents {
@@ -53,7 +54,7 @@ export const guideRunner = {
 
   init(name: string, options: GuideOptions = {}): void {
     dropGuideFromAddress()
-    if (!options.unasked) endUserTyping()
+    if (!options.unasked) endWriting()
     current = new GuideRunnerView(name, options)
     setGuideSink(guideRunner.respondToEvent)
     void current.load()

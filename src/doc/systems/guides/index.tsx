@@ -22,7 +22,6 @@ import { guideRunner } from "./guide-runner"
 import { GuideScreens, PAGE_BOTTOM } from "./screens"
 import { removeTooltip } from "./tooltip"
 import { domEventTrigger, fireTrackerEvent } from "./tracker"
-import { watchUserTyping } from "./user-typing"
 
 declare module "../../../metal/keys" {
   interface Services {
@@ -52,8 +51,6 @@ const guidePlugin: Provider = {
     app.resolver("guides:runner", () => guideRunner)
     guides.bind({ fireTrackerEvent, initGuide: name => guideRunner.init(name) })
     reactor.plug({ reactor: { Tracker: { event: removeTooltip }, User: { welcome: loadBehaviourAnalytics } } })
-    // Not earlier: a new user has just typed a password.
-    reactor.plug({ reactor: { State: { init: watchUserTyping } } })
     for (const act of [actOnApp, actOnVideo, actOnPresentation, actOnLanding]) {
       reactor.plug({ reactor: { Guide: { act: ({ action, guide }) => act(action, guide) } } })
     }

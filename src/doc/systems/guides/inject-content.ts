@@ -5,6 +5,7 @@ import {
   getCurrentlyFocusedContentOrInput,
   isComposing,
 } from "../../../editor/content"
+import { isWriting } from "../../../org/platform/user-acts"
 import { GUIDE_ITEM_REFERENCES } from "../../../org/ports/guides"
 import { shell } from "../../../org/ports/shell"
 import { getCurrentItem } from "../../classes/current-item"
@@ -14,7 +15,7 @@ import type { GuideActions, GuideNode, GuideTransition } from "../../model/guide
 import { parseContentText } from "../../text/content-text"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
 import { BEAT, resolveGuideTarget, rowsOf, sleep, zoomToGuideTarget } from "./outline-actions"
-import { isPageCovered, isUserTyping } from "./user-typing"
+import { isPageCovered } from "./user-typing"
 
 const NEWEST = "most-recently-created"
 /** The guide id of items that no later action names. */
@@ -47,7 +48,7 @@ export async function injectContentIntoDocument(action: GuideActions["injectCont
   const { children } = parentItem
   const own = parentItem.isMainDocumentRoot ? children.filter(child => !child.isAddedSubtreePlaceholder()) : []
   if (own.length === 1 && isBlank(own[0])) blankLine = own[0]!.projectReference
-  if (parentItem.inDom && !isUserTyping() && !hasCaret(blankLine?.getItem())) blurFocusedContentOrInput()
+  if (parentItem.inDom && !isWriting() && !hasCaret(blankLine?.getItem())) blurFocusedContentOrInput()
   const end = children.length - (isBlank(children.at(-1)) && blankLine?.getItem() === children.at(-1) ? 1 : 0)
   const index = position ?? end
 

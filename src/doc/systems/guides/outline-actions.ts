@@ -1,6 +1,7 @@
 import { blurFocusedContent, getCurrentlyFocusedContentOrInput } from "../../../editor/content"
 import { reportLog } from "../../../org/errors/report"
 import { platformFlags } from "../../../org/platform/flags"
+import { isWriting } from "../../../org/platform/user-acts"
 import { GUIDE_ITEM_REFERENCES } from "../../../org/ports/guides"
 import { shell } from "../../../org/ports/shell"
 import { view } from "../../../org/ports/view"
@@ -13,7 +14,7 @@ import type { GuideActions } from "../../model/guide"
 import { toggleStarLocation } from "../../starred/starred-locations"
 import { getMainProjectTree } from "../../trees/lookups"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
-import { holdLetters, isPageCovered, isUserTyping } from "./user-typing"
+import { holdLetters, isPageCovered } from "./user-typing"
 
 /** In milliseconds: the time that the eye needs to follow from one thing that a guide does to the next. */
 export const BEAT = 500
@@ -37,7 +38,7 @@ export async function zoomToGuideTarget(action: GuideActions["zoom"]): Promise<v
   const { delay = BEAT, instant, blur } = action
   const target = resolveGuideTarget(action.target, action.relativeTarget)
   const current = getCurrentItem()?.projectReference
-  if (!target?.isValid() || !current || current.equals(target) || isUserTyping()) return
+  if (!target?.isValid() || !current || current.equals(target) || isWriting()) return
   const [row] = rowsOf(target)
   if (instant || (!row && !current.isDescendantOf(target))) return navigate(target)
 
@@ -45,16 +46,26 @@ export async function zoomToGuideTarget(action: GuideActions["zoom"]): Promise<v
   const wasCovered = isPageCovered()
   const grey = { backgroundColor: "#ccc", easing: "step-end" }
   row?.querySelector(".bullet")?.animate([grey, { easing: "step-end" }, grey, grey], 3 * BLINK)
-  // A menu that the user has opened since would close.
-  do await sleep(delay)
-  while (!wasCovered && isPageCovered())
-  if (isUserTyping() || Location.current !== place) return
+  let zooming: Promise<void> | undefined
+  while (!zooming) {
+    const unlessActed = view.beforeWait()
+    await sleep(delay)
+    if (isWriting() || Location.current !== place) return
+    // Whoever does something else gets his time for it. A menu that he has opened since would close.
+    if (wasCovered || !isPageCovered()) unlessActed(() => (zooming = zoomAndFocus(target, blur)))
+  }
+  await zooming
+}
 
+async function zoomAndFocus(target: Reference, blurs = false) {
   const releaseLetters = getCurrentlyFocusedContentOrInput() && holdLetters()
+  const unlessActed = view.beforeWait()
   try {
     await zoomTo(target, "last_selected")
-    if (blur) setTimeout(blurFocusedContent, 60)
-    else if (!getCurrentlyFocusedContentOrInput() && !platformFlags.mobileLayout) view.focusFirstChildOfSelected()
+    if (blurs) void sleep(60).then(() => unlessActed(blurFocusedContent))
+    else if (!getCurrentlyFocusedContentOrInput() && !platformFlags.mobileLayout) {
+      unlessActed(view.focusFirstChildOfSelected, true)
+    }
   } finally {
     // After the guide's next action, which may have a better place for the caret.
     if (releaseLetters) setTimeout(releaseLetters)
@@ -67,7 +78,7 @@ export async function toggleGuideTarget(target?: string, relativeTarget?: number
   if (!reference || rowsOf(reference).length !== 1) return
   await sleep(BEAT)
   const [row] = rowsOf(reference)
-  if (row) await clickExpandButton(row, false, isUserTyping(), true)
+  if (row) await clickExpandButton(row, false, isWriting(), true)
   await sleep(BEAT)
 }
 

@@ -1,10 +1,10 @@
 import { cssClass, cssKeyframes, important } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
+import { isWriting } from "../../../org/platform/user-acts"
 import { GUIDE_ITEM_REFERENCES } from "../../../org/ports/guides"
 import type { GuideActions } from "../../model/guide"
 import { BEAT, rowsOf, sleep } from "./outline-actions"
 import { LAYERS, overlayLook } from "./screens"
-import { isUserTyping } from "./user-typing"
 
 const GROUND = "#1d2b36"
 // In pixels.
@@ -20,7 +20,7 @@ export async function showTooltip(action: GuideActions["tooltip"]): Promise<void
   const { text, placement = "bottom", fixed } = action
   // The next key, or the saving of the last one, would take it away at once.
   do await sleep(BEAT)
-  while (isUserTyping(2 * BEAT))
+  while (isWriting(2 * BEAT))
 
   const anchor = findAnchor(action)
   if (!anchor) return

@@ -3,28 +3,6 @@ import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import { platformFlags } from "../../../org/platform/flags"
 import { LeftBarMode } from "../../../org/state/app-state"
 import { getAppState } from "../../../org/state/store"
-import { monotonicNow } from "../../../org/util/monotonic-now"
-
-/** In milliseconds. Whoever stops for less than this is thinking of the next word. */
-const THINKING = 3000
-
-let lastInput = Number.NEGATIVE_INFINITY
-
-export function watchUserTyping(): void {
-  // Who presses Enter is about to type. In a dialog the key may be what starts the guide.
-  const note = () => !isDialogOpen() && (lastInput = monotonicNow())
-  for (const type of ["input", "keydown"]) document.addEventListener(type, note, true)
-}
-
-/** Who asks for a guide has stopped typing, however short ago that was. */
-export function endUserTyping(): void {
-  lastInput = Number.NEGATIVE_INFINITY
-}
-
-/** While this holds, a guide leaves the caret and the page where they are. */
-export function isUserTyping(longestPause = THINKING): boolean {
-  return monotonicNow() - lastInput < longestPause && getCurrentlyFocusedContentOrInput() !== null
-}
 
 /** Whether a dialog, bar or menu is open. It would lose the focus to a page that changes behind it, and may close. */
 export function isPageCovered(): boolean {

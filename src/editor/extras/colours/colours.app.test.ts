@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { dateMarkup } from "../../../testing/app/dates"
 import { checkKeys } from "../../../testing/app/key-case"
 import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
 
@@ -49,6 +50,14 @@ test.each([
   await outline.press(`${SHORTCUT} ${keys}`)
   expect(await outline.show()).toBe(after)
   expect(await outline.mistakes()).toEqual([])
+})
+
+test("a date that the text begins with takes the colour, too", async () => {
+  const date = dateMarkup(new Date(2099, 0, 6))
+  await setRootMetadata({ latestColor: null })
+  await outline.set(`|${date} b`)
+  await outline.press(`Control+a ${SHORTCUT} Enter`)
+  expect((await outline.show()).replace("|", "")).toBe(span("c-red", `${date} b`))
 })
 
 test("selected items are coloured whole, by mouse; the shortcut then repeats the colour, which undo doesn't forget", async () => {

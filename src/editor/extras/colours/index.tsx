@@ -1,6 +1,6 @@
 import { type FunctionComponent, useEffect } from "react"
 import type { Item } from "../../../doc/classes/item"
-import { getSelectedItems } from "../../../doc/commands/selection"
+import { getSelectedItems, itemsMeantByKeys } from "../../../doc/commands/selection"
 import { addGlobalKeyboardShortcut } from "../../../doc/commands/shortcuts"
 import { nameContent, rowToEdit } from "../../../doc/screen/rows"
 import { registerGlobalComponent } from "../../../doc/shell/root/app-root"
@@ -89,7 +89,7 @@ function pressPickerShortcut(event: KeyboardEvent) {
 
 /** With selected items it only says where the picker stands. Nothing when no text may be changed. */
 function caretToColor(): Caret | undefined {
-  const items = getSelectedItems()
+  const items = itemsMeantByKeys()
   if (!items.length) return Editor.focusedInstance?.writable ? Editor.focusedInstance.caret : undefined
   if (items.every(item => item.isReadOnly())) return undefined
   const row = ioc("item-selection:ui:state").lastSelectedProject ?? rowToEdit(items.at(-1)!)

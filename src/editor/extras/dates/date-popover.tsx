@@ -5,22 +5,14 @@ import { formatDateRangeDefault } from "../../../doc/dates/formats"
 import { isFeatureOn } from "../../../doc/features/feature"
 import { getProjectReferenceFromElement } from "../../../doc/screen/rows"
 import { replaceSearchTerm, toggleSearchTerm } from "../../../doc/search/actions"
-import { AttributeType } from "../../../doc/text/attribute-registry"
 import { parseContentText } from "../../../doc/text/content-text"
-import {
-  type DateAttributes,
-  type DateRange,
-  dateAttributesToResult,
-  formatDate,
-} from "../../../doc/text/kinds/date-text"
+import { type DateAttributes, type DateRange, dateAttributesToResult } from "../../../doc/text/kinds/date-text"
 import { runInOperationBatchSynchronously } from "../../../doc/undo/batches"
 import { reportWarn } from "../../../org/errors/report"
-import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { MenuList } from "../../../org/kit/menus/menu-list"
 import { type Anchor, FloatingBox } from "../../../org/kit/primitives/floating-box"
-import { ToggleSwitch } from "../../../org/kit/primitives/toggle-switch"
 import { BottomSheet } from "../../../org/kit/sheets/bottom-sheet"
 import { COLOR_RED_DARK } from "../../../org/kit/style/colors"
 import { cssClass } from "../../../org/kit/style/css-class"
@@ -63,7 +55,6 @@ export function DateHelperPopover({ projectId, close, visible = true }: Props) {
   // Found once for each opening: the text is drawn anew when it changes, and its elements with it.
   const date = useMemo(() => (projectId && opening ? findActiveDate() : undefined), [projectId, opening])
   const isLost = Boolean(projectId && opening) && !(date && attributesOf(date))
-  const redraw = useRedraw()
   const shut = () => {
     updateState({ dateHelperPopover: null })
     close?.()
@@ -78,17 +69,8 @@ export function DateHelperPopover({ projectId, close, visible = true }: Props) {
   useEffect(() => (isOpen ? () => document.getElementById(ACTIVE_ID)?.removeAttribute("id") : undefined), [isOpen])
   if (!date || isLost || !visible) return null
 
-  const rows = popoverRows(date, shut, redraw)
-  if (platformFlags.mobileLayout) {
-    const [hide, ...others] = rows
-    return (
-      <BottomSheet exit={shut}>
-        {/* An entry of its own would close the sheet, and the user couldn't see what the switch has done. */}
-        <div>{hide}</div>
-        {others}
-      </BottomSheet>
-    )
-  }
+  const rows = popoverRows(date, shut)
+  if (platformFlags.mobileLayout) return <BottomSheet exit={shut}>{rows}</BottomSheet>
   return (
     <AnchoredPopover date={date} onClose={shut}>
       <MenuList
@@ -126,13 +108,9 @@ function findActiveDate(): ActiveDate | undefined {
 const attributesOf = ({ item, field, place }: ActiveDate) =>
   dateSpans(field === "name" ? item.nameContentText : item.noteContentText)[place]?.value as DateAttributes | undefined
 
-function popoverRows(date: ActiveDate, close: () => void, redraw: () => void) {
-  const attributes = attributesOf(date)!
-  const range = dateAttributesToResult(attributes)
+function popoverRows(date: ActiveDate, close: () => void) {
+  const range = dateAttributesToResult(attributesOf(date)!)
   const isRange = range.end !== undefined && !isSameDay(range.start, range.end)
-  const start = range.start.date()
-  const isHidden = attributes.snoozeTimestamp === start.getTime()
-  const isEditable = !date.item.isReadOnly()
   const strong = platformFlags.mobileLayout ? cssClass({ fontSize: 17, fontWeight: "bold" }) : undefined
   const searchRow = (label: string, searched: DateRange) => (
     <MenuItem
@@ -147,23 +125,11 @@ function popoverRows(date: ActiveDate, close: () => void, redraw: () => void) {
   )
 
   return [
-    isEditable && start.getTime() > Date.now() && (
-      <MenuItem
-        key="hide"
-        icon="alarm-snooze"
-        label={<span className={strong}>Hide until {formatDate(start, "MMM D")}</span>}
-        extra={<ToggleSwitch on={isHidden} label="Hidden" />}
-        onSelect={() => {
-          setSnooze(date, isHidden ? undefined : start.getTime())
-          redraw()
-        }}
-      />
-    ),
     isRange
       ? searchRow("Search this date range", range)
       : searchRow("Search this day", { start: dateOnlyComponents(range.start) }),
     !isRange && searchRow("Search this week", expandToWeek(range)),
-    isEditable && (
+    !date.item.isReadOnly() && (
       <MenuItem
         key="remove"
         icon="trash-alt"
@@ -186,20 +152,6 @@ function searchFor(range: DateRange) {
   if (lastTerm) replaceSearchTerm(lastTerm, term)
   else toggleSearchTerm(term)
   lastTerm = term
-}
-
-/** At most one of an item's dates has the mark. */
-function setSnooze({ item, field, place }: ActiveDate, snoozeTimestamp: number | undefined) {
-  runInOperationBatchSynchronously(() => {
-    // Read anew: the data of an item's own texts is shared with all who read them.
-    const texts = { name: parseContentText(item.name), note: parseContentText(item.note) }
-    for (const { string } of Object.values(texts)) {
-      string.removeAttributeDataByKeys(AttributeType.Date, ["snoozeTimestamp"])
-    }
-    const span = dateSpans(texts[field])[place]
-    if (span && snoozeTimestamp) Object.assign(span.value, { snoozeTimestamp })
-    item.applyLocalEdit(texts.name.getText(), texts.note.getText())
-  })
 }
 
 function removeDate({ item, field, place }: ActiveDate) {

@@ -120,26 +120,13 @@ describe("The popover", () => {
   test("is used by the keyboard alone", async () => {
     await outline.set(withDates("|a D b R c"))
     await outline.press("End Alt+Enter")
-    await expect.poll(rows).toEqual(["Hide until Jan 6", "Search this date range", "Remove Date range"])
+    await expect.poll(rows).toEqual(["Search this date range", "Remove Date range"])
     await outline.press("Escape")
     await expect.poll(rows).toEqual([])
     await outline.press("Alt+Enter")
     await expect.poll(rows).not.toEqual([])
     await outline.press("ArrowUp Enter")
     expect((await show()).replace("|", "")).toBe(withDates("a D b  c"))
-  })
-
-  test("marks one of an item's dates, and stays open", async () => {
-    await outline.set(withDates("a D // E"))
-    const marked = async () => (await show()).match(/startDay="\d+" snooze/g)
-    await choose(0, "Hide until")
-    expect(await marked()).toEqual(['startDay="6" snooze'])
-    await outline.press("Escape")
-    await choose(1, "Hide until")
-    expect(await marked()).toEqual(['startDay="9" snooze'])
-    await outline.page.getByRole("switch", { checked: true }).click()
-    expect(await marked()).toBeNull()
-    await outline.press("Escape")
   })
 
   test("searches in a form that doesn't depend on the user's format", async () => {

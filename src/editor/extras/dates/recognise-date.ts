@@ -10,6 +10,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import { getAppState, updateState } from "../../../org/state/store"
 import {
+  type CaretOffsets,
   GUARD,
   getCaretCoordinates,
   getCaretInContent,
@@ -35,8 +36,9 @@ export function updateDateAutocomplete(element: HTMLElement, edited: ContentText
   // Android's keyboards compose every word, also "tomorrow".
   if (getCurrentlyFocusedContent() !== element || (isComposing() && !platformFlags.android)) return
   // An undo since then may have put the caret at a date that nobody touched.
-  const isAsEdited = visibleText(textOf(element)) === visibleText(edited)
-  const result = isAsEdited ? detectDateAtCaret(element) : undefined
+  const text = textOf(element)
+  const isAsEdited = visibleText(text) === visibleText(edited)
+  const result = isAsEdited ? detectDateAtCaret(element, text) : undefined
   if (!result) {
     closeDateOffer()
     return
@@ -135,20 +137,19 @@ function writeDate(element: HTMLElement, into: ContentText, date: DateToInsert, 
   placeCaret()
 }
 
-function detectDateAtCaret(element: HTMLElement): DateCaretMatch | undefined {
-  const date = dateBeforeCaret(element)
+/** A text with hundreds of links takes milliseconds to read: it is read again only where a date was dissolved. */
+function detectDateAtCaret(element: HTMLElement, text: ContentText): DateCaretMatch | undefined {
+  const date = dateBeforeCaret(text, getCaretInContent(element))
   if (date) return date
-  dissolveDateAtCaret(element)
-  return findDateAtCaret(textOf(element), getCaretInContent(element))
+  const current = dissolveDateAtCaret(element, text) ? textOf(element) : text
+  return findDateAtCaret(current, getCaretInContent(element))
 }
 
 /**
  * The date that an edit has brought the caret back to. It is offered, but stays a date meanwhile: who only took away the
  * blank behind it goes on without another look.
  */
-function dateBeforeCaret(element: HTMLElement): DateCaretMatch | undefined {
-  const caret = getCaretInContent(element)
-  const text = textOf(element)
+function dateBeforeCaret(text: ContentText, caret: CaretOffsets): DateCaretMatch | undefined {
   const span = dateSpans(text).find(({ end }) => end === caret.start && end === caret.end)
   if (!span) return undefined
   const attributes = span.value as DateAttributes
@@ -161,22 +162,22 @@ function dateBeforeCaret(element: HTMLElement): DateCaretMatch | undefined {
 
 /**
  * A date whose words were changed becomes plain words again, which are read anew with what follows. So does one that is
- * about to lose its last letter. Typing in front of a date leaves it alone.
+ * about to lose its last letter. Typing in front of a date leaves it alone. Answers whether there was one.
  */
-export function dissolveDateAtCaret(element: HTMLElement): void {
+export function dissolveDateAtCaret(element: HTMLElement, text = textOf(element)): boolean {
   const caret = getCaretInContent(element)
-  const text = textOf(element)
   const span = text.spanForAttributeAt(caret.start, AttributeType.Date)
-  if (!span || caret.start === span.start) return
+  if (!span || caret.start === span.start) return false
   const shown = text.getPlainText().slice(span.start, span.end)
   if (shown.startsWith(GUARD)) {
     dissolveChip(element, text, span)
-    return
+    return true
   }
   const kept = shown.replace(/(?<![ \t])[ \t]+$/, "").length
   text.string.removeAttribute(span.start + (kept < shown.length ? kept : 0), span.end, AttributeType.Date)
   setContentText(element, text.getText())
   setCaretInContent(element, caret.start, caret.end)
+  return true
 }
 
 /** The words are those of the default format: the user's may lack the year, or put the day before the month. */

@@ -1,3 +1,4 @@
+import { itemsMeantByKeys } from "../../../doc/commands/selection"
 import { addGlobalKeyboardShortcut } from "../../../doc/commands/shortcuts"
 import type { ContentElement } from "../../../doc/screen/rows"
 import { AttributeType } from "../../../doc/text/attribute-registry"
@@ -37,5 +38,5 @@ export default formatShortcutsProvider
 function toggleFormat(target: EventTarget | null, attribute: number): void {
   const content = target instanceof Element ? target.closest<ContentElement>(".project .content") : null
   if (content) toggleContentAttribute(content, attribute)
-  toggleAttributeOnSelectedItems(attribute)
+  else if (itemsMeantByKeys().length) toggleAttributeOnSelectedItems(attribute)
 }

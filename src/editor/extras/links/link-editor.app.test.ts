@@ -80,6 +80,14 @@ test("a hovered link shows a chevron, which opens the editor by a press or by Ta
   expect(await outline.show()).toBe(`x / ${link("one|")} y`)
 })
 
+test("typing closes the chevron of a link that the pointer rests on, and Tab indents", async () => {
+  await outline.set(`a / b| / ${link("one")}`)
+  await outline.page.hover(".contentLink")
+  await outline.page.getByRole("button", { name: "Edit link" }).waitFor()
+  await outline.press("'c' Tab")
+  expect(await outline.show()).toBe(`a{bc|} / ${link("one")}`)
+})
+
 test("a pasted address links the selection, and an item's address brings its name once", async () => {
   const copy = (text: string) => outline.page.evaluate(text => navigator.clipboard.writeText(text), text)
   await copy(" a.org ")

@@ -86,6 +86,8 @@ export class LinkSpan {
     const old = this.text.trim() || this.text
     const start = range.start + this.text.indexOf(old)
     const words = { start, end: start + old.length }
+    // The menu may have been opened from inside the link. Undo goes back to the caret, and letters there would change it.
+    editor.setCaret(range.end + 1)
     // The caret is set inside the step, so that redo brings it there too.
     runInOperationBatchSynchronously(() => {
       // Replacing unchanged text would level the formats inside it.

@@ -47,6 +47,11 @@ export abstract class TeaserPopup<T extends PopupTarget> extends PopupController
     return true
   }
 
+  /** Whoever types means his text by Tab, wherever the pointer rests. */
+  respondToKeyDown({ shortcut }: { shortcut: string | null }): void {
+    if (shortcut !== "tab") this.shutDown()
+  }
+
   respondToMouseLeave(): void {
     if (this.opened()) this.requestClose(CROSSING)
   }

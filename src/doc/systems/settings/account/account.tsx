@@ -6,7 +6,6 @@ import { TextInput } from "../../../../org/kit/controls/text-input"
 import { SettingsSection } from "../../../../org/kit/layers/settings-section"
 import { cssClass } from "../../../../org/kit/style/css-class"
 import { platformFlags } from "../../../../org/platform/flags"
-import { pageGlobals } from "../../../../org/platform/page-globals"
 import type { UserRecord } from "../../../../org/state/app-state"
 import { useAppState } from "../../../../org/state/react-bindings"
 import { getAppState, updateState } from "../../../../org/state/store"
@@ -57,9 +56,13 @@ function LogOut() {
 
 function NameRow() {
   const { user } = useAppState()
-  const saved = ({ firstName, lastName }: AccountReply & Pick<UserRecord, "firstName" | "lastName">) => {
+  // Until it is saved: news of the account from elsewhere would replace a text that stood in the user's record.
+  const [typed, setTyped] = useState<string>()
+  const saved = (reply: AccountReply & Pick<UserRecord, "firstName" | "lastName">, text: string) => {
+    const { firstName, lastName } = reply
     const before = getAppState().user
-    changeUser({ firstName, lastName })
+    changeUser({ firstName, lastName, fullName: text })
+    setTyped(now => (now === text ? undefined : now))
     if (firstName !== before.firstName || lastName !== before.lastName) {
       hooks("user:name-changed", firstName + lastName, undefined)
     }
@@ -73,9 +76,9 @@ function NameRow() {
         name="name"
         label="Name"
         className="inputName"
-        value={user.fullName ?? ""}
+        value={typed ?? user.fullName ?? ""}
         defaultError={problemWith("changing your name")}
-        onChange={({ target }) => changeUser({ fullName: target.value })}
+        onChange={({ target }) => setTyped(target.value)}
         onSuccess={saved}
       />
     </Row>
@@ -103,12 +106,11 @@ function EmailRow() {
         externalValidation={isValidEmail(typed.trim()) ? undefined : "Please include a valid email address"}
         defaultError={problemWith("changing your email")}
         successMessage={
-          <div role="status">
+          <div className={cssClass({ padding: 8 })}>
             We’ve sent an email to this address. Please check your email to confirm.
             <MailWhereabouts />
           </div>
         }
-        keepsMessage={Boolean(pageGlobals.MAIL_OUTBOX)}
         onChange={({ target }) => setTyped(target.value)}
         onSuccess={saved}
       />
