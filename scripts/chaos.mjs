@@ -4,7 +4,7 @@ import { existsSync } from "node:fs"
 import { availableParallelism } from "node:os"
 import { fileURLToPath } from "node:url"
 import { parseArgs } from "node:util"
-import { runnerImport } from "vite"
+import { prepare } from "./setup.mjs"
 
 if (process.send) await work()
 else await lead()
@@ -19,6 +19,7 @@ async function lead() {
       notes: { type: "boolean", default: false },
     },
   })
+  await prepare()
   const first = Number(values.first)
   const end = first + Number(values.seeds)
   /** @type {number[]} */
@@ -52,6 +53,8 @@ async function lead() {
 }
 
 async function work() {
+  // Installed only now.
+  const { runnerImport } = await import("vite")
   const { module } = await runnerImport("./src/testing/chaos.ts")
   process.on("message", async (/** @type {any} */ { seed, steps }) => {
     /** @type {string[]} */

@@ -8,8 +8,8 @@ const source = resolve(import.meta.dirname, "..", "src")
 const MOVES =
   /^(setCaretInContent|selectItemName|focus(Name|ItemName\w*|First\w*|Last\w*|After|Before)|zoomTo|navigate\w*|runSearch|toggleSearchTerm|restore\w*ViewState\w*|restoreSelectionState|blurFocused\w*|reload\w*)$/
 const WAITS = /^(setTimeout|setInterval|requestAnimationFrame|requestIdleCallback|debounce|then|catch|finally)$/
-/** The page starts or ends there, so that nobody writes in it. */
-const APART = /^(testing|service|host|workers|doc\/start)\b|\.test\.|log-out|page\/reload/
+/** The page starts or ends there, or nobody looks at it. */
+const APART = /^(testing|service|host|workers|doc\/start|org\/storage)\b|\.test\.|log-out|page\/reload/
 
 /** @param {any} node */
 const nameOf = node => node?.name ?? node?.property?.name

@@ -26,14 +26,23 @@ export function run(program, ...args) {
 /** Runs a tool that is installed here. @param {string} name @param {string[]} args */
 export const tool = (name, ...args) => run("npx", "--no-install", name, ...args)
 
-/**
- * Installs and builds what changed. Two commands at once would do it over each other: the second waits here.
- * @param {() => void} [meanwhile] Further work with the packages, done while SQLite compiles.
- */
-export async function prepare(meanwhile) {
+/** Two commands that install or build at once would do it over each other: the second waits here. @param {() => Promise<void>} action */
+async function inTurn(action) {
   const { release } = await claim(`setup of ${root}`, "wait", () => undefined)
   try {
-    packages()
+    await action()
+  } finally {
+    release?.()
+  }
+}
+
+/**
+ * Installs and builds what changed.
+ * @param {() => void} [meanwhile] Further work with the packages, done while SQLite compiles.
+ */
+export const prepare = meanwhile =>
+  inTurn(async () => {
+    await packages()
     const sqliteReady = sqlite()
     try {
       meanwhile?.()
@@ -41,13 +50,20 @@ export async function prepare(meanwhile) {
     } finally {
       await sqliteReady
     }
-  } finally {
-    release?.()
-  }
+  })
+
+/** Installs the packages alone, for the commands that only read the sources. */
+export const install = () => inTurn(packages)
+
+/** Types, style and imports. */
+export function check() {
+  tool("biome", "check")
+  tool("tsc")
+  for (const name of ["check-layers", "check-waits"]) run(process.execPath, join("scripts", `${name}.mjs`))
 }
 
 /** Installs the packages, when the list of them or Node changed. */
-function packages() {
+async function packages() {
   const stamp = join(root, "node_modules", ".installed")
   const wanted = createHash("sha256")
     .update(readFileSync(join(root, "package-lock.json")))
@@ -55,8 +71,22 @@ function packages() {
     .digest("hex")
   if (readStamp(stamp) === wanted) return
   console.error("Installing packages…")
-  run("npm", "ci", "--ignore-scripts", "--no-audit", "--no-fund", "--loglevel=error")
+  await npm("ci", "--ignore-scripts", "--no-audit", "--no-fund", "--loglevel=error")
   writeFileSync(stamp, wanted)
+}
+
+/** Runs npm, which ends with this command: left running after Ctrl+C, it would disturb the next start. @param {string[]} args */
+async function npm(...args) {
+  // Named by npm itself, which has started this command. Its own program on the PATH may be a script of the shell.
+  const program = process.env.npm_execpath
+  if (!program?.endsWith("npm-cli.js")) return run("npm", ...args)
+  const endWithParent = new URL("end-with-parent.mjs", import.meta.url).href
+  const child = spawn(process.execPath, ["--import", endWithParent, program, ...args], {
+    cwd: root,
+    stdio: ["ignore", 2, 2, "ipc"],
+  })
+  const code = await new Promise(resolve => child.once("exit", resolve))
+  if (code !== 0) throw new Refusal(`"npm ${args.join(" ")}" failed.`)
 }
 
 /** Compiles SQLite in a process of its own, unless it is there. @returns {Promise<void>} */

@@ -1,25 +1,32 @@
-import type { Chrono, ParsedComponents, ParsedResult, ParsingOption } from "chrono-node"
-import { strict } from "chrono-node/de"
+import type { ParsedComponents, ParsedResult, ParsingOption } from "chrono-node"
+import { Chrono, createConfiguration } from "chrono-node/de"
 import { casual } from "chrono-node/en"
 import { casual as casualSpanish } from "chrono-node/es"
 import { casual as casualFrench } from "chrono-node/fr"
 import { casual as japanese } from "chrono-node/ja"
 import { casual as chinese } from "chrono-node/zh"
 import { DATE_FIELDS, DateComponents, type DateValues } from "../text/kinds/date-text"
+import { namesMoment } from "./names-moment"
 import type { DateKind, DateResult } from "./parse-dates"
 
 // Of the longer words the parser knows only the "tomorrow" in them, and would offer that.
 const english = withDayWords(casual, { "(the )?day after tomorrow": 2, "(the )?day before yesterday": -2 })
 const spanish = withDayWords(casualSpanish, { "pasado mañana": 2, "antes de ayer|anteayer": -2 })
 const french = withDayWords(casualFrench, { "après[- ]demain": 2, "avant[- ]hier": -2 })
-// The lenient rules, which have such words, would also make a Sunday of "I am so happy".
-const german = withDayWords(strict, { heute: 0, morgen: 1, übermorgen: 2, gestern: -1, vorgestern: -2 })
+// Without the casual rules, whose words for parts of the day would also be found in "guten Abend".
+const germanDays = { heute: 0, morgen: 1, übermorgen: 2, gestern: -1, vorgestern: -2 }
+const german = withDayWords(new Chrono(createConfiguration(false)), germanDays)
 
 /**
  * Finds the dates of six languages, in text order. Each language reads the text by itself: with their rules mixed,
  * "things to do tomorrow" would hold a German Thursday ("Do") and lose that word to the date.
  */
-export function recognise(text: string, reference: Date, options: ParsingOption): DateResult[] {
+export function recognise(
+  text: string,
+  reference: Date,
+  options: ParsingOption,
+  accepts: (result: ParsedResult, text: string) => boolean = () => true,
+): DateResult[] {
   const read = (language: Chrono) =>
     language
       .parse(text, reference, options)
@@ -27,7 +34,7 @@ export function recognise(text: string, reference: Date, options: ParsingOption)
       .map(result => readAgain(result, language, reference, options))
   let found = read(english).filter(isNoDuration)
   const others = [...read(german), ...read(spanish).filter(isNoDuration), ...read(french)].filter(isUnlikeEnglish)
-  if (CJK.test(text)) others.push(...[japanese, chinese].flatMap(read))
+  if (CJK.test(text)) for (const language of [japanese, chinese]) for (const date of read(language)) others.push(date)
   for (const other of others) {
     if (isInOtherWeek(other, text)) continue
     const rivals = found.filter(each => each.index < endOf(other) && other.index < endOf(each))
@@ -36,8 +43,15 @@ export function recognise(text: string, reference: Date, options: ParsingOption)
       found = [...found.filter(each => !rivals.includes(each)), other]
     }
   }
-  return found.sort((a, b) => a.index - b.index).map(toDateResult)
+  return found
+    .filter(result => accepts(result, text))
+    .sort((a, b) => a.index - b.index)
+    .map(toDateResult)
 }
+
+/** Only what clearly is a date: it is offered while somebody writes sentences. */
+export const recogniseInSentence = (text: string, reference: Date, options: ParsingOption): DateResult[] =>
+  recognise(text, reference, options, namesMoment)
 
 /** The browser compiles a pattern at its first uses, which for all of them would hold up a frame or several. */
 export function* warmUp(): Generator<void> {
@@ -84,17 +98,14 @@ const SMALL_ZONE = /^(utc|gmt|bst|ces?t|[ecmp][sd]t)$/
 /** "Last Friday" and "this morning" aren't to come, and 30 December isn't over in its afternoon. */
 function mayMoveForward({ text, start, end }: ParsedResult, reference: Date): boolean {
   if (/^this\s*(week|weekend|morning|afternoon|evening|quarter)\b/i.test(text)) return false
-  if (start.isCertain("weekday") && !start.isCertain("day")) return !/\b(last|past|dernier)\b/i.test(text)
+  if (start.isCertain("weekday") && !start.isCertain("day")) return !/\b(last|past|dernier|letzte[mn])\b/i.test(text)
   return (
     !start.isCertain("day") ||
     (end ?? start).date() < new Date(reference.getFullYear(), reference.getMonth(), reference.getDate())
   )
 }
 
-/**
- * Dating forward also takes "20 minutes" and "the day" for dates, and Tab would put one in place of the words. "2 days
- * before" is followed by what it counts from.
- */
+/** Dating forward also takes "20 minutes" and "the day" for dates. "2 days before" is followed by what it counts from. */
 function isNoDuration(result: ParsedResult): boolean {
   return !result.tags().has("result/relativeDate") || POINT_IN_TIME.test(result.text)
 }
@@ -109,7 +120,8 @@ function isInOtherWeek(result: ParsedResult, text: string): boolean {
 
 /** Abbreviations ("so", "do") and bare hours ("a 10") of the other languages are everyday English. */
 function isUnlikeEnglish({ text, start }: ParsedResult): boolean {
-  const namesDay = start.isCertain("day") || start.isCertain("month") || start.isCertain("weekday")
+  const isWeekday = start.isCertain("weekday") && /\p{L}{5}/u.test(text)
+  const namesDay = start.isCertain("day") || start.isCertain("month") || isWeekday
   return namesDay && text.trim().length > SHORT && !/^\W*(so|do|mar)\b/i.test(text)
 }
 

@@ -52,6 +52,11 @@ test("draws a tag with its sign outside, also inside a format", () => {
   expect(tag.firstChild!.textContent).toBe("#")
 })
 
+test.each(["tags", "<b>tags</b>"])("draws more pieces than the stack has room for: %s", markup => {
+  const tags = "#a ".repeat(70_000)
+  expect(drawn(markup.replace("tags", tags)).textContent).toBe(tags)
+})
+
 test("never draws a link that would run as a script", () => {
   const content = pasted('a<a href="java&#9;script:alert(1)">b</a><a href=" JavaScript:alert(1)">c</a>')
   expect(content.spans.allOf(AttributeType.Link)).toHaveLength(2)

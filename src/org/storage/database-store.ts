@@ -5,23 +5,42 @@ const databaseName = "plorin"
 const storeNames = ["initializationData", "localStorage", "otherData"] as const
 export type StoreName = (typeof storeNames)[number]
 
-/** Opens the page's database with its three stores. */
-export async function openDatabaseStores(): Promise<Record<StoreName, KeyValueStore>> {
+/**
+ * Opens the page's database, in whichever version it is, and creates the stores that are missing. So an older page goes on
+ * with what a newer one has made of it, and the other way round.
+ *
+ * @param onNewerPage a page in another tab wants to add a store, for which this one has made room.
+ */
+export async function openDatabaseStores(onNewerPage = () => {}): Promise<Record<StoreName, KeyValueStore>> {
   let database: Promise<IDBPDatabase> | undefined
-  // The browser may close the connection on its own, after which every use of it fails: then open it anew.
-  const connect = () => {
-    database ??= openDB(databaseName, 1, {
-      upgrade(created) {
-        for (const name of storeNames) created.createObjectStore(name)
-      },
+  const open = async (version?: number): Promise<IDBPDatabase> => {
+    const opened = await openDB(databaseName, version, {
+      upgrade: createMissingStores,
+      // The browser may close the connection on its own, after which every use of it fails: then open it anew.
       terminated() {
         database = undefined
       },
+      blocking(_current, _blocked, event) {
+        database = undefined
+        // What has begun is still written.
+        ;(event.target as IDBDatabase).close()
+        onNewerPage()
+      },
     })
+    if (storeNames.every(name => opened.objectStoreNames.contains(name))) return opened
+    opened.close()
+    return open(opened.version + 1)
+  }
+  const connect = () => {
+    database ??= open()
     return database
   }
   await connect()
   return Object.fromEntries(storeNames.map(name => [name, new DatabaseStore(connect, name)])) as any
+}
+
+function createMissingStores(database: IDBPDatabase) {
+  for (const name of storeNames) if (!database.objectStoreNames.contains(name)) database.createObjectStore(name)
 }
 
 class DatabaseStore implements KeyValueStore {

@@ -17,7 +17,7 @@ export let otherDataStore: KeyValueStore
  * A browser may refuse to keep anything, or have damaged what it kept. The page then goes on like a second tab: it loads
  * from the service, sends at once, and asks before it closes with unsent edits.
  */
-export async function initPersistentStores(open = openDatabaseStores): Promise<void> {
+export async function initPersistentStores(open = () => openDatabaseStores(reloadUnseen)): Promise<void> {
   const stores = await open().catch(error => {
     pageGlobals.FULL_OFFLINE_ENABLED = false
     tellBlockedStorage(error)
@@ -26,4 +26,19 @@ export async function initPersistentStores(open = openDatabaseStores): Promise<v
   initializationDataStore = stores.initializationData
   localStorageStore = stores.localStorage
   otherDataStore = stores.otherData
+}
+
+/** Takes over the newer page as soon as nobody looks at this one, unless the service is away and couldn't give it. */
+function reloadUnseen(): void {
+  const reload = async () => {
+    const isThere =
+      document.hidden &&
+      (await fetch("/", { method: "HEAD" }).then(
+        ({ ok }) => ok,
+        () => false,
+      ))
+    if (isThere && document.hidden) location.reload()
+  }
+  document.addEventListener("visibilitychange", reload)
+  void reload()
 }

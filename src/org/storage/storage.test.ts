@@ -1,6 +1,7 @@
 import { fakeLocalStorage } from "../../testing/fake-local-storage"
 import "fake-indexeddb/auto"
 import { IDBFactory } from "fake-indexeddb"
+import { openDB } from "idb"
 import { beforeEach, describe, expect, test, vi } from "vitest"
 import { openDatabaseStores } from "./database-store"
 import type { KeyValueStore } from "./key-value-store"
@@ -57,6 +58,33 @@ describe.each<{ name: string; open: () => Promise<KeyValueStore> }>([
     expect(visit).toHaveBeenCalledTimes(1)
     await store.clear()
     expect(await store.keys()).toEqual([])
+  })
+})
+
+describe("the browser's database", () => {
+  beforeEach(() => {
+    globalThis.indexedDB = new IDBFactory()
+  })
+
+  test("gives a newer page room for its store, and both go on with what is there", async () => {
+    const onNewerPage = vi.fn()
+    const older = await openDatabaseStores(onNewerPage)
+    await older.localStorage.setItem("unsent", 1)
+    const newer = await openDB("plorin", 5, { upgrade: database => void database.createObjectStore("new") })
+    expect(onNewerPage).toHaveBeenCalledOnce()
+    newer.close()
+    await older.localStorage.setItem("later", 2)
+    const { localStorage } = await openDatabaseStores()
+    expect([await localStorage.getItem("unsent"), await localStorage.getItem("later")]).toEqual([1, 2])
+  })
+
+  test("gets the stores that it lacks, and keeps the others as they are", async () => {
+    const former = await openDB("plorin", 1, { upgrade: database => void database.createObjectStore("localStorage") })
+    await former.put("localStorage", 1, "unsent")
+    former.close()
+    const { localStorage, otherData } = await openDatabaseStores()
+    await otherData.setItem("a", 2)
+    expect([await localStorage.getItem("unsent"), await otherData.getItem("a")]).toEqual([1, 2])
   })
 })
 

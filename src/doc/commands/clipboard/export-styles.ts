@@ -17,9 +17,9 @@ export const EXPORT_STYLES: Record<string, StyleRecord> = {
 
 /** The class of each text colour and highlight, with what it does. */
 export const EXPORTED_COLORS: [name: string, style: string][] = Object.entries(colorPaletteForTheme()).flatMap(
-  ([index, { text, highlightBackground }]) => [
+  ([index, { text, highlightBackground, highlightText }]) => [
     [`${TEXT_COLOR_CLASSES[index]}`, `color: ${text}`],
-    [`${BACKGROUND_COLOR_CLASSES[index]}`, `background-color: ${highlightBackground}`],
+    [`${BACKGROUND_COLOR_CLASSES[index]}`, `background-color: ${highlightBackground}; color: ${highlightText}`],
   ],
 )
 

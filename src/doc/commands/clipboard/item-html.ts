@@ -51,11 +51,11 @@ export function withStyles(html: string): string {
   )
 }
 
-/** What is open below an item. A long page hasn't drawn all of it, nor made what its mirrors show there. */
+/** What is open below an item, backlinks aside. A long page hasn't drawn all of it, nor made what its mirrors show. */
 export function copiedChildren(item: Item): Item[] {
   if (!item.isExpanded && !item.isHalfExpanded && !item.isCurrentItem) return []
   item.initChildrenIfNeeded()
-  return item.potentiallyVisibleChildren
+  return item.potentiallyVisibleChildren.filter(child => !child.isBacklinkRoot)
 }
 
 type Piece = string | { items: Item[]; withIdentifiers: boolean }

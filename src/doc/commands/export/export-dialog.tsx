@@ -20,7 +20,7 @@ import type { StyleRecord } from "../../../org/kit/style/style-record"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import type { Reference } from "../../classes/reference"
-import { EXPORT_STYLES } from "../clipboard/export-styles"
+import { EXPORT_STYLES, EXPORTED_COLORS } from "../clipboard/export-styles"
 import { withStyles } from "../clipboard/item-html"
 import { SHORTCUT_COPY } from "../shortcuts"
 import { downloadExport } from "./export-file"
@@ -210,8 +210,8 @@ function Preview({ isHtml, data, writePlainText }: PreviewProps) {
   }
 
   const copy = (event: ClipboardEvent) => {
-    // The browser copies only what is drawn.
-    if (data === undefined || !undrawn.current || !isAllSelected()) return
+    // The browser would copy only what is drawn, in the look of this page and without the levels.
+    if (data === undefined || !isAllSelected()) return
     event.preventDefault()
     if (isHtml) event.clipboardData.setData("text/html", withStyles(`<div>${data}</div>`))
     event.clipboardData.setData("text/plain", isHtml ? writePlainText() : data)
@@ -256,6 +256,9 @@ const CHARACTERS_AT_ONCE = 50_000
 function* drawEntries(preview: HTMLElement, html: string) {
   const template = document.createElement("template")
   template.innerHTML = html
+  // The page's own rules for these classes follow its theme.
+  for (const [name, style] of EXPORTED_COLORS)
+    for (const element of template.content.querySelectorAll(`.${name}`)) element.setAttribute("style", style)
   const later = [...template.content.querySelectorAll("li")]
     .slice(ENTRIES_AT_ONCE)
     .map(entry => ({ entry, list: entry.parentNode! }))
@@ -314,4 +317,11 @@ const textLook: StyleRecord = {
 }
 
 const { "&": exportLook, ...innerLooks } = EXPORT_STYLES
-const htmlLook: StyleRecord = { ...exportLook, ...previewLook, fontSize: 14, ...innerLooks }
+const htmlLook: StyleRecord = {
+  ...previewLook,
+  ...exportLook,
+  fontSize: 14,
+  lineHeight: "20px",
+  ...innerLooks,
+  a: { color: "LinkText", textDecoration: "underline" },
+}

@@ -9,8 +9,8 @@ beforeAll(async () => {
 })
 afterAll(() => outline?.close())
 
-const exported = (format: "Text" | "OPML" | "HTML"): Promise<string> =>
-  outline.page.evaluate(format => {
+const exported = (format: "Text" | "OPML" | "HTML", from = outline): Promise<string> =>
+  from.page.evaluate(format => {
     const { PL } = globalThis as any
     return PL[`export${format}`](PL.rootItem().getChildren())
   }, format)
@@ -36,9 +36,9 @@ test("OPML has one line for each item", async () => {
   ])
 })
 
-async function paste(data: string, type = "text/plain") {
-  await outline.set("|")
-  await outline.page.evaluate(
+async function paste(data: string, type = "text/plain", into = outline) {
+  await into.set("|")
+  await into.page.evaluate(
     ([data, type]) => {
       const clipboardData = new DataTransfer()
       clipboardData.setData(type, data)
@@ -61,15 +61,31 @@ test.each(["a // n\n\nm{✓ b // - x\ny{c} / d &lt; e}", "a // n{b} / ✓ c", "a
   },
 )
 
-test("OPML pastes back as the same outline, whatever the names hold", async () => {
+test("an outline is the same after an export as OPML and a paste into a new account, twice in a row", async () => {
   const items = [
     `<b>bold <i>both</i></b> ${dateMarkup(new Date(2025, 0, 6))} // line\n\ttabbed "quoted" 'too'{✓ done{deep}}`,
     `<a href="https://example.org/?a=1&amp;b=2">link</a> <span class="colored c-red">red</span>`,
     "&lt;/outline&gt; ]]&gt; R&amp;D; &amp;lt; &amp;amp; &amp;#10; amp;amp; 🙂 no\u00a0break",
   ].join(" / ")
-  await outline.set(items)
-  await paste(await exported("OPML"))
-  await expect.poll(async () => (await outline.show()).replaceAll(/\||\+ /g, "")).toBe(items)
+  await outline.set(`${items} / `)
+  // The first item then has a backlink, which the user didn't write.
+  const link = await outline.page.evaluate(() => {
+    const { PL } = globalThis as any
+    const [first, , , last] = PL.rootItem().getChildren()
+    const link = `<a href="${location.origin}/#/${first.getId().slice(-12)}">first</a>`
+    PL.setItemName(last, link)
+    return link
+  })
+  expect(await outline.show()).toContain("Backlink")
+
+  let opml = await exported("OPML")
+  for (let account = 0; account < 2; account++) {
+    const other = await openOutline("a")
+    await paste(opml, "text/plain", other)
+    await expect.poll(async () => (await other.show()).replaceAll(/\||\+ /g, "")).toBe(`${items} / ${link}`)
+    opml = await exported("OPML", other)
+    await other.close()
+  }
 })
 
 test("characters that XML forbids, and a chain deeper than the stack, leave it well-formed", async () => {
@@ -150,12 +166,18 @@ test.each(["Formatted", "Plain text"])("a long list is copied whole as %j, thoug
   await expect.poll(async () => (await outline.show()).replace("|", "")).toBe(items)
 })
 
-test("a formatted file keeps the colours", async () => {
-  await outline.set('a <span class="colored c-red">red</span>')
+test("a formatted copy has the levels and a look of its own, and a file the same colours", async () => {
+  await outline.set('a{b{c <span class="colored c-red">red</span>}}')
   await outline.page.evaluate(() => {
     const { PL } = globalThis as any
     return PL.showExportDialog(PL.rootItem().getChildren())
   })
+  const copied = await outline.page.locator(".previewWindow:focus").evaluate(preview => {
+    const clipboardData = new DataTransfer()
+    preview.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true }))
+    return [clipboardData.getData("text/plain"), clipboardData.getData("text/html")]
+  })
+  expect(copied).toEqual(["a\n\n- b\n  - c red\n", expect.stringContaining('style="color: #E02424">red<')])
   const [download] = await Promise.all([
     outline.page.waitForEvent("download"),
     outline.page.getByText("click to download").click(),

@@ -3,9 +3,9 @@ import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { getVisibleChildItems } from "../../classes/item-visibility"
 import { isMirror } from "../../classes/mirrors/is-mirror"
+import { walkOriginals } from "../../classes/mirrors/originals-once"
 import type { Reference } from "../../classes/reference"
 import { shownName, shownNote } from "../../classes/shown-text"
-import type { MirrorItem } from "../../classes/types/mirror-item"
 import { dropForbiddenCharacters, htmlEscapeAttribute } from "../../text/markup/escape-text"
 import { renderItemHtml, renderItemListHtml } from "../clipboard/item-html"
 
@@ -15,7 +15,10 @@ export type ExportFormat = (typeof ExportFormat)[keyof typeof ExportFormat]
 type Exporter = (references: Reference[], ignoreSearch?: boolean) => string
 type ChildrenOf = (item: Item) => Item[]
 
-/** Collapsed items are written with their children, and what has no row like what has one. */
+/**
+ * Collapsed items are written with their children, and what has no row like what has one. Backlinks are left out: the
+ * user wrote them elsewhere, and whatever reads the text would take them for more items.
+ */
 export const exporters: Record<ExportFormat, Exporter> = {
   [ExportFormat.Html]: exporter((items, childrenOf) =>
     items.length === 1 ? renderItemHtml(items[0]!, childrenOf, false) : renderItemListHtml(items, childrenOf, false),
@@ -46,36 +49,25 @@ function exporter(
   choose: (item: Item, ignoreSearch?: boolean) => Item[] = getVisibleChildItems,
 ): Exporter {
   return (references, ignoreSearch) => {
-    const isLeftOut = leaveOutRepetitions()
-    return write(
-      references.flatMap(reference => reference.getItem() ?? []),
-      item => {
-        if (isMirror(item)) {
-          if (isLeftOut(item)) return []
-          // It makes its children only when somebody asks for them. Those that a search didn't make it doesn't show.
-          if (ignoreSearch || !search.isSearchActive()) item.initChildrenIfNeeded()
-        }
-        return choose(item, ignoreSearch)
-      },
-    )
+    const items = references.flatMap(reference => reference.getItem() ?? []).filter(isWritten)
+    const childrenOf = (item: Item) => choose(item, ignoreSearch).filter(isWritten)
+    // A search has made what it shows inside mirrors.
+    if (!ignoreSearch && search.isSearchActive()) return write(items, childrenOf)
+    const places = findPlacesOfOriginals(items)
+    return write(items, item => (isMirror(item) && !places.has(item.id) ? [] : childrenOf(item)))
   }
 }
 
-/**
- * Mirrors that lie in each other would have no end: within one mirror, each mirrored item opens once. An item that links
- * here is only named, unless the user has opened it.
- */
-function leaveOutRepetitions(): (mirror: Item) => boolean {
-  const opened = new Set<string>()
-  return mirror => {
-    if (mirror.isBacklink) return !mirror.isExpanded
-    const identity = mirror.identity as MirrorItem
-    if (!identity.mirroringMetadata.isMirrorRoot) return false
-    const place = `${identity.mirrorRoot()?.id} ${mirror.toDestination().id}`
-    if (opened.has(place)) return true
-    opened.add(place)
-    return false
-  }
+const isWritten = (item: Item) => !item.isBacklinkRoot
+
+/** What several mirrors show is written out in one place only: mirrors that lie in each other would have no end. */
+function findPlacesOfOriginals(items: Item[]): ReadonlySet<string> {
+  const places = new Set<string>()
+  walkOriginals(items, item => {
+    if (isMirror(item)) places.add(item.id)
+    return item.initChildrenIfNeeded().filter(isWritten)
+  })
+  return places
 }
 
 /** At depth 0 the item is a title; all others are entries of a list. */

@@ -111,7 +111,7 @@ const CalendarDayView = observer(function CalendarDayView({ picker: { data, prop
           return (
             ioc.maybe("moving")?.target(({ ref, handle }) => draw(ref, handle?.hovered), {
               key: time,
-              accept: ({ item }) => ioc("calendar").add([item], [day.$date]),
+              accept: ({ items }) => ioc("calendar").add(items, [day.$date]),
             }) ?? draw()
           )
         })}

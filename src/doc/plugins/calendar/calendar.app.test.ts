@@ -48,8 +48,36 @@ test("a day leaves the rest of the query alone, and a negated day dates nothing"
   await outline.page.evaluate(() => (globalThis as any).PL.clearSearch())
 })
 
-test("an item that is dropped on a day gets it, in one step", async () => {
-  await outline.set("a // note / b")
+test("new pages, mirrors and comments leave the day to what the user adds to its list", async () => {
+  const choose = async (typed: string) => {
+    await outline.press(typed)
+    await outline.page.locator(".popper-container").waitFor()
+    await outline.press("Enter")
+    await outline.page.locator(".popper-container").waitFor({ state: "detached" })
+  }
+  await outline.set("target")
+  await day(first).click()
+  await outline.page.getByText("+ Add Item").click()
+  await choose("'new [[page'")
+  await choose("End Enter '((targ'")
+  await outline.press("End Enter 'old /add com' Enter")
+  await outline.page.locator(".comment > .name > .content:focus:empty").waitFor()
+  await outline.press("'why?' Home Enter 'and'")
+  await day(first).click()
+  const dated = await outline.page.evaluate(() => {
+    const notes: string[] = []
+    const { ioc } = globalThis as any
+    ioc("item").root.forEachItemInSubtree((item: any) => {
+      if (item.note && !item.isMirror()) notes.push(item.nameInPlainText.trim())
+    })
+    return notes
+  })
+  expect(dated).toEqual(["new page", "", "old"])
+})
+
+test("items that are dropped on a day get it, in one step", async () => {
+  await outline.set("|a // note / b / c")
+  await outline.press("Shift+ArrowDown Shift+ArrowDown Shift+ArrowDown")
   const { mouse } = outline.page
   await outline.page.locator(".page .project:not(.root) > .name > .bullet").first().hover()
   await mouse.down()
@@ -57,9 +85,9 @@ test("an item that is dropped on a day gets it, in one step", async () => {
   await mouse.move(x + 10, y + 10, { steps: 8 })
   await expect.poll(() => day(first).evaluate(button => getComputedStyle(button).opacity)).toBe("0.5")
   await mouse.up()
-  await expect.poll(() => outline.show()).toContain(`a // ${dateMarkup(first)} note / b`)
+  await expect.poll(() => outline.show()).toContain(`a // ${dateMarkup(first)} note / * b // ${dateMarkup(first)} / c`)
   await outline.press("Control+z")
-  expect(await outline.show()).toContain("a // note / b")
+  expect(await outline.show()).toContain("a // note / * b / c")
 })
 
 test("the keyboard reaches any day", async () => {

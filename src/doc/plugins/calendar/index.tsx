@@ -1,5 +1,5 @@
 import type { Provider } from "../../../metal/app"
-import { appConfig, hooks, ioc, uiDecorators } from "../../../metal/registries"
+import { appConfig, hooks, ioc, reactor, uiDecorators } from "../../../metal/registries"
 import { Button } from "../../../org/kit/controls/button"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
@@ -48,11 +48,9 @@ const calendarProvider: Provider = {
       watchAppState(isActive, offerPicker)
       return next(value)
     })
-    hooks.middleware("item:create-under", (request, next) => {
-      const created = next(request)
-      // The note of a new mirror is that of an item which exists already.
-      if (isActive() && searchedDays().length) add(created.filter(item => !item.metadata.mirror?.originalId))
-      return created
+    reactor.plug({
+      active: () => isActive() && searchedDays().length > 0,
+      reactor: { Items: { added: ({ items }) => add(items.filter(isNewInList)) } },
     })
   },
 }
@@ -62,6 +60,11 @@ export default calendarProvider
 const context = ["leftbar", "calendar"]
 const isActive = () => isFeatureOn("calendar")
 const searchedDays = () => ioc("date").searched.strict
+
+/** The note of a new mirror is that of an item which exists already, and comments stand beside the list. */
+const isNewInList = (item: Item) =>
+  !item.metadata.mirror?.originalId &&
+  ![item, ...item.getAncestors()].some(({ layoutMode }) => layoutMode?.startsWith("cmnt"))
 
 function add(items: Item[], days: Date[] = []) {
   const day = days[0] ?? searchedDays()[0]

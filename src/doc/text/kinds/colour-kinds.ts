@@ -1,5 +1,6 @@
 import { hooks } from "../../../metal/registries"
 import { reportLog } from "../../../org/errors/report"
+import { appendAll } from "../../../org/platform/append-all"
 import { Attribute, AttributeType, type ReadableElement } from "../attribute-registry"
 import {
   BACKGROUND_COLOR_CLASSES,
@@ -43,8 +44,7 @@ function colourKind(classes: ClassMap, property: "color" | "backgroundColor") {
     override toElement(colour: Color, children: Node[]) {
       const element = document.createElement("span")
       element.className = `${COLORED_CLASS} ${classes[colour]}`
-      element.append(...children)
-      return element
+      return appendAll(element, children)
     }
 
     override toMarkup(colour: Color, children: string[]) {

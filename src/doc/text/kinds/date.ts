@@ -1,4 +1,5 @@
 import { hooks, ioc } from "../../../metal/registries"
+import { appendAll } from "../../../org/platform/append-all"
 import { getAppState, isAppStateInitialized } from "../../../org/state/store"
 import { LruCache } from "../../../org/util/lru-cache"
 import { Attribute, type ReadableElement } from "../attribute-registry"
@@ -62,9 +63,7 @@ function withLook(element: HTMLElement, attributes: DateAttributes, isUnderlined
 }
 
 function timeElement(children: Node[]): HTMLElement {
-  const element = document.createElement("time")
-  element.append(...children)
-  return element
+  return appendAll(document.createElement("time"), children)
 }
 
 function dateChip(text: string): HTMLElement {

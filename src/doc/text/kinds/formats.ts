@@ -1,3 +1,4 @@
+import { appendAll } from "../../../org/platform/append-all"
 import { Attribute, type ReadableElement } from "../attribute-registry"
 
 /** A plain format: one element without attributes. */
@@ -16,9 +17,7 @@ function formatKind(tag: string) {
     }
 
     override toElement(_value: true, children: Node[]) {
-      const element = document.createElement(tag)
-      element.append(...children)
-      return element
+      return appendAll(document.createElement(tag), children)
     }
 
     override toMarkup(_value: true, children: string[]) {

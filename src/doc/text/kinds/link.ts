@@ -1,3 +1,4 @@
+import { appendAll } from "../../../org/platform/append-all"
 import { findUrls } from "../../../org/text/find-urls"
 import { isScriptAddress } from "../../../org/util/link-address"
 import type { AttrString } from "../attr-string"
@@ -61,6 +62,5 @@ export function contentLink(href: string, children: Node[]): HTMLAnchorElement {
   element.target = "_blank"
   element.rel = "noreferrer"
   element.href = href
-  element.append(...children)
-  return element
+  return appendAll(element, children)
 }

@@ -1,4 +1,5 @@
 import { hooks } from "../../../metal/registries"
+import { appendAll } from "../../../org/platform/append-all"
 import { search } from "../../../org/ports/search"
 import { Attribute, AttributeType } from "../attribute-registry"
 import { breakpointsOf } from "../breakpoints"
@@ -12,8 +13,7 @@ export class SearchMatch extends Attribute {
   override toElement(_value: true, children: Node[]) {
     const element = document.createElement("span")
     element.className = "contentMatch"
-    element.append(...children)
-    return element
+    return appendAll(element, children)
   }
 }
 

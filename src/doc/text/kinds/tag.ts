@@ -1,3 +1,4 @@
+import { appendAll } from "../../../org/platform/append-all"
 import { findTags } from "../../../org/text/find-tags"
 import type { AttrString } from "../attr-string"
 import { Attribute } from "../attribute-registry"
@@ -33,7 +34,7 @@ export class Tag extends Attribute {
     if (sigil) element.append(sigil)
     const text = document.createElement("span")
     text.className = "contentTagText"
-    text.append(...children)
+    appendAll(text, children)
     const nub = document.createElement("span")
     nub.className = "contentTagNub"
     element.append(text, nub)

@@ -59,10 +59,15 @@ export function nestSpans<T>(
   return render(root)
 }
 
+const opensChip = (breakpoint: Breakpoint) => breakpoint.value !== false && isChip(breakpoint)
+
 const isChip = ({ attribute }: { attribute: number }) =>
   attribute === AttributeType.Date || attribute === AttributeType.Mention
 
-/** A chip is drawn and stored from its data: an element that began or ended inside it would make two of it. */
+/**
+ * A chip is drawn and stored from its data. An element that began or ended inside it would make two of it, and one that
+ * it held whole would be lost, so of all that opens at one place it opens last.
+ */
 function withWholeChips(string: AttrString): readonly Breakpoint[] {
   const { text, breakpoints } = string
   if (!breakpoints.some(isChip) || breakpoints.every(isChip)) return breakpoints
@@ -80,7 +85,7 @@ function withWholeChips(string: AttrString): readonly Breakpoint[] {
       }
       return { ...span, start, end }
     }),
-  )
+  ).sort((a, b) => a.index - b.index || Number(opensChip(a)) - Number(opensChip(b)))
 }
 
 /** Half an emoji is no character, so an element never begins or ends inside one. */

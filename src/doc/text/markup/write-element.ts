@@ -1,4 +1,5 @@
 import { hooks } from "../../../metal/registries"
+import { appendAll } from "../../../org/platform/append-all"
 import type { AttrString } from "../attr-string"
 import { AttributeRegistry } from "../attribute-registry"
 import { nestSpans } from "./nest-spans"
@@ -17,14 +18,11 @@ declare module "../../../metal/keys" {
 export function toElement(string: AttrString): DocumentFragment {
   return hooks("attr-string:to-element", { string }, ({ string }) => {
     const registry = new AttributeRegistry()
-    const fragment = document.createDocumentFragment()
-    fragment.append(
-      ...nestSpans<Node>(
-        string,
-        (id, value, children) => registry.byAttribute(id).toElement(value, children),
-        text => document.createTextNode(text),
-      ),
+    const nodes = nestSpans<Node>(
+      string,
+      (id, value, children) => registry.byAttribute(id).toElement(value, children),
+      text => document.createTextNode(text),
     )
-    return fragment
+    return appendAll(document.createDocumentFragment(), nodes)
   })
 }

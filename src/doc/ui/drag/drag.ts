@@ -154,8 +154,9 @@ export class Drag {
       return
     }
     void batchStateUpdates(() => {
-      if ("accept" in position) position.accept({ item })
-      else dropItems(item, this.dragged.references, position, start, imageBox)
+      const { references } = this.dragged
+      if ("accept" in position) position.accept({ item, items: references.flatMap(each => each.getItem() ?? []) })
+      else dropItems(item, references, position, start, imageBox)
     })
   }
 

@@ -12,7 +12,8 @@ export interface Point {
 export interface DropTarget {
   /** In the window. */
   rect(): DOMRect | null | undefined
-  accept(drop: { item: Item }): void
+  /** `item` is the one that was grabbed, `items` all that came with it. */
+  accept(drop: { item: Item; items: Item[] }): void
 }
 
 export interface DropTargetHandle {

@@ -52,6 +52,17 @@ test("a drop target shows that an item is over it, and takes it, until it leaves
   expect(taken).toEqual(["a on Tuesday"])
 })
 
+test("older features start and end a drag by the table of functions", () => {
+  const reference = outline("a").getItemById("a")!.projectReference
+  const { deprecated } = moving
+  const bullet = document.createElement("a")
+  bullet.style.visibility = "hidden"
+  deprecated.startDragging(reference, [reference], { clientX: 0, clientY: 0, timestamp: 0, target: null }, bullet)
+  expect([deprecated.isMoving(), deprecated.dndUIState.movingItem?.name]).toEqual([true, "a"])
+  deprecated.cancelDragging()
+  expect([deprecated.isMoving(), bullet.style.visibility]).toEqual([false, ""])
+})
+
 test("files go to the place that was found, but never to a drop target or a read-only list", () => {
   const own = outline("a(b)").getItemById("a")!
   const theirs = sharedOutline("s(t)", "share", { isReadOnly: true }).getItemById("t")!

@@ -17,12 +17,13 @@ let isArmed = false
 export function setupMobileDragging(selector: string): void {
   const { android, chrome } = platformFlags
   if (android && !chrome) return
-  const press = (event: TouchEvent) => {
-    const content = (event.target as Element).closest?.<HTMLElement>(selector)
-    if (content && !isArmed && event.touches.length === 1) arm(event, content)
-  }
   // Only of a touch that began under a listener which isn't passive can the scrolling be prevented later.
-  window.addEventListener("touchstart", press, { passive: false })
+  window.addEventListener("touchstart", event => armLongPress(event, selector), { passive: false })
+}
+
+export function armLongPress(event: TouchEvent, selector: string): void {
+  const content = (event.target as Element).closest?.<HTMLElement>(selector)
+  if (content && !isArmed && event.touches.length === 1) arm(event, content)
 }
 
 /** Only while a finger rests: frames asked for all the time would keep the phone from ever being idle. */

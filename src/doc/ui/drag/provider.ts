@@ -15,6 +15,7 @@ import { isValidDropPosition } from "./dragged-items"
 import { type DropOptions, flash } from "./drop-items"
 import { type DropTargetOptions, type DropTargetRenderer, drawDropTarget, type Point } from "./drop-targets"
 import type { DropPlace } from "./find-drop-position"
+import { functionTable } from "./function-table"
 import { setupMobileDragging } from "./long-press"
 
 declare module "../../../metal/keys" {
@@ -57,6 +58,7 @@ const FILE_DRAG_INTERVAL = 100
 export class MovingService {
   readonly targets = dropTargets
   readonly isValidDropPosition = isValidDropPosition
+  readonly deprecated = functionTable(this)
 
   /** The pointer in the window during a drag. Observable. */
   get point(): Point | null {

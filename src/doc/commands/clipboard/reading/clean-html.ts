@@ -1,4 +1,5 @@
 import DOMPurify from "dompurify"
+import { appendAll } from "../../../../org/platform/append-all"
 import { judgeLinkAddress, schemeOf } from "../../../../org/util/link-address"
 import { dropForbiddenCharacters } from "../../../text/markup/escape-text"
 
@@ -42,7 +43,8 @@ export function cleanHtml(html: string): DocumentFragment {
   for (const element of clean.querySelectorAll<HTMLElement>("span[style]")) writeOutFormats(element)
   for (const element of clean.querySelectorAll<HTMLElement>("[style]")) keepReadStyles(element)
   for (const element of clean.querySelectorAll<HTMLElement>("a, b, i, u"))
-    if (isOnlyInName(element)) element.replaceWith(...element.childNodes)
+    if (isOnlyInName(element))
+      element.replaceWith(appendAll(document.createDocumentFragment(), [...element.childNodes]))
   return clean
 }
 
@@ -58,9 +60,7 @@ function writeOutFormats(span: HTMLElement): void {
   }
   for (const [name, isOn] of Object.entries(formats)) {
     if (!isOn) continue
-    const format = document.createElement(name)
-    format.append(...span.childNodes)
-    span.append(format)
+    span.append(appendAll(document.createElement(name), [...span.childNodes]))
   }
 }
 

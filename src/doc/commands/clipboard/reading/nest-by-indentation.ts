@@ -6,13 +6,18 @@ const bullet = /^[-*•◦▪‣]\s+(?:\[( |x|COMPLETE)\]\s+)?/i
 
 export const isListLine = (line: string): boolean => bullet.test(line.trimStart())
 
-/** Turns indented lines into lists below the lines before them. A single line stays as it is. */
+/** Turns indented lines into lists below the lines before them. A single line stays as it is, and so do rows of cells. */
 export function nestByIndentation(lines: PastedItem[], isList = hasList(lines)): PasteEntries {
   if (lines.length < 2 && !isList) return lines
   const top: PasteEntries = []
   const levels = [{ indent: indentOf(lines[0]!.name), entries: top }]
+  let cells = 0
   for (const line of lines) {
-    const indent = indentOf(line.name)
+    const count = line.name.split("\t").length
+    // A row whose first cells are empty begins as an indented line does.
+    const isNextRow = !isList && count === cells && line.name.startsWith("\t")
+    if (!isNextRow) cells = /\S.*\t/.test(line.name) ? count : 0
+    const indent = isNextRow ? levels.at(-1)!.indent : indentOf(line.name)
     while (levels.length > 1 && indent < levels.at(-1)!.indent) levels.pop()
     const level = levels.at(-1)!
     const item = isList ? withoutMark(line) : { ...line, name: line.name.trimStart() }

@@ -1,3 +1,5 @@
+import { appendAll } from "../../../../org/platform/append-all"
+
 const NBSP = "\u00a0"
 const LEVEL_WIDTH = 48
 
@@ -18,11 +20,16 @@ function replaceOnlineList(content: Element): boolean {
     const line = [...item.querySelectorAll("p")].find(each => each.querySelector("span span"))
     if (!line) return []
     const paragraph = document.createElement("p")
-    paragraph.append(NBSP.repeat(levelOf(item.getAttribute("data-aria-level"))), ...line.childNodes)
-    return [paragraph]
+    paragraph.append(NBSP.repeat(levelOf(item.getAttribute("data-aria-level"))))
+    return [appendAll(paragraph, [...line.childNodes])]
   })
-  if (paragraphs.length) content.replaceChildren(...paragraphs)
+  if (paragraphs.length) replaceChildren(content, paragraphs)
   return paragraphs.length > 0
+}
+
+function replaceChildren(content: Element, children: Element[]): void {
+  content.replaceChildren()
+  appendAll(content, children)
 }
 
 function indentOnlineParagraphs(content: Element): void {
@@ -48,7 +55,7 @@ function indentWordLines(content: Element): void {
     const level = listLevel ?? /^H(\d)$/.exec(line.tagName)?.[1] ?? /MsoHeading(\d+)/.exec(line.className)?.[1] ?? "1"
     line.prepend(NBSP.repeat(Math.max(levelOf(level) - 1, 0)))
   }
-  if (lines.length) content.replaceChildren(...lines)
+  if (lines.length) replaceChildren(content, lines)
 }
 
 /** The bullet or number is the line's first word. */

@@ -1,15 +1,33 @@
+import { isWebAddress } from "../../../../org/util/link-address"
 import { parseContentText } from "../../../text/content-text"
-import { escapeMarkupText } from "../../../text/markup/escape-text"
+import { escapeMarkupAttribute, escapeMarkupText } from "../../../text/markup/escape-text"
 import type { PastedItem, PasteEntries } from "../pasted-item"
 
 /** Nothing when the text is no readable OPML document. */
 export function parseOpmlText(text: string): PasteEntries | undefined {
   if (!text.trimStart().startsWith("<") || !text.includes("<opml")) return undefined
-  const parsed = new DOMParser().parseFromString(text.replaceAll("\u00a0", " ").trim(), "text/xml")
-  if (parsed.querySelector("parsererror")) return undefined
+  const source = text.replaceAll("\u00a0", " ").trim()
+  const parsed = new DOMParser().parseFromString(source, "text/xml")
+  if (parsed.querySelector("parsererror")) return readLeniently(source)
   const opml = onlyChild(parsed, "opml")
   const body = opml && onlyChild(opml, "body")
   return body && readOutlines(body)
+}
+
+const start = /^(<[?!][^>]*>\s*)*<opml\b/
+const tag = /<outline\b((?:"[^"]*"|'[^']*'|[^"'>])*)>/g
+
+/**
+ * Many programs write a bare "&", a "<" or a prefix of their own into their files. Web pages may hold all of these, but
+ * know no elements that close themselves: without their ends, the feeds of a list would lie in each other.
+ */
+function readLeniently(source: string): PasteEntries | undefined {
+  if (!start.test(source)) return undefined
+  const html = source.replace(tag, (whole, attributes: string) =>
+    attributes.endsWith("/") ? `<outline${attributes.slice(0, -1)}></outline>` : whole,
+  )
+  const first = new DOMParser().parseFromString(html, "text/html").querySelector("outline")
+  return first?.parentElement ? readOutlines(first.parentElement) : undefined
 }
 
 function onlyChild(parent: ParentNode, name: string): Element | undefined {
@@ -23,7 +41,7 @@ function readOutlines(body: Element): PasteEntries {
   const waiting = [{ element: body, entries: top }]
   for (let next = waiting.pop(); next; next = waiting.pop()) {
     for (const element of next.element.children) {
-      if (element.tagName !== "outline") continue
+      if (element.localName !== "outline") continue
       next.entries.push(readOutline(element))
       if (!element.querySelector(":scope > outline")) continue
       const entries: PasteEntries = []
@@ -38,8 +56,11 @@ function readOutline(element: Element): PastedItem {
   const text = element.getAttribute("text") ?? element.getAttribute("title")
   const note = element.getAttribute("_note")
   const url = element.getAttribute("type")?.toLowerCase() === "link" && element.getAttribute("url")
+  const feed = element.getAttribute("htmlUrl") || element.getAttribute("xmlUrl") || ""
   const item: PastedItem = { name: text ? toMarkup(text) : "", isExact: true }
   if (url) item.name += escapeMarkupText(` <${url}>`)
+  else if (isWebAddress(feed))
+    item.name = `<a href="${escapeMarkupAttribute(feed)}">${item.name || escapeMarkupText(feed)}</a>`
   if (note) item.note = toMarkup(note)
   if (element.getAttribute("_complete") === "true") item.isComplete = true
   return item

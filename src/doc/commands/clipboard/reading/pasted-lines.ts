@@ -43,6 +43,11 @@ export class PastedLines {
     return withEmptyLines ? lines : lines.filter(line => line.trim())
   }
 
+  /** Whether the current line has text. */
+  get isOpen(): boolean {
+    return typeof this.pieces.at(-1) === "object"
+  }
+
   private endsBlank(): boolean {
     const last = this.pieces.at(-1)
     return typeof last !== "object" || last.text.endsWith(" ")
@@ -55,7 +60,7 @@ export class PastedLines {
     if (last.preserved || !last.text.endsWith(" ")) return true
     if (last.text === " ") this.pieces.pop()
     else last.text = last.text.slice(0, -1)
-    return typeof this.pieces.at(-1) === "object"
+    return this.isOpen
   }
 }
 

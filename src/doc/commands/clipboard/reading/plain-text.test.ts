@@ -11,6 +11,13 @@ test.each([
   { name: "a common margin", text: "    a\n      b\n    c", entries: "a(b), c" },
   { name: "a line further out than the first", text: "  a\nb\n  c", entries: "a, b(c)" },
   { name: "a line halfway back", text: "a\n    b\n  c", entries: "a(b, c)" },
+  {
+    name: "a table with empty cells",
+    text: "x\ty\tz\na\t1\t2\n\t\t3\n\t4\t\n  b",
+    entries: "x\ty\tz, a\t1\t2, 3, 4\t(b)",
+  },
+  { name: "a list with tabs", text: "- a\t1\n\t- b\n- c\t2\n  - d\t3", entries: "a\t1(b), c\t2(d\t3)" },
+  { name: "notes in a second column", text: "a\tn\n\tb\tn\n\tc\tn", entries: "a\tn(b\tn, c\tn)" },
   { name: "bullets", text: "- a\n  - b & c\n- d", entries: "a(b &amp; c), d" },
   { name: "a list between other lines", text: "a\n\n* b\n* c\nd", entries: "a, b, c, d" },
   { name: "the boxes of tasks", text: "- [ ] a\n- [x] b", entries: "a, ✓b" },

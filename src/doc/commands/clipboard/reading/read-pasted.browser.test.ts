@@ -31,6 +31,11 @@ test.each([
     "<table>\n<tr>\n<td>a</td>\n<td>b</td>\n</tr><tr><td>c</td><td>d <b>e</b></td></tr></table>",
     "a\tb, c\td <b>e</b>",
   ],
+  [
+    "a table with empty cells",
+    "<p>t</p><table><tr><td></td><th>x</th></tr><tr><td>a</td><td>1</td></tr><tr><td>&nbsp;</td><td> 2</td></tr></table>",
+    "t, x, a\t1, 2",
+  ],
   ["paragraphs", "<p>one\ntwo</p>\n<p>three<br>four</p>", "one two, three, four"],
   [
     "formatted paragraphs",
@@ -145,6 +150,16 @@ test.each([
     "a link",
     '<outline text="Read" type="LINK" url="https://x.org/?a=1&amp;b"/>',
     "Read &lt;https://x.org/?a=1&amp;b&gt;",
+  ],
+  [
+    "feeds",
+    '<outline text="a"><outline text="b" type="rss" xmlUrl="https://x.org/f" htmlUrl="https://x.org/"/></outline><outline text="c" xmlUrl="https://y.org/?a=1&amp;b"/>',
+    'a(<a href="https://x.org/">b</a>), <a href="https://y.org/?a=1&amp;b">c</a>',
+  ],
+  [
+    "what its program should have escaped",
+    '<outline text="R&D & more"><outline text="1 < 2" my:id="7" xmlUrl="https://x.org/?a=1&copy=2" /><outline text="caf&eacute;"/></outline>\n<outline text=\'c > "d"\'></outline>',
+    'R&amp;D &amp; more(<a href="https://x.org/?a=1&amp;copy=2">1 &lt; 2</a>, café), c &gt; "d"',
   ],
   ["titles", '<outline title="a"><outline text="b" title="c"/></outline>', "a(b)"],
   ["text that is no markup", '<outline text="1 &lt; 2 &amp;amp; 3"/>', "1 &lt; 2 &amp;amp; 3"],

@@ -34,6 +34,7 @@ interface OpenElement {
   element: HTMLElement | undefined
   attributes: Inherited
   preservesSpace: boolean
+  isInCell: boolean
 }
 
 /** A list element, or the whole paste. */
@@ -45,7 +46,9 @@ interface OpenList {
 
 class PasteReader {
   private readonly collector = new TextCollector()
-  private readonly open: OpenElement[] = [{ element: undefined, attributes: {}, preservesSpace: false }]
+  private readonly open: OpenElement[] = [
+    { element: undefined, attributes: {}, preservesSpace: false, isInCell: false },
+  ]
   private readonly lists: OpenList[] = [{ element: undefined, entries: [], lines: new PastedLines() }]
   private hasLists = false
   private readonly isFormatted: boolean
@@ -60,10 +63,8 @@ class PasteReader {
 
   /** True when the node's children are to be read next, and `leave` called after them. */
   enter(node: Node): boolean {
-    const { element: parent, attributes, preservesSpace } = this.open.at(-1)!
     if (node instanceof Text) {
-      // Between cells the source has line breaks that nobody sees.
-      if (parent?.tagName !== "TR") this.list.lines.addText(node.data, attributes, preservesSpace)
+      this.readText(node.data)
       return false
     }
     if (!(node instanceof HTMLElement) || node.style.display === "none") return false
@@ -77,6 +78,16 @@ class PasteReader {
     }
     this.begin(node)
     return true
+  }
+
+  private readText(text: string): void {
+    const { element, attributes, preservesSpace, isInCell } = this.open.at(-1)!
+    const { lines } = this.list
+    // Between cells the source has line breaks that nobody sees.
+    if (element?.tagName === "TR") return
+    // A row that begins with an empty cell isn't indented.
+    const isMargin = isInCell && !lines.isOpen && !(preservesSpace && text.trim())
+    lines.addText(isMargin ? text.trimStart() : text, attributes, preservesSpace)
   }
 
   leave(): void {
@@ -107,12 +118,13 @@ class PasteReader {
       this.lists.push({ element, entries: [], lines: new PastedLines() })
     } else {
       this.markBorder(element)
-      if (/^T[DH]$/.test(element.tagName) && element.previousElementSibling) this.list.lines.addText("\t", {}, true)
+      if (isCell(element) && this.list.lines.isOpen) this.list.lines.addText("\t", {}, true)
     }
     this.open.push({
       element,
       attributes: this.isFormatted ? this.collector.enter(asPlainFormat(element), parent.attributes) : {},
       preservesSpace: preservesSpace(element) ?? parent.preservesSpace,
+      isInCell: parent.isInCell || isCell(element),
     })
   }
 
@@ -152,6 +164,8 @@ const blockTags = new Set(
     "H4 H5 H6 HEADER HGROUP HR MAIN MENU NAV P PRE SECTION SUMMARY TABLE TR"
   ).split(" "),
 )
+
+const isCell = ({ tagName }: Element) => tagName === "TD" || tagName === "TH"
 
 const isBlock = (element: HTMLElement) => blockTags.has(element.tagName) || element.style.display === "block"
 
