@@ -1,4 +1,5 @@
 import { spawnSync } from "node:child_process"
+import { readdirSync, readFileSync } from "node:fs"
 import react from "@vitejs/plugin-react"
 import { defineConfig, type Plugin, type Rolldown } from "vite"
 import { globalSettingsScript, readPageSettings } from "./src/org/util/global-settings.ts"
@@ -85,12 +86,30 @@ const onDemandFiles: Plugin = {
   },
 }
 
+/** The page carries the licences of the packages that it contains, as these ask for. */
+const licences: Plugin = {
+  name: "licences",
+  applyToEnvironment: ({ name }) => name === "client",
+  generateBundle() {
+    const folders = new Set(
+      [...this.getModuleIds()].flatMap(id => /^\0?(.*\/node_modules\/(@[^/]+\/)?[^/]+)/.exec(id)?.[1] ?? []),
+    )
+    const texts = [...folders].sort().flatMap(folder => {
+      const file = readdirSync(folder).find(name => /^(licen[cs]e|copying)/i.test(name))
+      const { name, version, license } = JSON.parse(readFileSync(`${folder}/package.json`, "utf8"))
+      return `${name} ${version} (${license})\n\n${file ? readFileSync(`${folder}/${file}`, "utf8").trim() : ""}`
+    })
+    this.emitFile({ type: "asset", fileName: "licences.txt", source: texts.join(`\n\n${"-".repeat(80)}\n\n`) })
+  },
+}
+
+const { version } = JSON.parse(readFileSync("package.json", "utf8"))
 // A copy of the sources may come without its repository, or onto a machine without git.
 const commit = spawnSync("git", ["rev-parse", "--short=9", "HEAD"], { encoding: "utf8" }).stdout?.trim() || "unknown"
 
 export default defineConfig({
-  define: { PLORIN_BUILD: JSON.stringify({ commit, date: new Date().toISOString() }) },
-  plugins: [react(), globalSettings, onDemandFiles],
+  define: { PLORIN_BUILD: JSON.stringify({ version, commit, date: new Date().toISOString() }) },
+  plugins: [react(), globalSettings, onDemandFiles, licences],
   base: "/",
   worker: { format: "es" },
   builder: {},

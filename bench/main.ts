@@ -5,6 +5,7 @@ import { benchExport } from "./export"
 import { benchFiles } from "./files"
 import { benchLinks } from "./links"
 import { benchModel } from "./model"
+import { benchOdd } from "./odd"
 import { benchPage } from "./page"
 import { benchSearch } from "./search"
 import { benchService } from "./service"
@@ -21,6 +22,7 @@ const benches = {
   drag: benchDrag,
   files: benchFiles,
   touch: benchTouch,
+  odd: benchOdd,
   model: benchModel,
   service: benchService,
 }

@@ -63,7 +63,8 @@ exitOnFailure(async () => {
   if (choice) noteShell(data, choice.shell)
   else if (settings.service && !(await openWindow(nodeProgram("serve.js"), args, env))) return end(1)
   stage = choice ? "open" : "serving"
-  console.log(`Plorin is running at ${address}/`)
+  // Others than this one are refused.
+  console.log(`Plorin is running at ${settings.service ? address : (settings.publicAddress ?? address)}/`)
 })
 
 /**

@@ -173,6 +173,51 @@ test.each<[string, () => Promise<unknown>, string]>([
   await expect.poll(() => page.evaluate(() => document.activeElement!.tagName)).not.toBe("BODY")
 })
 
+// biome-ignore format: a table
+test.each([
+  ["the slash menu", "' /'", "Board", "'to'", "To-do"],
+  ["the offer of tags", "' #'", "#tag", "Escape Escape ArrowDown", "Jump to"],
+  ["the offer of links", "' [['", "Notes", "'tal'", "talk, Home"],
+  ["the choice of a place", "Alt+Control+m", "Notes", "'tal'", "talk, Home"],
+  ["jump-to", "Control+k 'soo'", "soon, plan", "Control+a 'tal'", "talk"],
+  ["the search box's helpers", "Escape ArrowDown", "Jump to", "ArrowRight", "#TAGS"],
+  ["the offer of search operators", "Escape 'is:'", "Complete", "'m'", "Mirror"],
+])("%s says which entry is selected, also when the list changes under the selection", async (_, open, first, keys, next) => {
+  const said = () => page.locator("body > [role=status]").textContent()
+  await outline.press(open)
+  await expect.poll(said).toBe(first)
+  await outline.press(keys)
+  await expect.poll(said).toBe(next)
+})
+
+test("an entry's shortcut is a word of its own", async () => {
+  await outline.press("Shift+F10")
+  const step = async () => {
+    await outline.press("ArrowDown")
+    return page.locator("body > [role=status]").textContent()
+  }
+  await expect.poll(step, { interval: 500 }).toBe("Complete, Ctrl+Enter")
+})
+
+test("what happens by itself is told in regions that were there before", async () => {
+  const noteRegions = () =>
+    page.evaluate(() => {
+      for (const region of document.querySelectorAll("[role=status]")) region.classList.add("known")
+    })
+  const heard = (text: string) => page.locator(".known", { hasText: text }).waitFor({ state: "attached" })
+  await noteRegions()
+  await outline.press("Escape 'line'")
+  await heard("1 matching node.")
+  await outline.press("Escape")
+  await page.evaluate("PL.showMessage('Hello')")
+  await heard("Hello")
+  await outline.press("Control+k")
+  await page.getByPlaceholder("Jump to...").waitFor()
+  await noteRegions()
+  await outline.press("'zebra'")
+  await heard("No matches.")
+})
+
 test("selected items are read aloud, and framed where high contrast leaves their colour out", async () => {
   await page.emulateMedia({ forcedColors: "active" })
   await outline.press("Shift+ArrowDown Shift+ArrowDown")

@@ -76,6 +76,7 @@ describe("typing goes on", () => {
 
   test.each([
     ["it was selected", "Shift+ArrowDown", "'!'", "a / !| / heard"],
+    ["it was about to be deleted here, too", "Shift+ArrowDown", "Delete '!'", "a / !| / heard"],
     ["its menu was open", "Shift+F10", "'!'", "a / !| / heard"],
     ["its new place was being chosen", "Alt+Control+m", "Escape '!'", "a!| / heard"],
     ["its colour was being chosen", "Alt+Control+h", "Escape '!'", "a / !| / heard"],
@@ -91,6 +92,7 @@ describe("typing goes on", () => {
   test.each([
     ["a modifier that is pressed alone", "Control '!'", "a / !| / heard"],
     ["a paste", "Control+v", "a / !| / heard"],
+    ["keys that were deleting its text", "Backspace Backspace", "a| / heard"],
     ["a shortcut, which means the row that has the caret", "Alt+Shift+d '!'", "a / !|a #copy / heard"],
   ])("beside a deleted row, after %s", async (_name, keys, after) => {
     await outline.page.evaluate(() => navigator.clipboard.writeText("!"))

@@ -50,6 +50,50 @@ test("the home page can't be selected by its hidden name", async () => {
   expect(await outline.page.locator(".addedToSelection").count()).toBe(0)
 })
 
+const chooseFromItemMenu = async (entry: string) => {
+  await outline.page.locator(".page .content").getByText("b", { exact: true }).hover()
+  await outline.page.getByRole("button", { name: "Item menu" }).click()
+  await outline.page.getByRole("menuitem", { name: entry }).click()
+}
+
+const copyVersion = async () => {
+  await outline.page.evaluate("ioc('settings:dialog')()")
+  await outline.page.getByTitle("Copy the version").click()
+  await outline.press("Escape")
+}
+
+test.each([
+  ["an item's address", () => chooseFromItemMenu("Copy internal link"), /^http.*#\/\w+$/],
+  ["an item as a mirror", () => chooseFromItemMenu("Mirror"), /^\/mirror\/[\w-]+$/],
+  ["the version", copyVersion, /^[\d.]+$/],
+])("a button copies %s, though items are selected", async (_name, copy, copied) => {
+  await outline.context.grantPermissions(["clipboard-read", "clipboard-write"])
+  await outline.set("a / |b / c")
+  await outline.press("Shift+ArrowDown Shift+ArrowDown")
+  await copy()
+  expect(await outline.page.evaluate(() => navigator.clipboard.readText())).toMatch(copied)
+  expect(await outline.show()).toMatch(/\* b/)
+})
+
+test.each([
+  ["a search", () => outline.page.evaluate("ioc('search').search('c')")],
+  [
+    "folding",
+    async () => {
+      await outline.page.locator(".gearMenu").click()
+      await outline.page.getByRole("menuitem", { name: "Collapse all" }).click()
+    },
+  ],
+])("items that %s takes off the page leave the selection", async (_name, hide) => {
+  await outline.set("a{b| / d} / c")
+  await outline.press("Shift+ArrowDown Shift+ArrowDown")
+  await hide()
+  await expect.poll(() => outline.page.getByText("b", { exact: true }).count()).toBe(0)
+  await outline.press("Delete")
+  await outline.page.evaluate("ioc('search').search('')")
+  expect((await outline.show()).replace(/^\+ |\|/, "")).toBe("a{b / d} / c")
+})
+
 test("a large cut is taken back where the page tells of it", async () => {
   const rows = "a{b} / c / d / e / f / g / h / i / j"
   await outline.set(`${rows}|`)

@@ -31,7 +31,7 @@ afterEach(() => {
 const display: Rect = { x: 0, y: 0, width: 1920, height: 1040 }
 
 /** A shell that shows nothing and writes down, in order, what the host does with it. */
-function stubShell(given: Partial<Shell> = {}) {
+function stubShell(given: Partial<Shell> = {}, hasEdits?: boolean) {
   const log: string[] = []
   const note =
     (name: string) =>
@@ -62,7 +62,7 @@ function stubShell(given: Partial<Shell> = {}) {
         post: note("post"),
         async call(path, ...data) {
           note("call")(path, ...data)
-          return path === "apphooks.navigateToInternalLink" ? true : undefined
+          return { "apphooks.navigateToInternalLink": true, "apphooks.haveUnsavedChanges": hasEdits }[path]
         },
         onMessage: listener => void (onMessage = listener),
         onClosed: listener => void (onClosed = listener),
@@ -156,6 +156,30 @@ test("the page is served where its storage is, on the port that served it last",
   writeFileSync(settings, JSON.stringify({ port: ports[1] }))
   await startHost(shell, { folder: "", service: "http://localhost:1", publicAddress: "", ports })
   expect(JSON.parse(readFileSync(settings, "utf8")).port).toBe(ports[1])
+})
+
+test("a port that is taken once keeps its unsent edits: the window says so, and comes back to it", async () => {
+  const ports = [await freePort(), await freePort()]
+  const [usual, other] = ports
+  let settings: object = { port: usual }
+  const start = async (hasEdits: boolean) => {
+    const { shell, log, ...host } = stubShell({}, hasEdits)
+    const file = join(shell.dataFolder, "settings.json")
+    writeFileSync(file, JSON.stringify(settings))
+    await host.start({ ports })
+    host.say("app-started")
+    const read = () => JSON.parse(readFileSync(file, "utf8"))
+    await vi.waitFor(() => expect(read().portsWithEdits.includes(read().port)).toBe(hasEdits), 5000)
+    host.close(display)
+    settings = read()
+    return log.filter(line => line.startsWith("tell")).join()
+  }
+  const program = createServer().listen(usual, "127.0.0.1")
+  expect(await start(true)).toContain(`no other program uses port ${usual}`)
+  expect(settings).toMatchObject({ port: other, portsWithEdits: [usual, other] })
+  await new Promise(resolve => program.close(resolve))
+  expect(await start(false)).toContain(`no other program uses port ${other}`)
+  expect(settings).toMatchObject({ port: usual, portsWithEdits: [other] })
 })
 
 test("the window also opens when nothing can be stored", async () => {
@@ -329,7 +353,7 @@ test("the user hears of a file that isn't saved", async () => {
   const { start, say, log } = stubShell({ saveAs: () => Promise.reject(new Error("The disk is full.")) })
   await start()
   say("download-string-as-file", "codes", "codes.txt")
-  await vi.waitFor(() => expect(log.at(-1)).toBe(`tell "codes.txt" could not be saved. The disk is full.`))
+  await vi.waitFor(() => expect(log.at(-1)).toBe(`tell "codes.txt" was not saved. The disk is full.`))
 })
 
 test("stopping waits for unsaved changes, but not for a page that hangs", async () => {

@@ -6,7 +6,8 @@ import { setupAutoUpdater } from "./auto-updater"
 import { OPEN_EXTERNAL, type PageMessages } from "./channels"
 import { isDeepLink, linkIn, pageForm } from "./deep-links"
 import { errorFile, HostLog } from "./host-log"
-import { createPageServer, PAGE_PORTS, type PageServerOptions, runOnFirstAvailablePort } from "./page-server"
+import { PagePort } from "./page-port"
+import { createPageServer, PAGE_PORTS, type PageServerOptions } from "./page-server"
 import { attachPushReceiver, type PushReceiver } from "./push-host"
 import { SettingsFile } from "./settings-file"
 import type { Shell, ShellWindow, WindowPage } from "./shell"
@@ -81,7 +82,8 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
   // macOS hands links over by itself, unless a command starts the app.
   pendingLink ??= linkIn(shell.args, shell.platform)
 
-  const address = options.developmentPage ?? (await servePage(options, settings, log))
+  const pagePort = new PagePort(settings, log.logError)
+  const address = options.developmentPage ?? (await servePage(options, pagePort, log))
   await shell.ready()
   console.error("[on app ready]")
 
@@ -90,6 +92,7 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
     setTimeout(() => setupAutoUpdater(shell, log, announce), UPDATER_DELAY_MS).unref()
   }
 
+  const save = async (page: WindowPage | undefined) => pagePort.note(await savePage(page))
   const spellcheck = settings.get("spellcheck") !== false
   const { helpCentre, supportPage, pushSenderId, pushReceiver } = options
   const openLink = (link: string) => void openExternal(shell, log, link).catch(log.logError)
@@ -99,11 +102,11 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
       spellcheck,
       async toggleSpellcheck() {
         settings.set("spellcheck", !spellcheck)
-        await savePage(mainWindow)
+        await save(mainWindow)
         shell.relaunch()
       },
       async reload(page) {
-        await savePage(page)
+        await save(page)
         page.reload()
       },
       openHelpCentre: helpCentre ? () => openLink(helpCentre) : undefined,
@@ -116,7 +119,7 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
     bounds: await restoreWindowBounds(shell, settings, log.logError),
     spellcheck,
     pushSenderId: pushReceiver && pushSenderId,
-    beforeClose: () => savePage(mainWindow),
+    beforeClose: () => save(mainWindow),
   })
   mainWindow = window
   log.window = window
@@ -135,19 +138,25 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
   const startPush = pushSenderId && pushReceiver ? attachPushReceiver(pushReceiver, window) : undefined
   const requests: { [Channel in keyof PageMessages]: (...data: PageMessages[Channel]) => void } = {
     "app-started"() {
+      const isFirst = !pageStarted
       log.flush()
       window.post("app-version", shell.version)
       pageStarted = true
       const link = pendingLink
       pendingLink = undefined
       if (link) navigate(link)
+      if (isFirst && !options.developmentPage) {
+        const { missed } = pagePort
+        if (missed.length) shell.tell(editsAreMissing(missed)).catch(log.logError)
+        void pagePort.watch(() => mainWindow)
+      }
     },
     // The page saves before it asks for this, and may just have emptied its storage: saving now would fill it again.
     "asynchronous-message"(action) {
       if (action?.type === "reload") window.reload()
     },
     async "quit-and-install"() {
-      await savePage(mainWindow)
+      await save(mainWindow)
       shell.quitAndInstall()
     },
     "open-developer-tools": () => window.openDevTools(),
@@ -174,45 +183,42 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
     secondLaunch,
     async stop() {
       ending = true
-      await savePage(mainWindow)
+      await save(mainWindow)
       shell.quit()
     },
     logError: log.logError,
   }
 }
 
-/** The page's storage belongs to its port, so the one that served it last comes first. */
-async function servePage(options: HostOptions, settings: SettingsFile, log: HostLog): Promise<string> {
-  const last = settings.get("port")
+const editsAreMissing = (ports: number[]) =>
+  `Changes that you made offline may be missing here. They are kept, and come back when you start Plorin again while no other program uses port ${ports.join(" or ")}.`
+
+async function servePage(options: HostOptions, pagePort: PagePort, log: HostLog): Promise<string> {
   const ports = options.ports ?? PAGE_PORTS
-  const port = await runOnFirstAvailablePort(
-    createPageServer(options),
-    last && ports.includes(last) ? [last, ...ports.filter(other => other !== last)] : ports,
-  ).catch(error => {
+  const port = await pagePort.serve(createPageServer(options), ports).catch(error => {
     log.logError(error)
     throw new Error(`Plorin can't serve its page on port ${ports.join(", ")}. ${error.message}.`)
   })
-  try {
-    if (port !== last) settings.set("port", port)
-  } catch (error) {
-    // With a full disk the window opens all the same.
-    log.logError(error)
-  }
   console.error(`Listening on port ${port}`)
   return `http://localhost:${port}/index.html`
 }
 
-/** Takes over the text being typed and gives the page a moment to send what is unsent. */
-async function savePage(page: WindowPage | undefined): Promise<void> {
-  if (!page) return
+/**
+ * Takes over the text being typed and gives the page a moment to send what is unsent. The answer tells whether some of it
+ * still is, if the page has said so.
+ */
+async function savePage(page: WindowPage | undefined): Promise<unknown> {
+  if (!page) return undefined
   let late = false
+  let hasEdits: unknown
   const save = async () => {
     await page.call("apphooks.finishAllBusiness")
-    while (!late && (await page.call("apphooks.haveUnsavedChanges"))) await delay(50)
+    while (!late && (hasEdits = await page.call("apphooks.haveUnsavedChanges"))) await delay(50)
   }
   // A page that hangs or is gone must not keep the window open.
   await Promise.race([save().catch(() => {}), delay(SAVE_LIMIT_MS)])
   late = true
+  return hasEdits
 }
 
 const delay = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
@@ -224,7 +230,7 @@ async function saveText(shell: Shell, log: HostLog, text: string, name: string) 
   } catch (error) {
     log.logError(error)
     // Recovery codes and exports go this way: the user must not believe that they are saved.
-    await shell.tell(`"${name}" could not be saved. ${reasonOf(error)}`)
+    await shell.tell(`"${name}" was not saved. ${reasonOf(error)}`)
   }
 }
 

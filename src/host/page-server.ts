@@ -208,10 +208,14 @@ const isBusy = (error: unknown) => ["EADDRINUSE", "EACCES"].includes((error as N
 
 function listen(server: NetServer, port: number, address: string): Promise<void> {
   return new Promise((resolve, reject) => {
-    server.once("error", reject)
-    server.listen(port, address, () => {
-      server.off("error", reject)
+    const done = () => {
+      server.off("error", fail)
       resolve()
-    })
+    }
+    const fail = (error: Error) => {
+      server.off("listening", done)
+      reject(error)
+    }
+    server.once("error", fail).once("listening", done).listen(port, address)
   })
 }

@@ -7,6 +7,8 @@ interface HostSettings {
   spellcheck: boolean
   /** The port that served the page last. The page's storage belongs to it. */
   port: number
+  /** The ports whose storage holds edits that weren't sent. */
+  portsWithEdits: number[]
 }
 
 /** The host's own settings, one JSON file. An unreadable file counts as empty. */

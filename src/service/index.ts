@@ -7,6 +7,7 @@ import { ZodError } from "zod"
 import { LONGEST_REQUEST_MS } from "../org/util/file-limits"
 import type { PageSettings } from "../org/util/global-settings"
 import { addAccountRoutes } from "./account/account-routes"
+import { removeDoomedFiles } from "./account/delete-account"
 import { addLogInRoutes } from "./account/log-in-routes"
 import { OneTimeSecrets } from "./account/one-time-secrets"
 import { Passwords } from "./account/passwords"
@@ -58,10 +59,14 @@ export interface ServiceOptions {
   smtp?: SmtpSettings | undefined
   /** Where the users' backups go, when not into the data folder. */
   backupFolder?: string | undefined
+  /** In bytes: the files that one user may store. */
+  fileBudget?: number | undefined
   keepEvents?: boolean | undefined
   now?: () => number
   /** How slow guessing a password is, as a power of two. Tests lower it. */
   passwordCost?: number | undefined
+  /** After how many milliseconds a push is taken in smaller parts. Tests lower it. */
+  longestRun?: number | undefined
   log?: (message: string) => void
 }
 
@@ -143,10 +148,13 @@ async function build(options: ServiceOptions) {
     mailer: new Mailer({ dataFolder, smtp, now, log }),
     daily: new DailyJobs(folder.db, now, (name, error) => log(`The daily ${name} failed: ${describe(error)}`)),
     backups: new Backups(options.backupFolder ?? join(dataFolder, "backups"), documents),
-    files: new FileStore(folder, now),
+    files: new FileStore(folder, now, options.fileBudget ?? 20e9),
     keepEvents: options.keepEvents ?? false,
+    longestRun: options.longestRun ?? 700,
     log,
   }
+  // In its own time: a start waits for nothing.
+  removeDoomedFiles(folder).catch(error => log(`Files of deleted accounts could not be removed: ${describe(error)}`))
   context.daily.add("copy", () => copyDatabase(folder.db, folder.path, now()))
   context.daily.add("summary", () => mailSummaries(context))
   context.daily.add("shortening of logs", () => shortenLogs(folder.db, now()))

@@ -21,9 +21,9 @@ const patch = (keys: number, value: unknown): Change => [
   "edit",
   { projectid, metadataPatches: [{ op: "add", path: Array(keys).fill("k"), value }] },
 ]
-const paste = (metadata: object): Change => [
+const paste = (record: object): Change => [
   "bulk_create",
-  { parentid: "None", starting_priority: 1, project_trees: JSON.stringify([{ id: id("b"), metadata }]) },
+  { parentid: "None", starting_priority: 1, project_trees: JSON.stringify([{ id: id("b"), ...record }]) },
 ]
 
 test.each([
@@ -31,7 +31,8 @@ test.each([
   { name: "a long path", change: patch(1500, 1), runs: false },
   { name: "a deep value", change: patch(1, nested(1500)), runs: false },
   { name: "path and value together", change: patch(25, nested(26)), runs: false },
-  { name: "a new item", change: paste(nested(1500)), runs: false },
+  { name: "a new item", change: paste({ metadata: nested(1500) }), runs: false },
+  { name: "what isn't kept", change: paste({ gid: nested(3000) }), runs: true },
 ])("metadata has a limit in depth: $name", async ({ change, runs }) => {
   const { own } = await ann.push([change, ["edit", { projectid, name: "the rest runs" }]])
   expect(own!.ops.map(({ server_data }) => !server_data)).toEqual([runs, true])
@@ -43,6 +44,62 @@ test("a huge name and a huge list of patches are handled like any other", async 
   expect(plainText("<".repeat(2 ** 20))).toHaveLength(4 * 2 ** 20)
   const metadataPatches = Array.from({ length: 22_000 }, (_, at) => ({ op: "add", path: ["k", `k${at}`], value: 1 }))
   expect((await ann.push([["edit", { projectid, metadataPatches }]])).own!.ops[0]).not.toHaveProperty("server_data")
+})
+
+test.each([
+  { who: "a stranger", entry: "1", bytes: 400_000, answer: /"shared_project_does_not_exist"/ },
+  { who: "a user", entry: "[]", bytes: 4_000_000, answer: /"too_large"/ },
+  { who: "a user", entry: '{"type":"x"}', bytes: 900_000, answer: /"bad_request"/ },
+])(
+  "a push of countless entries by $who is refused before they are looked at",
+  async ({ who, entry, bytes, answer }) => {
+    const push_poll_data = `[${`${entry},`.repeat(bytes / (entry.length + 1))}${entry}]`
+    const form = { client_id: "x", push_poll_id: "x", push_poll_data }
+    if (who === "a user") expect(await (await ann.post("/push_and_poll", form)).text()).toMatch(answer)
+    else {
+      const stranger = new Person(world, "")
+      stranger.linkToken = "anything"
+      expect(await (await stranger.post("/push_and_poll", { ...form, share_id: "anything" })).text()).toMatch(answer)
+    }
+  },
+)
+
+test("thousands of operations thousands of levels down take a moment", async () => {
+  const idAt = (level: number) => `${level.toString(16).padStart(8, "0")}-1111-0000-0000-000000000000`
+  const levels = Array.from({ length: 5000 }, (_, level) => `[{"id":"${idAt(level)}","ch":`)
+  const project_trees = `${levels.join("")}[]${"}]".repeat(levels.length)}`
+  await ann.push([["bulk_create", { parentid: "None", starting_priority: 0, project_trees }]])
+  const leaves = Array.from({ length: 1500 }, (_, at) => ({ projectid: idAt(10_000 + at) }))
+  const place = { parentid: idAt(levels.length - 1), priority: 0 }
+  await ann.push(leaves.map((leaf): Change => ["create", { ...leaf, ...place }]))
+  const { own } = await ann.push(
+    leaves.flatMap((leaf): Change[] => [
+      ["move", { ...leaf, ...place }],
+      ["delete", leaf],
+    ]),
+  )
+  expect(own!.ops.filter(({ server_data }) => server_data)).toEqual([])
+
+  const trash = await (await ann.get(`/trash/contents/${Number.MAX_SAFE_INTEGER}/0/`)).json()
+  expect(trash.deleted_nodes[0].ancestors).toHaveLength(20)
+}, 15_000)
+
+test("a push that takes too long comes back whole, and runs in parts", async () => {
+  await world.restart({ longestRun: 0 })
+  const changes = ["b", "c"].map((name): Change => ["create", { projectid: id(name), parentid: id("a"), priority: 0 }])
+  expect((await ann.push(changes)).result).toEqual({ error: "invalid_operations" })
+  expect(await ann.outline()).toBe("a")
+  for (const change of changes) await ann.push([change])
+  expect(await ann.outline()).toBe("a(c b)")
+})
+
+test("a line for signals keeps nothing but the names of its channels, and a user has a hundred at most", async () => {
+  const other = await ann.secondPage()
+  const heard = other.listen([{ type: "OWNER_DOCUMENT_UPDATE", shared_id: "x".repeat(1_000_000) }])
+  await ann.push([["edit", { projectid, name: "b" }]])
+  expect(heard).toHaveLength(1)
+  for (let lines = 1; lines < 100; lines++) ann.listen([])
+  expect(() => ann.listen([])).toThrow("429")
 })
 
 test("invitations have a budget, and their sender is told", async () => {
@@ -75,6 +132,9 @@ test("a flood of files pushes out only its own oldest", () => {
   keepFile(folder, "0-ann", "x".repeat(100))
   for (let time = 1; time < 9; time++) keepFile(folder, `${time}-eve`, "x".repeat(400))
   expect(readdirSync(folder.path)).toEqual(["0-ann", "7-eve", "8-eve"])
+  // The clock ran ahead, and is right again.
+  for (const time of [5, 6]) keepFile(folder, `${time}-eve`, "x".repeat(400))
+  expect(readdirSync(folder.path)).toEqual(["0-ann", "5-eve", "6-eve"])
 })
 
 test("a flood of log-ins is turned away, which is no wrong guess and keeps no owner out", async () => {

@@ -31,6 +31,7 @@ try {
     pageSettings: readPageSettings(process.env),
     smtp: PLORIN_SMTP ? smtpSettings(PLORIN_SMTP) : undefined,
     backupFolder: process.env.PLORIN_BACKUPS || undefined,
+    fileBudget: process.env.PLORIN_FILES_GB ? 1e9 * gigabytes(process.env.PLORIN_FILES_GB) : undefined,
     keepEvents: PLORIN_KEEP_EVENTS === "yes",
     log,
   })
@@ -64,6 +65,12 @@ function sentenceFor(error: unknown): string | undefined {
   if (code === "EADDRINUSE") return `Port ${PLORIN_PORT || 7420} is taken. Choose another with PLORIN_PORT.`
   const problem = storageProblem(error)
   return problem && `${problem} The data folder is ${resolve(dataFolder)}.`
+}
+
+function gigabytes(text: string): number {
+  const number = Number(text)
+  if (!(number >= 0)) throw new StartError(`PLORIN_FILES_GB must be a number of gigabytes, such as 20, not "${text}".`)
+  return number
 }
 
 function publicOrigin(address: string): string {

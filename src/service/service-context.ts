@@ -30,6 +30,8 @@ export interface ServiceContext {
   backups: Backups
   files: FileStore
   keepEvents: boolean
+  /** In milliseconds: what a push may take of the only thread before its page has to send less. */
+  longestRun: number
   /** Takes notes for the operator, without passwords, codes, tokens or texts of items. */
   log: (message: string) => void
 }

@@ -1,8 +1,17 @@
 import { once } from "node:events"
-import { copyFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs"
 import { connect } from "node:net"
 import { tmpdir } from "node:os"
-import { join } from "node:path"
+import { join, sep } from "node:path"
 import Database from "better-sqlite3"
 import { afterEach, expect, test, vi } from "vitest"
 import WebSocket from "ws"
@@ -52,6 +61,67 @@ test("refuses a damaged database and one from a newer version, and copies whole 
   await expect(createService({ dataFolder })).rejects.toThrow("is gone")
   writeFileSync(file, "garbage".repeat(1000))
   await expect(createService({ dataFolder })).rejects.toThrow("not a database")
+})
+
+test("new copies stay after a clock that ran ahead, and the newest has the last name", async () => {
+  const dataFolder = newFolder()
+  await (await createService({ dataFolder })).close()
+  const folder = join(dataFolder, "copies")
+  mkdirSync(folder)
+  writeFileSync(join(folder, "plorin-2035-01-01T00-00-00.db"), "of an older version")
+  const db = new Database(join(dataFolder, "plorin.db"))
+  for (let day = 1; day <= 14; day++) await copyDatabase(db, dataFolder, Date.UTC(2035, 0, day))
+  for (let day = 1; day <= 2; day++) await copyDatabase(db, dataFolder, Date.UTC(2025, 0, day))
+  db.close()
+  const copies = readdirSync(folder).sort()
+  expect([copies.length, copies[0], ...copies.slice(-2)]).toEqual(
+    [14, "2035-01-03", "2025-01-01", "2025-01-02"].map(part =>
+      typeof part === "string" ? expect.stringContaining(part) : part,
+    ),
+  )
+})
+
+test("a deleted account leaves no text behind, also when the service is killed meanwhile", async () => {
+  const world = await TestService.start()
+  const eve = await world.person("eve")
+  const secret = "Xylophone"
+  const projectid = id("a")
+  await eve.plant("a")
+  await eve.push([["edit", { projectid, name: secret.repeat(1000) }]])
+  await eve.push([
+    ["edit", { projectid, name: secret }],
+    ["share", { projectid }],
+    [
+      "add_shared_email",
+      { projectid, shared_email: "bob@example.org", permission_level: 1, access_token: "InviteToken1" },
+    ],
+  ])
+  const operation = { type: "edit", data: { projectid, name: secret }, client_timestamp: 60 }
+  await eve.exchange([{ most_recent_operation_transaction_id: "None", operations: Array(20_001).fill(operation) }])
+  await eve.post("/change_settings", { backup_to_dropbox: "yes" })
+  const holding = () =>
+    (readdirSync(world.folder, { recursive: true }) as string[]).filter(path => {
+      const file = join(world.folder, path)
+      return statSync(file).isFile() && readFileSync(file).includes(secret)
+    })
+  await vi.waitFor(() => expect(holding().map(path => path.split(sep)[0])).toContain("backups"))
+  expect(holding().length).toBeGreaterThan(3)
+
+  await eve.post("/api/delete_account")
+  const link = /\/accounts\/delete\/\S+/.exec(world.mails().join())![0]
+  expect((await eve.post(link)).status).toBe(200)
+  expect(holding()).toEqual([])
+  expect(world.mails()).toEqual([])
+
+  await world.service.close()
+  const db = new Database(join(world.folder, "plorin.db"))
+  db.exec("INSERT INTO doomed_files VALUES ('backups/account-9')")
+  db.close()
+  mkdirSync(join(world.folder, "backups/account-9"), { recursive: true })
+  writeFileSync(join(world.folder, "backups/account-9/plorin.json"), secret)
+  await world.restart()
+  await vi.waitFor(() => expect(holding()).toEqual([]))
+  await world.close()
 })
 
 test("everything answered is there after a crash", async () => {

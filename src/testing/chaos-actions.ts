@@ -1,7 +1,10 @@
+import type { ItemRecord } from "../doc/model/item-record"
 import { originalIdFromVirtualId } from "../doc/model/virtual-ids"
 import type { Device } from "./device"
 import type { ListedItem } from "./device-program"
+import { outlineOfService } from "./outline-text"
 import type { SeededRandom } from "./random"
+import { id } from "./service"
 
 /**
  * Something that a user does in the random test of sync. To add one, give the page a command in `device-program.ts` and
@@ -44,6 +47,8 @@ export interface Run {
   places: Map<string, Place>
   /** The id of the list that ann shares with bob, in runs that have one, and its latest link. */
   sharedList: string
+  /** One of ann's devices. */
+  owner?: Device
   token: string
   /** The token of bob's latest invitation. */
   invitation?: string
@@ -166,6 +171,7 @@ export const actions: Record<string, Action> = {
     run: ({ device, run }) => followLink(device, run.invitation!),
   },
   "team space": { weight: 2, when: isShared, run: switchTeamSpace },
+  forge: { weight: 12, when: isGuest, run: forge },
   "fresh copy of the list": { weight: 1.5, when: isGuest, run: ({ page }) => page.askForFreshLists() },
 }
 
@@ -204,6 +210,78 @@ async function switchTeamSpace({ device, run, random }: Turn): Promise<string> {
   } catch (error) {
     if (!(error as Error).message.startsWith("403")) throw error
     return `${change} was refused`
+  }
+}
+
+/** Pushes operations that no page would send: each names something outside the list, so none may change anything. */
+async function forge({ device, run, random, name }: Turn): Promise<string> {
+  const before = await dataOf(run.owner!)
+  const { inside, outside } = before
+  if (!outside.length) return "found nothing outside"
+  const own = () => random.pick(inside) ?? run.sharedList
+  const others = () => random.pick(outside)!
+  const fresh = id(name)
+  const gone = random.pick(before.deleted) ?? others()
+  const place = { priority: 0 }
+  const address = { shared_email: "eve@example.org", permission_level: 3, access_token: `${name}ForEve` }
+  const operations: [type: string, data: object][] = [
+    ["edit", { projectid: others(), name, metadataPatches: [{ op: "add", path: ["x"], value: name }] }],
+    ["complete", { projectid: others() }],
+    ["uncomplete", { projectid: others() }],
+    ["create", { projectid: fresh, parentid: others(), ...place }],
+    ["create", { projectid: others(), parentid: own(), ...place }],
+    ...[fresh, gone].map((id): [string, object] => [
+      "bulk_create",
+      { parentid: others(), starting_priority: 0, project_trees: JSON.stringify([{ id, nm: name }]) },
+    ]),
+    ["move", { projectid: others(), parentid: own(), ...place }],
+    ["move", { projectid: own(), parentid: others(), ...place }],
+    ["bulk_move", { projectids_json: JSON.stringify([own(), others()]), parentid: own(), ...place }],
+    ["bulk_move", { projectids_json: JSON.stringify([own()]), parentid: others(), ...place }],
+    ["undelete", { projectid: gone, parentid: others(), ...place }],
+    ["delete", { projectid: others() }],
+    ["share", { projectid: others() }],
+    ["add_shared_url", { projectid: others(), permission_level: 3, access_token: `${name}ForAll` }],
+    ["add_shared_email", { projectid: others(), ...address }],
+    ["remove_shared_email", { projectid: others(), shared_email: "bob@example.org" }],
+    ["register_shared_email_user", { projectid: others(), access_token: address.access_token, user_id: 2 }],
+    ["remove_shared_url", { projectid: others() }],
+    ["unshare", { projectid: others() }],
+    ["enable_team_space", { projectid: others() }],
+    ["make_shared_subtree_placeholder", { projectid: others(), added_shared_project_share_id: before.share }],
+    ["set_read_state", { read_state_changes: { [others()]: 1 } }],
+  ]
+  const tree = {
+    share_id: before.share,
+    most_recent_operation_transaction_id: "1",
+    operations: operations.map(([type, data]) => ({ type, data, client_timestamp: 1 })),
+  }
+  const form = { client_id: "forger", push_poll_id: name, push_poll_data: JSON.stringify([tree]) }
+  await device.network.request("/push_and_poll", form)
+  const after = await dataOf(run.owner!)
+  if (after.text !== before.text) throw new Error(`A follower changed\n${before.text}\nto\n${after.text}`)
+  return "changed nothing"
+
+  /** All that the service holds for the list's owner, and what of it lies where. */
+  async function dataOf({ network }: Device) {
+    const data = await network.request("/get_initialization_data")
+    const { deleted_nodes } = await network.request(`/trash/contents/${Number.MAX_SAFE_INTEGER}/0/`)
+    const inside: string[] = []
+    const outside: string[] = []
+    let share = "none"
+    const read = (records: ItemRecord[], isInside: boolean) => {
+      for (const { id, ch = [], shared } of records) {
+        const isIn = isInside || id === run.sharedList
+        if (id === run.sharedList) share = shared?.share_id ?? share
+        ;(isIn ? inside : outside).push(id)
+        read(ch, isIn)
+      }
+    }
+    read(data.projectTreeData.mainProjectTreeInfo.rootProjectChildren, false)
+    const text = [outlineOfService(data), data.settings.read_states, deleted_nodes]
+      .map(each => JSON.stringify(each))
+      .join("\n")
+    return { inside, outside, share, deleted: deleted_nodes.map((node: { projectid: string }) => node.projectid), text }
   }
 }
 

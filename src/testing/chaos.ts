@@ -86,6 +86,7 @@ class Chaos {
     const [[list] = ["missing"]] = JSON.parse(first.page.items()) as ListedItem[]
     this.run.token = first.page.shareByLink(list, 1 + this.random.below(3))
     this.run.sharedList = list
+    this.run.owner = first
     await this.world.calm()
     await followLink(await this.world.device("bob"), this.run.token)
     await this.world.calm()

@@ -26,6 +26,7 @@ export class TestService {
     this.service = await createService({
       dataFolder: this.folder,
       passwordCost: 4,
+      longestRun: Number.POSITIVE_INFINITY,
       now: () => this.now,
       log: message => this.log.push(message),
       ...options,

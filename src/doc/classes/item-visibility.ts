@@ -39,6 +39,25 @@ export function isItemVisible(item: Item, ignoreSearch = false, showCompleted = 
   )
 }
 
+/** Tells which items have a place on the page, whether it is drawn or not. Siblings share the way up. */
+export function findOnPage(): (item: Item) => boolean {
+  const showing = new Map<string, boolean>()
+  const showsChildren = (parent: Item) => {
+    if (parent.isCurrentItem) return true
+    let shows = showing.get(parent.id)
+    if (shows === undefined) showing.set(parent.id, (shows = parent.isVisuallyExpanded && isOnPage(parent)))
+    return shows
+  }
+  const isOnPage = (item: Item): boolean => {
+    if (item.isCurrentItem) return true
+    const { parent } = item
+    // An item that has left a mirror still knows the parent that it had there.
+    const isThere = parent?.children[item.priority]?.id === item.id
+    return isThere && isItemVisible(item) && showsChildren(parent)
+  }
+  return isOnPage
+}
+
 export function getVisibleChildItems(item: Item, ignoreSearch?: boolean, showCompleted?: boolean): Item[] {
   return item.children.filter(child => isItemVisible(child, ignoreSearch, showCompleted))
 }

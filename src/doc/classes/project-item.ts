@@ -36,7 +36,7 @@ import { ProjectTreeObject, type ReferenceGetter, type TreeGetter } from "./proj
 import type { Reference } from "./reference"
 import * as marks from "./search-marks"
 import * as order from "./visible-order"
-import { walkSubtree } from "./walk-subtree"
+import { countDescendants, walkSubtree } from "./walk-subtree"
 
 declare module "../../metal/keys" {
   interface HookValues {
@@ -522,14 +522,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   }
 
   countItemsInSubtree(): number {
-    let count = 0
-    const waiting = [this.asHeld]
-    for (let item = waiting.pop(); item; item = waiting.pop()) {
-      count += 1
-      // A mirror counts as one item.
-      if (!item.identity.mirroringMetadata) for (const child of item.children) waiting.push(child)
-    }
-    return count
+    return 1 + countDescendants(this.asHeld)
   }
 
   /** Mirrors make their children here: all, or those on the branch that a path names. */

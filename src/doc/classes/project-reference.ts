@@ -11,8 +11,10 @@ import type { TreeApi } from "../trees/tree-api"
 import type { Item, Metadata, NewItem } from "./item"
 import { findRows } from "./item-rows"
 import { isItemVisible } from "./item-visibility"
+import { walkOriginals } from "./mirrors/originals-once"
 import type { Reference } from "./reference"
 import { DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "./sentinels"
+import { countDescendants } from "./walk-subtree"
 
 export const NOT_KNOWN_YET = "(not known yet)"
 const LONGEST_SLUG = 20
@@ -249,13 +251,8 @@ export class ProjectReference implements Reference {
   }
 
   getNumDescendants(limit: number | null = null): number {
-    let count = 0
-    const waiting = [...(this.getItem()?.children ?? [])]
-    while (count !== limit && waiting.length) {
-      count += 1
-      for (const child of waiting.pop()!.children) waiting.push(child)
-    }
-    return count
+    const item = this.getItem()
+    return item ? countDescendants(item.toSource(), limit ?? undefined) : 0
   }
 
   isValidMove(target: Reference, isUndelete = false): boolean {
@@ -315,10 +312,8 @@ export class ProjectReference implements Reference {
 
   expandOrCollapseAllDescendants(expanded: boolean): void {
     this.read("expandOrCollapseAllDescendants", undefined, root => {
-      root.forEachItemInSubtree(item => {
-        item.refresh()
-        item.identity.setExpandedAlone(expanded)
-      })
+      if (expanded) expandOriginals(root)
+      else collapseWhatIsOpen(root)
       root.markChanged()
     })
   }
@@ -354,6 +349,24 @@ export class ProjectReference implements Reference {
     else if (!item) reportLog("isValidMove() could not find deleted project tree object")
     return item
   }
+}
+
+/** A mirror whose original is open elsewhere below the item stays as it is: it would only show the same again. */
+function expandOriginals(root: Item) {
+  walkOriginals([root], item => {
+    const children = item.initChildrenIfNeeded()
+    item.identity.setExpandedAlone(true)
+    return children
+  })
+}
+
+function collapseWhatIsOpen(root: Item) {
+  root.forEachItemInSubtree(item => {
+    if (!item.isExpanded && !item.isHalfExpanded) return
+    // What was left open inside a mirror would be open again with it.
+    item.initChildrenIfNeeded()
+    item.identity.setExpandedAlone(false)
+  })
 }
 
 function referencesOf(items: Item[]): Reference[] {

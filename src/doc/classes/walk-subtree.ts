@@ -23,3 +23,16 @@ export function walkSubtree(top: Item, visit: (item: Item) => unknown, skipTop =
     } else if (step.parent.children[step.place]?.id === child.id) step.place += 1
   }
 }
+
+/** How many items are below one, as far as the limit. What mirrors show isn't below them: it counts where it stands. */
+export function countDescendants(top: Item, limit = Number.POSITIVE_INFINITY): number {
+  let count = 0
+  const waiting = [top]
+  for (let item = waiting.pop(); item && count < limit; item = waiting.pop()) {
+    if (item.identity.mirroringMetadata) continue
+    const { children } = item
+    count += children.length
+    for (const child of children) waiting.push(child)
+  }
+  return Math.min(count, limit)
+}

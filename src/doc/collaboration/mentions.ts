@@ -76,7 +76,10 @@ class MentionParser {
 
   fromTree(item: Item): Mention[] {
     const mentions: Mention[] = []
-    item.forEachItemInSubtree(each => void mentions.push(...this.fromItem(each)))
+    item.toSource().forEachItemInSubtree(each => {
+      mentions.push(...this.fromItem(each))
+      return each.identity.mirroringMetadata !== undefined
+    })
     return mentions
   }
 }

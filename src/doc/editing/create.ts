@@ -1,7 +1,9 @@
-import { hooks } from "../../metal/registries"
+import { hooks, reactor } from "../../metal/registries"
 import type { Item, NewItem } from "../classes/item"
+import { tellOriginalsOnce } from "../classes/mirrors/attach"
 import type { ProjectItem } from "../classes/project-item"
 import type { ItemRecord } from "../model/item-record"
+import { guarded } from "../operations/runner/notify"
 
 declare module "../../metal/keys" {
   interface HookValues {
@@ -10,6 +12,10 @@ declare module "../../metal/keys" {
   }
   interface HookAnswers {
     "item:create-under": Item[]
+  }
+  interface ReactorEvents {
+    /** The user has added items where he works. What features make by themselves, such as backlinks, isn't told of. */
+    "Items/added": { items: Item[] }
   }
 }
 
@@ -24,6 +30,10 @@ export function createUnder(
       .applyLocalBulkCreateChildren(request.item, request.newPriority, request.newItems)
       .flatMap(reference => reference.getItem() ?? []),
   ) as Item[]
-  for (const each of created) each.forEachItemInSubtree(made => made.afterCreate())
+  tellOriginalsOnce(() => {
+    for (const each of created) each.forEachItemInSubtree(made => made.afterCreate())
+  })
   return created
 }
+
+export const tellAdded = (items: Item[]): void => guarded(() => reactor.fire("Items", "added", { items }))

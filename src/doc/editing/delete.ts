@@ -1,4 +1,6 @@
 import type { Item } from "../classes/item"
+import { tellOriginalsOnce } from "../classes/mirrors/attach"
+import { queueTogether } from "../operations/outbox"
 
 /** The ids of the items that are being deleted just now. All that is below them goes too. */
 const beingDeleted = new Set<string>()
@@ -29,8 +31,12 @@ function deletePrepared(items: Item[], deleteOne: (item: Item) => void) {
   for (const id of going.keys()) beingDeleted.add(id)
   try {
     letMirroredLiveOn(going)
-    // A feature may delete one along with another.
-    for (const item of going.values()) if (item.identity.valid) deleteOne(item)
+    queueTogether(() =>
+      tellOriginalsOnce(() => {
+        // A feature may delete one along with another.
+        for (const item of going.values()) if (item.identity.valid) deleteOne(item)
+      }),
+    )
   } finally {
     for (const { id } of going.values()) beingDeleted.delete(id)
   }

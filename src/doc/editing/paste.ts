@@ -2,9 +2,11 @@ import { ioc } from "../../metal/registries"
 import { clipboard } from "../../org/ports/clipboard"
 import { MessageType } from "../../org/ports/messages"
 import type { Item } from "../classes/item"
+import { tellOriginalsOnce } from "../classes/mirrors/attach"
 import type { ProjectItem } from "../classes/project-item"
 import type { Reference } from "../classes/reference"
 import type { MirrorItem } from "../classes/types/mirror-item"
+import { tellAdded } from "./create"
 import { canPasteItems } from "./size-limits"
 
 type Action = { type: "undelete"; item: Item } | { type: "bulk_create"; projectTrees: Item[] }
@@ -19,13 +21,19 @@ export function pasteUnder(parent: ProjectItem, references: Reference[], priorit
   const items = references.flatMap(reference => reference.getExistingOrDeletedItem()?.toPastable() ?? [])
   if (!canPasteItems(items)) return false
 
-  const target = parent.asHeld
+  tellOriginalsOnce(() => paste(parent.asHeld, items, priority))
+  return true
+}
+
+function paste(target: Item, items: Item[], priority: number) {
   const pasted: Item[] = []
   let hasUndeleted = false
   let position = priority
   for (const action of planPaste(items, target.projectReference)) {
     if (action.type === "bulk_create") {
-      for (const created of target.createUnder(action.projectTrees, position)) pasted.push(created.toSource())
+      const created = target.createUnder(action.projectTrees, position)
+      tellAdded(created)
+      for (const item of created) pasted.push(item.toSource())
       position += action.projectTrees.length
     } else if (action.item.projectReference.getDeletedItem()) {
       // Else it has come back already, as a backlink does with the item that links.
@@ -46,7 +54,6 @@ export function pasteUnder(parent: ProjectItem, references: Reference[], priorit
       })
     }
   }
-  return true
 }
 
 function planPaste(items: Item[], target: Reference): Action[] {

@@ -70,10 +70,11 @@ export function tellTooLarge(fileName: string): void {
 const NOTICE_MS = 8000
 
 function tellFailure(fileName: string, error: unknown) {
-  const status = error instanceof HTTPError ? error.status : undefined
+  const { status, body } = error instanceof HTTPError ? error : {}
   const say = (reason: string) => ioc("messages").failure(`“${fileName}” was not uploaded. ${reason}`, NOTICE_MS)
   if (error instanceof UploadAbortedError) ioc("messages").success(`The upload of “${fileName}” was cancelled.`)
   else if (error instanceof NetworkError) say("Please check your connection and try again.")
+  else if (body?.error === "no_room") say("There is no more room for your files. Delete some that you don’t need.")
   else if (status === 413) tellTooLarge(fileName)
   else if (status === 401) say("Please log in and try again.")
   else if (status === 403) say("You may not add files here.")
@@ -252,9 +253,9 @@ export class FileUploader {
     const request = new XMLHttpRequest()
     const finished = new Promise<void>((resolve, reject) => {
       request.onload = () => {
-        const { status } = request
+        const { status, responseText } = request
         if (status >= 200 && status < 300) resolve()
-        else reject(new HTTPError(address, status, `The uploading request was refused with ${status}`))
+        else reject(new HTTPError(address, status, `The uploading request was refused with ${status}`, responseText))
       }
       request.onerror = () => reject(new NetworkError(undefined, "The uploading request failed"))
       request.onabort = () => reject(new UploadAbortedError("The uploading request was intentionally aborted"))

@@ -143,7 +143,8 @@ const menuOptions = {
   fullScreen: {
     icon: "expand-arrows",
     label: "Show full-screen",
-    action: openImageViewer,
+    // The menu gives the caret back first, for the viewer to note.
+    action: attachment => queueMicrotask(() => openImageViewer(attachment)),
     hidden: () => platformFlags.mobileLayout,
   },
   original: {
@@ -188,6 +189,7 @@ export function AttachmentMenu({
   const face = { ...pressed, opacity: 0.75, color: theme.defaultFontColor, "&:hover": pressed, "&:active": pressed }
   return (
     <MenuButton
+      returnsCaret
       className="keep-overlay"
       label="Image options"
       placement="bottom-end"

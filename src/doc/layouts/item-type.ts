@@ -1,5 +1,6 @@
 import { pageGlobals } from "../../org/platform/page-globals"
 import type { Item } from "../classes/item"
+import { marksComment } from "../rules/comment-mark"
 import { runInOperationBatchSynchronously } from "../undo/batches"
 
 const LAYOUT_MODES = ["bullets", "board", "dashboard", "todo", "p", "h1", "h2", "cmnt", "cmnt-c"] as const
@@ -19,9 +20,15 @@ export function readItemType(item: Item): LayoutMode {
   return mode === "bullets" && (fmt === "p" || fmt === "h1" || fmt === "h2") ? fmt : mode
 }
 
-/** Not `isReadOnly`: the outline's root has a type too. */
+/**
+ * Whether the user may change the type. Comments and the header above them keep theirs: as anything else, a comment
+ * would be open to everybody. Roots and lists of backlinks take no edit, but have a type that may be changed.
+ */
 export function canSetItemType(item: Item): boolean {
-  return !pageGlobals.READ_ONLY_MAIN_TREE && item.toDestination().projectTree?.isReadOnly() === false
+  const shown = item.toDestination()
+  if (marksComment(shown.metadata) || shown.layoutMode === "cmnt-c") return false
+  if (pageGlobals.READ_ONLY_MAIN_TREE || shown.projectTree?.isReadOnly() !== false) return false
+  return shown.isRoot || shown.isBacklinkRoot || !shown.isReadOnly()
 }
 
 /**

@@ -17,7 +17,7 @@ import { useAppState, useAppStateSelector } from "../../org/state/react-bindings
 import { getAppState, updateState } from "../../org/state/store"
 import { addItemToTopOfSelected } from "../commands/items"
 import { canNavigateBackward, Location, navigateBackward } from "../commands/location"
-import { OFFLINE_NOTICE_HEIGHT } from "../ui/page/page-styles"
+import { noticeHeightIn } from "../ui/page/page-styles"
 import { AccessoryToolbar } from "./accessory-toolbar"
 import { MobileBreadcrumbs } from "./breadcrumbs"
 import { bareButton, safeInset } from "./controls"
@@ -81,17 +81,15 @@ export function MobileLayout() {
   )
 }
 
-/** The page makes room for the offline notice. What is read or written stays in its place, however often that comes. */
+/** The page makes room for notices. What is read or written stays in its place, however often they come. */
 function useStillPage() {
-  const isOffline = useAppStateSelector(state => Boolean(state?.isOffline))
-  const wasOffline = useRef(isOffline)
+  const noticeHeight = useAppStateSelector(noticeHeightIn)
+  const before = useRef(noticeHeight)
   useLayoutEffect(() => {
     const isInside = window.scrollY > 0 || getAppState().mobileKeyboardShowingFor
-    if (wasOffline.current !== isOffline && isInside) {
-      window.scrollBy(0, isOffline ? OFFLINE_NOTICE_HEIGHT : -OFFLINE_NOTICE_HEIGHT)
-    }
-    wasOffline.current = isOffline
-  }, [isOffline])
+    if (isInside) window.scrollBy(0, noticeHeight - before.current)
+    before.current = noticeHeight
+  }, [noticeHeight])
 }
 
 /** False when there is nothing to go back from. */

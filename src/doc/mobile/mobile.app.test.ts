@@ -162,15 +162,13 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     expect((await phone.name("three").locator("> .content").boundingBox())!.x).toBeGreaterThan(0)
   })
 
-  test("the switch that hides a dated item shows what it has done", async () => {
-    const year = new Date().getFullYear() + 1
-    await phone.outline.set(`call <time startYear="${year}" startMonth="1" startDay="14">Jan 14</time>`)
+  test("a tap on a date opens its menu, and no keyboard", async () => {
+    await phone.outline.set('call <time startYear="2099" startMonth="1" startDay="14">Wed, Jan 14, 2099</time>')
     await phone.page.locator(".content time").tap()
     expect(await count(".page [contenteditable=true]")).toBe(0)
-    await phone.page.getByText("Hide until").tap()
-    await phone.page.getByRole("switch", { checked: true }).waitFor()
-    await phone.tap("Close")
+    await phone.page.getByText("Remove Date").tap()
     await sheetIsGone()
+    expect((await phone.outline.show()).trim()).toBe("call")
   })
 
   test("while a zoom slides, only the entering page has rows; afterwards it is alone and at its top", async () => {
@@ -218,6 +216,28 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     await phone.page.locator("a.undelete").tap({ trial: true })
     await phone.page.evaluate("PL.hideMessage()")
     await phone.tap("Clear the search")
+  })
+
+  test("a message leaves the title in sight", async () => {
+    await phone.outline.set("@ plan{a}")
+    await phone.page.evaluate("PL.showMessage('12 items deleted.')")
+    const message = phone.page.locator(".messageContent")
+    const title = phone.page.locator(".root > .name > .content")
+    const gap = async () => (await title.boundingBox())!.y - (await message.boundingBox())!.y
+    await poll(async () => (await gap()) > 20).toBe(true)
+    const { y } = (await title.boundingBox())!
+    await phone.page.evaluate("PL.hideMessage()")
+    await poll(async () => (await title.boundingBox())!.y < y).toBe(true)
+  })
+
+  test("Enter chooses the first entry of a sheet", async () => {
+    await phone.outline.set("@ plan{a{b}}")
+    await phone.tap("More")
+    await phone.tap("Bullets")
+    await phone.page.getByRole("menuitem", { name: "Board" }).waitFor()
+    await phone.outline.press("Enter")
+    await sheetIsGone()
+    await poll(() => count(".board.root")).toBe(1)
   })
 
   test("a tapped tag searches, and brings no keyboard for what has moved under the finger", async () => {

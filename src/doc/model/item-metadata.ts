@@ -37,7 +37,7 @@ export class ItemMetadata implements MetadataObject {
     const { virtualRootIds } = this
     this.setMirrorMetadata(this.mirror)
     // An older program may have written mirrors here that the newer record doesn't name.
-    if (virtualRootIds) this.virtualRootIds = { ...this.virtualRootIds, ...virtualRootIds }
+    if (virtualRootIds) this.virtualRootIds = union(this.virtualRootIds, virtualRootIds)
   }
 
   /** The mirror fields, completed from the keys at the top where older records keep them. */
@@ -49,7 +49,7 @@ export class ItemMetadata implements MetadataObject {
     if (fields.isMirrorSubRoot === undefined && isVirtualSubRoot !== undefined) {
       fields.isMirrorSubRoot = isVirtualSubRoot
     }
-    if (fields.mirrorRootIds || virtualRootIds) fields.mirrorRootIds = { ...fields.mirrorRootIds, ...virtualRootIds }
+    if (fields.mirrorRootIds || virtualRootIds) fields.mirrorRootIds = union(fields.mirrorRootIds, virtualRootIds)
     return fields
   }
 
@@ -99,6 +99,10 @@ export class ItemMetadata implements MetadataObject {
     return fields
   }
 }
+
+type IdSet = Record<string, boolean>
+/** Usually both are one: an item may have thousands of mirrors, and copying their ids takes milliseconds. */
+const union = (ids: IdSet | undefined, older: IdSet | undefined) => (ids === older ? ids : { ...ids, ...older })
 
 const isText = (value: unknown) => typeof value === "string"
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === "object" && value !== null

@@ -61,7 +61,7 @@ test("every change is stamped, queued, kept for undo and announced to sync", () 
   })
   expect(shared.getPendingOperationList()[0]!.executed_by).toBe(1)
   expect(tree.getItemById("a")!.gid).toBeUndefined()
-  expect(schedule).toHaveBeenCalledTimes(2)
+  expect(schedule).toHaveBeenCalledTimes(1)
 
   expect(undo()).toBe(true)
   expect([tree.getItemById("a")!.isCompleted, shared.getItemById("b")!.isCompleted]).toEqual([false, false])

@@ -7,8 +7,8 @@ import { addOperationToCurrentBatch } from "./current-batch"
 import { LogLine } from "./log-line"
 import { makeOperation, makeOperationWithUndo } from "./make-operation"
 import { isLocalOperationType } from "./operation-types"
+import { queueOperations } from "./outbox"
 import { guarded } from "./runner/notify"
-import { schedulerPort } from "./scheduler-port"
 import type { Operation, OperationData, OperationType } from "./types"
 
 /**
@@ -43,9 +43,7 @@ export function applyLocalOperation<T extends OperationType>(
     addOperationToCurrentBatch(applied, new ProjectTreeReference(tree.treeId))
   }
 
-  if (!isLocalOperationType(type)) tree.pendingOperationQueue.append(applied)
-  schedulerPort.updateSyncState()
-  schedulerPort.schedule()
+  queueOperations(tree, isLocalOperationType(type) ? [] : [applied])
   guarded(() => guides.fireTrackerEvent(`operation--${type}`))
   const { projectid } = applied.data
   const item = projectid ? tree.getItemById(projectid) : undefined

@@ -6,6 +6,8 @@ export interface OutlineView {
   isLive(id: string): boolean
   /** The parent's id, also of a deleted item; null above the root. */
   parentOf(id: string): string | null
+  /** The item itself and all that it lies in. */
+  pathOf(id: string): ReadonlySet<string>
   childrenOf(id: string): readonly string[]
   /** Another user's outline: null parents are allowed, placeholders aren't. */
   isFollowed: boolean
@@ -15,4 +17,11 @@ export interface OutlineView {
   /** The item whose deletion took this one along. */
   deletedWith(id: string): string | null
   isPlaceholder(id: string): boolean
+}
+
+/** The item itself and all that it lies in, from the inside outwards. */
+export function pathOf(id: string, { parentOf }: Pick<OutlineView, "parentOf">): Set<string> {
+  const path = new Set<string>()
+  for (let above: string | null = id; above !== null; above = parentOf(above)) path.add(above)
+  return path
 }

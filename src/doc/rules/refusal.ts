@@ -125,10 +125,9 @@ function moveRefusal(ids: string[], { parentid, priority }: any, outline: Outlin
     if (outline.parentOf(id) === null) return "moveData assumes items have parents"
   }
   // Two people's crossing moves would each put one item into the other and cut both off from the root.
-  for (let above: string | null = parentid; above !== null; above = outline.parentOf(above)) {
-    if (moved.has(above)) return `Trying to move ${above} into itself`
-  }
-  return undefined
+  const path = parentid === null ? undefined : outline.pathOf(parentid)
+  const around = path && ids.find(id => path.has(id))
+  return around && `Trying to move ${around} into itself`
 }
 
 function shareRefusal(type: string, data: any, outline: OutlineView): string | undefined {
@@ -158,8 +157,8 @@ function placeholderRefusal(id: string, shareId: string, outline: OutlineView): 
   if (outline.isFollowed) return "Trying to run make_shared_subtree_placeholder in a shared tree."
   const problem = missing(id, outline)
   if (problem) return problem
-  for (let above = outline.parentOf(id); above !== null; above = outline.parentOf(above)) {
-    if (outline.shareOf(above)) {
+  for (const above of outline.pathOf(id)) {
+    if (above !== id && outline.shareOf(above)) {
       return "Trying to run make_shared_subtree_placeholder on a project with a shared ancestor."
     }
   }

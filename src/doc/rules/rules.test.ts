@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import type { Operation } from "../operations/types"
-import type { OutlineView } from "./outline-view"
+import { type OutlineView, pathOf } from "./outline-view"
 import { patched } from "./patched"
 import { placeBehind, placed } from "./placed"
 import { refusal } from "./refusal"
@@ -33,11 +33,13 @@ function view(text: string, isFollowed = false): OutlineView {
   read(live, false)
   read(deleted, true)
   const isLive = (id: string) => id === "None" || (parents.has(id) && !together.has(id))
+  const parentOf = (id: string) => parents.get(id) ?? null
   const marked = (id: string, wanted: string) => wanted.includes(marks.get(id) || " ")
   return {
     isLive,
     isFollowed,
-    parentOf: id => parents.get(id) ?? null,
+    parentOf,
+    pathOf: id => pathOf(id, { parentOf }),
     childrenOf: id => [...parents.keys()].filter(child => parents.get(child) === id && isLive(child)),
     shareOf: id =>
       marked(id, "@&*") ? { byLink: marked(id, "@"), emails: marked(id, "&") ? ["ann@x.org"] : [] } : null,
@@ -137,11 +139,8 @@ test.each([
 
 test("finds a move into itself, and ids, thousands of levels deep", () => {
   const depth = 20_000
-  const outline: OutlineView = {
-    ...view("a"),
-    isLive: () => true,
-    parentOf: id => (id === "None" ? null : id === "0" ? "None" : String(Number(id) - 1)),
-  }
+  const parentOf = (id: string) => (id === "None" ? null : id === "0" ? "None" : String(Number(id) - 1))
+  const outline = { ...view("a"), isLive: () => true, parentOf, pathOf: (id: string) => pathOf(id, { parentOf }) }
   const move: Operation = {
     type: "move",
     data: { projectid: "0", parentid: String(depth), priority: 0 },

@@ -69,8 +69,20 @@ export class SearchCounter implements SearchCounterApi {
   }
 }
 
+interface CounterProps {
+  style?: CSSProperties
+  hideCompleted: boolean
+}
+
 /** The number of matches, at the bottom of the window. It is drawn with the page, which a search draws at its end. */
-export function SearchCounterView({ style, hideCompleted }: { style?: CSSProperties; hideCompleted: boolean }) {
+export const SearchCounterView = (props: CounterProps) => (
+  // A screen reader reads what comes into a region that it knows already.
+  <div role="status">
+    <Counter {...props} />
+  </div>
+)
+
+function Counter({ style, hideCompleted }: CounterProps) {
   const showsKeyboard = useAppStateSelector(state => Boolean(state?.mobileKeyboardShowingFor))
   const showCompleted = useAppStateSelector(state => state?.showCompleted ?? true)
   const query = getActiveSearchQuery()
@@ -87,7 +99,7 @@ export function SearchCounterView({ style, hideCompleted }: { style?: CSSPropert
   const completed = hideCompleted || query.shouldRevealMatchingCompletedItems() ? 0 : ioc("search:counter").completed()
   return (
     <SearchCounterPill style={style}>
-      <span role="status">{`${total} matching node${total === 1 ? "." : "s."}`}</span>
+      <span>{`${total} matching node${total === 1 ? "." : "s."}`}</span>
       {completed > 0 && (
         <div className={completedClass} onMouseDown={keepFocus} onClick={toggleCompleted}>
           <ToggleSwitch

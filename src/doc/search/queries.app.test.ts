@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest"
 import { type OutlinePage, openOutline } from "../../testing/app/outline-page"
 
 const items = [
-  "food / foo-bar / x#tag / c++x / or",
+  "food / foo-bar / x#tag / c++x / or / R&amp;D",
   "Crème brûlée / cafe\u0301 noir / 東京タワーの夜 / 1東京",
   'say "hi there" / red apple / green apple // ripe pear / <b>bo</b>ld &amp; true',
   "<i>slanted</i> / plain // <u>lined</u>",
@@ -86,6 +86,7 @@ test.each([
   ['apple -"red a"', "green [apple] // ripe pear"],
   ["apple pear", "green [apple] // ripe [pear]"],
   ["bold &", "[bold] [&] true"],
+  ["r&d", "[R&D]"],
   ["apple -red", "green [apple] // ripe pear"],
   ["red pear OR treasure", "[treasure]"],
   ["or ", "[or]"],

@@ -36,6 +36,16 @@ test("Esc enters the box, typing filters, and Esc brings back the outline, the c
   }
 })
 
+test("the cross clears the box before the search has begun, too", async () => {
+  await outline.set("a / b|")
+  await outline.press("Escape 'a'")
+  await outline.page.mouse.click(5, 400)
+  await outline.page.getByRole("button", { name: "Clear search" }).click()
+  expect([await box(), await outline.show()]).toEqual(["", "a / b|"])
+  await outline.page.waitForTimeout(1200)
+  expect(await shown()).toBe("a / b")
+})
+
 test("Tab goes into the results, where new items stay; the breadcrumbs end the search", async () => {
   await outline.set("|one / two")
   await outline.press("Escape 'two' Enter Tab End Enter 'new'")
@@ -62,6 +72,16 @@ test("Tab right after the last letter goes into the results, or stays in the box
   expect(await shown()).toBe("xtwo")
   await outline.press("Escape Escape 'none' Tab 'x'")
   expect([await box(), await isInBox()]).toEqual(["nonex", true])
+})
+
+test("a completed match has its mark's colour", async () => {
+  await outline.set("|hit / ✓ hit")
+  await outline.press("Escape 'hit'")
+  const marks = outline.page.locator(".children .contentMatch")
+  await expect.poll(() => marks.count()).toBe(2)
+  const filters = marks.evaluateAll(all => all.map(mark => getComputedStyle(mark.closest(".content")!).filter))
+  expect(await filters).toEqual(["none", "none"])
+  await outline.press("Escape")
 })
 
 test("undo in a dialog doesn't take back what was typed behind it", async () => {

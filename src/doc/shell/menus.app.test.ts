@@ -99,6 +99,22 @@ describe("an item's menu", () => {
     await outline.page.locator(".boardColumn").waitFor({ state: "detached" })
   })
 
+  test("is the only one that its key opens, in browsers that have a menu of their own for it", async () => {
+    await outline.set("a|")
+    const browserMenuOpens = () =>
+      outline.page.evaluate(() => {
+        const event = new MouseEvent("contextmenu", { bubbles: true, cancelable: true })
+        return document.activeElement!.dispatchEvent(event)
+      })
+    await outline.page.keyboard.down("Shift")
+    await outline.page.keyboard.down("F10")
+    expect(await browserMenuOpens()).toBe(false)
+    await outline.page.keyboard.up("F10")
+    await outline.page.keyboard.up("Shift")
+    await eventually(browserMenuOpens).toBe(true)
+    await outline.press("Escape")
+  })
+
   test("makes, counts, detaches and deletes mirrors", async () => {
     await outline.set("a / b / c")
     await openItemMenu("a")
@@ -117,6 +133,25 @@ describe("an item's menu", () => {
     await outline.page.getByRole("button", { name: "Delete all" }).click()
     expect(await outline.served()).toBe("b / c / a")
     await outline.page.getByRole("dialog").waitFor({ state: "detached" })
+  })
+
+  test("lists the places of an item with a hundred mirrors, and draws those that show", async () => {
+    await outline.set("a / b")
+    await outline.page.evaluate(() => {
+      const { root } = (globalThis as any).ioc("item")
+      ;(globalThis as any).ioc("undo").batch.sync(() => root.mirrorUnder(Array(99).fill(root.children[0]), 2))
+    })
+    await openItemMenu("a", 0)
+    await entry("See them").click()
+    const dialog = outline.page.getByRole("dialog")
+    await dialog.getByRole("heading", { name: '"a" has 100 mirrors.' }).waitFor()
+    expect(await dialog.getByRole("navigation").count()).toBeLessThan(100)
+    await dialog.getByRole("button", { name: "Delete all" }).scrollIntoViewIfNeeded()
+    await dialog
+      .getByRole("listitem")
+      .filter({ hasText: /^100\.\s*a$/ })
+      .waitFor()
+    await outline.press("Escape")
   })
 
   test("says that a link is copied only when it is", async () => {
@@ -224,6 +259,9 @@ test("the toolbar comes with selected text, formats it and goes with it", async 
   const toolbar = outline.page.getByRole("toolbar")
   await outline.set("one two")
   await nameOf("one two").dblclick({ position: { x: 5, y: 8 } })
+  await toolbar.waitFor()
+  const labels = await toolbar.getByRole("button").evaluateAll(all => all.map(each => each.ariaLabel!.split(/\s/)[0]))
+  expect(labels.slice(0, 4)).toEqual(["Bold", "Underline", "Italic", "Link"])
   await toolbar.getByRole("button", { name: "Bold" }).click()
   await eventually(items).toBe("<b>one</b> two")
   await toolbar.waitFor({ state: "detached" })

@@ -1,4 +1,5 @@
 import { createRoot } from "react-dom/client"
+import { explainWrongAddress, NetworkError } from "../../org/envoy"
 import { reportLog, reportWarn, setErrorReportingExtra } from "../../org/errors/report"
 import { platformFlags } from "../../org/platform/flags"
 import { hideLoadingScreen } from "../../org/platform/loading-screen"
@@ -9,6 +10,9 @@ import { invalidateInitializationData } from "../sync/offline-snapshot"
 import { claimAutomaticReset } from "./automatic-reset"
 import { StartupErrorScreen } from "./startup-error-screen"
 import { readUnsavedData } from "./unsaved-data"
+
+const explain = (error: unknown) =>
+  error instanceof NetworkError ? "Plorin's service can't be reached." : (explainWrongAddress(error) ?? String(error))
 
 const SCREEN_ID = "startupError"
 
@@ -40,5 +44,5 @@ export async function handleInitException(error: unknown): Promise<void> {
   container.id = SCREEN_ID
   document.body.append(container)
   const text = unsavedData && JSON.stringify(unsavedData, null, 2)
-  createRoot(container).render(<StartupErrorScreen errorMessage={String(error)} unsavedData={text} />)
+  createRoot(container).render(<StartupErrorScreen errorMessage={explain(error)} unsavedData={text} />)
 }

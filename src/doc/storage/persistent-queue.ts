@@ -8,6 +8,8 @@ import { readUserstorage, removeUserstorage, writeUserstorage } from "./user-key
 const entriesOfChunk = 10
 /** In characters. A pasted outline is one entry: those after it must not write it again and again. */
 const largestChunk = 20_000
+/** From so many entries on that are written at once, a chunk takes as many as its size allows: each costs a write. */
+const leastOfMany = 100
 
 /** What one stored chunk holds: the entries from `start` up to `end`. A full one takes no more. */
 interface Chunk {
@@ -17,8 +19,8 @@ interface Chunk {
 }
 
 /**
- * A list that outlives the page. With full offline it is stored in chunks of up to ten entries, so an append rewrites
- * only the last one.
+ * A list that outlives the page. With full offline it is stored in small chunks, so an append rewrites only the last
+ * one.
  */
 export class PersistentQueue<T> {
   readonly fullyQualifiedQueueName: string
@@ -55,19 +57,19 @@ export class PersistentQueue<T> {
   }
 
   append(entry: T): void {
-    const last = this.list.at(-1)
-    const merged = last === undefined ? null : this.collapseItemIntoPreviousItemIfApplicable(last, entry)
-    if (merged === null) {
-      this.appendList([entry])
-    } else {
-      this.list[this.list.length - 1] = merged
-      this.syncToStorage(this.list.length - 1)
-    }
+    this.appendList([entry])
   }
 
   appendList(entries: readonly T[]): void {
-    const from = this.list.length
-    for (const entry of entries) this.list.push(entry)
+    const { list } = this
+    let from = list.length
+    for (const entry of entries) {
+      const last = list.at(-1)
+      const merged = last === undefined ? null : this.collapseItemIntoPreviousItemIfApplicable(last, entry)
+      if (merged !== null) list.pop()
+      from = Math.min(from, list.length)
+      list.push(merged ?? entry)
+    }
     this.syncToStorage(from)
   }
 
@@ -110,10 +112,11 @@ export class PersistentQueue<T> {
         start = last.start
         chunks.pop()
       }
+      const most = list.length - start < leastOfMany ? entriesOfChunk : Number.POSITIVE_INFINITY
       while (start < list.length) {
         const texts: string[] = []
         let size = 0
-        while (start + texts.length < list.length && !isFull(texts.length, size)) {
+        while (start + texts.length < list.length && texts.length < most && size < largestChunk) {
           const text = JSON.stringify(list[start + texts.length])
           texts.push(text)
           size += text.length

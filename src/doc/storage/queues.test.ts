@@ -58,6 +58,19 @@ test("a queue is stored in chunks of ten, and an append rewrites only the last o
   expect(stored("t.q")).toEqual({ length: "0", num_chunks: "0" })
 })
 
+test("thousands of entries that come together take few writes, and one after them takes its own", async () => {
+  const queue = new PersistentQueue<number>("tree.main", "q", "t")
+  const write = vi.spyOn(localStore, "write")
+  queue.appendList(numbers(0, 5000))
+  expect(write.mock.calls.length).toBeLessThan(10)
+  write.mockClear()
+  queue.append(5000)
+  expect(Math.max(...write.mock.calls.map(([, text]) => text.length))).toBeLessThan(100)
+  write.mockRestore()
+  await restart()
+  expect(new PersistentQueue("tree.main", "q", "t").getList()).toEqual(numbers(0, 5001))
+})
+
 test("a large entry is written once, whatever follows it", async () => {
   const queue = new PersistentQueue<string>("tree.main", "q", "t")
   const large = "x".repeat(100_000)

@@ -1,6 +1,7 @@
 import { reportLog, reportWarn } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { search } from "../../org/ports/search"
+import { shell } from "../../org/ports/shell"
 import { tagging } from "../../org/ports/tagging"
 import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
@@ -77,6 +78,8 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
     tagging.initializeGlobalDescendantTagCounts(getMainProjectTree().getRootProject())
     const zoomedTo = getAppState().currentItem?.projectReference
     if (search.isSearchActive() && zoomedTo?.isValid()) search.rerunSearch(zoomedTo)
+    // No operation tells of a list that has closed.
+    void shell.rerenderApp()
   }
   if (isRefreshed) clearStacks()
   const invalidData = !reply.results || stillOpen.length > 0 || has("invalidResult")

@@ -9,6 +9,7 @@ import type { Operation, OperationData, OperationType } from "../operations/type
 export interface OperationQueueApi {
   getLength(): number
   append(operation: Operation): void
+  appendList(operations: readonly Operation[]): void
   containsOperationType(type: string): boolean
   getList(): Operation[]
   setList(list: Operation[]): void

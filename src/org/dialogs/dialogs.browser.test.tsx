@@ -6,6 +6,7 @@ import { pause, render } from "../../testing/render"
 import { Button } from "../kit/controls/button"
 import { createStepSequence } from "../kit/controls/step-sequence"
 import { TextInput } from "../kit/controls/text-input"
+import { CornerCloseButton } from "../kit/layers/close-button"
 import { DialogContainer } from "./dialog-container"
 import type { DialogStore } from "./dialog-store"
 import dialogsProvider from "./provider"
@@ -42,6 +43,22 @@ test("a dialog that fits has nothing to scroll", async () => {
   await expect.poll(shown).toBe("Short")
   const { scrollHeight, clientHeight } = document.querySelector(".dialog-box")!
   expect(scrollHeight).toBe(clientHeight)
+})
+
+test.each([
+  ["stands before the text", <p key="text">{"long ".repeat(99)}</p>],
+  ["has only content beside it that takes no room", <p key="text" style={{ position: "fixed" }} />],
+])("the cross is in the corner when it %s", async (_, text) => {
+  dialogs.show([<CornerCloseButton key="cross" onClose={() => {}} />, text], {
+    roadblock: true,
+    boxStyles: { height: 300 },
+  })
+  const place = () => {
+    const cross = document.querySelector(".dialog-box [aria-label=Close]")?.getBoundingClientRect()
+    const box = document.querySelector(".dialog-box")?.getBoundingClientRect()
+    return cross && box && [Math.round(cross.top - box.top), Math.round(box.right - cross.right)]
+  }
+  await expect.poll(place).toEqual([37, 37])
 })
 
 test("a dialog that fails leaves the screen, and the next one shows", async () => {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import { BUILD_DATE } from "../platform/build"
+import { BUILD_DATE } from "../util/build"
 import { ajax } from "./ajax"
 import { HTTPError, NetworkError } from "./errors"
 import { requestPipeline } from "./request-pipeline"

@@ -1,6 +1,6 @@
-import { BUILD_DATE } from "../platform/build"
 import { platformFlags } from "../platform/flags"
 import { pageGlobals } from "../platform/page-globals"
+import { BUILD_DATE } from "../util/build"
 import { LINK_TOKEN_HEADER } from "../util/link-token"
 import { ServerUrl } from "../util/server-url"
 import { EnvoyRequest } from "./envoy-request"

@@ -34,3 +34,10 @@ export class HTTPError extends Error {
     }
   }
 }
+
+/** The service answers pages at its own address only. Trying again wouldn't help. */
+export function explainWrongAddress(error: unknown): string | undefined {
+  if (!(error instanceof HTTPError) || error.body?.error !== "wrong_address") return undefined
+  const { address } = error.body
+  return `Please open Plorin at ${address}. If it is to answer at ${location.origin}, set PLORIN_ADDRESS to that.`
+}

@@ -1,4 +1,4 @@
-import { BUILD_COMMIT, BUILD_DATE } from "../platform/build"
+import { BUILD_COMMIT, BUILD_DATE } from "../util/build"
 import type { Reporter } from "./console-reporter"
 import type { Breadcrumb, ReportClient } from "./report-client"
 import { ServiceReporter } from "./service-reporter"

@@ -1,5 +1,5 @@
 import type { Provider } from "../../metal/app"
-import { BUILD_COMMIT } from "../platform/build"
+import { BUILD_COMMIT } from "../util/build"
 import { platformFlags } from "../platform/flags"
 import { pageGlobals } from "../platform/page-globals"
 import { Platform } from "../platform/ports"

@@ -1,4 +1,4 @@
-import type { PropsWithChildren } from "react"
+import type { PropsWithChildren, Ref } from "react"
 import { Icon } from "../kit/icons/icon"
 import { cssClass } from "../kit/style/css-class"
 import { fingerRoom } from "../kit/style/finger-room"
@@ -13,13 +13,14 @@ import { useAppStateSelector } from "../state/react-bindings"
 export const SLIDE = 200
 
 /** The strip of the window that a banner or notice slides out of: beside the docked left bar, never printed. */
-export function BannerStrip({ style, children }: PropsWithChildren<{ style?: Style }>) {
+export function BannerStrip({ style, children, ref }: PropsWithChildren<{ style?: Style; ref?: Ref<HTMLDivElement> }>) {
   // On a touch screen the bar lies over the page, and would leave a strip as narrow as a letter.
   const left = useAppStateSelector(state =>
     state?.leftBarMode === LeftBarMode.AlwaysOpen && !platformFlags.mobileLayout ? state.leftBarWidth : 0,
   )
   return (
     <div
+      ref={ref}
       className={cssClass({
         position: "fixed",
         left,

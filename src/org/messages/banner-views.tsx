@@ -1,4 +1,4 @@
-import { useMemo } from "react"
+import { type PropsWithChildren, useMemo } from "react"
 import { Button, ButtonStyle } from "../kit/controls/button"
 import { cssClass } from "../kit/style/css-class"
 import { SYSTEM_FONT } from "../kit/style/font-metrics"
@@ -7,15 +7,36 @@ import { useTheme } from "../kit/style/theme-context"
 import { HEADER_HEIGHT, TOUCH_BAR_HEIGHT, TOUCH_SEARCH_HEIGHT, units } from "../kit/style/units"
 import { platformFlags } from "../platform/flags"
 import { useAppStateSelector } from "../state/react-bindings"
+import { updateState } from "../state/store"
 import { BannerCloseIcon, BannerStrip, messageLinks, SLIDE } from "./banner-strip"
 import { hideMessage } from "./message-slots"
 import { safeMarkup } from "./safe-markup"
 
 /** Just below the header. On touch screens that grows during a search, and the offline notice has the same place. */
-function useStrip(): StyleRecord {
+function TopStrip({ style, children }: PropsWithChildren<{ style?: Style }>) {
   const isSearching = useAppStateSelector(state => Boolean(state?.searchQuery || state?.searchFocused))
-  if (!platformFlags.mobileLayout) return { top: HEADER_HEIGHT, zIndex: 1 }
-  return { top: TOUCH_BAR_HEIGHT + (isSearching ? TOUCH_SEARCH_HEIGHT : 0), zIndex: 2 }
+  const { mobileLayout } = platformFlags
+  const place = mobileLayout
+    ? { top: TOUCH_BAR_HEIGHT + (isSearching ? TOUCH_SEARCH_HEIGHT : 0), zIndex: 2 }
+    : { top: HEADER_HEIGHT, zIndex: 1 }
+  return (
+    <BannerStrip ref={mobileLayout ? makeRoom : undefined} style={{ ...place, ...(style as StyleRecord) }}>
+      {children}
+    </BannerStrip>
+  )
+}
+
+let sizes: ResizeObserver | undefined
+
+/** A phone's page begins below the message. */
+function makeRoom(strip: HTMLDivElement | null) {
+  // It also reports an element that has left the page.
+  sizes ??= new ResizeObserver(entries => {
+    const shown = entries.find(({ target }) => target.isConnected)
+    for (const { target } of entries) if (!target.isConnected) sizes!.unobserve(target)
+    updateState({ messageHeight: shown ? (shown.target as HTMLElement).offsetHeight : 0 })
+  })
+  if (strip) sizes.observe(strip)
 }
 
 const bar: StyleRecord = {
@@ -41,7 +62,7 @@ export function MessageView({ message, isError, style, open }: MessageProps) {
   const theme = useTheme()
   const markup = useMemo(() => safeMarkup(message), [message])
   return (
-    <BannerStrip style={{ ...useStrip(), ...(style as StyleRecord) }}>
+    <TopStrip style={style}>
       <div
         role={isError ? "alert" : undefined}
         className={cssClass({
@@ -58,7 +79,7 @@ export function MessageView({ message, isError, style, open }: MessageProps) {
         />
         <BannerCloseIcon onClick={hideMessage} />
       </div>
-    </BannerStrip>
+    </TopStrip>
   )
 }
 
@@ -71,7 +92,7 @@ interface ActionProps {
 /** One line of plain text with a button. */
 export function ActionMessageBanner({ message, actionMessage, action }: ActionProps) {
   return (
-    <BannerStrip style={useStrip()}>
+    <TopStrip>
       <div className={cssClass({ ...bar, color: "#0d6c80" })}>
         <p
           className={`messageContent ${cssClass({
@@ -99,6 +120,6 @@ export function ActionMessageBanner({ message, actionMessage, action }: ActionPr
         )}
         <BannerCloseIcon onClick={hideMessage} style={{ marginLeft: "auto" }} />
       </div>
-    </BannerStrip>
+    </TopStrip>
   )
 }

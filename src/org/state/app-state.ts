@@ -88,6 +88,8 @@ export interface AppState {
   /** Location → when it was last visited, in milliseconds. Orders the starred list. */
   lastViewedTimestamps: Record<string, number>
   isOffline: boolean
+  /** Of the message below a phone's top bar, in pixels. */
+  messageHeight: number
   mobileKeyboardShowingFor: Reference | null
   print: boolean
   pasting: boolean

@@ -144,6 +144,7 @@ export function initializeAppState(data: AppStateData): AppState {
     dateAutocompleteValue: null,
     lastViewedTimestamps: {},
     isOffline: false,
+    messageHeight: 0,
     mobileKeyboardShowingFor: null,
     print: false,
     pasting: false,

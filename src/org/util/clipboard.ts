@@ -1,22 +1,34 @@
 import { reportLog } from "../errors/report"
 
-/** Copies plain text. False when the browser refused; an empty text has nothing to copy and counts as copied. */
-export function copyTextToClipboard(text: string): boolean {
+/**
+ * Runs the browser's copy command for a button or menu, and fills the clipboard by `write`. What is selected or has the
+ * focus stays so, and doesn't get copied in its place. False when the browser refused.
+ */
+export function copyToClipboard(write: (event: ClipboardEvent) => void): boolean {
+  let isWritten = false
+  const listening = new AbortController()
+  const options = { capture: true, signal: listening.signal }
+  // The command does nothing without a selection, unless the page says here that it has something to copy.
+  window.addEventListener("beforecopy", event => event.preventDefault(), options)
+  window.addEventListener(
+    "copy",
+    event => {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      write(event)
+      isWritten = true
+    },
+    options,
+  )
   try {
-    const area = document.createElement("textarea")
-    area.value = text
-    area.readOnly = true
-    area.style.position = "absolute"
-    area.style.left = "-9999px"
-    document.body.append(area)
-    area.select()
-    try {
-      return document.execCommand("copy") || text === ""
-    } finally {
-      area.remove()
-    }
+    return document.execCommand("copy") && isWritten
   } catch (error) {
     reportLog(error)
     return false
+  } finally {
+    listening.abort()
   }
 }
+
+export const copyTextToClipboard = (text: string): boolean =>
+  copyToClipboard(event => event.clipboardData?.setData("text/plain", text))

@@ -2,7 +2,7 @@ import { z } from "zod"
 import { isValidEmail } from "../../org/util/is-valid-email"
 import { shortestPassword } from "../../org/util/shortest-password"
 import type { Routes } from "../web/routes"
-import { tooOften } from "./log-in-routes"
+import { requireConfirmation, tooOften } from "./log-in-routes"
 import { linkLifetime } from "./one-time-secrets"
 
 const newName = z.object({ name: z.string() })
@@ -26,18 +26,25 @@ export function addAccountRoutes(routes: Routes): void {
     return { success: true, firstName, lastName }
   })
 
-  routes.user("post", "/api/change_email", ({ form, user, client }) => {
+  routes.user("post", "/api/change_email", async ({ form, user, session, client }) => {
     const email = newEmail.parse(form).email.trim()
     if (!isValidEmail(email)) return refused("Please include a valid email address")
     const owner = users.byEmail(email)
     if (owner && owner.id !== user.id) return refused("This email belongs to another account.")
     const isSame = email.toLowerCase() === user.email.toLowerCase()
-    if (!isSame && !mailer.allows(user.id, "address", email)) return refused(tooOften)
+    if (!isSame) {
+      // Whoever has the address can set a new password.
+      await requireConfirmation(context, user, sessions.isConfirmed(session))
+      const mayMail = mailer.allows(user.id, "address", email) && mailer.allows("service", "address", user.email)
+      if (!mayMail) return refused(tooOften)
+    }
     documents.change(client, effects => {
       users.update(user.id, { newEmail: isSame ? null : email, newEmailUntil: context.now() + linkLifetime })
       effects.accounts.add(user.id)
     })
     if (!isSame) {
+      const warning = `Your Plorin account is about to use another address: ${email}\n\nIf you didn't ask for this, log in with your present address and enter it again in the settings. That ends the change. Then choose a new password.`
+      mailer.send({ kind: "address", to: user.email, subject: "A new email for your Plorin account", text: warning })
       const link = `${context.address}/accounts/confirm_email/${secrets.makeLink("address", String(user.id))}/`
       const text = `Open this page to use this address for your Plorin account:\n\n${link}\n\nIt works for one day.`
       mailer.send({ kind: "address", to: email, subject: "Please confirm your email", text })

@@ -145,6 +145,23 @@ test("a forgotten password, a new address and the end of an account go by links 
   expect(await ann.logIn({ email: "new@example.org", password: "third horse" })).toHaveProperty("errors")
 })
 
+test("an unattended page can't give the account another address, and the present one hears of the wish", async () => {
+  const ann = await newPerson()
+  const wish = { email: "thief@example.org" }
+  world.now += quarter
+  const demand = await ann.post("/api/change_email", wish)
+  expect([demand.status, await demand.json()]).toEqual([403, { authType: "password" }])
+  expect((await ann.load()).data.user.email).toBe(ann.email)
+
+  await ann.post("/api/auth/sudo/", { password })
+  expect(await json(ann.post("/api/change_email", wish))).toEqual({ success: true })
+  expect(world.mails().at(-2)).toMatch(new RegExp(`^To: ${ann.email}\n[^]*thief@example.org`))
+  const confirm = linkIn(world.mails().at(-1)!)
+  world.now += quarter
+  expect(await json(ann.post("/api/change_email", { email: ann.email }))).toEqual({ success: true })
+  expect((await ann.post(confirm)).status).toBe(404)
+})
+
 test("the second factor", async () => {
   const ann = await newPerson()
   world.now += quarter
@@ -161,6 +178,7 @@ test("the second factor", async () => {
   const enter = async (path: string, fields: Record<string, string>) => {
     expect(await ann.logIn()).toMatchObject({ is_mfa_required: true })
     expect((await ann.get("/get_settings")).status).toBe(401)
+    expect(await ann.exchange([ann.tree([])])).toEqual({ logged_out: true })
     return json(ann.post(path, fields))
   }
   expect(await enter("/api/auth/mfa/", { mfa_code: code() })).toHaveProperty("errors")

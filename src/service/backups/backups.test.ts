@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
 import type { ItemRecord } from "../../doc/model/item-record"
@@ -47,6 +47,14 @@ test("one backup at once and one a day while the switch is on; thirty are kept",
   world.now += day
   await world.service.runDailyJobs()
   expect(readdirSync(folder()).sort()).toEqual(kept)
+})
+
+test("a new backup stays after a clock that ran ahead", async () => {
+  await turnOn()
+  for (let year = 2026; year < 2056; year++) writeFileSync(join(folder(), `plorin-${year}-06-01T09-00-00.json`), "")
+  world.now += day
+  await world.service.runDailyJobs()
+  expect(readdirSync(folder())).toContain("plorin-2025-01-07T09-00-00.json")
 })
 
 test("a restored backup is added once, overwrites nothing, and its items refer to each other", async () => {
@@ -126,6 +134,20 @@ test("only its owner gets at a backup, with a session or by the link that the ap
   expect((await ann.get(path, { cookie: "" })).status).toBe(404)
   await ann.post(path, await formOn(await ann.get(link, { cookie: "" })), { cookie: "" })
   expect(await outline()).toHaveLength(3)
+})
+
+test("after a new database, nobody is offered the backups of whoever had their number before", async () => {
+  await turnOn()
+  expect(await (await ann.get(path)).text()).toContain('type="radio"')
+  await world.service.close()
+  for (const name of readdirSync(world.folder)) {
+    if (name.startsWith("plorin.db")) rmSync(join(world.folder, name))
+  }
+  world.now += day
+  await world.restart()
+  const bob = await world.person("bob")
+  expect(bob.id).toBe(ann.id)
+  expect(await (await bob.get(path)).text()).toContain("bob@example.org has no backups yet")
 })
 
 test.each([

@@ -54,24 +54,24 @@ export class Backups {
 
   /** The newest first. */
   list(user: User): Backup[] {
+    const now = this.documents.now()
     const folder = this.folderOf(user)
     const names = existsSync(folder) ? readdirSync(folder).filter(name => namePattern.test(name)) : []
-    return names
-      .map(name => ({
-        name,
-        made: Date.parse(name.replace(namePattern, "$1T$2:$3:$4Z")),
-        bytes: statSync(join(folder, name)).size,
-      }))
-      .filter(({ made }) => !Number.isNaN(made))
-      .sort((a, b) => b.made - a.made)
+    return (
+      names
+        .map(name => ({
+          name,
+          made: Date.parse(name.replace(namePattern, "$1T$2:$3:$4Z")),
+          bytes: statSync(join(folder, name)).size,
+        }))
+        .filter(({ made }) => !Number.isNaN(made))
+        // Those of the future are from a clock that ran ahead. As the newest they would push out all that follow.
+        .sort((a, b) => Number(a.made > now) - Number(b.made > now) || b.made - a.made)
+    )
   }
 
   /** Adds copies of the backup's items below one new item at the top of the outline. Nothing else changes. */
   restore(user: User, { name }: Backup, title: string): Promise<void> {
     return restoreItems(this.documents, user.id, join(this.folderOf(user), name), title)
-  }
-
-  removeAll(user: User): void {
-    rmSync(this.folderOf(user), { recursive: true, force: true })
   }
 }

@@ -5,8 +5,9 @@ import type { IncomingMessage } from "node:http"
 import { Readable } from "node:stream"
 import type { Context } from "hono"
 import { z } from "zod"
+import type { UserId } from "../../doc/model/item-record"
 import { LARGEST_FILE } from "../../org/util/file-limits"
-import { levelAt } from "../sharing/rights"
+import { levelAt, userOf } from "../sharing/rights"
 import { type OpenRequest, Refusal, type Routes } from "../web/routes"
 import { type About, newFolderName } from "./file-store"
 import { PREVIEW_TYPE, Previews } from "./previews"
@@ -17,9 +18,14 @@ const hour = 3_600_000
 /** What a signature allows to be uploaded. */
 interface Policy extends About {
   key: string
+  /** Who uploads, and pays for the room. */
+  user: UserId
   size: number
   until: number
 }
+
+/** The page tells why: the file itself may well be small. */
+const noRoom = () => new Refusal(413, { error: "no_room" })
 
 const uploadRequest = z.object({
   owner_id: z.coerce.number().int(),
@@ -46,8 +52,9 @@ export function addFileRoutes(routes: Routes): void {
       [...documents.outline(owner).shares.all].some(share => levelAt(documents, request, owner, share.item) >= 2)
     if (!mayEdit) throw new Refusal(403)
     if (size > LARGEST_FILE) throw new Refusal(413)
+    if (!files.hasRoom(request.user.id, size)) throw noRoom()
     const key = newFolderName()
-    const allowed: Policy = { key, size, type, name, until: now() + hour }
+    const allowed: Policy = { key, user: request.user.id, size, type, name, until: now() + hour }
     const policy = Buffer.from(JSON.stringify(allowed)).toString("base64url")
     return {
       url: "/store/upload",
@@ -61,9 +68,11 @@ export function addFileRoutes(routes: Routes): void {
     const { fields, file } = await readUploadForm(c.req.header("content-type") ?? "", bodyOf(c))
     const { policy = "", signature = "" } = fields
     if (!signer.hasSigned(["put", policy], signature)) throw new Refusal(403)
-    const { key, size, type, name, until }: Policy = JSON.parse(Buffer.from(policy, "base64url").toString())
-    if (until < now() || files.has(key)) throw new Refusal(403)
-    await files.add(key, { name, type }, file(size))
+    const { key, until, ...about }: Policy = JSON.parse(Buffer.from(policy, "base64url").toString())
+    if (until < now() || files.isTaken(key)) throw new Refusal(403)
+    // Again: many may have been allowed while there was room for one.
+    if (!files.hasRoom(about.user, about.size)) throw noRoom()
+    await files.add(key, about, file(about.size))
     return c.json({})
   })
 
@@ -72,8 +81,10 @@ export function addFileRoutes(routes: Routes): void {
     const folder = levelAt(documents, request, owner, item) >= 1 && files.folderOf(owner, item)
     if (!folder || !files.has(folder)) throw new Refusal(404)
     const until = String(now() + hour)
-    const signature = signer.sign(["get", folder, box, until])
-    return { url: `/store/file/${folder}?${new URLSearchParams({ ...(box && { box }), until, signature })}` }
+    // A visitor takes the turn of the link: anybody can be a thousand visitors.
+    const by = box && String(userOf(request) ?? `link-${owner}`)
+    const signature = signer.sign(["get", folder, box, by, until])
+    return { url: `/store/file/${folder}?${new URLSearchParams({ ...(box && { box, by }), until, signature })}` }
   }
 
   routes.open("get", "/file-proxy/signed-original/:owner/:item", request => signedAddress(request))
@@ -86,9 +97,9 @@ export function addFileRoutes(routes: Routes): void {
 
   routes.open("get", "/store/file/:folder", async ({ c }) => {
     const folder = c.req.param("folder")!
-    const { box = "", until = "", signature = "", inline } = c.req.query()
+    const { box = "", by = "", until = "", signature = "", inline } = c.req.query()
     const timeLeft = Number(until) - now()
-    const isValid = signer.hasSigned(["get", folder, box, until], signature) && timeLeft > 0
+    const isValid = signer.hasSigned(["get", folder, box, by, until], signature) && timeLeft > 0
     if (!isValid || !files.has(folder)) throw new Refusal(404)
 
     const headers = {
@@ -98,7 +109,7 @@ export function addFileRoutes(routes: Routes): void {
       "cache-control": `private, max-age=${Math.floor(timeLeft / 1000)}`,
     }
     const [width, height] = box.split("x").map(Number)
-    const preview = width && height && (await previews.get(folder, width, height))
+    const preview = width && height && (await previews.get(folder, width, height, by))
     if (preview) return new Response(new Uint8Array(preview), { headers: { ...headers, "content-type": PREVIEW_TYPE } })
 
     const about = await files.about(folder)

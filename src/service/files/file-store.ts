@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto"
-import { existsSync, readdirSync, rmSync } from "node:fs"
-import { mkdir, open, readFile, rename, rm, writeFile } from "node:fs/promises"
-import { join } from "node:path"
+import { existsSync, rmSync, statfsSync } from "node:fs"
+import { mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises"
+import { dirname, join } from "node:path"
 import type { UserId } from "../../doc/model/item-record"
 import type { DataFolder } from "../storage/data-folder"
 
@@ -13,6 +13,9 @@ export interface About {
 
 export const newFolderName = () => randomBytes(16).toString("hex")
 const isFolderName = (name: unknown): name is string => typeof name === "string" && /^[0-9a-f]{32}$/.test(name)
+
+/** In bytes: what uploads leave free on the disk, since everybody's edits need room too. */
+const keptFree = 2 ** 29
 
 /** Long enough for a redo, for a device that stays offline, and for the oldest backup. */
 const unnamedLife = 35 * 86_400_000
@@ -26,10 +29,14 @@ export class FileStore {
   /** Where files are written. They move out of it when they are whole. */
   readonly #unfinished: string
   readonly #sql: ReturnType<typeof prepare>
+  /** The uploads under way, by folder. */
+  readonly #arriving = new Map<string, { user: UserId; size: number }>()
 
   constructor(
     { path, db }: DataFolder,
     private readonly now: () => number,
+    /** In bytes, for the files that one user has uploaded. */
+    private readonly budget: number,
   ) {
     this.#root = join(path, "files")
     this.#unfinished = join(this.#root, "unfinished")
@@ -45,12 +52,47 @@ export class FileStore {
     return existsSync(this.pathOf(folder))
   }
 
+  /** Whether a file is there or on its way. */
+  isTaken(folder: string): boolean {
+    return this.#arriving.has(folder) || this.has(folder)
+  }
+
   async about(folder: string): Promise<About> {
     return JSON.parse(await readFile(this.pathOf(folder, "about.json"), "utf8"))
   }
 
-  /** Stores the bytes as they come. When this returns they are safe on the disk; when it throws nothing is left. */
-  add(folder: string, about: About, bytes: AsyncIterable<Uint8Array>): Promise<void> {
+  /** Whether a user may store so many bytes more, and the disk has room for them. */
+  hasRoom(user: UserId, size: number): boolean {
+    let used = this.#sql.bytesOf.get(user) as number
+    let arriving = size
+    for (const upload of this.#arriving.values()) {
+      if (upload.user === user) used += upload.size
+      arriving += upload.size
+    }
+    const { blocks, bavail, bsize } = statfsSync(dirname(this.#root))
+    // Some network folders don't tell their size.
+    return used + size <= this.budget && (!blocks || bavail * bsize - arriving >= keptFree)
+  }
+
+  /**
+   * Stores the bytes as they come, so many as the user has room for. When this returns they are safe on the disk; when it
+   * throws nothing is left.
+   */
+  async add(
+    folder: string,
+    { user, size, ...about }: About & { user: UserId; size: number },
+    bytes: AsyncIterable<Uint8Array>,
+  ): Promise<void> {
+    this.#arriving.set(folder, { user, size })
+    try {
+      await this.#store(folder, about, bytes)
+      this.#sql.count.run({ folder, user, bytes: size })
+    } finally {
+      this.#arriving.delete(folder)
+    }
+  }
+
+  #store(folder: string, about: About, bytes: AsyncIterable<Uint8Array>): Promise<void> {
     return this.writing(async place => {
       await mkdir(place, { mode: 0o700 })
       await writeFile(join(place, "about.json"), JSON.stringify(about))
@@ -85,29 +127,54 @@ export class FileStore {
     if (folder && this.#sql.countNaming.get(folder) === 1) this.#remove(folder)
   }
 
-  /** Runs a purge of one deletion, or of a whole document, and removes the files that only its items named. */
-  purging(document: UserId, deletedRoot: string | null, purge: () => void): void {
+  /** Runs a purge of one deletion, and removes the files that only its items named. */
+  purging(document: UserId, deletedRoot: string, purge: () => void): void {
     const folders = this.#sql.ofItems.all({ document, deletedRoot }).filter(isFolderName)
     purge()
     for (const folder of folders) if (!this.#sql.countNaming.get(folder)) this.#remove(folder)
   }
 
-  /** Removes the files that no item has named for a long time: their upload was undone, or its page was closed. */
-  sweep(): void {
-    const folders = existsSync(this.#root) ? readdirSync(this.#root).filter(isFolderName) : []
+  /** Deletes an account by `remove`, and returns the paths of the files that nobody else's items name. */
+  pathsGoingWith(user: UserId, remove: () => void): string[] {
+    const named = this.#sql.ofItems.all({ document: user, deletedRoot: null }).filter(isFolderName)
+    const folders = new Set([...named, ...(this.#sql.uploadedBy.all(user) as string[])])
+    remove()
+    return [...folders].filter(folder => !this.#sql.countNaming.get(folder)).map(folder => join(this.#root, folder))
+  }
+
+  /**
+   * Removes the files that no item has named for a long time, since their upload was undone or its page was closed, and
+   * measures the others.
+   */
+  async sweep(): Promise<void> {
+    const folders = existsSync(this.#root) ? (await readdir(this.#root)).filter(isFolderName) : []
     for (const folder of folders) {
       if (this.#sql.countNaming.get(folder)) this.#sql.forget.run(folder)
       else {
         this.#sql.noteUnnamed.run(folder, this.now())
-        if (this.now() - (this.#sql.unnamedSince.get(folder) as number) >= unnamedLife) this.#remove(folder)
+        if (this.now() - (this.#sql.unnamedSince.get(folder) as number) >= unnamedLife) {
+          this.#remove(folder)
+          continue
+        }
       }
+      this.#sql.measure.run({ folder, bytes: await sizeOf(join(this.#root, folder)) })
     }
   }
 
   #remove(folder: string) {
     rmSync(join(this.#root, folder), { recursive: true, force: true, maxRetries: 3 })
     this.#sql.forget.run(folder)
+    this.#sql.uncount.run(folder)
   }
+}
+
+/** A file with its previews. */
+async function sizeOf(folder: string): Promise<number> {
+  let bytes = 0
+  for (const name of await readdir(folder).catch(() => [])) {
+    bytes += (await stat(join(folder, name)).catch(() => undefined))?.size ?? 0
+  }
+  return bytes
 }
 
 async function flush(path: string, mode: string) {
@@ -139,4 +206,17 @@ const prepare = (db: DataFolder["db"]) => ({
   noteUnnamed: db.prepare("INSERT OR IGNORE INTO unnamed_files (folder, since) VALUES (?, ?)"),
   unnamedSince: db.prepare("SELECT since FROM unnamed_files WHERE folder = ?").pluck(),
   forget: db.prepare("DELETE FROM unnamed_files WHERE folder = ?"),
+  bytesOf: db.prepare("SELECT total(bytes) FROM uploads WHERE user = ?").pluck(),
+  uploadedBy: db.prepare("SELECT folder FROM uploads WHERE user = ?").pluck(),
+  count: db.prepare(`
+    INSERT OR REPLACE INTO uploads (folder, user, bytes)
+    VALUES (@folder, (SELECT id FROM users WHERE id = @user), @bytes)`),
+  // Who uploaded the oldest files isn't known: whoever has them pays.
+  measure: db.prepare(`
+    INSERT INTO uploads (folder, user, bytes)
+    VALUES (
+      @folder, (SELECT min(document) FROM items INDEXED BY named_files WHERE ${named} = @folder AND ${hasFile}), @bytes
+    )
+    ON CONFLICT (folder) DO UPDATE SET bytes = @bytes WHERE bytes <> @bytes`),
+  uncount: db.prepare("DELETE FROM uploads WHERE folder = ?"),
 })

@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from "node:crypto"
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
+import Database from "better-sqlite3"
 import sharp from "sharp"
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { LARGEST_FILE } from "../../org/util/file-limits"
@@ -184,6 +185,63 @@ test("previews are upright, fitted, never enlarged, and kept", async () => {
   for (let side = 1; side < 20; side++) await sizeIn(`${side}x400`)
   expect(stored().filter(path => path.endsWith(".webp"))).toHaveLength(12)
   expect((await ask(ann, "a", "0x400")).status).toBe(400)
+})
+
+test("what would take too much memory or time is shown as it is, or smaller", async () => {
+  await upload("a", await picture(4700, 4700).avif({ effort: 0, quality: 1 }).toBuffer(), "image/avif")
+  expect((await send(await addressOf("a", "400x400"))).headers.get("content-type")).toBe("image/avif")
+  await upload("b", await picture(4000, 4000).png().toBuffer(), "image/png")
+  const { width = 0, height = 0 } = await sharp(await bytesAt(await addressOf("b", "16000x16000"))).metadata()
+  expect([width, height]).toEqual([3465, 3465])
+})
+
+test("somebody's many pictures keep another user waiting for one", async () => {
+  const bob = await world.person("bob")
+  await ann.push([
+    ["share", { projectid: id("s") }],
+    ["add_shared_url", { projectid: id("s"), permission_level: 1, access_token: "LinkToken1234567" }],
+  ])
+  await bob.post("/get-share-id/", { access_token: "LinkToken1234567" })
+  await upload("a", await picture(1200, 900).png().toBuffer(), "image/png")
+  const made: string[] = []
+  const show = async (person: Person, box: string) => {
+    const { url } = await (await ask(person, "a", box)).json()
+    return async () => made.push(`${person.email[0]} ${(await send(url)).status}`)
+  }
+  const wishes = [
+    await show(bob, "100x100"),
+    await show(bob, "200x200"),
+    await show(bob, "300x300"),
+    await show(ann, "400x400"),
+  ]
+  await Promise.all(wishes.map(wish => wish()))
+  expect(made).toEqual(["b 200", "a 200", "b 200", "b 200"])
+})
+
+test("everybody has a budget of room, which older files fill too", async () => {
+  await world.restart({ fileBudget: 1000 })
+  await upload("a", randomBytes(600))
+  const refusal = await presign(ann, 401)
+  expect([refusal.status, await refusal.json()]).toEqual([413, { error: "no_room" }])
+  const [first, second] = [await (await presign(ann, 300)).json(), await (await presign(ann, 300)).json()]
+  const [bytes, bob] = [randomBytes(300), await world.person("bob")]
+  const uploads = await Promise.all([first, second].map(async ({ fields }) => post(await wire(fields, bytes))))
+  expect(uploads.map(({ status }) => status).sort()).toEqual([200, 413])
+  const form = { parent_item: "None", owner_id: `${bob.id}`, file_size: "900", file_type: "", file_name: "" }
+  expect((await bob.post("/files/get-presigned-post-url/", form)).status).toBe(200)
+
+  // As after an update from a version that didn't count.
+  await world.service.close()
+  const db = new Database(join(world.folder, "plorin.db"))
+  db.exec("DELETE FROM uploads")
+  db.close()
+  await world.restart({ fileBudget: 500 })
+  expect((await presign(ann, 1)).status).toBe(200)
+  await world.service.runDailyJobs()
+  expect((await presign(ann, 1)).status).toBe(413)
+  expect(await bytesAt(await addressOf("a"))).toHaveLength(600)
+  await deleteFile(ann, "a")
+  expect((await presign(ann, 500)).status).toBe(200)
 })
 
 test("without sharp the service starts, and a picture goes out as it is", async () => {

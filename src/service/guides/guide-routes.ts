@@ -1,6 +1,6 @@
 import { html } from "hono/html"
 import type { GuideListing } from "../../doc/model/guide"
-import { BUILD_VERSION } from "../../org/util/build-version"
+import { BUILD_VERSION } from "../../org/util/build"
 import { page } from "../web/account-pages"
 import { Refusal, type Routes } from "../web/routes"
 import { examples } from "./examples"

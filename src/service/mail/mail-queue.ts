@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto"
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { setTimeout as delay } from "node:timers/promises"
 import { timeInName } from "../storage/bounded-folder"
@@ -78,6 +78,10 @@ export class MailQueue {
     return wasSent
   }
 
+  filesOf(concerns: (mail: Mail) => boolean): string[] {
+    return [...this.#entries].flatMap(({ mail, file }) => (file && concerns(mail) ? [file] : []))
+  }
+
   /** Gives the mail on its way a moment. The others stay stored. */
   async close(): Promise<void> {
     this.#isClosed = true
@@ -102,6 +106,11 @@ export class MailQueue {
   async #try(entry: Entry) {
     const { now, log, giveUp } = this.options
     const { mail, file, answer } = entry
+    if (file && !existsSync(file)) {
+      // Its sender's account was deleted, or the operator took it away.
+      this.#entries.delete(entry)
+      return
+    }
     const failure: Failure | undefined = await this.#send(mail).then(undefined, error => error)
     entry.tries++
     const hasTime = answer ? entry.tries < urgentTries : now() - entry.made < keptFor

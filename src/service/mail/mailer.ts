@@ -1,3 +1,4 @@
+import { existsSync, readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import type { UserId } from "../../doc/model/item-record"
 import { RateLimit } from "../account/rate-limit"
@@ -29,8 +30,11 @@ const hour = 3_600_000
 const largestOutbox = 10 * 2 ** 20
 const longestText = 100_000
 
+const kindOf = (fileName: string) => /-\d{4,}-([a-z]{1,20})\.txt$/.exec(fileName)?.[1] as Mail["kind"] | undefined
+
 /** Sends mail by SMTP, or leaves one readable file per mail in the outbox. */
 export class Mailer {
+  readonly #outbox: string
   readonly #queue: MailQueue | undefined
   readonly #budgets: Record<"address" | "stranger" | "user" | "all", RateLimit>
   #count = 0
@@ -43,6 +47,7 @@ export class Mailer {
       user: new RateLimit(now, 50, hour),
       all: new RateLimit(now, 300, hour),
     }
+    this.#outbox = join(dataFolder, "outbox")
     const folder = join(dataFolder, "mail-queue")
     this.#queue = smtp && new MailQueue({ folder, smtp, now, log, giveUp: mail => this.keep(mail) })
   }
@@ -85,11 +90,24 @@ export class Mailer {
 
   /** Writes the mail to the outbox, whether or not there is a mail server. */
   keep({ kind, to, subject, text }: Mail): void {
-    const { dataFolder, now } = this.options
-    const groupOf = (name: string) => /-\d{4,}-([a-z]{1,20})\.txt$/.exec(name)?.[1]
-    const name = `${timeInName(now())}-${String(this.#count++).padStart(4, "0")}-${kind}.txt`
+    const name = `${timeInName(this.options.now())}-${String(this.#count++).padStart(4, "0")}-${kind}.txt`
     const content = `To: ${to}\nSubject: ${subject}\n\n${text}`.slice(0, longestText)
-    keepFile({ path: join(dataFolder, "outbox"), largest: largestOutbox, groupOf }, name, `${content}\n`)
+    keepFile({ path: this.#outbox, largest: largestOutbox, groupOf: kindOf }, name, `${content}\n`)
+  }
+
+  /** The files of the mails to these addresses, and of the invitations that lead to one of these tokens. */
+  filesOf(addresses: readonly string[], tokens: readonly string[]): string[] {
+    const concerns = ({ kind, to, text }: Pick<Mail, "kind" | "to" | "text">) =>
+      addresses.some(address => address.toLowerCase() === to.toLowerCase()) ||
+      (kind === "invitation" && tokens.includes(text.slice(text.lastIndexOf("/") + 1)))
+    const kept = existsSync(this.#outbox) ? readdirSync(this.#outbox) : []
+    const found = kept.filter(name => {
+      const kind = kindOf(name)
+      if (!kind) return false
+      const text = readFileSync(join(this.#outbox, name), "utf8").trimEnd()
+      return concerns({ kind, to: /^To: (.*)/.exec(text)?.[1] ?? "", text })
+    })
+    return [...found.map(name => join(this.#outbox, name)), ...(this.#queue?.filesOf(concerns) ?? [])]
   }
 
   async close(): Promise<void> {

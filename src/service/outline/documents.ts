@@ -104,17 +104,14 @@ export class Documents {
   }
 
   /** Removes an account with its outline. Whoever followed its lists loses them. */
-  deleteUser(user: UserId): void {
-    this.change(undefined, effects => {
-      const outline = this.outline(user)
-      for (const share of outline.shares.all) {
-        for (const follower of [...followersOf(share), VISITOR]) {
-          effects.lostShares.push({ user: follower, share: share.id })
-        }
+  deleteUser(user: UserId, effects: Effects): void {
+    for (const share of this.outline(user).shares.all) {
+      for (const follower of [...followersOf(share), VISITOR]) {
+        effects.lostShares.push({ user: follower, share: share.id })
       }
-      this.#sql.freeInvitations.run({ user })
-      this.#sql.deleteUser.run(user)
-    })
+    }
+    this.#sql.freeInvitations.run({ user })
+    this.#sql.deleteUser.run(user)
     this.#outlines.clear()
   }
 }

@@ -16,6 +16,8 @@ import { type NewItem, rootId, type Stamp, type StoredOutline } from "./stored-o
 /** In characters, as JSON. */
 export const largestMetadata = LONGEST_TEXT
 
+const longestGuideId = 100
+
 export interface Author {
   user: UserId
   /** The service makes the transaction itself, for this user. Some operations it takes from nobody else. */
@@ -27,7 +29,8 @@ export interface Author {
 export interface StoredTransaction {
   id: number
   clientTimestamp: number
-  operations: Operation[]
+  /** The operations as JSON. */
+  operations: string
   ex: UserId | null
   refused: boolean
 }
@@ -84,11 +87,12 @@ export class OutlineTransaction {
   }
 
   finish(): StoredTransaction {
-    const { id, document, effects, documents, operations, refused } = this
+    const { id, document, effects, documents, refused } = this
     const clientTimestamp = this.stamp.time
     const ex = this.stamp.isOwner ? null : this.stamp.user
     const sql = statementsOf(documents.db)
-    const text = transactionText(id, clientTimestamp, ex, JSON.stringify(operations))
+    const operations = JSON.stringify(this.operations)
+    const text = transactionText(id, clientTimestamp, ex, operations)
     const { user, client = null, push = null } = this.author
     sql.add.run(document, id, text, Number(this.#undeletes), Number(refused), user, client, push, this.stamp.now)
     effects.documents.add(document)
@@ -141,7 +145,7 @@ export class OutlineTransaction {
       }
       case "delete": {
         const seenBy = this.#views.look([id]).get(id) ?? []
-        for (const share of outline.shares.all) if (share.isOpen && outline.isInside(share.item, id)) this.watch(share)
+        for (const share of outline.sharesIn([id])) this.watch(share)
         outline.delete(
           id,
           [...seenBy].map(share => share.id),
@@ -235,7 +239,8 @@ export class OutlineTransaction {
       ...(typeof cp === "number" && { cp: this.stamp.time }),
       ct: this.stamp.time,
       cb: this.stamp.user,
-      ...(gid && { gid }),
+      // Anybody can send anything here, and too much depth in a record breaks all that reads it.
+      ...(typeof gid === "string" && gid && gid.length <= longestGuideId && { gid }),
       ...(metadata && Object.keys(metadata).length && { metadata }),
       ...(ch?.length && { ch }),
     })
@@ -244,7 +249,7 @@ export class OutlineTransaction {
     for (let item = waiting.pop(); item; item = waiting.pop()) {
       if (!item.ch) continue
       item.ch = item.ch.map(copy)
-      waiting.push(...item.ch)
+      for (const child of item.ch) waiting.push(child)
     }
     return items
   }

@@ -48,7 +48,7 @@ export function applyShareOperation(transaction: OutlineTransaction, operation: 
       break
     case "add_shared_url": {
       const token: string = data.access_token ?? share.linkToken ?? generateRandomId(16)
-      if (token !== share.linkToken && shares.tokenIsTaken(token)) return false
+      if (token !== share.linkToken && !shares.takeToken(share, token)) return false
       Object.assign(share, { linkOn: true, linkLevel: data.permission_level })
       shares.setLinkToken(share, token)
       operation.data = { ...data, access_token: token }
@@ -103,7 +103,7 @@ function invite(transaction: OutlineTransaction, share: Share, data: any): boole
     return true
   }
   if (!known && share.invitations.length >= mostInvitations) return false
-  if (token !== known?.token && shares.tokenIsTaken(token)) return false
+  if (token !== known?.token && !shares.takeToken(share, token)) return false
   const isSame = known?.token === token
   const invitation = known ?? ({ email, user: null } as Invitation)
   Object.assign(invitation, { token, level, isOn: true, formerUser: isSame ? known!.formerUser : null })

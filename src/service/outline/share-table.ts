@@ -119,9 +119,14 @@ export class ShareTable {
     this.#sql.addLinkFollower.run(share.id, share.linkToken, user)
   }
 
-  /** Whether a token opens some share already, in any document. */
-  tokenIsTaken(token: string): boolean {
-    return this.#sql.shareOfToken.get(token, token) !== undefined
+  /**
+   * Keeps a token for the share, for good. False when it opens something already, or when it was once another share's:
+   * whoever knows an old link must not lead its followers into a list of his own.
+   */
+  takeToken(share: Share, token: string): boolean {
+    if (this.#sql.shareOfToken.get(token, token) !== undefined) return false
+    this.#sql.keepToken.run(token, share.id)
+    return this.#sql.keeperOfToken.get(token) === share.id
   }
 
   get #shares(): Map<string, Share> {
@@ -214,4 +219,6 @@ const statementsOf = statements(db => ({
        UNION ALL SELECT share FROM invitations WHERE token = ?`,
     )
     .pluck(),
+  keepToken: db.prepare("INSERT OR IGNORE INTO share_tokens (token, share) VALUES (?, ?)"),
+  keeperOfToken: db.prepare("SELECT share FROM share_tokens WHERE token = ?").pluck(),
 }))

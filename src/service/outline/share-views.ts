@@ -12,6 +12,11 @@ interface View {
   undeletes: boolean
 }
 
+/** What one transaction may write into the lists of its document. Beyond that their followers get a fresh copy. */
+const mostCopies = 100_000
+/** In characters. */
+const mostText = 32 * 2 ** 20
+
 /** Where items stood before an operation ran: which shares showed each of them. */
 export type Sight = Map<string, Set<Share>>
 
@@ -22,6 +27,7 @@ export type Sight = Map<string, Set<Share>>
  */
 export class ShareViews {
   readonly #views = new Map<Share, View>()
+  #copies = 0
 
   constructor(
     readonly db: Db,
@@ -52,12 +58,14 @@ export class ShareViews {
   }
 
   undeleted(operation: Operation, id: string, witnesses: readonly string[]): void {
+    const arrivals: Share[] = []
     for (const share of this.outline.sharesOver(operation.data.parentid!)) {
       if (witnesses.includes(share.id)) {
         this.#add(share, operation)
         this.#view(share).undeletes = true
-      } else this.#arrive(share, [id], operation)
+      } else arrivals.push(share)
     }
+    this.#arrive(arrivals, [id], operation)
   }
 
   moved(operation: Operation, ids: readonly string[], before: Sight): void {
@@ -66,27 +74,35 @@ export class ShareViews {
     const concerned = new Set(after)
     for (const shares of before.values()) for (const share of shares) concerned.add(share)
 
+    const arrivals: Share[] = []
     for (const share of concerned) {
       const seen = ids.filter(id => before.get(id)?.has(share))
       if (!after.has(share)) this.#add(share, leaving(operation, seen))
       else if (seen.length === ids.length) this.#add(share, operation)
-      else if (!seen.length) this.#arrive(share, ids, operation)
+      else if (!seen.length) arrivals.push(share)
       else this.#view(share).refresh = true
     }
+    this.#arrive(arrivals, ids, operation)
   }
 
   write(transaction: { id: number; clientTimestamp: number; ex: number | null }): string[] {
     const { add } = statementsOf(this.db)
+    let size = 0
     for (const [share, view] of this.#views) {
       const hasMore = view.adminOperations.length > view.operations.length
+      // One edit may lie in a thousand lists, one in the other, and each gets a copy.
+      const isRoomLeft = size < mostText && this.#copies <= mostCopies
+      const operations = isRoomLeft ? JSON.stringify(view.operations) : "[]"
+      const adminOperations = isRoomLeft && hasMore ? JSON.stringify(view.adminOperations) : null
+      size += operations.length + (adminOperations?.length ?? 0)
       add.run(
         share.id,
         transaction.id,
-        JSON.stringify(view.operations),
-        hasMore ? JSON.stringify(view.adminOperations) : null,
+        operations,
+        adminOperations,
         transaction.clientTimestamp,
         transaction.ex,
-        Number(view.refresh),
+        Number(view.refresh || !isRoomLeft),
         Number(view.undeletes),
       )
     }
@@ -94,7 +110,8 @@ export class ShareViews {
   }
 
   /** Followers never saw these items: they come with everything in them. */
-  #arrive(share: Share, ids: readonly string[], { data, client_timestamp }: Operation) {
+  #arrive(shares: readonly Share[], ids: readonly string[], { data, client_timestamp }: Operation) {
+    if (!shares.length) return
     const texts = ids.map(id => {
       const below = itemsBelow(this.db, this.outline, id, false)
       const own = JSON.stringify(this.outline.record(id))
@@ -102,25 +119,23 @@ export class ShareViews {
     })
     const text = `[${texts.join(",")}]`
     // New items can't be born with a completion time, a share or another's list: only a fresh copy shows those.
-    const needsCopy = /"(cp|as)":/.test(text) || this.outline.shares.all.some(inner => this.#isAmong(inner, ids))
+    const needsCopy = /"(cp|as)":/.test(text) || this.outline.sharesIn(ids).length > 0
     if (needsCopy) {
-      this.#view(share).refresh = true
+      for (const share of shares) this.#view(share).refresh = true
       return
     }
     const starting_priority = this.outline.childrenOf(data.parentid!).indexOf(ids[0]!)
-    this.#add(share, {
+    const arrival: Operation = {
       type: "bulk_create",
       data: { parentid: data.parentid!, starting_priority, project_trees: text },
       client_timestamp,
-    })
-  }
-
-  #isAmong(share: Share, ids: readonly string[]) {
-    return share.isOpen && ids.some(id => this.outline.isInside(share.item, id))
+    }
+    for (const share of shares) this.#add(share, arrival)
   }
 
   #add(share: Share, operation: Operation, onlyAdmins = false) {
     const view = this.#view(share)
+    if (++this.#copies > mostCopies) return
     view.adminOperations.push(operation)
     if (!onlyAdmins) view.operations.push(operation)
   }

@@ -1,5 +1,5 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
-import type { OutlineView } from "../../doc/rules/outline-view"
+import { type OutlineView, pathOf } from "../../doc/rules/outline-view"
 import { placed, without } from "../../doc/rules/placed"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
@@ -30,6 +30,7 @@ export type NewItem = Omit<ItemRecord, "lm" | "lmb" | "shared" | "as">
 const room = 2 ** 32
 const step = 2 ** 16
 const cachedNodes = 200_000
+const cachedPaths = 8
 
 /**
  * One user's outline in the database.
@@ -43,6 +44,8 @@ export class StoredOutline implements OutlineView {
   readonly #sql: ReturnType<typeof statementsOf>
   readonly #nodes = new Map<string, Node | null>()
   readonly #children = new Map<string, string[]>()
+  /** The last ones asked for: operations that follow each other mostly happen at one place. */
+  readonly #paths = new Map<string, Set<string>>()
 
   constructor(
     db: Db,
@@ -60,6 +63,16 @@ export class StoredOutline implements OutlineView {
 
   parentOf(id: string): string | null {
     return id === rootId ? null : (this.node(id)?.parent ?? null)
+  }
+
+  pathOf(id: string): ReadonlySet<string> {
+    let path = this.#paths.get(id)
+    if (!path) {
+      path = pathOf(id, { parentOf: above => this.parentOf(above) })
+      for (const oldest of this.#paths.keys()) if (this.#paths.size >= cachedPaths) this.#paths.delete(oldest)
+      this.#paths.set(id, path)
+    }
+    return path
   }
 
   /** The list follows later changes, or another takes its place: don't keep it. */
@@ -129,19 +142,31 @@ export class StoredOutline implements OutlineView {
   }
 
   isInside(id: string, top: string): boolean {
-    for (let above: string | null = id; above !== null; above = this.parentOf(above)) if (above === top) return true
-    return false
+    if (id === top) return true
+    const parent = this.parentOf(id)
+    return parent !== null && this.pathOf(parent).has(top)
   }
 
-  /** The open shares that show this item, from the innermost outwards. */
+  /** The open shares that show this item. */
   sharesOver(id: string): Share[] {
-    const over: Share[] = []
-    if (!this.shares.anyOpen) return over
-    for (let above: string | null = id; above !== null; above = this.parentOf(above)) {
-      const share = this.shares.at(above)
-      if (share?.isOpen) over.push(share)
-    }
-    return over
+    if (!this.shares.anyOpen) return []
+    return this.shares.all.filter(share => share.isOpen && this.isInside(id, share.item))
+  }
+
+  /** The live open shares on these items or in them. */
+  sharesIn(tops: readonly string[]): Share[] {
+    // Shares may be many and lie deep, so each item on the way up is looked at once.
+    const answers = new Map<string | null, boolean>([[null, false]])
+    for (const top of tops) answers.set(top, true)
+    return this.shares.all.filter(share => {
+      if (!share.isOpen || !this.isLive(share.item)) return false
+      const way: string[] = []
+      let above: string | null = share.item
+      for (; !answers.has(above); above = this.parentOf(above!)) way.push(above!)
+      const isIn = answers.get(above)!
+      for (const id of way) answers.set(id, isIn)
+      return isIn
+    })
   }
 
   /** The placeholders that were deleted together with this item, as the shares they show. */
@@ -198,19 +223,31 @@ export class StoredOutline implements OutlineView {
     const { parent } = this.node(id)!
     const siblings = this.#siblingsIn(parent)
     const priority = siblings.indexOf(id)
-    this.#sql.delete.run({ document: this.document, top: id, lm: stamp.time, lmb: lmb(stamp) })
+    const deletion = { document: this.document, top: id, lm: stamp.time, lmb: lmb(stamp) }
+    this.#note(this.#sql.delete.all(deletion) as string[], id)
     const witnesses = seenBy.length ? JSON.stringify(seenBy) : null
     this.#sql.rememberDeletion.run(stamp.now, witnesses, priority, this.document, id)
-    this.#nodes.clear()
     // Thousands may be deleted one by one. To copy their list for each would take seconds.
     siblings.splice(priority, 1)
   }
 
   undelete(id: string, parent: string, priority: number, stamp: Stamp): void {
-    this.#sql.undelete.run(stamp.time, lmb(stamp), this.document, id)
-    this.#nodes.clear()
+    this.#note(this.#sql.undelete.all(stamp.time, lmb(stamp), this.document, id) as string[], null)
     this.#place([id], parent, priority, (_id, place) => this.#sql.move.run(parent, place, this.document, id))
-    this.#nodes.clear()
+    this.#leavePlace(id)
+  }
+
+  /** What is remembered stays true, without reading a deep outline anew after each of thousands of deletions. */
+  #note(ids: readonly string[], deletedRoot: string | null) {
+    for (const id of ids) {
+      const node = this.#nodes.get(id)
+      if (node) node.deletedRoot = deletedRoot
+    }
+  }
+
+  #leavePlace(id: string) {
+    this.#nodes.delete(id)
+    for (const [bottom, path] of this.#paths) if (path.has(id)) this.#paths.delete(bottom)
   }
 
   /** `choosePlace` gets the children that `parent` has without the moved ones. */
@@ -225,7 +262,7 @@ export class StoredOutline implements OutlineView {
     }
     this.#place(ids, parent, choosePlace(this.childrenOf(parent)), (id, place) => {
       this.#sql.move.run(parent, place, this.document, id)
-      this.#nodes.delete(id)
+      this.#leavePlace(id)
     })
     for (const id of ids) this.#sql.stamp.run(stamp.time, lmb(stamp), this.document, id)
   }
@@ -259,6 +296,7 @@ export class StoredOutline implements OutlineView {
     if (former) this.#makeWay(item.id, former)
     const { ch: _children, ...record } = item
     this.#sql.add.run(this.document, item.id, parent, place, JSON.stringify(record), stamp.time, lmb(stamp))
+    this.#leavePlace(item.id)
     this.#nodes.set(item.id, { parent, deletedRoot: null, shows: null })
     this.#children.delete(item.id)
   }
@@ -276,6 +314,7 @@ export class StoredOutline implements OutlineView {
   #forget() {
     this.#nodes.clear()
     this.#children.clear()
+    this.#paths.clear()
   }
 
   /** Puts items among the children of `parent` and tells each one's place. */
@@ -365,16 +404,20 @@ const statementsOf = statements(db => ({
   add: db.prepare("INSERT INTO items (document, id, parent, place, record, lm, lmb) VALUES (?, ?, ?, ?, ?, ?, ?)"),
   move: db.prepare("UPDATE items SET parent = ?, place = ? WHERE document = ? AND id = ?"),
   show: db.prepare("UPDATE items SET record = ?, shows = ? WHERE document = ? AND id = ?"),
-  delete: db.prepare(`
-    ${liveInside}
-    UPDATE items INDEXED BY items_by_id SET deleted_root = @top, lm = @lm, lmb = @lmb
-    WHERE document = @document AND id IN inside`),
+  delete: db
+    .prepare(`
+      ${liveInside}
+      UPDATE items INDEXED BY items_by_id SET deleted_root = @top, lm = @lm, lmb = @lmb
+      WHERE document = @document AND id IN inside RETURNING id`)
+    .pluck(),
   rememberDeletion: db.prepare(
     "UPDATE items SET deleted_at = ?, deleted_from = ?, former_priority = ? WHERE document = ? AND id = ?",
   ),
-  undelete: db.prepare(`
-    UPDATE items SET deleted_root = NULL, deleted_at = NULL, deleted_from = NULL, former_priority = NULL, lm = ?, lmb = ?
-    WHERE document = ? AND deleted_root = ?`),
+  undelete: db
+    .prepare(`
+      UPDATE items SET deleted_root = NULL, deleted_at = NULL, deleted_from = NULL, former_priority = NULL, lm = ?, lmb = ?
+      WHERE document = ? AND deleted_root = ? RETURNING id`)
+    .pluck(),
   purge: db.prepare("DELETE FROM items WHERE document = ? AND deleted_root = ?"),
   purgeOne: db.prepare("DELETE FROM items WHERE document = ? AND id = ?"),
   deletedChildren: db

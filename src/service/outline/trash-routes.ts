@@ -1,10 +1,17 @@
 import type { ItemRecord } from "../../doc/model/item-record"
+import { shortened } from "../../org/text/shortened"
 import { statements } from "../storage/statements"
 import { Refusal, type Routes } from "../web/routes"
 import { OutlineTransaction } from "./outline-transaction"
+import { plainText } from "./plain-text"
 import { rootId, type StoredOutline } from "./stored-outline"
 
 const shownChildren = 5
+const shownAncestors = 20
+/** In characters. Longer names are shown without their markup. */
+const longestName = 1000
+/** In characters. Of longer ones only what names the item is sent. */
+const longestRecord = 10_000
 
 /** What was deleted from the user's own outline, by whomever: listed, restored, or removed for good. */
 export function addTrashRoutes(routes: Routes): void {
@@ -14,7 +21,7 @@ export function addTrashRoutes(routes: Routes): void {
   routes.user("get", "/trash/contents/:later/:earlier", ({ c, user }) => {
     const [later, earlier] = [Number(c.req.param("later")), Number(c.req.param("earlier"))]
     if (!Number.isFinite(later) || !Number.isFinite(earlier)) throw new Refusal(400)
-    const outline = documents.outline(user.id)
+    const namesAbove = ancestorNames(documents.outline(user.id))
     const rows = sql.deletions.all(user.id, earlier, later) as { id: string; record: string }[]
     return {
       deleted_nodes: rows.map(({ id, record }) => {
@@ -22,11 +29,11 @@ export function addTrashRoutes(routes: Routes): void {
         const children = sql.children.all(user.id, id, id, shownChildren + 1) as string[]
         return {
           projectid: id,
-          name: nm ?? "",
-          ancestors: ancestorNames(outline, id),
-          children: children.slice(0, shownChildren).map(child => (JSON.parse(child) as ItemRecord).nm ?? ""),
+          name: shownName(nm),
+          ancestors: namesAbove(id),
+          children: children.slice(0, shownChildren).map(child => shownName((JSON.parse(child) as ItemRecord).nm)),
           has_more_children: children.length > shownChildren,
-          ...(metadata && { metadata }),
+          ...(metadata && { metadata: record.length > longestRecord ? fileNameIn(metadata) : metadata }),
         }
       }),
     }
@@ -67,12 +74,25 @@ export function addTrashRoutes(routes: Routes): void {
   })
 }
 
-function ancestorNames(outline: StoredOutline, id: string): string[] {
-  const names: string[] = []
-  for (let above = outline.parentOf(id); above !== null && above !== rootId; above = outline.parentOf(above)) {
-    names.push(outline.record(above)?.nm ?? "")
+/** A name may be a megabyte long, and a thousand items may have been deleted from below it. */
+const shownName = (name = "") => (name.length > longestName ? shortened(plainText(name), longestName) : name)
+
+const fileNameIn = ({ s3File }: Record<string, any>) => ({
+  s3File: { fileName: String(s3File?.fileName ?? "").slice(0, longestName) },
+})
+
+/** Finds the names of the nearest items above each one, the outermost first. */
+function ancestorNames(outline: StoredOutline): (id: string) => string[] {
+  const names = new Map<string, string>()
+  return id => {
+    const found: string[] = []
+    let above = outline.parentOf(id)
+    for (; above !== null && above !== rootId && found.length < shownAncestors; above = outline.parentOf(above)) {
+      if (!names.has(above)) names.set(above, shownName(outline.record(above)?.nm))
+      found.push(names.get(above)!)
+    }
+    return found.reverse()
   }
-  return names.reverse()
 }
 
 const statementsOf = statements(db => ({

@@ -19,13 +19,13 @@ export function levelAt(
   if (user === undefined && !request.linkToken) return 0
   const outline = documents.outline(owner)
   if (!outline.isLive(item)) return 0
-  const levels = outline
-    .sharesOver(item)
-    .flatMap(share => [
-      user === undefined ? 0 : levelIn(share, user),
-      share.linkToken === request.linkToken ? levelIn(share, VISITOR) : 0,
-    ])
-  return Math.max(0, ...levels) as PermissionLevel | 0
+  let level: PermissionLevel | 0 = 0
+  for (const share of outline.sharesOver(item)) {
+    const own = user === undefined ? 0 : levelIn(share, user)
+    const byLink = share.linkToken === request.linkToken ? levelIn(share, VISITOR) : 0
+    level = Math.max(level, own, byLink) as PermissionLevel | 0
+  }
+  return level
 }
 
 /** Who is logged in. Somebody who still owes the second factor is not. */

@@ -143,6 +143,8 @@ test.each<[string, number, Change, boolean]>([
   ["moves the shared item", 3, move("s", "a"), false],
   ["moves something out", 3, move("a", "o"), false],
   ["takes something in", 3, move("x", "s"), false],
+  ["moves several inside", 2, bulkMove("a d", "b"), true],
+  ["moves a private item together with one of the list", 2, bulkMove("a x", "b"), false],
   ["moves to nowhere", 3, ["move", { projectid: id("a"), parentid: null }], false],
   ["shares without the right to", 2, shareAgain, false],
   ["shares with the right to", 3, shareAgain, true],
@@ -161,6 +163,36 @@ test.each<[string, number, Change, boolean]>([
   expect(own!.ops[0]!.server_data).toEqual(allowed ? undefined : { was_noop: true })
   expect(result.need_refreshed_project_tree === true).toBe(!allowed)
   expect(reply.dropdown_message !== undefined).toBe(!allowed && (level === 1 || change === shareAgain))
+})
+
+test("the words and the type of a comment are its writer's, and its place and its marks everybody's", async () => {
+  const comment = (name: string, text: string, ch = "[]"): Change => [
+    "bulk_create",
+    {
+      parentid: id("s"),
+      starting_priority: 0,
+      project_trees: `[{"id":"${id(name)}","nm":"${text}","metadata":{"layoutMode":"cmnt"},"ch":${ch}}]`,
+    },
+  ]
+  const patch = (name: string, ...path: string[]): Change => [
+    "edit",
+    { projectid: id(name), metadataPatches: [{ op: "add", path, value: "todo" }] },
+  ]
+  await ann.push([comment("ca", "by Ann", trees("ta"))])
+  await bob.push([comment("cb", "by Bob", trees("tb"))], { share })
+  const edits = (name: string): Change[] => [
+    rename(`c${name}`),
+    ["edit", { projectid: id(`c${name}`), description: "note" }],
+    patch(`c${name}`, "layoutMode"),
+    rename(`t${name}`),
+    patch(`c${name}`, "changes"),
+    move(`c${name}`, "b"),
+  ]
+  const refused = async (person: Person, changes: Change[], share = "") =>
+    (await person.push(changes, { share })).own!.ops.map(({ server_data }) => server_data !== undefined)
+  expect(await refused(ann, edits("b"))).toEqual([true, true, true, true, false, false])
+  expect(await refused(bob, edits("a"), share)).toEqual([true, true, true, true, false, false])
+  expect(await refused(ann, [remove("cb"), ...edits("a")])).toEqual(Array(7).fill(false))
 })
 
 test("a new level reaches the page as operations that it knows", async () => {
@@ -252,6 +284,25 @@ test("a new item with the id of a deleted one replaces neither what lay outside 
   await ann.push([remove("s"), paste("s(own)")])
   expect(await shared(bob)).toBeUndefined()
   expect((await ann.load()).main.rootProjectChildren[0]).not.toHaveProperty("shared")
+})
+
+test("nobody else gets a link that was replaced, and its owner can bring it back", async () => {
+  const [former, invited] = [`${link}${invitations}`, `Former${invitations}Invitation`]
+  const setToken = (name: string, access_token: string): Change => [
+    "add_shared_url",
+    { projectid: id(name), permission_level: 2, access_token },
+  ]
+  const uninvite: Change = ["remove_shared_email", { projectid: id("s"), shared_email: "eve@example.org" }]
+  await ann.push([setToken("s", `Next${former}`), invite("eve@example.org", 1, invited), uninvite])
+  await ann.push([invite("eve@example.org", 1, `Next${invited}`)])
+  const isRefused = async (person: Person, token: string, name: string) => {
+    const { own } = await person.push([["share", { projectid: id(name) }], setToken(name, token)])
+    return own!.ops[1]!.server_data?.was_noop ?? false
+  }
+  await bob.push([["create", { projectid: id("trap"), parentid: "None", priority: 0 }]])
+  for (const token of [former, invited]) expect(await isRefused(bob, token, "trap"), token).toBe(true)
+  expect(await isRefused(ann, former, "s")).toBe(false)
+  expect(await shared(bob)).toBe("a b(c) d")
 })
 
 test("answers for lists that can't be added", async () => {

@@ -2,6 +2,7 @@ import type { UserId } from "../../doc/model/item-record"
 import type { Documents, Reader } from "../outline/documents"
 import type { Effects } from "../outline/effects"
 import { VISITOR } from "../outline/share-table"
+import { holdsMoreValues } from "../web/read-body"
 
 export interface SignalConnection extends Reader {
   /** The one share that a visitor may hear of. */
@@ -27,11 +28,19 @@ export class SignalHub {
     this.#channels.set(connection, new Set())
   }
 
+  /** Whether a user has as many lines as their devices and tabs could ever need. */
+  isFull(user: UserId): boolean {
+    let lines = 0
+    for (const connection of this.#channels.keys()) if (connection.user === user) lines++
+    return lines >= mostLines
+  }
+
   disconnect(connection: SignalConnection): void {
     this.#channels.delete(connection)
   }
 
   receive(connection: SignalConnection, text: string): void {
+    if (holdsMoreValues(text, 10 * mostChannels)) return
     let message: any
     try {
       message = JSON.parse(text)
@@ -39,13 +48,16 @@ export class SignalHub {
       return
     }
     if (message?.type !== "do.subscribe" || !Array.isArray(message.channels)) return
-    for (const channel of message.channels.slice(0, 10_000)) {
-      if (typeof channel?.type !== "string") continue
-      const { type, shared_id } = channel
+    const subscriptions = this.#channels.get(connection)
+    for (const channel of message.channels.slice(0, mostChannels)) {
+      const { type, shared_id } = channel ?? {}
       if (type === "EMBED_DOCUMENT_UPDATE") {
         if (typeof shared_id !== "string" || !this.access(connection, shared_id)) continue
-      } else if (!ownChannels.has(type) || connection.user === VISITOR) continue
-      this.#channels.get(connection)?.add(name(channel))
+        subscriptions?.add(name({ type, shared_id }))
+      } else if (ownChannels.has(type) && connection.user !== VISITOR) {
+        // Whatever else stands there would be kept as long as the line is open.
+        subscriptions?.add(name({ type }))
+      }
     }
   }
 
@@ -112,6 +124,8 @@ export class SignalHub {
   }
 }
 
+const mostChannels = 10_000
+const mostLines = 100
 const ownChannels = new Set(["OWNER_DOCUMENT_UPDATE", "ACCOUNT_UPDATE", "READ_STATE_UPDATED", "DOCUMENT_UNSHARED"])
 
 const signalText = (channel: object, beside: object) =>

@@ -9,6 +9,8 @@ import { sessionToken } from "../web/routes"
 import type { SignalConnection } from "./signal-hub"
 
 const pingInterval = 30_000
+/** In bytes, for each line. */
+const mostUnread = 8 * 2 ** 20
 
 export interface SocketRequest {
   /** The path, with or without what stands before it. */
@@ -41,6 +43,7 @@ export function openSignals(
   if (!session || session.isPending) return 401
   const owner = /^(\d+)x/.exec(client)?.[1]
   if (owner && owner !== String(session.user)) return 403
+  if (context.signals.isFull(session.user)) return 429
   const connection = { user: session.user, client, sessionHash: session.tokenHash, ...line }
   context.signals.connect(connection)
   return connection
@@ -56,7 +59,11 @@ export function serveSignals(context: ServiceContext, server: Server): () => voi
     stream.on("error", () => stream.destroy())
     let socket: WebSocket | undefined
     const line = {
-      send: (text: string) => socket?.send(text),
+      send(text: string) {
+        socket?.send(text)
+        // Who doesn't read has missed something in any case, and asks for it after connecting again.
+        if (socket && socket.bufferedAmount > mostUnread) socket.terminate()
+      },
       close: () => socket?.close(),
     }
     const { cookie, origin, "sec-websocket-protocol": protocol } = request.headers
@@ -71,7 +78,12 @@ export function serveSignals(context: ServiceContext, server: Server): () => voi
       socket = opened
       answered.set(opened, 0)
       opened.on("pong", () => answered.set(opened, 0))
-      opened.on("message", data => context.signals.receive(connection, data.toString()))
+      opened.on("message", data => {
+        // One message, then everybody else: else a flood of them would be read first.
+        opened.pause()
+        context.signals.receive(connection, data.toString())
+        setImmediate(() => opened.resume())
+      })
       opened.on("error", () => opened.terminate())
     })
   })

@@ -21,7 +21,10 @@ export function keepFile({ path, largest, groupOf }: BoundedFolder, name: string
 
   const groups = new Map<string, { size: number; files: { name: string; size: number }[] }>()
   let total = 0
-  for (const other of readdirSync(path).sort()) {
+  const names = readdirSync(path).sort()
+  // Those of the future are from a clock that ran ahead, and older than they look.
+  const byAge = [...names.filter(other => other > name), ...names.filter(other => other <= name)]
+  for (const other of byAge) {
     const key = groupOf(other)
     if (key === undefined) continue
     const size = Math.max(statSync(join(path, other), { throwIfNoEntry: false })?.size ?? 0, largest / mostFiles)

@@ -3,7 +3,7 @@ import { join } from "node:path"
 import Database from "better-sqlite3"
 import { copyDatabase, copyMark, hasCopies } from "./database-copies"
 import { schemaSteps } from "./schema"
-import { howToRestore } from "./storage-problem"
+import { howToRestore, storageProblem } from "./storage-problem"
 
 export type Db = Database.Database
 
@@ -31,6 +31,8 @@ export async function openDataFolder(path: string, now: () => number = Date.now)
       // Elsewhere it changes nothing, but a Mac's disk otherwise says that it has written what it only remembers.
       db.pragma("fullfsync = ON")
       db.pragma("foreign_keys = ON")
+      // What people delete must not stay readable in the file.
+      db.pragma("secure_delete = ON")
       db.pragma("cache_size = -64000")
       db.pragma("mmap_size = 1073741824")
       checkIntegrity(db, path)
@@ -113,4 +115,15 @@ async function updateSchema(db: Db, path: string, now: () => number) {
     for (const step of schemaSteps.slice(version)) db.exec(step)
     db.pragma(`user_version = ${schemaSteps.length}`)
   }).immediate()
+  if (version > 0) dropFreePages(db)
+}
+
+/** Earlier versions left deleted texts in them. */
+function dropFreePages(db: Db) {
+  try {
+    db.exec("VACUUM")
+  } catch (error) {
+    // It needs as much room again. Without that the service works all the same.
+    if (!storageProblem(error)) throw error
+  }
 }

@@ -6,7 +6,7 @@ import type { Db } from "./data-folder"
 /** Marks a database as a copy, for the service that will once work on it. */
 export const copyMark = 0x504c4e43
 
-const kept = 14
+export const keptCopies = 14
 
 /** Copies the database as it stands at one moment, while the service goes on. Only the newest copies stay. */
 export async function copyDatabase(db: Db, dataFolder: string, now: number): Promise<void> {
@@ -18,13 +18,13 @@ export async function copyDatabase(db: Db, dataFolder: string, now: number): Pro
     rmSync(unfinished, { force: true })
     await db.backup(unfinished)
     finish(unfinished)
-    renameSync(unfinished, join(folder, nameAt(now)))
+    renameSync(unfinished, join(folder, nextName(folder, now)))
   } catch (error) {
     // Half a copy would fill a full disk further.
     rmSync(unfinished, { force: true })
     throw error
   }
-  for (const old of copiesIn(folder).slice(0, -kept)) rmSync(join(folder, old))
+  for (const old of copiesIn(folder).slice(0, -keptCopies)) rmSync(join(folder, old))
 }
 
 function finish(path: string) {
@@ -40,7 +40,15 @@ function finish(path: string) {
   }
 }
 
-const nameAt = (now: number) => `plorin-${new Date(now).toISOString().slice(0, 19).replaceAll(":", "-")}.db`
+/**
+ * Names sort by the order in which the copies were made, whatever the clock said. Those of older versions have no number
+ * and come first.
+ */
+function nextName(folder: string, now: number): string {
+  const last = Number(/^plorin-copy-(\d+)/.exec(copiesIn(folder).at(-1) ?? "")?.[1] ?? 0)
+  const time = new Date(now).toISOString().slice(0, 19).replaceAll(":", "-")
+  return `plorin-copy-${String(last + 1).padStart(6, "0")}-${time}.db`
+}
 
 export const hasCopies = (dataFolder: string) => copiesIn(join(dataFolder, "copies")).length > 0
 

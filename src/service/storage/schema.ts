@@ -197,4 +197,23 @@ export const schemaSteps = [
   CREATE INDEX named_files ON items (record ->> '$.metadata.s3File.objectFolder') WHERE instr(record, '"objectFolder"');
   CREATE TABLE unnamed_files (folder TEXT PRIMARY KEY, since INTEGER NOT NULL) STRICT, WITHOUT ROWID;
   `,
+  `
+  -- Every token that a share ever had. Nobody else gets it, so an undo can bring it back.
+  CREATE TABLE share_tokens (token TEXT PRIMARY KEY, share TEXT NOT NULL) STRICT, WITHOUT ROWID;
+  INSERT INTO share_tokens SELECT link_token, id FROM shares WHERE link_token IS NOT NULL;
+  INSERT OR IGNORE INTO share_tokens SELECT token, share FROM invitations;
+  INSERT OR IGNORE INTO share_tokens SELECT token, share FROM link_followers;
+
+  -- Whose budget pays for an uploaded file, with its previews. The sweep of files adds the older ones.
+  CREATE TABLE uploads (
+    folder TEXT PRIMARY KEY,
+    user INTEGER REFERENCES users ON DELETE SET NULL,
+    bytes INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX uploads_of_user ON uploads (user, bytes);
+  DELETE FROM job_runs WHERE name = 'sweep of files';
+
+  -- Files of deleted accounts. They go after the commit, or at the next start.
+  CREATE TABLE doomed_files (path TEXT PRIMARY KEY) STRICT, WITHOUT ROWID;
+  `,
 ]

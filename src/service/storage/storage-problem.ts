@@ -16,4 +16,4 @@ export function storageProblem(error: unknown): string | undefined {
 
 // The log of the damaged file, left beside a whole one, would damage that too.
 export const howToRestore =
-  'Stop the service, move the files plorin.db, plorin.db-wal and plorin.db-shm out of the data folder, and copy the newest file of its folder "copies" to plorin.db.'
+  'Stop the service, move the files plorin.db, plorin.db-wal and plorin.db-shm out of the data folder, and copy the file of its folder "copies" whose name comes last to plorin.db.'

@@ -165,6 +165,20 @@ test("more operations than one push may hold come back, to be sent in parts", as
   expect(await nameOf(0)).toBe("a")
 })
 
+test("a tree whose operations can't be read costs no other tree its own", async () => {
+  const { own } = await ann.push([["share", { projectid: id("b") }]])
+  await ann.push([["add_shared_url", { projectid: id("b"), permission_level: 2, access_token: "tokenOfB" }]])
+  const bob = await world.person("bob")
+  await bob.plant("x")
+  const { share_id: share } = await (await bob.post("/get-share-id/", { access_token: "tokenOfB" })).json()
+  expect(share).toBe((own!.ops[0] as any).data.share_id)
+  const { results } = await bob.exchange([bob.tree([["edit", {}]], share), bob.tree([rename("x", "y")])])
+  expect(results).toMatchObject([
+    { share_id: share, error: "invalid_operations" },
+    { server_run_operation_transaction_json: expect.stringContaining('"name":"y"') },
+  ])
+})
+
 test("operations that only the service makes, and types it doesn't know", async () => {
   const { own } = await ann.push([
     ["enable_team_space", { projectid: id("a") }],

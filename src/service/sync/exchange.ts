@@ -1,3 +1,4 @@
+import { setImmediate as letOthersRun } from "node:timers/promises"
 import type { UserId } from "../../doc/model/item-record"
 import type { Access, Documents, Reader } from "../outline/documents"
 import type { Effects } from "../outline/effects"
@@ -6,7 +7,7 @@ import { plainText } from "../outline/plain-text"
 import { isShareOperation } from "../outline/share-operations"
 import { VISITOR } from "../outline/share-table"
 import { statements } from "../storage/statements"
-import { isAllowed, named } from "./follower-rights"
+import { isAllowed, named, rewritesComment } from "./follower-rights"
 import { type PushedOperation, type PushedTree, readOperation } from "./push-schema"
 import { followerView, ownView } from "./views"
 
@@ -17,9 +18,18 @@ export interface ExchangeRequest extends Reader {
   pushId: string
   isRedo: boolean
   trees: PushedTree[]
+  /** None of its operations are run. */
+  isTooLarge: boolean
+  /** In milliseconds. A tree's operations that take longer are refused together, and its page sends fewer at a time. */
+  longestRun: number
   /** Keeps the body aside: an operation is too large to run, and the page will drop it. */
-  keepBody?: () => void
+  keepBody(): void
+  /** The same for a tree whose operations can't be run at all. Throws when the page should send them again as they are. */
+  refuse(error: unknown): void
 }
+
+/** The push asks for more than one request may. */
+export class TooMuchError extends Error {}
 
 interface TreeResult {
   share_id?: string
@@ -46,77 +56,127 @@ interface EarlierRun {
 }
 
 const hour = 3_600_000
+/** Of one push. An outline of 100,000 items has fewer that can be expanded. */
+const mostExpansions = 50_000
+
+/** In milliseconds. A push of many trees lets others come in between. */
+const slice = 100
 
 /** Stores what a page pushes, on top of everything stored before, and tells it what it hasn't seen. */
-export function exchange(documents: Documents, request: ExchangeRequest): ExchangeReply {
-  // Read before anything is stored: a push is kept or dropped as a whole.
-  const operations = request.trees.map(tree => tree.operations?.map(readOperation) ?? [])
-  const isTooLarge = operations.some(list => list.some(operation => operation.isTooLarge))
-  if (isTooLarge) request.keepBody?.()
-  const { reply, effects } = documents.change(request.client, effects => ({
-    reply: new Exchange(documents, request, effects).run(operations),
-    effects,
-  }))
-  const tell = (message: string) => {
-    reply.dropdown_message = [reply.dropdown_message, message].filter(Boolean).join(" ")
-  }
-  if (isTooLarge) tell("Something was too large to be saved. A name or a note holds up to a million characters.")
-  const unmailed = effects.unmailedInvitations
-  if (unmailed) {
-    tell(
-      `${unmailed === 1 ? "One invitation was" : `${unmailed} invitations were`} not mailed. Please check the address, and invite again in an hour.`,
-    )
-  }
-  return reply
+export function exchange(documents: Documents, request: ExchangeRequest): Promise<ExchangeReply> {
+  return new Exchange(documents, request).run()
 }
 
 class Exchange {
   readonly #sql
   readonly #viewOnly = new Map<string, string>()
-  readonly #pushedTrees = new Map<UserId, string[]>()
+  #holdsTooLarge = false
+  #unmailed = 0
 
   constructor(
     readonly documents: Documents,
     readonly request: ExchangeRequest,
-    readonly effects: Effects,
   ) {
     this.#sql = statementsOf(documents.db)
   }
 
-  run(operations: PushedOperation[][]): ExchangeReply {
-    const { trees, user } = this.request
-    const results = trees.map((tree, index) => this.#tree(tree, operations[index]!))
-    const reply: ExchangeReply = { results }
+  async run(): Promise<ExchangeReply> {
+    const { trees, user, pushId } = this.request
+    const results: TreeResult[] = []
+    let started = performance.now()
+    for (const tree of trees) {
+      if (performance.now() - started > slice) {
+        await letOthersRun()
+        started = performance.now()
+      }
+      results.push(this.#tree(tree))
+    }
 
+    const reply: ExchangeReply = { results }
     const main = trees.find(tree => !tree.share_id)
     if (main) {
-      const added = (this.#sql.attached.all(user, baseOf(main), this.request.pushId) as string[]).filter(share =>
+      const added = (this.#sql.attached.all(user, baseOf(main), pushId) as string[]).filter(share =>
         this.#isShown(share),
       )
       if (added.length) reply.newly_added_shared_project_share_ids = added
     }
-    // A list inside another one is a tree of its own on the page, and has missed what was pushed through the other.
-    const upToDate = new Set([...this.#pushedTrees.values()].flatMap(shares => (shares.length > 1 ? [] : shares)))
-    for (const share of this.effects.shares) if (!upToDate.has(share)) this.effects.alsoForAuthor.add(share)
-    if (this.#viewOnly.size) {
-      const names = [...this.#viewOnly.values()].join(", ")
-      reply.dropdown_message = `You can only view ${names}. Your last changes there were not saved.`
-    }
+    const message = this.#message()
+    if (message) reply.dropdown_message = message
     return reply
   }
 
-  #tree(tree: PushedTree, pushed: PushedOperation[]): TreeResult {
+  #message(): string {
+    const messages: string[] = []
+    if (this.#viewOnly.size) {
+      const names = [...this.#viewOnly.values()].join(", ")
+      messages.push(`You can only view ${names}. Your last changes there were not saved.`)
+    }
+    if (this.#holdsTooLarge) {
+      messages.push("Something was too large to be saved. A name or a note holds up to a million characters.")
+    }
+    const unmailed = this.#unmailed
+    if (unmailed) {
+      const those = unmailed === 1 ? "One invitation was" : `${unmailed} invitations were`
+      messages.push(`${those} not mailed. Please check the address, and invite again in an hour.`)
+    }
+    return messages.join(" ")
+  }
+
+  /** Each tree's operations are stored together or not at all, apart from those of other trees. */
+  #tree(tree: PushedTree): TreeResult {
     const { documents, request } = this
     const shareId = tree.share_id ?? undefined
     const access = shareId ? this.#access(shareId) : undefined
-    const result: TreeResult = shareId ? { share_id: shareId } : {}
-    if (shareId && !access) return { ...result, error: "shared_project_does_not_exist" }
+    if (shareId && !access) return { share_id: shareId, error: "shared_project_does_not_exist" }
+    // What has run is only answered: refused now, it would come again under another id, and run twice.
+    const hasRun = tree.operations?.length && this.#earlierRun(access?.document ?? request.user, tree).length > 0
+    const deadline = hasRun ? Number.POSITIVE_INFINITY : performance.now() + request.longestRun
+    try {
+      if (request.isTooLarge && tree.operations?.length) throw new TooMuchError("it is too large")
+      const operations = this.#read(tree.operations ?? [], deadline)
+      let told: Effects
+      const result = documents.change(request.client, effects => {
+        told = effects
+        const answer = this.#answer(tree, access, operations, effects, deadline)
+        // A list inside another one is a tree of its own on the page, and misses what is pushed through the other.
+        for (const share of effects.shares) if (share !== shareId) effects.alsoForAuthor.add(share)
+        return answer
+      })
+      this.#unmailed += told!.unmailedInvitations
+      return result
+    } catch (error) {
+      if (!tree.operations?.length) throw error
+      request.refuse(error)
+      return { ...(shareId && { share_id: shareId }), error: "invalid_operations" }
+    }
+  }
 
-    const operations = shareId && shareId === request.pageShare ? this.#takeReadStates(pushed) : pushed
+  #read(values: unknown[], deadline: number): PushedOperation[] {
+    const operations = values.map((value, place) => {
+      checkTime(place, deadline)
+      return readOperation(value)
+    })
+    if (operations.some(operation => operation.isTooLarge)) {
+      this.#holdsTooLarge = true
+      this.request.keepBody()
+    }
+    return operations
+  }
+
+  #answer(
+    tree: PushedTree,
+    access: Access | undefined,
+    pushed: PushedOperation[],
+    effects: Effects,
+    deadline: number,
+  ): TreeResult {
+    const { documents, request } = this
+    const shareId = tree.share_id ?? undefined
+    const result: TreeResult = shareId ? { share_id: shareId } : {}
+    const operations = shareId && shareId === request.pageShare ? this.#takeReadStates(pushed, effects) : pushed
     const document = access?.document ?? request.user
     const base = baseOf(tree)
-    const push = `${request.pushId}/${shareId ?? ""}`
-    const earlier = operations.length ? this.#earlierRun(document, push) : []
+    const earlier = operations.length ? this.#earlierRun(document, tree) : []
     const view = access ? followerView(documents, access, request.user, base) : ownView(documents, document, base)
 
     let needsCopy = view.needsCopy || earlier.some(run => run.refused)
@@ -127,17 +187,9 @@ class Exchange {
       view.transactions = view.transactions.filter(({ id }) => !ids.has(id))
       result.server_run_operation_transaction_json = textOf(earlier)
     } else if (operations.length && !earlier.length) {
-      const transactions = this.#run(document, access, operations, push)
-      if (shareId) this.#pushedTrees.set(document, [...(this.#pushedTrees.get(document) ?? []), shareId])
+      const transactions = this.#run(document, access, operations, this.#nameOf(tree), effects, deadline)
       if (transactions.some(transaction => transaction.refused)) needsCopy = true
-      result.server_run_operation_transaction_json = joined(
-        transactions.map(({ id, clientTimestamp, operations, ex }) => ({
-          id,
-          client_timestamp: clientTimestamp,
-          ops: operations,
-          ...(ex !== null && { ex }),
-        })),
-      )
+      result.server_run_operation_transaction_json = joined(transactions)
     } else if (pushed.length && !operations.length) {
       const id = documents.newest(document)
       result.server_run_operation_transaction_json = transactionText(id, documents.timeIn(document), null, "[]")
@@ -176,32 +228,43 @@ class Exchange {
    * A page sends what its user has read through its main tree. On the page of a link that is another's list, so those
    * operations are run in the user's own document, or dropped for a visitor. Answers the others.
    */
-  #takeReadStates(operations: PushedOperation[]): PushedOperation[] {
+  #takeReadStates(operations: PushedOperation[], effects: Effects): PushedOperation[] {
     const { user, client } = this.request
     const isReadState = ({ type, isTooLarge }: PushedOperation) => type === "set_read_state" && !isTooLarge
     if (user !== VISITOR && operations.some(isReadState)) {
-      const transaction = new OutlineTransaction(this.documents, this.effects, user, { user, client })
+      const transaction = new OutlineTransaction(this.documents, effects, user, { user, client })
       for (const operation of operations.filter(isReadState)) transaction.run(operation)
       transaction.finish()
     }
     return operations.filter(operation => !isReadState(operation))
   }
 
+  /** Each tree's part of a push is known by a name of its own. */
+  readonly #nameOf = ({ share_id }: PushedTree) => `${this.request.pushId}/${share_id ?? ""}`
+
   /** What this push became when it arrived before. A redo says so itself; else only the same page's last hour counts. */
-  #earlierRun(document: UserId, push: string): EarlierRun[] {
+  #earlierRun(document: UserId, tree: PushedTree): EarlierRun[] {
     const { user, client, isRedo } = this.request
-    const runs = this.#sql.earlier.all(document, push, user) as EarlierRun[]
+    const runs = this.#sql.earlier.all(document, this.#nameOf(tree), user) as EarlierRun[]
     if (isRedo) return runs
     return runs.filter(run => run.client === client && run.made > this.documents.now() - hour)
   }
 
   /** Operations of different times become different transactions: a log entry has one time. */
-  #run(document: UserId, access: Access | undefined, operations: PushedOperation[], push: string) {
-    const { documents, effects, request } = this
+  #run(
+    document: UserId,
+    access: Access | undefined,
+    operations: PushedOperation[],
+    push: string,
+    effects: Effects,
+    deadline: number,
+  ) {
+    const { documents, request } = this
     const finished: StoredTransaction[] = []
     const author = { user: request.user, client: request.client, push }
     let transaction: OutlineTransaction | undefined
-    for (const operation of operations) {
+    for (const [place, operation] of operations.entries()) {
+      checkTime(place, deadline)
       const time = operation.clientTimestamp ?? documents.timeIn(document)
       if (transaction?.stamp.time !== time) {
         if (transaction) finished.push(transaction.finish())
@@ -216,11 +279,12 @@ class Exchange {
   #runOne(transaction: OutlineTransaction, access: Access | undefined, operation: PushedOperation) {
     const { type, isTooLarge } = operation
     const isForService = type.endsWith("_team_space")
+    const { outline } = transaction
     if (!access) {
-      transaction.run(operation, !isForService && !isTooLarge)
+      const rewrites = !isTooLarge && rewritesComment(type, operation.data, this.request.user, outline)
+      transaction.run(operation, !isForService && !isTooLarge && !rewrites)
       return
     }
-    const { outline } = transaction
     // Asked anew each time: an operation before this one may have changed the level.
     const current = this.#access(access.share.id)
     const data = named(operation.data, access.share.item)
@@ -228,7 +292,8 @@ class Exchange {
     if (!allowed && (current?.level === 1 || isShareOperation(type)) && !this.#viewOnly.has(access.share.id)) {
       this.#viewOnly.set(access.share.id, plainText(outline.record(access.share.item)?.nm ?? "") || "this list")
     }
-    transaction.run({ ...operation, data }, allowed && !isForService)
+    const rewrites = allowed && rewritesComment(type, data, this.request.user, outline)
+    transaction.run({ ...operation, data }, allowed && !isForService && !rewrites)
   }
 
   #isShown(shareId: string): boolean {
@@ -239,23 +304,34 @@ class Exchange {
 
   #saveExpansions(tree: string, delta: Record<string, boolean>) {
     const { expand, collapse } = this.#sql
-    for (const [key, isExpanded] of Object.entries(delta)) {
+    for (const [key, isExpanded] of Object.entries(delta).slice(0, mostExpansions)) {
       const statement = isExpanded ? expand : collapse
       statement.run(this.request.user, tree, key)
     }
   }
 }
 
+/** One operation alone has all the time that it needs: its page couldn't send less. */
+function checkTime(place: number, deadline: number) {
+  if (place && performance.now() > deadline) throw new TooMuchError("it takes too long")
+}
+
 const baseOf = (tree: PushedTree) => Number(tree.most_recent_operation_transaction_id) || 0
 
 /** A page takes one transaction as the answer to its push, whatever its operations became in the log. */
-function joined(transactions: { id: number; client_timestamp: number; ops: unknown[]; ex?: number }[]): string {
-  const last = transactions.at(-1)!
-  const operations = transactions.flatMap(transaction => transaction.ops)
-  return transactionText(last.id, last.client_timestamp, last.ex ?? null, JSON.stringify(operations))
+function joined(transactions: Omit<StoredTransaction, "refused">[]): string {
+  const { id, clientTimestamp, ex } = transactions.at(-1)!
+  const lists = transactions.map(({ operations }) => operations.slice(1, -1)).filter(Boolean)
+  return transactionText(id, clientTimestamp, ex, `[${lists.join(",")}]`)
 }
 
-const textOf = (runs: EarlierRun[]) => joined(runs.map(run => JSON.parse(run.text)))
+const textOf = (runs: EarlierRun[]) =>
+  joined(
+    runs.map(run => {
+      const { id, client_timestamp, ex = null, ops } = JSON.parse(run.text)
+      return { id, clientTimestamp: client_timestamp, ex, operations: JSON.stringify(ops) }
+    }),
+  )
 
 const statementsOf = statements(db => ({
   earlier: db.prepare(`

@@ -1,3 +1,5 @@
+import type { UserId } from "../../doc/model/item-record"
+import { marksComment } from "../../doc/rules/comment-mark"
 import { idsOfRecords } from "../../doc/rules/refusal"
 import type { Access } from "../outline/documents"
 import { isShareOperation } from "../outline/share-operations"
@@ -49,6 +51,26 @@ export function isAllowed(type: string, data: any, { share, level }: Access, out
       return false
   }
 }
+
+/**
+ * Whether this would change the text, the note or the type of a comment that somebody else wrote, or of an item in its
+ * text. Not even the list's owner may: only delete it. All else in the metadata is open, since pages note there what
+ * links to an item or has moved it.
+ */
+export function rewritesComment(type: string, data: any, user: UserId, outline: StoredOutline): boolean {
+  if (type !== "edit" || !changesWords(data)) return false
+  const item = outline.record(data.projectid)
+  if (!item || (item.cb ?? outline.document) === user) return false
+  for (const above of outline.pathOf(data.projectid)) {
+    if (marksComment(outline.record(above)?.metadata ?? {})) return true
+  }
+  return false
+}
+
+const typeKeys = new Set<unknown>(["layoutMode", "fmt", "cmnt", undefined])
+
+const changesWords = ({ name, description, metadataPatches = [] }: any) =>
+  name !== undefined || description !== undefined || metadataPatches.some(({ path }: any) => typeKeys.has(path[0]))
 
 function idsIn(json: string): unknown[] {
   try {

@@ -83,9 +83,7 @@ function shareType({ share, level }: Access, user: UserId) {
 function teamSpaces(documents: Documents, document: UserId, user: UserId, access: Access | undefined) {
   const outline = documents.outline(document)
   const data: NonNullable<ProjectTreeInfo["sharedData"]> = {}
-  for (const share of outline.shares.all) {
-    if (!share.isOpen || !outline.isLive(share.item)) continue
-    if (access && !outline.isInside(share.item, access.share.item)) continue
+  for (const share of outline.sharesIn([access?.share.item ?? rootId])) {
     data[share.item] = {
       team_space: {
         is_team_space: share.isTeamSpace,

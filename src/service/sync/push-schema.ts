@@ -1,22 +1,42 @@
 import { z } from "zod"
+import type { ItemRecord } from "../../doc/model/item-record"
 import type { MetadataPatch } from "../../doc/model/metadata-patch"
 import type { OperationData, OperationType, SentOperationType } from "../../doc/operations/types"
 import { LONGEST_TEXT } from "../../doc/rules/longest-text"
+import { isRecord } from "../../org/util/is-record"
 import { largestMetadata } from "../outline/outline-transaction"
+import { holdsMoreValues } from "../web/read-body"
+import { Refusal } from "../web/refusal"
+
+/**
+ * Lists and records that outsiders may make as long as they like. Zod would go on behind the first wrong entry, and its
+ * notes on a million of them fill the memory.
+ */
+function listOf<T = unknown>(isRight: (entry: unknown) => boolean) {
+  return z.custom<T[]>(value => Array.isArray(value) && value.every(isRight))
+}
+
+function recordOf<T>(isRight: (entry: unknown, key: string) => boolean) {
+  return z.custom<Record<string, T>>(
+    value => isRecord(value) && Object.entries(value).every(([key, entry]) => isRight(entry, key)),
+  )
+}
 
 /** Ids are made by the page: 32 hexadecimal digits without the version bits of a UUID. */
-const itemId = z.string().regex(/^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/)
+const idPattern = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/
+const itemId = z.string().regex(idPattern)
 const place = itemId.or(z.literal("None"))
 const parent = place.nullish()
 const priority = z.number().int().min(0).optional()
 const level = z.literal([1, 2, 3])
 const text = z.string()
 const token = z.string().min(8).max(100)
-const patches = z.array(
-  z.looseObject({
-    op: z.enum(["add", "replace", "remove"]),
-    path: z.array(z.union([z.string(), z.number()])),
-  }),
+const patches = listOf<MetadataPatch>(
+  patch =>
+    isRecord(patch) &&
+    ["add", "replace", "remove"].includes(patch.op as string) &&
+    Array.isArray(patch.path) &&
+    patch.path.every(key => typeof key === "string" || Number.isFinite(key)),
 )
 
 const projectid = place
@@ -48,26 +68,43 @@ const fields: { [T in SentOperationType]: z.ZodType<OperationData[T]> } = {
   remove_shared_email: z.looseObject({ projectid, shared_email: text }),
   register_shared_email_user: z.looseObject({ projectid, access_token: token, user_id: z.number().int().nullish() }),
   make_shared_subtree_placeholder: z.looseObject({ projectid: itemId, added_shared_project_share_id: text }),
-  set_read_state: z.looseObject({ read_state_changes: z.record(z.string().max(100), z.number().int().nullable()) }),
+  set_read_state: z.looseObject({
+    read_state_changes: recordOf<number | null>(
+      (time, key) => key.length <= 100 && (time === null || Number.isSafeInteger(time)),
+    ),
+  }),
 }
 
-const newItem = z.looseObject({
-  id: itemId,
-  nm: text.nullish(),
-  no: text.nullish(),
-  metadata: z.record(z.string(), z.unknown()).nullish(),
-  ch: z.array(z.unknown()).nullish(),
-})
-
-export const pushedTrees = z.array(
-  z.looseObject({
-    share_id: z.string().nullish(),
-    most_recent_operation_transaction_id: z.union([z.string(), z.number()]),
-    operations: z.array(z.unknown()).nullish(),
-    project_expansions_delta: z.record(z.string(), z.boolean()).nullish(),
-  }),
+const isText = (value: unknown) => value == null || typeof value === "string"
+/** A plain check, for there may be 50,000 in one operation. */
+const newItem = z.custom<ItemRecord>(
+  value =>
+    isRecord(value) &&
+    typeof value.id === "string" &&
+    idPattern.test(value.id) &&
+    isText(value.nm) &&
+    isText(value.no) &&
+    (value.metadata == null || isRecord(value.metadata)) &&
+    (value.ch == null || Array.isArray(value.ch)),
 )
-export type PushedTree = z.infer<typeof pushedTrees>[number]
+
+const pushedTree = z.looseObject({
+  share_id: z.string().nullish(),
+  most_recent_operation_transaction_id: z.union([z.string(), z.number()]),
+  operations: listOf(() => true).nullish(),
+  project_expansions_delta: recordOf<boolean>(isExpanded => typeof isExpanded === "boolean").nullish(),
+})
+export type PushedTree = z.infer<typeof pushedTree>
+
+/** Reads the trees of a push, but not their operations yet. Each tree may come once. */
+export function readTrees(value: unknown): PushedTree[] {
+  const trees = z
+    .array(z.unknown())
+    .parse(value)
+    .map(tree => pushedTree.parse(tree))
+  if (new Set(trees.map(tree => tree.share_id || "")).size < trees.length) throw new Refusal(400)
+  return trees
+}
 
 export interface PushedOperation {
   /** A newer page may send a type that isn't in the table: it is logged and passed on. */
@@ -96,11 +133,13 @@ export function readOperation(value: unknown): PushedOperation {
     for (const key of Object.keys(kept)) if (typeof kept[key] === "object") delete kept[key]
     return { ...frame, data: kept, isTooLarge: true }
   }
-  const isTooLarge = type === "bulk_create" ? isTooLargePaste(kept.project_trees) : isTooLargeEdit(kept)
-  return { ...frame, data: kept, isTooLarge }
+  return { ...frame, data: kept, isTooLarge: isTooLarge(type, kept) }
 }
 
+/** In the JSON of a push, or in one operation's list, outside of texts: each takes time and memory before any check. */
+export const mostValues = 1_000_000
 const mostRecords = 50_000
+const mostReadStates = 100_000
 /** SQLite, `JSON.stringify` and the browser's storage all fail on JSON that is nested deeply enough. */
 const deepestMetadata = 50
 
@@ -116,12 +155,26 @@ function isDeeperThan(levels: number, value: unknown): boolean {
   return levels < 1 || Object.values(value).some(inner => isDeeperThan(levels - 1, inner))
 }
 
+function isTooLarge(type: string, data: any): boolean {
+  switch (type) {
+    case "bulk_create":
+      return isTooLargePaste(data.project_trees)
+    case "bulk_move":
+      return holdsMoreValues(data.projectids_json, mostValues)
+    case "set_read_state":
+      return Object.keys(data.read_state_changes).length > mostReadStates
+    default:
+      return isTooLargeEdit(data)
+  }
+}
+
 const isTooLargeEdit = ({ name, description, metadataPatches }: any) =>
   tooLong(name) || tooLong(description) || (metadataPatches && JSON.stringify(metadataPatches).length > largestMetadata)
 
 const tooLong = (value: unknown) => typeof value === "string" && value.length > LONGEST_TEXT
 
 function isTooLargePaste(text: string): boolean {
+  if (holdsMoreValues(text, mostValues)) return true
   let count = 0
   const waiting = z.array(z.unknown()).parse(JSON.parse(text))
   for (let value = waiting.pop(); value !== undefined; value = waiting.pop()) {

@@ -13,10 +13,11 @@ import { userOf } from "../sharing/rights"
 import { keepFile, timeInName } from "../storage/bounded-folder"
 import { storageProblem } from "../storage/storage-problem"
 import { type Form, type OpenRequest, parseJson, Refusal, type Routes } from "../web/routes"
-import { type ExchangeRequest, exchange } from "./exchange"
+import { Turns } from "../web/turns"
+import { exchange, TooMuchError } from "./exchange"
 import { flatTree } from "./flat-tree"
 import { initialData, linkPageData } from "./initial-data"
-import { type PushedTree, pushedTrees } from "./push-schema"
+import { mostValues, readTrees } from "./push-schema"
 
 const mostFailures = 5
 /** In characters. Form encoding may make nine of one, and the page counts before that. */
@@ -36,6 +37,7 @@ const exchangeForm = z.object({
 export function addSyncRoutes(routes: Routes): void {
   const { context } = routes
   const failures = new Map<string, number>()
+  const turns = new Turns()
 
   // The page goes on without a user only after 404. After any other failure it waits.
   routes.open("get", "/get_user_data", ({ c, session }) => {
@@ -44,24 +46,28 @@ export function addSyncRoutes(routes: Routes): void {
     return c.req.query("share_id") ? linkPageUserData(context, user) : userData(context, user)
   })
 
-  routes.open("get", "/get_initialization_data", request => {
-    const { c } = request
-    const shareId = c.req.query("share_id")
-    if (shareId) {
-      const { user, access } = enterLinkPage(context.documents, request, shareId)
-      c.header("plclientid", newClientId(user))
-      return largeJson(c, linkPageData(context, user, access))
-    }
-    const { user } = routes.requireUser(request)
-    c.header("plclientid", newClientId(user.id))
-    return largeJson(c, initialData(context, user, c.req.query("no_root_children") === "1"))
-  })
-
-  routes.user("get", "/get_tree_data", ({ c, user }) =>
-    largeJson(c, flatTree(context.documents, user, c.req.query("share_id"))),
+  routes.open("get", "/get_initialization_data", request =>
+    turns.take(senderOf(request), () => {
+      const { c } = request
+      const shareId = c.req.query("share_id")
+      if (shareId) {
+        const { user, access } = enterLinkPage(context.documents, request, shareId)
+        c.header("plclientid", newClientId(user))
+        return largeJson(c, linkPageData(context, user, access))
+      }
+      const { user } = routes.requireUser(request)
+      c.header("plclientid", newClientId(user.id))
+      return largeJson(c, initialData(context, user, c.req.query("no_root_children") === "1"))
+    }),
   )
 
-  const answerPush = (request: OpenRequest): object => {
+  routes.user("get", "/get_tree_data", request =>
+    turns.take(senderOf(request), () =>
+      largeJson(request.c, flatTree(context.documents, request.user, request.c.req.query("share_id"))),
+    ),
+  )
+
+  const answerPush = (request: OpenRequest): object | Promise<object> => {
     const { form, linkToken } = request
     // A page that started as a visitor's stays one, also after somebody has logged in with this browser.
     if (form.share_id && linkToken && !form.crosscheck_user_id) {
@@ -72,8 +78,15 @@ export function addSyncRoutes(routes: Routes): void {
     if (form.crosscheck_user_id && form.crosscheck_user_id !== String(user)) return { logged_out: true }
     return pushAndPoll(context, { user }, form, failures)
   }
-  routes.open("post", "/push_and_poll", answerPush, 3 * largestPush)
+  routes.open(
+    "post",
+    "/push_and_poll",
+    request => turns.take(senderOf(request), () => answerPush(request)),
+    3 * largestPush,
+  )
 }
+
+const senderOf = (request: OpenRequest) => userOf(request) ?? request.linkToken
 
 /** As bytes: of a text the server would find out the length first, which takes as long as turning it into bytes. */
 const largeJson = (c: Context, text: string) => c.body(Buffer.from(text), 200, { "content-type": "application/json" })
@@ -81,33 +94,25 @@ const largeJson = (c: Context, text: string) => c.body(Buffer.from(text), 200, {
 /** A page of another user can't pass this id off as its own: `openSignals` reads the number in it. */
 const newClientId = (user: UserId) => `${user === VISITOR ? "v" : user}x${generateRandomId(16)}`
 
-function pushAndPoll(context: ServiceContext, reader: Reader, form: Form, failures: Map<string, number>): object {
+async function pushAndPoll(
+  context: ServiceContext,
+  reader: Reader,
+  form: Form,
+  failures: Map<string, number>,
+): Promise<object> {
   const fields = exchangeForm.parse(form)
-  const trees = pushedTrees.parse(parseJson(fields.push_poll_data))
+  const { push_poll_id: pushId, push_poll_data: body } = fields
   const pageShare = form.share_id || undefined
-  if (reader.user === VISITOR) {
-    if (trees.length > 1 || trees.some(tree => tree.share_id !== pageShare)) throw new Refusal(403)
-    // Before anything is kept in `rejected`: so far this may be anybody.
-    if (!context.documents.pageAccess(reader, pageShare!)) {
-      return { results: trees.map(() => ({ share_id: pageShare, error: "shared_project_does_not_exist" })) }
-    }
+  const isVisitor = reader.user === VISITOR
+  // Before anything is read or kept in `rejected`: so far this may be anybody.
+  if (isVisitor && !context.documents.pageAccess(reader, pageShare!)) {
+    return { results: [{ share_id: pageShare, error: "shared_project_does_not_exist" }] }
   }
-  const request = {
-    ...reader,
-    pageShare,
-    client: fields.client_id,
-    pushId: fields.push_poll_id,
-    isRedo: form.is_redo === "true",
-    trees,
-    keepBody: () => {
-      const name = keepRejected(context, reader.user, fields.push_poll_id, fields.push_poll_data)
-      context.log(`A push of user ${reader.user} held something too large and lies in rejected/${name}.`)
-    },
-  }
+  const trees = readTrees(parseJson(body, mostValues))
+  if (isVisitor && (trees.length > 1 || trees.some(tree => tree.share_id !== pageShare))) throw new Refusal(403)
+
   const count = trees.reduce((sum, { operations }) => sum + (operations?.length ?? 0), 0)
-  if (count > mostOperations || (count && fields.push_poll_data.length > largestPush)) {
-    return reject(context, request, fields.push_poll_data, "it is too large")
-  }
+  const isTooLarge = count > mostOperations || (count > 0 && body.length > largestPush)
   // Before the push: an error after it would ask for a push again that is stored.
   const user = pageShare ? undefined : context.users.byId(reader.user)
   if (user) {
@@ -115,50 +120,42 @@ function pushAndPoll(context: ServiceContext, reader: Reader, form: Form, failur
     if (timezone && timezone !== user.timezone) context.users.update(user.id, { timezone })
     noteFirstLoad(context, user)
   }
-  const pushKey = `${reader.user} ${fields.push_poll_id}`
+  const pushKey = `${reader.user} ${pushId}`
+  const keepBody = (reason: string) => {
+    const name = keepRejected(context, reader.user, pushId, body)
+    context.log(`A push of user ${reader.user} ${reason}. It lies in rejected/${name}.`)
+  }
   try {
-    const reply = exchange(context.documents, request)
+    const reply = await exchange(context.documents, {
+      ...reader,
+      pageShare,
+      client: fields.client_id,
+      pushId,
+      isRedo: form.is_redo === "true",
+      trees,
+      isTooLarge,
+      longestRun: context.longestRun,
+      keepBody: () => keepBody("held something too large"),
+      refuse(error) {
+        // A full disk says nothing about the push: the page keeps it and tries until there is room.
+        if (isBusy(error) || storageProblem(error)) throw error
+        const tries = (failures.get(pushKey) ?? 0) + 1
+        if (failures.size > 1000) failures.clear()
+        failures.set(pushKey, tries)
+        const isFinal = error instanceof z.ZodError || error instanceof SyntaxError || error instanceof TooMuchError
+        if (!isFinal && tries < mostFailures) throw error
+        keepBody(`could not be run: ${describe(error as Error)}`)
+      },
+    })
     failures.delete(pushKey)
     return reply
   } catch (error) {
-    if ((error as { code?: string }).code?.startsWith("SQLITE_BUSY")) return { results: [], push_lock_timeout: true }
-    // A full disk says nothing about the push: the page keeps it and tries until there is room.
-    if (storageProblem(error) || !count) throw error
-    const tries = (failures.get(pushKey) ?? 0) + 1
-    if (failures.size > 1000) failures.clear()
-    failures.set(pushKey, tries)
-    const isMalformed = error instanceof z.ZodError || error instanceof SyntaxError
-    if (!isMalformed && tries < mostFailures) throw error
-    return reject(
-      context,
-      request,
-      fields.push_poll_data,
-      error instanceof z.ZodError ? describe(error) : (error as Error).name,
-    )
+    if (isBusy(error)) return { results: [], push_lock_timeout: true }
+    throw error
   }
 }
 
-const hasOperations = ({ operations }: PushedTree) => !!operations?.length
-
-/**
- * The page sends fewer operations at a time then, and drops one that fails alone. So they are kept here first. Its other
- * trees are still served.
- */
-function reject(context: ServiceContext, request: ExchangeRequest, body: string, reason: string) {
-  const name = keepRejected(context, request.user, request.pushId, body)
-  context.log(`A push of user ${request.user} could not be run and lies in rejected/${name}: ${reason}`)
-  const { results } = exchange(context.documents, {
-    ...request,
-    trees: request.trees.map(tree => (hasOperations(tree) ? { ...tree, operations: [] } : tree)),
-  })
-  return {
-    results: results.map((result, index) => {
-      const tree = request.trees[index]!
-      if (!hasOperations(tree)) return result
-      return { ...(tree.share_id && { share_id: tree.share_id }), error: "invalid_operations" }
-    }),
-  }
-}
+const isBusy = (error: unknown) => !!(error as { code?: string }).code?.startsWith("SQLITE_BUSY")
 
 function keepRejected({ folder, now }: ServiceContext, user: number, pushId: string, body: string): string {
   const digest = createHash("sha256").update(`${pushId}\n${body}`).digest("hex").slice(0, 12)
@@ -168,5 +165,9 @@ function keepRejected({ folder, now }: ServiceContext, user: number, pushId: str
   return name
 }
 
-/** Where the form was wrong, without what stood there. */
-const describe = (error: z.ZodError) => error.issues.map(issue => `${issue.code} at ${issue.path.join(".")}`).join(", ")
+/** What went wrong, without what stood there. */
+function describe(error: Error): string {
+  if (error instanceof TooMuchError) return error.message
+  if (!(error instanceof z.ZodError)) return error.name
+  return error.issues.map(issue => `${issue.code} at ${issue.path.join(".")}`).join(", ")
+}

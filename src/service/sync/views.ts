@@ -54,11 +54,9 @@ export function followerView(documents: Documents, access: Access, user: UserId,
   if (wasClosed || entries.some(entry => entry.refresh)) return freshCopy()
 
   const outline = documents.outline(document)
-  const sharesMore = outline.shares.all.some(
-    inner => inner !== share && inner.isOpen && outline.isLive(inner.item) && outline.isInside(inner.item, share.item),
-  )
   // The settings of shares within the list come and go with the right to share: operations don't carry them.
-  if (sharesMore && levels.some(({ old, level }) => old === 3 || level === 3)) return freshCopy()
+  const mayShareChanged = levels.some(({ old, level }) => old === 3 || level === 3)
+  if (mayShareChanged && outline.sharesIn([share.item]).length > 1) return freshCopy()
 
   // Who may share since some transaction gets the settings as they stand now. Later changes of them would come twice.
   const promotion = levels.find(change => change.level === 3)

@@ -4,7 +4,9 @@ import type { Context } from "hono"
 import { html, raw } from "hono/html"
 import { isValidEmail } from "../../org/util/is-valid-email"
 import { shortestPassword } from "../../org/util/shortest-password"
+import { deleteAccount } from "../account/delete-account"
 import { isOnOwnMachine } from "../service-context"
+import { keptCopies } from "../storage/database-copies"
 import type { Routes } from "./routes"
 
 type Content = ReturnType<typeof html>
@@ -99,15 +101,14 @@ export function addAccountPages(routes: Routes): void {
     return page(c, "Delete your account?", html`${text}<form method="post"><button>Delete everything</button></form>`)
   })
 
-  routes.open("post", "/accounts/delete/:token", ({ c }) => {
+  routes.open("post", "/accounts/delete/:token", async ({ c }) => {
     const user = userOf(c, "deletion")
     if (!user) return expired(c)
-    sessions.endOthers(user.id)
-    context.files.purging(user.id, null, () => documents.deleteUser(user.id))
-    users.forget(user.id)
-    context.backups.removeAll(user)
-    signals.endOtherSessions(user.id)
-    return page(c, "Your account is deleted", html`<p>Thank you for having used Plorin.</p>`)
+    await deleteAccount(context, user)
+    const text = html`<p>Thank you for having used Plorin.</p>
+      <p>Only the service's ${keptCopies} daily copies, which guard everybody's outlines against damage, hold your outline
+      until newer ones have taken their place.</p>`
+    return page(c, "Your account is deleted", text)
   })
 
   function userOf(c: Context, kind: "password" | "address" | "deletion") {

@@ -4,29 +4,12 @@ import type { Session } from "../account/sessions"
 import type { User } from "../account/users"
 import type { ServiceContext } from "../service-context"
 import { findToken } from "../sharing/join"
+import { type Form, noBody, readBody, usualBody } from "./read-body"
+import { Refusal } from "./refusal"
+import { Turns } from "./turns"
 
-const statuses = {
-  /** For refusals whose body holds a text that the user should read. */
-  200: "refused",
-  400: "bad_request",
-  401: "not_logged_in",
-  403: "forbidden",
-  404: "not_found",
-  413: "too_large",
-  429: "slow_down",
-} as const
-
-/** Ends a request with one of the answers that every page knows. */
-export class Refusal extends Error {
-  constructor(
-    readonly status: keyof typeof statuses,
-    readonly body: object = { error: statuses[status] },
-  ) {
-    super(statuses[status])
-  }
-}
-
-export type Form = Record<string, string>
+export { type Form, parseJson } from "./read-body"
+export { Refusal } from "./refusal"
 
 export interface OpenRequest {
   c: Context
@@ -51,6 +34,9 @@ type Method = "get" | "post" | "delete"
 
 /** Registers paths with the checks that go before every answer. */
 export class Routes {
+  /** Together they would fill the memory. */
+  readonly #largeBodies = new Turns()
+
   constructor(
     readonly app: Hono,
     readonly context: ServiceContext,
@@ -63,14 +49,21 @@ export class Routes {
       c.header("cache-control", "no-store")
       if (method !== "get") {
         const origin = c.req.header("origin")
-        if (origin && origin !== this.context.address) throw new Refusal(403)
+        if (origin && origin !== this.context.address) {
+          throw new Refusal(403, { error: "wrong_address", address: this.context.address })
+        }
       }
       const session = isFromPage(c) ? this.context.sessions.find(sessionToken(c.req.header("cookie"))) : undefined
       // Nobody fills the memory without a session or a link.
       const linkToken = c.req.header(LINK_TOKEN_HEADER)
       const hasBody = method !== "get" && (session || linkToken || largestBody === usualBody)
-      const isKnown = session || (linkToken && findToken(this.context.documents, linkToken)?.share.linkOn)
-      const { form, json } = hasBody ? await readBody(c, isKnown ? largestBody : usualBody) : noBody
+      const isLogged = session && !session.isPending
+      const isKnown = isLogged || (linkToken && findToken(this.context.documents, linkToken)?.share.linkOn)
+      const read = () => readBody(c, isKnown ? largestBody : usualBody)
+      const isLarge = isKnown && !(Number(c.req.header("content-length")) <= usualBody)
+      const { form, json } = !hasBody
+        ? noBody
+        : await (isLarge ? this.#largeBodies.take(isLogged ? session.user : linkToken, read) : read())
       if (session && this.context.sessions.prolong(session)) {
         setSessionCookie(c, this.context, sessionToken(c.req.header("cookie"))!)
       }
@@ -99,60 +92,6 @@ export class Routes {
 
 /** Cookies come with requests of foreign pages too, but those can't send this header without asking first. */
 const isFromPage = (c: Context) => c.req.header("x-requested-with") === "XMLHttpRequest"
-
-const usualBody = 2 ** 20
-const noBody = { form: {} as Form, json: undefined }
-
-async function readBody(c: Context, largest: number): Promise<{ form: Form; json: unknown }> {
-  try {
-    return await parseBody(c, largest)
-  } catch (error) {
-    // It was cut off on its way, or isn't what its type says.
-    throw error instanceof Refusal ? error : new Refusal(400)
-  }
-}
-
-async function parseBody(c: Context, largest: number): Promise<{ form: Form; json: unknown }> {
-  const form: Form = Object.create(null)
-  const type = c.req.header("content-type") ?? ""
-  if (type.startsWith("multipart/form-data")) {
-    const data = await new Response(await readBytes(c, largest), { headers: { "content-type": type } }).formData()
-    for (const [name, value] of data) if (typeof value === "string") form[name] = value
-    return { form, json: undefined }
-  }
-  const text = await readText(c, largest)
-  if (type.startsWith("application/json")) return { form, json: parseJson(text) }
-  for (const [name, value] of new URLSearchParams(text)) form[name] = value
-  return { form, json: undefined }
-}
-
-/** A body that tells its length is read at once; others are counted while they come. */
-async function readText(c: Context, largest: number): Promise<string> {
-  const length = c.req.header("content-length")
-  if (length === undefined) return (await readBytes(c, largest)).toString()
-  if (Number(length) > largest) throw new Refusal(413)
-  return c.req.text()
-}
-
-async function readBytes(c: Context, largest: number): Promise<Buffer<ArrayBuffer>> {
-  const parts: Uint8Array[] = []
-  let size = 0
-  for await (const part of c.req.raw.body ?? []) {
-    size += part.length
-    if (size > largest) throw new Refusal(413)
-    parts.push(part)
-  }
-  return Buffer.concat(parts)
-}
-
-/** A field that holds JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    throw new Refusal(400)
-  }
-}
 
 const cookieName = "plorin_session"
 const cookiePattern = new RegExp(`(?:^|;\\s*)${cookieName}=([\\w-]+)`)

@@ -1,7 +1,9 @@
+import { deleteItems } from "../../editing/delete"
 import { isFeatureOn } from "../../features/feature"
 import type { MetadataPatch } from "../../model/metadata-patch"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
 import type { Item, ItemDecorator, NewItem } from "../item"
+import { tellOriginalsOnce } from "../mirrors/attach"
 import { findLinkedItems, mayLinkToItems } from "./linked-items"
 
 /** Lists an item under each item that it links to, as a backlink there, and keeps those lists up to date. */
@@ -33,13 +35,13 @@ export class BacklinksDecorator implements ItemDecorator {
     metadataPatches: MetadataPatch[] = [],
     metadataInversePatches: MetadataPatch[] = [],
   ): unknown {
-    if (name !== null || note !== null) this.syncReferences(name, note)
+    if (name !== null || note !== null) tellOriginalsOnce(() => this.syncReferences(name, note))
     return this.item.applyLocalEdit(name, note, metadataPatches, metadataInversePatches)
   }
 
   beforeDelete(): boolean {
     this.deletedBacklinks = this.backlinks
-    for (const backlink of this.deletedBacklinks) backlink.applyLocalDelete()
+    deleteItems(this.deletedBacklinks)
     return this.item.beforeDelete()
   }
 

@@ -67,4 +67,12 @@ export function obtainMirrorItemsRecursively(mirror: MirrorItem, path?: string):
   }
 }
 
+/** The item inside a mirror that shows one of the originals there, given the one that shows its parent. */
+export function shownInside(parent: Item, original: Item): Item | undefined {
+  const children = parent.initChildrenIfNeeded()
+  const shows = (child: Item | undefined) => child && shownId(child) === original.id
+  const expected = children[original.priority]
+  return shows(expected) ? expected : children.find(shows)
+}
+
 const shownId = (child: Item): string => child.identity.mirroringMetadata!.originalId!

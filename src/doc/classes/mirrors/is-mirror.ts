@@ -1,3 +1,4 @@
+import { isVirtualProjectId } from "../../model/virtual-ids"
 import type { Item } from "../item"
 
 /**
@@ -8,4 +9,10 @@ export function isMirror(value: Item | { metadata?: any }): boolean {
   if ("identity" in value) return value.identity.mirroringMetadata?.originalId !== undefined
   const { metadata } = value
   return (metadata?.mirror?.originalId ?? metadata?.originalId) !== undefined
+}
+
+/** A mirror in its own place, or as it shows inside another one. The other items inside a mirror aren't. */
+export function isMirrorRoot({ id, identity }: Item): boolean {
+  const mirroring = identity.mirroringMetadata
+  return mirroring !== undefined && (!!mirroring.isMirrorRoot || !isVirtualProjectId(id))
 }

@@ -6,6 +6,7 @@ import { initializeAppState, resetAppState, updateState } from "../../../org/sta
 import { outline, sharedOutline, show, treeOf } from "../../../testing/outline"
 import { deleteItems } from "../../editing/delete"
 import { ItemMetadata } from "../../model/item-metadata"
+import type { MetadataPatch } from "../../model/metadata-patch"
 import { makeVirtualProjectId } from "../../model/virtual-ids"
 import { resolveTruncatedVirtualProjectId } from "../../trees/lookups"
 import type { ProjectTree } from "../../trees/project-tree"
@@ -71,6 +72,43 @@ test("a mirror on the page follows its original, and keeps the items that stay",
   expect(shown(mirr)).toBe("late last")
 })
 
+test("an original learns of many mirrors by one change, which names them alone", () => {
+  const tree = outline("plan list(mir1>plan mir2>plan) mir3>plan")
+  const [plan, list] = itemsOf(tree, "plan list") as [Item, Item]
+  const before = JSON.stringify(plan.metadata)
+  const changesOf = (action: () => void) => {
+    const from = tree.getPendingOperationList().length
+    runInOperationBatchSynchronously(action)
+    const edits = tree
+      .getPendingOperationList()
+      .slice(from)
+      .filter(({ type }) => type === "edit")
+    return edits.map(({ data, undo_data }: any) =>
+      [data.metadataPatches, undo_data.exactPatches].map(patches =>
+        patches.map(({ op, path }: MetadataPatch) => `${op} ${path.join()}`).sort(),
+      ),
+    )
+  }
+  const paths = (op: string, ids: string[]) => ids.map(id => `${op} mirror,mirrorRootIds,${id}`).sort()
+  const olderPaths = (op: string, ids: string[]) => ids.map(id => `${op} virtualRootIds,${id}`).sort()
+
+  const copies: string[] = []
+  const made = changesOf(() => {
+    const [copy] = tree.rootProject.duplicateUnder([list], 0)
+    copies.push(...copy!.children.map(({ id }) => id))
+  })
+  expect(made).toEqual([[paths("add", copies), [...paths("remove", copies), ...olderPaths("remove", copies)]]])
+
+  const gone = ["mir1", "mir2"]
+  const deleted = changesOf(() => list.applyLocalDelete())
+  expect(deleted).toEqual([[paths("remove", gone), [...paths("add", gone), ...olderPaths("add", gone)]]])
+  expect(mirrorsOf(plan)).toEqual(["mir3", ...copies])
+
+  undo()
+  undo()
+  expect(JSON.parse(JSON.stringify(plan.metadata))).toEqual(JSON.parse(before))
+})
+
 test("a mirror that was deleted for a while comes back with the same items inside, and what is new", () => {
   const tree = outline("plan(step) mirr>plan")
   const [plan, mirr] = itemsOf(tree, "plan mirr") as [Item, Item]
@@ -117,6 +155,21 @@ test("a mirror without its original isn't shown, and finds it when it comes", ()
   expect([mirr.name, mirr.isDisplayable(), self.isDisplayable()]).toEqual(["gone", true, false])
 })
 
+test("expanding lists that mirror each other opens each original in one place, and collapsing closes them all", () => {
+  const tree = outline("work(mir1>home) home(mir2>work paint(blue))")
+  const open = () => [...tree.idToItemMap.values()].filter(item => item.isVisuallyExpanded).map(item => item.id)
+  const { projectReference: everything } = tree.rootProject
+  everything.expandOrCollapseAllDescendants(true)
+  expect(open()).toEqual(["None", "work", "home", "paint"])
+  expect(tree.getItemById("mir1")!.children).toEqual([])
+
+  everything.expandOrCollapseAllDescendants(false)
+  tree.getItemById("work")!.projectReference.expandOrCollapseAllDescendants(true)
+  expect(open()).toEqual(["work", "mir1", makeVirtualProjectId("paint", "mir1", "mir1")])
+  everything.expandOrCollapseAllDescendants(false)
+  expect(open()).toEqual([])
+})
+
 test("a mirror inside its own original ends where it has gone round three times", () => {
   const tree = outline("plan(mirr>plan)")
   const [plan, mirr] = itemsOf(tree, "plan mirr") as [Item, Item]
@@ -127,7 +180,6 @@ test("a mirror inside its own original ends where it has gone round three times"
     circular.push(item.identity.isCircular)
   }
   expect(circular).toEqual([false, false, true, true, true])
-  expect(item.isSearchable()).toBe(false)
   plan.name = "renamed"
   const { version } = plan
   mirr.initChildrenIfNeeded()

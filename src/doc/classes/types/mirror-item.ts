@@ -42,7 +42,7 @@ export class MirrorItem extends ProjectItem {
     this.lastOriginalItemVersion = UNKNOWN_VERSION
     if (!search.isSearchActive()) return
     try {
-      this.markSearchMatch(search.getActiveSearchQuery())
+      super.refresh()
     } catch {
       // The original may not be there yet. The next search finds the mirror.
     }
@@ -109,7 +109,7 @@ export class MirrorItem extends ProjectItem {
   }
 
   override isSearchable(): boolean {
-    return !this.isCircular && this.isDisplayable() && this.toDestination().isSearchable()
+    return this.isDisplayable() && this.toDestination().isSearchable()
   }
 
   override isMirror(): boolean {

@@ -1,5 +1,4 @@
 import { ioc } from "../../../metal/registries"
-import { search } from "../../../org/ports/search"
 import { canDetachMirrorSubtrees } from "../../editing/size-limits"
 import { suffixFromVirtualId } from "../../model/virtual-ids"
 import type { Item } from "../item"
@@ -51,11 +50,6 @@ export class MirrorSubItem extends MirrorItem {
 
   override get isBacklink(): boolean {
     return this.toSource().isBacklink
-  }
-
-  /** A query that looks for mirrors means those that have a place of their own. */
-  override isSearchable(): boolean {
-    return super.isSearchable() && !search.getActiveSearchQuery()?.includesMirrors()
   }
 
   /** The way here has passed the same item three times: the mirror lies inside what it shows. */

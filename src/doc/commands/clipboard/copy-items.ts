@@ -1,10 +1,10 @@
-import { GUARD, getCaretInContent, selectNodeContents } from "../../../editor/caret"
+import { GUARD, getCaretInContent } from "../../../editor/caret"
 import { noteCaretBeforeEdit } from "../../../editor/content"
 import { hideNotice, isCurrentNotice, NoticeType } from "../../../org/messages"
+import { copyToClipboard } from "../../../org/util/clipboard"
 import type { Item } from "../../classes/item"
 import { shownName, shownNote } from "../../classes/shown-text"
 import { contentTextFromElement } from "../../text/content-text"
-import { getCopyBin } from "./bins"
 import { setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
 import { clipboardHtml, copiedChildren, textHtml } from "./item-html"
 
@@ -18,27 +18,13 @@ export function copyItemsToClipboard(items: Item[], event: ClipboardEvent, whenC
   whenCopied?.()
 }
 
-/** Copies items so that the next paste makes mirrors of them. */
-export function copyMirrorLinks(items: Item[]): void {
-  // The page's own listener would copy the selected rows for an ordinary paste.
-  const fillClipboard = (event: ClipboardEvent) => {
-    event.stopImmediatePropagation()
+/** Copies items so that the next paste makes mirrors of them. False when the browser refused. */
+export function copyMirrorLinks(items: Item[]): boolean {
+  return copyToClipboard(event => {
     copyItemsToClipboard(items, event)
     setClipboardIsCut(false)
     setClipboardHoldsMirrors(true)
-  }
-  window.addEventListener("copy", fillClipboard, { capture: true, once: true })
-  // The engine refuses to copy while nothing is selected.
-  const bin = getCopyBin()
-  if (bin) {
-    bin.textContent = " "
-    bin.focus({ preventScroll: true })
-    selectNodeContents(bin)
-  }
-  document.execCommand("copy")
-  window.removeEventListener("copy", fillClipboard, { capture: true })
-  window.getSelection()?.removeAllRanges()
-  bin?.blur()
+  })
 }
 
 /** A name a line, with its note and its children one level further in. A loop: outlines may be deeper than the stack. */

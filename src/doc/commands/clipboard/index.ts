@@ -4,10 +4,9 @@ import { clipboardHoldsMirrors, clipboardIsCut, setClipboardIsCut } from "./clip
 import { copyItemsToClipboard } from "./copy-items"
 
 export { MAX_PASTE_ITEMS } from "../../editing/size-limits"
-export { CopyBin, PasteBin } from "./bins"
 export { clipboardHoldsMirrors, clipboardIsCut, setClipboardIsCut } from "./clipboard-flags"
 export { copyItemsToClipboard, copyMirrorLinks, handleContentCopy, handleContentCut } from "./copy-items"
-export { renderItemHtml, renderItemListHtml } from "./item-html"
+export { PasteBin } from "./paste-bin"
 export { pasteIntoContent } from "./paste-into-content"
 
 export function bindClipboard(): void {

@@ -12,6 +12,7 @@ import { ioc } from "../../../metal/registries"
 import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
+import { tellAdded } from "../../editing/create"
 import { canStoreTexts, MAX_PASTE_ITEMS } from "../../editing/size-limits"
 import { type ContentElement, getProject, getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import { AttributeType } from "../../text/attribute-registry"
@@ -130,6 +131,7 @@ const MAX_OPEN_LEVELS = 100
 function create(parent: Item, priority: number, entries: PasteEntries): Item[] {
   if (!entries.length) return []
   const created = parent.createUnder(pastedItemsToRecords(entries), priority)
+  tellAdded(created)
   let parents = created
   for (let level = 0; level < MAX_OPEN_LEVELS && parents.length; level++) {
     parents = parents.filter(({ children }) => children.length)

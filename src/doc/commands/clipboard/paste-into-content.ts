@@ -2,11 +2,12 @@ import { getCaretInContent } from "../../../editor/caret"
 import { editsName, getCurrentlyFocusedContent } from "../../../editor/content"
 import { hooks } from "../../../metal/registries"
 import { type ContentElement, getProjectReferenceFromElement } from "../../screen/rows"
+import { selectElements } from "../../screen/select-elements"
 import { dropForbiddenCharacters } from "../../text/markup/escape-text"
-import { getPasteBin } from "./bins"
 import { readCopiedItemReferences } from "./copied-references"
 import { hideMirrorNotice } from "./copy-items"
 import { insertPastedItems } from "./insert-pasted"
+import { getPasteBin } from "./paste-bin"
 import { pasteCopiedItems } from "./paste-copied-items"
 import { pasteIntoNote } from "./paste-into-note"
 import { isPastedItem, type PasteEntries } from "./pasted-item"
@@ -19,7 +20,7 @@ import { readPasted } from "./reading/read-pasted"
 declare module "../../../metal/keys" {
   interface HookValues {
     /** Pasted page content is about to be read. Steps tidy it up in place. */
-    "paste:bucket:process": { bucket: HTMLElement }
+    "paste:bucket:process": { bucket: HTMLElement; $: typeof selectElements }
   }
 }
 
@@ -65,7 +66,7 @@ function readBin(bin: HTMLElement, text: string, forNote: boolean): PasteEntries
   const opml = forNote ? undefined : parseOpmlText(text || (bin.textContent ?? ""))
   if (opml) return opml
   if (!bin.firstChild) return readPlainText(text)
-  hooks("paste:bucket:process", { bucket: bin }, ({ bucket }) => tidyOfficeContent(bucket))
+  hooks("paste:bucket:process", { bucket: bin, $: selectElements }, ({ bucket }) => tidyOfficeContent(bucket))
   const entries = readPasted(bin, forNote)
   return isPlainLine(entries, text) ? readPlainText(text) : entries
 }

@@ -1,5 +1,3 @@
-import { getCaretInContent, setCaretInContent } from "../../../editor/caret"
-import { getCurrentlyFocusedContent } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { cannedNotices, NoticeType, showNotice } from "../../../org/messages"
 import { copyTextToClipboard } from "../../../org/util/clipboard"
@@ -7,19 +5,18 @@ import type { Item } from "../../classes/item"
 
 /** Copies the text that becomes a mirror of the item wherever it is pasted. */
 export function copyMirrorCodeOf(item: Item): void {
-  if (copy(item.mirrorCode)) showNotice(cannedNotices.mirrorCopiedNotice, NoticeType.mirrorUrlCopied, 30_000)
+  tellOfMirrors(copyTextToClipboard(item.mirrorCode))
+}
+
+/** Says where to paste the copied mirrors, or that there are none. */
+export function tellOfMirrors(isCopied: boolean): void {
+  if (isCopied) showNotice(cannedNotices.mirrorCopiedNotice, NoticeType.mirrorUrlCopied, 30_000)
+  else tellOfFailure()
 }
 
 export function copyInternalLinkOf(item: Item): void {
-  if (copy(item.urlToCopy)) showNotice("The link is copied.", null, 1000)
+  if (copyTextToClipboard(item.urlToCopy)) showNotice("The link is copied.", null, 1000)
+  else tellOfFailure()
 }
 
-function copy(text: string): boolean {
-  // Copying selects a hidden text for a moment, which takes the caret away.
-  const content = getCurrentlyFocusedContent()
-  const caret = content && getCaretInContent(content)
-  const isCopied = copyTextToClipboard(text)
-  if (content && caret) setCaretInContent(content, caret.start, caret.end)
-  if (!isCopied) ioc.maybe("messages")?.failure("That couldn't be copied to the clipboard.")
-  return isCopied
-}
+const tellOfFailure = () => ioc.maybe("messages")?.failure("That couldn't be copied to the clipboard.")

@@ -5,6 +5,7 @@ import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { hasVisibleChildren } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
+import { tellAdded } from "../../editing/create"
 import { rowToEdit } from "../../screen/rows"
 import { getMainProjectTree } from "../../trees/lookups"
 import {
@@ -60,7 +61,10 @@ export function addChild(parent: Reference, priority = 0): Reference | null {
   if (!parent.canCreateChild()) return null
   return runInOperationBatchSynchronously(() => {
     const created = createNewProjectReference(parent, priority)
-    if (created) focusName(created)
+    if (created) {
+      tellAdded([created.getItem()!])
+      focusName(created)
+    }
     touchLayout.scrollCursorIntoViewIfNeeded()
     return created
   })

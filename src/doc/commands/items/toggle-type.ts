@@ -1,17 +1,23 @@
 import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
-import { type LayoutMode, readItemType, setItemType } from "../../layouts"
+import type { Item } from "../../classes/item"
+import { canSetItemType, type LayoutMode, readItemType, setItemType } from "../../layouts"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
-import { getSelectedItems } from "../selection"
+import { getSelectedItems, itemsMeantByKeys } from "../selection"
 import { keepCaret } from "./keep-caret"
+
+const takesType = (item: Item) => !item.isReadOnly() && canSetItemType(item)
+
+/** For the menu of the selection. */
+export const canToggleTypeOfSelection = (): boolean => getSelectedItems().some(takesType)
 
 /**
  * Gives the type to the selected items, or else to the one with the caret; when all have it, they become bullets. The
  * selection stays, so the same keys switch back. True when the items got the type.
  */
 export function toggleTypeForSelection(type: LayoutMode): boolean {
-  const selected = getSelectedItems()
+  const selected = itemsMeantByKeys()
   const focused = selected.length ? undefined : getCurrentlyFocusedContent()?.editor?.item
-  const items = (focused ? [focused] : selected).filter(item => !item.isReadOnly())
+  const items = (focused ? [focused] : selected).filter(takesType)
   if (!items.length) return false
   const isNew = items.some(item => readItemType(item) !== type)
   // A board that gets another type is drawn anew.

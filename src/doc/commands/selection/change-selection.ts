@@ -1,6 +1,8 @@
+import { getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
+import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Item } from "../../classes/item"
-import { isItemVisible } from "../../classes/item-visibility"
+import { findOnPage, isItemVisible } from "../../classes/item-visibility"
 import { walkSubtree } from "../../classes/walk-subtree"
 import { findRows, type Row } from "../../screen/rows"
 import { type ItemSelectionEntry, itemSelection } from "./selection-store"
@@ -46,6 +48,18 @@ export function removeFromSelection(items: readonly Item[]): void {
   itemSelection.selectItems(itemSelection.entries.filter(entry => !gone.has(entry.item.id)))
 }
 
+/**
+ * Called whenever the page has been drawn: keys must not change what nobody sees, whether a search, a zoom, a closed list
+ * or another device took it away.
+ */
+export function deselectWhatLeft(): void {
+  const { entries } = itemSelection
+  if (!entries.length) return
+  const isOnPage = findOnPage()
+  const left = entries.filter(({ item }) => !isOnPage(item))
+  if (left.length) removeFromSelection(left.map(({ item }) => item))
+}
+
 /** Empties the selection and answers the rows that were selected. */
 export function clearItemSelection(): Row[] {
   const rows = getSelectedElements()
@@ -77,6 +91,13 @@ export function getSelectedItemsInOrder(): Item[] {
   })
   return ordered
 }
+
+/**
+ * The selected items, in page order, if keys and the clipboard mean them now. In a text field they mean its text, though
+ * the selection may stay for what the field is about, and an open dialog covers what is selected behind it.
+ */
+export const itemsMeantByKeys = (): Item[] =>
+  getCurrentlyFocusedContentOrInput() || isDialogOpen() ? [] : getSelectedItemsInOrder()
 
 /** The selected items with everything that is open below them. */
 export function getSelectedProjectsAndNavigableDescendants(): Item[] {

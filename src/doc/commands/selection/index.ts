@@ -13,6 +13,7 @@ import { startDragSelection } from "./select-by-drag"
 export {
   addToSelection,
   clearItemSelection,
+  deselectWhatLeft,
   getItemSelectedContainer,
   getSelectedElements,
   getSelectedItems,
@@ -21,6 +22,7 @@ export {
   getSelectedProjectsAndNavigableDescendants,
   isProjectElementWithinSelection,
   isSelected,
+  itemsMeantByKeys,
   removeFromSelection,
 } from "./change-selection"
 export { restoreSelectionState, saveSelectionState } from "./saved-selection"

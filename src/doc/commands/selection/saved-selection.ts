@@ -1,5 +1,6 @@
 import { scrollRowsIntoView } from "../../../editor/caret"
 import { getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
+import { findOnPage } from "../../classes/item-visibility"
 import { clearItemSelection, getSelectedProjectElements, markSelectedRows, topmostEntries } from "./change-selection"
 import { resumeDragSelection } from "./select-by-drag"
 import { type ItemSelectionEntry, itemSelection } from "./selection-store"
@@ -8,14 +9,14 @@ export function saveSelectionState(): readonly ItemSelectionEntry[] {
   return itemSelection.entries
 }
 
-/** Selects again what was selected. Nothing is while text has the focus. */
+/** Selects again what was selected and is still on the page. Nothing is while text has the focus. */
 export function restoreSelectionState(saved: unknown): void {
   if (resumeDragSelection()) return
+  const isOnPage = findOnPage()
   const entries = ((saved ?? []) as readonly ItemSelectionEntry[]).flatMap(entry => {
     // A merge or a fresh copy may have put another object in the item's place.
     const item = entry.item.identity.fromTree
-    // A list that its owner has closed keeps its items, but has left the page.
-    return !item || item.projectTree?.isDefunct ? [] : item === entry.item ? entry : { ...entry, item }
+    return !item || !isOnPage(item) ? [] : item === entry.item ? entry : { ...entry, item }
   })
   if (!entries.length && !itemSelection.entries.length) return
   clearItemSelection()

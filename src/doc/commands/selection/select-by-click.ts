@@ -30,7 +30,8 @@ export function handleSelectionPress(event: MouseEvent, content: ContentElement)
     return true
   }
   if (event.button !== 0) return true
-  if (event.ctrlKey) return true
+  // With a modifier, a press on a tag deletes that.
+  if (event.ctrlKey || (event.target as Element).closest(".contentTag")) return true
   if (event.metaKey || event.altKey) {
     toggleItem(item)
   } else if (event.shiftKey) {

@@ -1,3 +1,4 @@
+import { isRecord } from "../../../org/util/is-record"
 import type { Item } from "../../classes/item"
 import { applyMetadataPatches } from "../../classes/item-data"
 import type { MetadataPatch } from "../../model/metadata-patch"
@@ -45,11 +46,18 @@ export const applyEditOperation: Apply<"edit"> = (data, by) => {
  * What leads from one state of an item's metadata back to another. The edit's own inverse was made for the outline on
  * which the user made it: over others' changes, and with the keys that follow from others, it would leave traces.
  */
-function patchesBetween(from: Record<string, unknown>, to: Record<string, unknown>): MetadataPatch[] {
-  return [...new Set([...Object.keys(from), ...Object.keys(to)])]
-    .filter(key => from[key] !== to[key])
-    .map(key => (key in to ? { op: "add", path: [key], value: to[key] } : { op: "remove", path: [key] }))
+function patchesBetween(from: Values, to: Values, above: string[] = []): MetadataPatch[] {
+  const changed = [...new Set([...Object.keys(from), ...Object.keys(to)])].filter(key => from[key] !== to[key])
+  return changed.flatMap((key): MetadataPatch | MetadataPatch[] => {
+    const path = [...above, key]
+    const [former, value] = [from[key], to[key]]
+    if (!Object.hasOwn(to, key)) return { op: "remove", path }
+    // Of a long list of mirrors only those that came or went.
+    return isRecord(former) && isRecord(value) ? patchesBetween(former, value, path) : { op: "add", path, value }
+  })
 }
+
+type Values = Record<string, unknown>
 
 export const applyCompleteOperation: Apply<"complete"> = (data, by) => {
   const { tree, clientTimestamp, executedBy } = by

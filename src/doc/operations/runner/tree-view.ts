@@ -1,7 +1,7 @@
 import type { Item } from "../../classes/item"
 import type { ItemSharedInfo } from "../../model/item-shared-info"
 import { isVirtualProjectId } from "../../model/virtual-ids"
-import type { OutlineView } from "../../rules/outline-view"
+import { type OutlineView, pathOf } from "../../rules/outline-view"
 import type { ProjectTree } from "../../trees/project-tree"
 
 /**
@@ -13,10 +13,12 @@ export function treeView(tree: ProjectTree): OutlineView {
   const findLive = (id: string) => (isVirtualProjectId(id) ? undefined : tree.getItemById(id))
   const findDeleted = (id: string) => (isVirtualProjectId(id) ? undefined : tree.getDeletedItemById(id))
   const find = (id: string) => findLive(id) ?? findDeleted(id)
+  const parentOf = (id: string) => find(id)?.pa?.id ?? null
   return {
     isFollowed: tree.isShared(),
     isLive: id => findLive(id) !== undefined,
-    parentOf: id => find(id)?.pa?.id ?? null,
+    parentOf,
+    pathOf: id => pathOf(id, { parentOf }),
     childrenOf: id => find(id)?.ch.map(child => child.id) ?? [],
     isPlaceholder: id => Boolean(find(id)?.as),
     deletedWith: id => (tree.getItemById(id) ? null : deletedWith(tree, id)),

@@ -108,6 +108,9 @@ test("of a large board only what shows is drawn; keys reach all of it, and it pr
   await outline.press("Control+End")
   expect([await caret(), await caretShows()]).toEqual(["11-149", true])
   expect(await outline.page.evaluate(() => scrollY)).toBe(0)
+  // The way there has gone past all of them.
+  expect((await names(".boardColumn")).slice(0, 2)).not.toContain("c2")
+  expect((await names(".boardColumn")).length).toBeLessThan(8)
 
   await outline.page.emulateMedia({ media: "print" })
   const clipped = await outline.page.evaluate(() => {
@@ -120,6 +123,21 @@ test("of a large board only what shows is drawn; keys reach all of it, and it pr
   })
   await outline.page.emulateMedia({ media: null })
   expect(clipped).toEqual({ cards: 1800, clipping: 0 })
+})
+
+test("a search shows a scrolled board's first match, and Esc comes back to the place", async () => {
+  await outline.set(`@ plan|{${list(14, column => `c${column}{card / ${column === 5 ? "needle" : "other"}}`)}}`)
+  await setType("plan", "board")
+  const strip = outline.page.locator(".board > .children")
+  const place = () => strip.evaluate(element => element.scrollLeft)
+  await strip.evaluate(element => element.scrollTo({ left: 2400 }))
+  await outline.page.waitForTimeout(300)
+  await outline.press("Escape 'needle'")
+  const left = () => outline.page.locator(".contentMatch").evaluate(match => match.getBoundingClientRect().left)
+  await expect.poll(left).toBeGreaterThan(0)
+  expect(await left()).toBeLessThan(900)
+  await outline.press("Escape")
+  await expect.poll(place).toBe(2400)
 })
 
 test("a column's name and note as long as the window leave room for its cards", async () => {

@@ -11,7 +11,9 @@ import { MentionCandidate } from "../../collaboration/mention-targets"
 import type { CreationPosition } from "../../commands/items/create-item"
 import { isFeatureOn } from "../../features/feature"
 import type { ItemRecord } from "../../model/item-record"
+import type { MetadataPatch } from "../../model/metadata-patch"
 import { storedId } from "../../model/project-ids"
+import { marksComment } from "../../rules/comment-mark"
 import { escapeMarkupText } from "../../text/markup/escape-text"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 
@@ -55,8 +57,7 @@ const commentServices = new ServiceContainer() as unknown as {
 }
 
 export function isComment(item: Item): boolean {
-  const { layoutMode, cmnt } = item.toDestination().metadata
-  return (layoutMode === "cmnt" || cmnt === true) && !item.isBacklinkRoot
+  return marksComment(item.toDestination().metadata) && !item.isBacklinkRoot
 }
 
 /** A child of the commented item that holds its comments, the newest first. */
@@ -161,6 +162,17 @@ class CommentDecorator implements ItemDecorator {
 
   isReadOnly(): boolean {
     return this.item.isReadOnly() || this.isByAnother
+  }
+
+  /** Whatever command asks for it. Metadata that others need, such as what links here, are no part of the words. */
+  applyLocalEdit(
+    name: string | null = null,
+    note: string | null = null,
+    patches: MetadataPatch[] = [],
+    inversePatches: MetadataPatch[] = [],
+  ): unknown {
+    if (!this.isByAnother) return this.item.applyLocalEdit(name, note, patches, inversePatches)
+    return patches.length ? this.item.applyLocalEdit(null, null, patches, inversePatches) : undefined
   }
 
   canMoveTo(target?: Item): boolean {

@@ -303,6 +303,26 @@ test("the viewer opens at the second press, and leaves neither the item nor an e
   }
 })
 
+test("typing goes on after the picture's menu, and after what it opens", async () => {
+  await withPhoto()
+  const viewer = page.locator(".overlay img")
+  // At the window's edge the pointer holds the left bar open.
+  await page.mouse.move(500, 700)
+  await page.getByRole("main").getByText("a", { exact: true }).click()
+  await choose("Download")
+  await outline.press("'b'")
+  await choose("Show full-screen")
+  await viewer.waitFor()
+  await page.mouse.click(500, 700)
+  await viewer.waitFor({ state: "detached" })
+  await outline.press("'c'")
+  await choose("Delete")
+  await page.getByRole("button", { name: "Cancel" }).click()
+  await page.getByRole("dialog").waitFor({ state: "detached" })
+  await outline.press("'d'")
+  expect(await outline.show()).toBe("abcd| / ")
+})
+
 test("a copy gets the file even while it travels, and deleting it there leaves the original's", async () => {
   await outline.set("|")
   const held = holdUpload()

@@ -10,7 +10,7 @@ const linkProvider: Provider = {
       group: "Actions",
       label: "Copy internal link",
       icon: "link",
-      execute: ({ items: [item] }) => void setTimeout(() => copyInternalLinkOf(item)),
+      execute: ({ items: [item] }) => copyInternalLinkOf(item),
     }))
   },
 }

@@ -29,13 +29,16 @@ test("a mirror names the place of its original, also after that was renamed whil
   await outline.page.unroute("**/push_and_poll")
 })
 
-test("a search finds a mirrored item once within completed items and once outside, each time anew", async () => {
+test("a search finds a mirrored item in its own place, and in a mirror too when that place may be hidden", async () => {
   const found = async (query: string, name: string, times: number) => {
     await outline.page.evaluate(query => (globalThis as any).ioc("search").search(query), query)
     const rows = outline.page.locator(".page.searching .project.matches > .name > .content", { hasText: name })
     await expect.poll(() => rows.count(), patiently).toBe(times)
   }
-  await found("needle", "needle", 2)
+  await found("needle", "needle", 1)
   await found("is:mirror", "box", 3)
+  await found("", "box", 0)
+  await outline.page.locator(".page .content", { hasText: "shelf" }).click()
+  await outline.press("Control+Enter")
   await found("needl", "needle", 2)
 })

@@ -12,7 +12,7 @@ import { view } from "../../../org/ports/view"
 import type { Item } from "../../classes/item"
 import { labelOf } from "../../classes/shown-text"
 import { moveItems, neighbourOutside } from "../../commands/items"
-import { clearItemSelection, getSelectedItemsInOrder } from "../../commands/selection"
+import { clearItemSelection, itemsMeantByKeys } from "../../commands/selection"
 import { addGlobalKeyboardShortcut, joinShortcutKeys, KEY_ALT, KEY_COMMAND, KEY_CTRL } from "../../commands/shortcuts"
 import { zoomTo } from "../../commands/zoom"
 import { nameContent, rowToEdit } from "../../screen/rows"
@@ -84,7 +84,7 @@ function proposeAtName(items: Item[]) {
 }
 
 function proposeByKey(event: KeyboardEvent) {
-  const selected = getSelectedItemsInOrder()
+  const selected = itemsMeantByKeys()
   const editor = Editor.focusedInstance
   const items = selected.length || !editor?.item ? selected : [editor.item]
   // The picker would offer to make a new parent for items that can't go there.

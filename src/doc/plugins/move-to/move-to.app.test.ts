@@ -57,6 +57,20 @@ test("refuses to move an item into itself, and Escape gives the caret back", asy
   await shows("|a / box{inside}")
 })
 
+test("cutting in its field takes the text there and no selected item", async () => {
+  await outline.set("a / |b / cellar{x}")
+  await outline.press("Shift+ArrowDown Shift+ArrowDown")
+  await outline.page.locator(".page .content").getByText("b", { exact: true }).hover()
+  await outline.page.getByRole("button", { name: "Item menu" }).click()
+  await outline.page.getByRole("menuitem", { name: "Move To..." }).click()
+  const field = outline.page.locator(".popper-container input:focus")
+  await field.waitFor()
+  await outline.press("'word' Control+a Control+x")
+  expect(await field.inputValue()).toBe("")
+  await outline.press("Escape")
+  await expect.poll(() => outline.show()).toMatch(/^a \/ (\* b|b\|) \/ cellar/)
+})
+
 test("what somebody else deletes while the picker is open doesn't keep the others from moving", async () => {
   await outline.set("a| / b / cellar{x}")
   await outline.served()

@@ -1,15 +1,15 @@
 import type { Caret } from "../../../editor/core"
 import { FormattingControls } from "../../../editor/extras/formatting/formatting-controls"
 import type { App, Provider } from "../../../metal/app"
-import { hooks, ioc } from "../../../metal/registries"
+import { hooks } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
-import { toggleTypeForSelection } from "../../commands/items"
+import { canToggleTypeOfSelection, toggleTypeForSelection } from "../../commands/items"
 import { keepCaret } from "../../commands/items/keep-caret"
 import { SHORTCUT_HEADING_1, SHORTCUT_HEADING_2, SHORTCUT_PARAGRAPH } from "../../commands/shortcuts"
 import { isFeatureOn } from "../../features/feature"
-import { readItemType, setItemType } from "../../layouts"
+import { canSetItemType, readItemType, setItemType } from "../../layouts"
 import { PLACED_CONTROLS } from "../../ui/item/row-styles"
 import { putTextStyles } from "./styles"
 
@@ -103,7 +103,7 @@ function offer(app: App, { mode, name, label, icon, alias, shortcut, keyHook, ev
   app.resolver(`item-selection-menu:${mode}`, () => ({
     label,
     shortcut,
-    hidden: () => !isOn() || ioc("item-selection:ui:state").isReadOnly,
+    hidden: () => !isOn() || !canToggleTypeOfSelection(),
     onSelect: toggleSelection,
   }))
   hooks.middleware(keyHook, key => {
@@ -116,6 +116,7 @@ function offer(app: App, { mode, name, label, icon, alias, shortcut, keyHook, ev
       icon = () => icon
       visible = isOn
       activated = (item: Item | undefined) => item !== undefined && readItemType(item) === mode
+      disabledFor = ({ editor: { item } }: Caret) => !item || !canSetItemType(item)
       tooltip = () => `${label} ${"\u00a0".repeat(4)} ${shortcut}`
 
       onClick({ editor: { item } }: Caret) {

@@ -15,6 +15,7 @@ import { addChild, addItemToTopOfSelected } from "../../commands/items"
 import { Location, navigate } from "../../commands/location"
 import { zoomTo } from "../../commands/zoom"
 import { filterReadOnlyProjects, getProjectReferenceFromElement, type Row } from "../../screen/rows"
+import { type Elements, selectElements } from "../../screen/select-elements"
 import { getValidSavedLocations } from "../../starred/starred-locations"
 import { getGlobalTagCounts } from "../../tagging/tag-counts"
 import { contentTextFromElement } from "../../text/content-text"
@@ -39,8 +40,6 @@ const scriptingProvider: Provider = {
 
 export default scriptingProvider
 
-type Elements = string | Element | Iterable<Element> | null | undefined
-
 /** Elements of the page, with the caret and text of the first. */
 class ElementSet extends Array<HTMLElement> {
   getCaret() {
@@ -60,10 +59,7 @@ const contentTextOf = deprecated("ElementSet.getContentText", "PL.getItemName an
   contentTextFromElement(set).getText(),
 )
 
-function select(what: Elements): ElementSet {
-  const found = typeof what === "string" ? document.querySelectorAll(what) : what instanceof Element ? [what] : what
-  return ElementSet.from(found ?? []) as ElementSet
-}
+const select = (what: Elements) => ElementSet.from(selectElements(what)) as ElementSet
 
 function olderGlobals() {
   /** Each function under its name, deprecated under that name behind the prefix. */

@@ -78,7 +78,7 @@ export class Item {
       : (this.data.toDestination().projectTree?.clientTimestampToDate(completed) ?? null)
   }
   getNumDescendants(limit?: number) {
-    return this.data.projectReference.getNumDescendants(limit)
+    return this.data.toDestination().projectReference.getNumDescendants(limit)
   }
   /** Only items near the window have a row. */
   getElement() {

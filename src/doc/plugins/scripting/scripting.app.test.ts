@@ -37,6 +37,7 @@ test.each([
   ["a", "(PL.editItemName(a), PL.insertText('x'))", "ax|"],
   ["a // n", "PL.editItemNote(a)", "a // n|"],
   ["a|x", "$('.content:focus').setCaret($('.content:focus').getCaret().end + 1)", "ax|"],
+  ["a|x", "$('.content:focus').setCaret($('<b>two</b><i></i>').length)", "ax|"],
   ["a{b}", "PL.zoomIn(a)", "@ a{|b}"],
   ["@ a{b}", "(await PL.zoomOut(), PL.zoomOut())", "|a{b}"],
 ])("%s: %s", async (before, script, after) => {

@@ -12,7 +12,6 @@ import { phoneShell } from "../../../org/ports/touch"
 import { copyTextToClipboard } from "../../../org/util/clipboard"
 import type { Item } from "../../classes/item"
 import { NOT_KNOWN_YET } from "../../classes/project-reference"
-import { clearItemSelection } from "../../commands/selection"
 import { AccessLevel } from "../../model/access-level"
 import { LevelChooser } from "./level-chooser"
 import { removeLink, shareByLink } from "./share-actions"
@@ -89,10 +88,9 @@ function CopyField({ address }: { address: string }) {
   }, [copies])
 
   const copy = () => {
-    // Selected items would be copied in the address's place.
-    clearItemSelection()
+    // It selects the address, which shows what was copied.
     field.current?.focus()
-    if (document.execCommand("copy")) setCopies(copies + 1)
+    if (copyTextToClipboard(address)) setCopies(copies + 1)
     else ioc("messages").failure("The link couldn't be copied.")
   }
 

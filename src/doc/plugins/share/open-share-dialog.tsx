@@ -1,7 +1,7 @@
 import { when } from "mobx"
 import { useEffect } from "react"
 import { setCaretInContent } from "../../../editor/caret"
-import { blurFocusedContentOrInput, saveEditingContent } from "../../../editor/content"
+import { saveEditingContent } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
@@ -83,8 +83,8 @@ function OpenDialog({ projectReference, caretOffset }: { projectReference: Refer
         const content = nameContent(projectReference.getElement())
         if (content) setCaretInContent(content, caretOffset)
         else {
-          // The item was deleted elsewhere.
-          blurFocusedContentOrInput()
+          // The item was deleted elsewhere. The dialog still has the focus.
+          ;(document.activeElement as HTMLElement | null)?.blur()
           focusNearby()
         }
       },

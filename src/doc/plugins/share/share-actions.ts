@@ -29,6 +29,21 @@ export function invite(item: Item, emails: string[], level: PermissionLevel): vo
   trackAppEvent("Sharing: Shared")
 }
 
+/** Whether the service has the invitation. Only then is it mailed. */
+export function isSent(item: Item, email: string): boolean {
+  const { id, projectTree, sharedInfo } = item.toDestination()
+  if (!projectTree || sharedInfo?.getShareId() == null) return false
+  const waiting = [...projectTree.getInFlightOperationList(), ...projectTree.getPendingOperationList()]
+  return !waiting.some(
+    ({ type, data, undo_data }) =>
+      type === "add_shared_email" &&
+      data.projectid === id &&
+      data.shared_email === email &&
+      // Else it only changes what somebody who was invited before may do.
+      undo_data?.previous_permission_level === undefined,
+  )
+}
+
 export function changeLevel(item: Item, email: string, level: PermissionLevel): void {
   if (item.sharedInfo?.getInfoForEmail(email)) change(() => item.applyLocalAddSharedEmail(email, level))
 }

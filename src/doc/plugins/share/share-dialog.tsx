@@ -11,14 +11,14 @@ import { platformFlags } from "../../../org/platform/flags"
 import { getUserId } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
 import { shownName } from "../../classes/shown-text"
-import { renderItemHtml } from "../../commands/clipboard"
+import { ExportFormat, exporters } from "../../commands/export"
 import { AccessLevel } from "../../model/access-level"
 import type { SharedEmailRecord } from "../../model/item-record"
 import { MailWhereabouts } from "../../systems/settings/mail-whereabouts"
 import type { TreeApi } from "../../trees/tree-api"
 import { LevelChooser } from "./level-chooser"
 import { LinkSection, LocalAddressNote, ShareSheetButton } from "./link-section"
-import { changeLevel, invite, parseInvites, removePerson } from "./share-actions"
+import { changeLevel, invite, isSent, parseInvites, removePerson } from "./share-actions"
 
 declare module "../../../metal/keys" {
   interface SlotProps {
@@ -50,7 +50,7 @@ export function ShareDialog({ item }: { item: Item }) {
           <PersonRow key={entry.email} item={item} entry={entry} isOwn={isOwn(entry)} />
         ))}
       </ul>
-      {invitations.some(({ user_id }) => user_id === undefined) && <MailWhereabouts />}
+      {invitations.some(({ email, user_id }) => user_id === undefined && isSent(item, email)) && <MailWhereabouts />}
       <hr className={cssClass({ margin: "20px 0", border: "none", borderTop: `1px solid ${theme.dialogBorder}` })} />
       <LinkSection item={item} />
       <LocalAddressNote />
@@ -61,7 +61,9 @@ export function ShareDialog({ item }: { item: Item }) {
 /** For a list that isn't the user's to share. Without a tree, its owner has closed it. */
 function OwnAccess({ tree }: { tree: TreeApi | undefined }) {
   const access = !tree || tree.isReadOnly() ? "view only" : "edit"
-  const address = tree?.getShareType() === "url" && tree.getRootProject().projectReference.getSharedUrl()
+  // Only the page of a link knows that link. Elsewhere the list's address opens for nobody but its followers.
+  const isLinkPage = tree?.isMainProjectTree && tree.getShareType() === "url"
+  const address = isLinkPage && tree.getRootProject().projectReference.getSharedUrl()
   return (
     <>
       {/* The field stays clear of the close button and its label. */}
@@ -74,10 +76,11 @@ function OwnAccess({ tree }: { tree: TreeApi | undefined }) {
 }
 
 function ShareContent({ item }: { item: Item }) {
+  const text = () => exporters[ExportFormat.Html]([item.projectReference], true)
   return (
     <>
       <h2 className={heading}>Share content</h2>
-      <ShareSheetButton label="Share content" text={() => renderItemHtml(item, ({ children }) => children, false)} />
+      <ShareSheetButton label="Share content" text={text} />
       <DialogParagraph>Copy and send the formatted content of this document</DialogParagraph>
     </>
   )
@@ -130,7 +133,7 @@ function InviteForm({ item }: { item: Item }) {
 
 function PersonRow({ item, entry, isOwn }: { item: Item; entry: SharedEmailRecord; isOwn: boolean }) {
   const { email, permission_level, user_id } = entry
-  const isConfirmed = item.sharedInfo?.getShareId() != null
+  const isConfirmed = isSent(item, email)
   const remove = () => removePerson(item, email)
   return (
     <li className={cssClass({ display: "flex", alignItems: "center", gap: 8, minHeight: 24, padding: "4px 0" })}>

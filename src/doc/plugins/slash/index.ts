@@ -12,7 +12,7 @@ import { shell } from "../../../org/ports/shell"
 import { watchRender } from "../../../org/state/render-watchers"
 import { clearItemUnsaved } from "../../classes/item-data"
 import { isFeatureOn } from "../../features/feature"
-import type { SlashCommand, SlashContext } from "../../layouts"
+import { canSetItemType, type SlashCommand, type SlashContext } from "../../layouts"
 import { getCurrentBatch } from "../../operations/current-batch"
 import { getMainProjectTree } from "../../trees/lookups"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
@@ -131,6 +131,7 @@ function findCommands(term: string): SuggestGroup[] {
   const toOption = (key: SlashKey): SuggestOption | [] => {
     const command = ioc.maybe(key)
     if (!command || command.available?.(item) === false || (term && !commands.test(command, term))) return []
+    if (command.group === "Type" && item && !canSetItemType(item)) return []
     const { label, icon, clarifyingText } = command
     return { name: label, icon, clarifyingText, select: ({ node }) => choose(key, label, node) }
   }

@@ -1,12 +1,12 @@
 import { memo } from "react"
 import type { Provider } from "../../../metal/app"
-import { hooks, ioc, uiDecorators } from "../../../metal/registries"
+import { hooks, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
 import { toggleComplete } from "../../commands/completion"
-import { toggleTypeForSelection } from "../../commands/items"
+import { canToggleTypeOfSelection, toggleTypeForSelection } from "../../commands/items"
 import { SHORTCUT_TO_DO } from "../../commands/shortcuts"
 import { isFeatureOn } from "../../features/feature"
 import { readItemType, setItemTypeAfterSlash } from "../../layouts"
@@ -36,7 +36,7 @@ const todoProvider: Provider = {
     app.resolver("item-selection-menu:todo", () => ({
       label: entry.label,
       shortcut: SHORTCUT_TO_DO,
-      hidden: () => !isOn() || ioc("item-selection:ui:state").isReadOnly,
+      hidden: () => !isOn() || !canToggleTypeOfSelection(),
       onSelect() {
         toggleTodoForSelection()
         track()
@@ -78,7 +78,7 @@ interface CheckboxProps {
 const TodoCheckbox = memo(function Checkbox({ item, isCompleted, isReadOnly }: CheckboxProps) {
   return (
     <input
-      className="item-checkbox"
+      className={isCompleted ? "item-checkbox checked" : "item-checkbox"}
       type="checkbox"
       aria-label="Completed"
       tabIndex={-1}

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite"
-import { Fragment, type PropsWithChildren, type ReactNode, useState } from "react"
+import { Fragment, type PropsWithChildren, type ReactNode, useLayoutEffect, useRef, useState } from "react"
 import { ioc } from "../../../metal/registries"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { IconButton } from "../../../org/kit/controls/icon-button"
@@ -129,10 +129,23 @@ const TrashRow = observer(function Row({ item }: { item: TrashItem }) {
   // Pictures seldom have a name.
   const children = item.data.children.map(shortTextOf).filter(Boolean)
   const isRestoring = item.status === TrashItemStatus.Restoring
+  const row = useRef<HTMLLIElement>(null)
+  useLayoutEffect(() => {
+    const element = row.current!
+    // Whoever goes through the list by keyboard stays in it.
+    return () => {
+      const next = element.nextElementSibling ?? element.previousElementSibling
+      if (next && element.contains(document.activeElement)) (next as HTMLElement).focus()
+    }
+  }, [])
 
   const small = cssClass({ fontSize: 12, lineHeight: "18px", color: theme.gray3 })
   return (
-    <li className={cssClass({ padding: "10px 0", borderBottom: `1px solid ${theme.gray6}` }, "trashRow")}>
+    <li
+      ref={row}
+      tabIndex={-1}
+      className={cssClass({ padding: "10px 0", borderBottom: `1px solid ${theme.gray6}`, outline: "none" }, "trashRow")}
+    >
       <div className={cssClass({ display: "flex", alignItems: "center", gap: 4, minHeight: 36, fontSize: 14 })}>
         <div className={cssClass({ flex: 1, minWidth: 0, marginRight: 8, overflowWrap: "anywhere" })}>
           {ancestors.length > 0 && (
@@ -152,7 +165,7 @@ const TrashRow = observer(function Row({ item }: { item: TrashItem }) {
             </div>
           )}
         </div>
-        {rowActions(item)}
+        {rowActions(item, () => row.current?.focus())}
       </div>
       {isRestoring && (
         <div className={cssClass({ ...box, padding: "8px 12px", fontSize: 12, background: theme.gray7 })}>
@@ -163,21 +176,26 @@ const TrashRow = observer(function Row({ item }: { item: TrashItem }) {
   )
 })
 
-function rowActions(item: TrashItem): ReactNode {
+/** The buttons go once one of them is used, so the row takes the focus. */
+function rowActions(item: TrashItem, focusRow: () => void): ReactNode {
   const look = { fontSize: 16, cursor: "pointer" }
+  const run = (action: () => Promise<void>) => () => {
+    focusRow()
+    void action()
+  }
   const { projectid } = item.data
   switch (item.status) {
     case TrashItemStatus.Deleted:
       return (
         <>
-          <IconButton icon="undo" tooltip="Restore" style={look} onClick={() => void item.restore()} />
+          <IconButton icon="undo" tooltip="Restore" style={look} onClick={run(() => item.restore())} />
           <Question
             label="Delete permanently"
             button={
               <IconButton icon="trash-alt" tooltip={!platformFlags.mobileLayout && "Delete permanently"} style={look} />
             }
             answer="Delete forever"
-            onConfirm={() => void item.delete()}
+            onConfirm={run(() => item.delete())}
           >
             Are you sure you want to delete this forever? <b>You can't undo this.</b>
           </Question>

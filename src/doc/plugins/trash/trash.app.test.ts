@@ -21,9 +21,13 @@ test("deleted items are restored to their place, deleted for good, and emptied",
   await page.getByRole("button", { name: "Delete forever" }).waitFor()
   await outline.press("Tab Enter")
   await expect.poll(() => rows.count()).toBe(2)
+  const focused = () => page.evaluate(() => document.activeElement!.textContent)
+  expect(await focused()).toMatch(/^keep +(one|three)/)
 
-  await one.getByRole("button", { name: "Restore" }).click()
-  await one.getByRole("link", { name: "Restored" }).click()
+  await one.getByRole("button", { name: "Restore" }).press("Enter")
+  await one.getByRole("link", { name: "Restored" }).waitFor()
+  expect(await focused()).toContain("one")
+  await outline.press("Tab Enter")
   await expect.poll(() => outline.show()).toMatch(/^keep\{@ .*one.*\{\|?x \/ y\}\}$/)
 
   await openTrash()

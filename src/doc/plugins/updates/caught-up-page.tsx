@@ -1,4 +1,5 @@
-import { useState } from "react"
+import { useEffect, useState } from "react"
+import { announce } from "../../../org/kit/menus/announce"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
@@ -11,8 +12,9 @@ export function CaughtUpPage() {
   const theme = useTheme()
   const [[icon, headline, subtext]] = useState(() => anyOf(celebrations))
   const [linkText] = useState(() => anyOf(linkTexts))
+  useEffect(() => announce(`${headline} ${subtext}`), [headline, subtext])
   return (
-    <div className={pageClass} style={{ background: theme.gray8 }} role="status">
+    <div className={pageClass} style={{ background: theme.gray8 }}>
       <div aria-hidden style={{ fontSize: 64, lineHeight: 1.2 }}>
         {icon}
       </div>

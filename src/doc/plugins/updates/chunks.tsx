@@ -7,7 +7,7 @@ import { useTheme } from "../../../org/kit/style/theme-context"
 import { units } from "../../../org/kit/style/units"
 import { ExpansionState } from "../../classes/expansion/expansion-state"
 import type { Item } from "../../classes/item"
-import { isMirror } from "../../classes/mirrors/is-mirror"
+import { isMirrorRoot } from "../../classes/mirrors/is-mirror"
 import { hasOperator, isUpdatesView, updatesOf, updatesServices } from "../../collaboration"
 import { isFeatureOn } from "../../features/feature"
 import type { SearchQuery } from "../../search/query/search-query"
@@ -52,8 +52,6 @@ export default chunksProvider
 const chunks = new Map<Item, CollapsedExpansionState>()
 /** How many of the unread items below an item lie in chunks already. */
 const chunkedBelow = new Map<Item, number>()
-/** Unread items in the mirrors below an item: its own counter doesn't hold them. */
-const carried = new Map<Item, number>()
 /** Matches whose children are being searched. */
 const entered = new Set<Item>()
 
@@ -68,24 +66,19 @@ function collapseIfLarge(item: Item, query: SearchQuery) {
     return
   }
   const chunked = chunkedBelow.get(item) ?? 0
-  const inMirrors = carried.get(item) ?? 0
-  const isMirrorRoot = isMirror(item) && !isMirror(parent)
-  const shown = below - chunked + (isMirrorRoot ? 0 : inMirrors)
-  const isLarge = shown >= (appConfig("updates:unread-descendants-count-to-collapse") ?? 20)
+  const isLarge = below - chunked >= (appConfig("updates:unread-descendants-count-to-collapse") ?? 20)
   if (isLarge && !chunks.has(item)) {
     const state = new CollapsedExpansionState(item)
     chunks.set(item, state)
     item.expansionState.decorate(state)
   }
-  if (!isMirrorRoot) add(chunkedBelow, parent, isLarge ? below : chunked)
-  if (!isLarge) add(carried, parent, isMirrorRoot ? shown : inMirrors)
+  // What a mirror shows isn't counted above it.
+  if (!isMirrorRoot(item)) chunkedBelow.set(parent, (chunkedBelow.get(parent) ?? 0) + (isLarge ? below : chunked))
 }
-
-const add = (map: Map<Item, number>, item: Item, count: number) => map.set(item, (map.get(item) ?? 0) + count)
 
 function forgetChunks() {
   for (const item of chunks.keys()) item.expansionState.purify()
-  for (const collection of [chunks, chunkedBelow, carried, entered]) collection.clear()
+  for (const collection of [chunks, chunkedBelow, entered]) collection.clear()
 }
 
 /** The search opens the way to every match; only the user opens a chunk. */

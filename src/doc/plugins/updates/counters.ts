@@ -3,6 +3,7 @@ import type { Item } from "../../classes/item"
 import {
   type Annotation,
   type AnnotationAction,
+  asksForMyMentions,
   bitOf,
   CHANGE_GROUPS,
   type ChangeGroup,
@@ -54,15 +55,17 @@ interface Node {
 }
 
 const UPDATES = maskOf(CHANGE_GROUPS.updates)
+const MENTIONS = maskOf(CHANGE_GROUPS.mentions)
 const MENTIONS_OF_ME = maskOf(CHANGE_GROUPS.mentionsOfMe)
 
-const Tally = { All: 0, MentionsOfMe: 1, UpdatesWithoutMentions: 2 } as const
+const Tally = { All: 0, MentionsOfMe: 1, UpdatesWithoutMentions: 2, Mentions: 3 } as const
 type Tally = (typeof Tally)[keyof typeof Tally]
 
 const tallies: ((mask: number) => boolean)[] = [
   mask => mask !== 0,
   mask => (mask & MENTIONS_OF_ME) !== 0,
   mask => (mask & UPDATES) !== 0 && (mask & MENTIONS_OF_ME) === 0,
+  mask => (mask & MENTIONS) !== 0,
 ]
 
 const nodes = new Map<TreeApi, Map<string, Node>>()
@@ -87,6 +90,7 @@ export const counterOfAll = (item: Item): UnreadCounter => new SubtreeCounter(no
 
 export function counterByChanges(item: Item, group: ChangeGroup): UnreadCounter {
   if (group === CHANGE_GROUPS.mentionsOfMe) return new SubtreeCounter(nodeOf(item), Tally.MentionsOfMe)
+  if (group === CHANGE_GROUPS.mentions) return new SubtreeCounter(nodeOf(item), Tally.Mentions)
   return group === CHANGE_GROUPS.all && !isFeatureOn("mentions_updates_only") ? counterOfAll(item) : emptyCounter
 }
 
@@ -105,7 +109,9 @@ export const latestOf = (annotations: readonly Annotation[]): FeatureTs =>
 
 /** The counter that the running search is about. */
 export function activeCounter(item: Item): UnreadCounter {
-  if (hasOperator("@:")) return counterByChanges(item, CHANGE_GROUPS.mentionsOfMe)
+  if (hasOperator("@:")) {
+    return counterByChanges(item, asksForMyMentions() ? CHANGE_GROUPS.mentionsOfMe : CHANGE_GROUPS.mentions)
+  }
   return hasOperator("is:unread") ? counterByChanges(item, CHANGE_GROUPS.all) : emptyCounter
 }
 

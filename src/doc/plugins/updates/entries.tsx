@@ -33,10 +33,17 @@ export const mentionsView: View = {
   countOf: mentionsCountToShow,
 }
 
-/** For the zoomed item. The header draws it only while the view has something to show. */
-export function HeaderButton({ view }: { view: View }) {
-  const theme = useTheme()
+/**
+ * For the zoomed item, while the view has something to show. An open view keeps its button until it is left: the next
+ * one would move under the pointer that has just opened it.
+ */
+export function HeaderButton({ view, item }: { view: View; item: Item }) {
   const isPushed = useAppStateSelector(state => state?.searchQuery === view.query)
+  return (isPushed || view.countOf(item) > 0) && <ViewButton view={view} isPushed={isPushed} />
+}
+
+function ViewButton({ view, isPushed }: { view: View; isPushed: boolean }) {
+  const theme = useTheme()
   useEffect(() => void trackAppEvent(`${view.name}: Header notification shown`), [view])
   const toggle = () => {
     trackAppEvent(`${view.name}: Header button click`)

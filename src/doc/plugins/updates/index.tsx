@@ -8,12 +8,12 @@ import { watchRender } from "../../../org/state/render-watchers"
 import { getAppState } from "../../../org/state/store"
 import { getCurrentItem } from "../../classes/current-item"
 import type { Item } from "../../classes/item"
-import { isAnnotationSearch, isUpdatesView } from "../../collaboration"
+import { asksForMyMentions, isAnnotationSearch, isUpdatesView } from "../../collaboration"
 import { getMainProjectTree } from "../../trees/registry"
 import { AnnotationRow, annotationNameClasses, installNameTints } from "./annotations"
 import { CaughtUpPage } from "./caught-up-page"
 import chunksProvider from "./chunks"
-import { activeCounter, updatesCountToShow } from "./counters"
+import { activeCounter, counterOfAll, mentionsCountToShow, updatesCountToShow } from "./counters"
 import { HeaderButton, LeftBarEntry, MentionsMark, mentionsView, updatesView, WithMentionsDot } from "./entries"
 import updatesModelProvider from "./model"
 import { CurrentItemReadButton, resultHoverButton } from "./read-buttons"
@@ -38,7 +38,7 @@ function registerEntries() {
   uiDecorators.decorate("header:controls", ({ currentItem, pieces }, next) => {
     // Both always take their place, so that the pieces after them keep their keys.
     for (const view of [mentionsView, updatesView]) {
-      pieces.push(() => view.countOf(currentItem) > 0 && <HeaderButton view={view} />)
+      pieces.push(() => <HeaderButton view={view} item={currentItem} />)
     }
     return next()
   })
@@ -100,8 +100,11 @@ function registerPage() {
   watchRender(installViewStyles)
 }
 
-function isCaughtUp({ searchResult }: Item): boolean {
-  return !search.isTreeSearchInProgress() && !searchResult.matches && !searchResult.hasDescendantMatches(true)
+function isCaughtUp(page: Item): boolean {
+  const { searchResult } = page
+  if (search.isTreeSearchInProgress() || searchResult.matches || searchResult.hasDescendantMatches(true)) return false
+  // A search for more than "is:unread" may find nothing while unread items wait.
+  return !(asksForMyMentions() ? mentionsCountToShow(page) : counterOfAll(page).unreadSize())
 }
 
 function installViewStyles() {

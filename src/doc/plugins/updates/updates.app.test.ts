@@ -100,57 +100,69 @@ test("an item that is edited in the view stays until it is hidden", async () => 
   await poll(() => results(bob)).toBe("list milkshake")
 })
 
-/** Puts a mirror of the list's second item before its children, where a search finds it first. */
+/** Puts a mirror of the list's second item below its first. On that one's page only the mirror shows it. */
 async function mirrorSecondItem() {
   await ann.page.evaluate(() => {
     const { item } = document.querySelector<any>(".page .project .project .content").editor
-    const list = item.name === "list" ? item : item.parent
-    ;(globalThis as any).ioc("undo").batch.sync(() => list.mirrorUnder([list.children[1]], 0))
+    const [first, second] = (item.name === "list" ? item : item.parent).children
+    ;(globalThis as any).ioc("undo").batch.sync(() => first.mirrorUnder([second], 0))
   })
   await ann.served()
   await bob.reload()
   await readAll(bob)
+  // The view looks for mirrors only where something else is unread too.
+  await name(ann, "cream").click()
+  await ann.press("End '!'")
 }
 
-test("an item that was found in its mirror shows once, also after a change and after undo", async () => {
-  await share("list{milk| / eggs}")
+async function viewUpdatesOfFirstItem() {
+  await poll(() => counts(bob)).toEqual([2, 0])
+  await bob.page.evaluate(() => {
+    const home = document.querySelector<any>(".page .content").editor.item
+    home.children.find((item: any) => item.name === "list").children[0].projectReference.navigateTo()
+    ;(globalThis as any).ioc("search").search("is:unread")
+  })
+}
+
+test("an item that was found in a mirror shows once, also after a change and after undo", async () => {
+  await share("list{milk{cream|} / eggs}")
   await mirrorSecondItem()
   await name(ann, "eggs").last().click()
   await ann.press("End '1'")
-  await button(bob, "Updates").click()
-  await poll(() => results(bob)).toBe("list [edited] eggs1")
+  await viewUpdatesOfFirstItem()
+  await poll(() => results(bob)).toBe("[edited] eggs1 cream!")
 
   await nextSecond()
   await ann.press("'2'")
   await name(bob, "eggs12").first().waitFor()
-  expect(await results(bob)).toBe("list [edited] eggs12")
+  expect(await results(bob)).toBe("[edited] eggs12 cream!")
   await name(bob, "eggs").hover()
   await button(bob, "Mark read").click()
-  await bob.page.locator(".caughtUp").waitFor()
+  await poll(() => results(bob)).toBe("[edited] cream!")
   await bob.press("Control+z")
-  await poll(() => results(bob)).toBe("list [edited] eggs12")
+  await poll(() => results(bob)).toBe("[edited] eggs12 cream!")
 })
 
 test.each([
   { how: "at once", steps: ["Enter 'white' Enter Tab 'soft'"] },
   { how: "and indented later", steps: ["Enter 'white' Enter", "Tab 'soft'"] },
 ])("what is added $how below a mirrored item while the view shows the mirror is told there", async ({ steps }) => {
-  await share("list{milk| / eggs{big}}")
+  await share("list{milk{cream|} / eggs{big}}")
   await mirrorSecondItem()
   await name(ann, "big").last().click()
   await ann.press("End Enter 'brown'")
-  await button(bob, "Updates").click()
-  await poll(() => results(bob)).toBe("list eggs [added] brown")
+  await viewUpdatesOfFirstItem()
+  await poll(() => results(bob)).toBe("eggs [added] brown [edited] cream!")
   await nextSecond()
   for (const step of steps) {
     await ann.press(step)
     await ann.served()
-    if (step !== steps.at(-1)) await poll(() => results(bob)).toBe("list eggs [added] brown white ")
+    if (step !== steps.at(-1)) await poll(() => results(bob)).toBe("eggs [added] brown white  [edited] cream!")
   }
-  await poll(() => results(bob)).toBe("list eggs [added] brown white soft")
+  await poll(() => results(bob)).toBe("eggs [added] brown white soft [edited] cream!")
   await name(bob, "soft").hover()
   await button(bob, "Mark read").click()
-  await poll(() => results(bob)).toBe("list eggs [added] brown white")
+  await poll(() => results(bob)).toBe("eggs [added] brown white [edited] cream!")
 })
 
 test("many unread items stand behind a bar, and don't count again for the item above", async () => {

@@ -4,10 +4,11 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon, type IconName } from "../../../org/kit/icons/icon"
 import { Flyout, FlyoutAlign } from "../../../org/kit/layers/flyout"
-import { announce } from "../../../org/kit/menus/announce"
+import { useSelectedAnnouncement } from "../../../org/kit/menus/announce"
 import { blurBehind } from "../../../org/kit/style/blur-behind"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { scrollBehavior } from "../../../org/platform/stillness"
 import { joinShortcutKeys, KEY_ENTER, KEY_PRIMARY_MODIFIER } from "../../commands/shortcuts"
 import { isFeatureOn } from "../../features/feature"
 import type { TagCounts } from "../../tagging/tag-counts"
@@ -49,6 +50,7 @@ export function SearchHelperMenu({ tagCounts, field, query, onSelect }: Props) {
   const theme = useTheme()
   const [categories] = useState(() => listCategories(tagCounts))
   const [selection, select] = useState(NOTHING)
+  const icons = useRef<HTMLDivElement>(null)
   const chips = useRef<HTMLDivElement>(null)
   const pointer = useRef({ hasRested: false, timer: undefined as ReturnType<typeof setTimeout> | undefined }).current
   const category = categories[selection.category]
@@ -108,9 +110,12 @@ export function SearchHelperMenu({ tagCounts, field, query, onSelect }: Props) {
 
   useLayoutEffect(() => {
     if (!selection.byKeyboard || !category) return
-    chips.current?.children[selection.value]?.scrollIntoView({ block: "nearest", behavior: "smooth" })
-    announce(category.values[selection.value] ?? category.label)
+    chips.current?.children[selection.value]?.scrollIntoView({ block: "nearest", behavior: scrollBehavior() })
   }, [selection, category])
+  useSelectedAnnouncement(
+    () =>
+      selection.byKeyboard && (chips.current?.children[selection.value] ?? icons.current?.children[selection.category]),
+  )
 
   useEffect(() => () => clearTimeout(pointer.timer), [pointer])
 
@@ -172,7 +177,7 @@ export function SearchHelperMenu({ tagCounts, field, query, onSelect }: Props) {
           pointer.hasRested = false
         }}
       >
-        <div role="tablist" aria-label="Search helpers" className={iconRowClass}>
+        <div ref={icons} role="tablist" aria-label="Search helpers" className={iconRowClass}>
           {categories.map(({ name, label, icon }, index) => (
             <div
               key={name}

@@ -21,13 +21,13 @@ import { containsLocation, getValidSavedLocations, toggleCurrentLocationStarred 
 import { type TagCounts, tagCountsForItem } from "../../tagging/tag-counts"
 import { undo } from "../../undo/undo"
 import {
+  clearSearch,
   enterResults,
   getSearchTypingCounter,
   noteStateBeforeBox,
   runScheduledSearch,
   SEARCH_INPUT_ID,
   scheduleSearch,
-  toggleSearchBoxFocus,
 } from "../actions"
 import { type OperatorValue, operatorAutocomplete } from "../query/autocomplete"
 import { type EditedQuery, getWordAtCaret, insertQueryTerm, toggleQueryTerm } from "../query/query-terms"
@@ -144,7 +144,7 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
       {hasText && (
         <div className="searchBoxButtons" onMouseDown={keepFocus}>
           <StarSearchButton currentItem={currentItem} query={text} />
-          <button type="button" className="searchClearButton" aria-label="Clear search" onClick={toggleSearchBoxFocus}>
+          <button type="button" className="searchClearButton" aria-label="Clear search" onClick={() => clearSearch()}>
             <Icon icon="times" pack="fas" />
           </button>
         </div>

@@ -49,11 +49,7 @@ export function LocationResultsList({ filter, onSelect, accepts, children, manua
 
   return (
     <div className={cssClass(listLook)}>
-      {foundNothing.current && (
-        <div role="status" className="noLocations">
-          No matching locations found
-        </div>
-      )}
+      <div role="status">{foundNothing.current && <div className="noLocations">No matching locations found</div>}</div>
       <MenuList
         ref={list}
         keyboardMode

@@ -22,9 +22,11 @@ export const getActiveSearchQuery = (): SearchQuery | undefined => activeQuery
 export const isSearchActive = (): boolean => activeQuery !== undefined
 export const getSearchGeneration = (): number => generation
 export const isTreeSearchInProgress = (): boolean => run?.isInProgress() ?? false
-/** Outside the page's item nothing is searched. */
+/** Outside the page's item nothing is searched, nor in mirrors of what the search finds elsewhere. */
 export const isSearchableInCurrentSearch = (item: Item): boolean =>
-  Boolean(run?.search.rootItem.isAncestor(item) && run.search.isSearchable(item))
+  Boolean(run?.walk.covers(item) && run.search.isSearchable(item))
+/** What carries the search's marks for an item. On a mirror's page that is the one which shows it there. */
+export const searchedPlaceOf = (item: Item): Item => run?.walk.placeOf(item) ?? item
 
 /** Until the trees stand, that is the query which the page's address asks for. */
 export function getSearchDisplayString(): string {

@@ -33,7 +33,7 @@ export const treeSearchProgress = {
 /** One search of a subtree. It marks what it finds in batches, and lets the page work between its stretches. */
 export class TreeSearchRun {
   readonly search: TreeSearchIterator
-  private readonly walk: TreeWalk
+  readonly walk: TreeWalk
   private state: "running" | "done" | "cancelled" = "running"
   private pending: [Item, SearchQuery][] = []
   private count = 0

@@ -170,3 +170,22 @@ test("lists of others are searched, and told from one's own", () => {
   expect(found(tree, "is:embedded")).toEqual(["theirs", "passed"])
   expect(found(tree, "changed-by:others")).toEqual(["inner", "passed"])
 })
+
+/** Where the search under an item finds something: "a/b" is b in a. */
+function placesFound(tree: ProjectTree, under: string, text: string): string[] {
+  const pathOf = (item: Item) => [item, ...item.getAncestors()].map(each => each.nameInPlainText).reverse()
+  const search = new TreeSearchIterator(tree.getItemById(under)!, new SearchQuery(text))
+  return search.all().map(item => pathOf(item).slice(1).join("/"))
+}
+
+test.each([
+  ["in its own place", "None", "paint", ["home/paint"]],
+  ["in a mirror when the page shows it nowhere else", "work", "paint", ["work/home/paint"]],
+  ["in the nearest of several mirrors", "desk", "plan", ["desk/plan"]],
+  ["in the mirror that is the page", "mir1", "mow", ["work/home/mow"]],
+  ["as a mirror wherever it is one", "None", "is:mirror", ["work/home", "home/work", "desk/work", "desk/plan"]],
+  ["as a mirror on a mirror's page", "mir1", "is:mirror work", ["work/home/work"]],
+])("an item of lists that mirror each other is found %s", (_, under, text, places) => {
+  const tree = outline("work(mir1>home) home(mir2>work paint mow(plan)) desk(mir3>work mir4>plan)")
+  expect(placesFound(tree, under, text)).toEqual(places)
+})

@@ -67,7 +67,10 @@ export function Header() {
       {hasSecondSpacer && <div style={{ flex: "1 1 0" }} />}
       {uiDecorators("header:controls", drawPieces, { currentItem, pieces: [] })}
       {canStar && uiDecorators("header:star", () => <StarButton id={currentItem.id} />)}
-      {isWide && !revealsCompleted && <ShowCompletedButton />}
+      {/* In a search that shows completed items anyway only its place is kept, or the buttons before it would move. */}
+      <div style={{ display: "contents", visibility: revealsCompleted ? "hidden" : "inherit" }}>
+        {isWide && <ShowCompletedButton />}
+      </div>
       {mayChangeLayout(currentItem) && <LayoutPickerButton item={currentItem} icon={layoutOf(currentItem).icon} />}
       {!pageGlobals.IS_GUIDE_MODE && <MoreMenu />}
       {uiDecorators("header:cta")}

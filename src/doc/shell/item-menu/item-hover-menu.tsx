@@ -70,6 +70,7 @@ export function ItemHoverMenu() {
       const next = targetIn(getProject(event.target as Element), true)
       if (!next) return
       event.preventDefault()
+      preventBrowserMenu()
       rememberCaret()
       setTarget(next)
     }
@@ -99,6 +100,14 @@ export function ItemHoverMenu() {
 
   if (!item || isGone) return null
   return <RowControls menuPlace={menuPlace} item={item} version={item.version} target={target} setTarget={setTarget} />
+}
+
+/** Firefox opens its own menu for the key as well, even if the key's event was prevented. */
+function preventBrowserMenu() {
+  const pressed = new AbortController()
+  const { signal } = pressed
+  window.addEventListener("contextmenu", event => event.preventDefault(), { capture: true, signal })
+  window.addEventListener("keyup", () => setTimeout(() => pressed.abort()), { capture: true, signal })
 }
 
 function targetIn(row: Row | null, isOpen: boolean): Target | undefined {

@@ -1,4 +1,4 @@
-import { useMemo } from "react"
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react"
 import { ioc } from "../../../metal/registries"
 import { Button } from "../../../org/kit/controls/button"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -20,6 +20,9 @@ export function showMirrorsDialog(item: Item): void {
 export const withMirrors = (source: Item): Item[] => [source, ...ioc("mirrors-of")(source)]
 
 const LONGEST_NAME = 15
+const LINE_HEIGHT = 36
+/** So many places are drawn together, once the first of them is about to show: an item may have thousands. */
+const GROUP = 40
 
 function MirrorsDialog({ item }: { item: Item }) {
   const theme = useTheme()
@@ -39,36 +42,43 @@ function MirrorsDialog({ item }: { item: Item }) {
   const letters = [...shownName(item)]
   const name = letters.length > LONGEST_NAME ? `${letters.slice(0, LONGEST_NAME - 3).join("")}...` : letters.join("")
   const close = () => ioc("dialogs").hide()
+  const drawPlace = (place: Item, index: number) => (
+    <li
+      key={place.id}
+      className={cssClass({ padding: "0 12px", borderRadius: 6, background: index ? null : theme.gray7 })}
+    >
+      {index === 0 && (
+        <div className={cssClass({ paddingTop: 8, marginBottom: -6, fontSize: 10, color: theme.gray3 })}>source</div>
+      )}
+      <div className={cssClass({ display: "flex", alignItems: "center", fontSize: 13, color: theme.gray3 })}>
+        {index + 1}.
+        <ThemeProvider value={crumbTheme}>
+          <Breadcrumbs
+            currentItem={place}
+            showHome={false}
+            threeDotPosition="left"
+            sizes={{ minItemWidth: 80 }}
+            style={{ lineHeight: `${LINE_HEIGHT}px` }}
+            onBreadcrumbClick={close}
+          />
+        </ThemeProvider>
+      </div>
+    </li>
+  )
 
   return (
     <>
       <DialogTitle style={WHOLE_TITLE}>{`"${name}" has ${places.length} mirrors.`}</DialogTitle>
       <ol className={cssClass({ margin: "20px 0", padding: 0, listStyle: "none" })}>
-        {places.map((place, index) => (
-          <li
-            key={place.id}
-            className={cssClass({ padding: "0 12px", borderRadius: 6, background: index ? null : theme.gray7 })}
-          >
-            {index === 0 && (
-              <div className={cssClass({ paddingTop: 8, marginBottom: -6, fontSize: 10, color: theme.gray3 })}>
-                source
-              </div>
-            )}
-            <div className={cssClass({ display: "flex", alignItems: "center", fontSize: 13, color: theme.gray3 })}>
-              {index + 1}.
-              <ThemeProvider value={crumbTheme}>
-                <Breadcrumbs
-                  currentItem={place}
-                  showHome={false}
-                  threeDotPosition="left"
-                  sizes={{ minItemWidth: 80 }}
-                  style={{ lineHeight: "36px" }}
-                  onBreadcrumbClick={close}
-                />
-              </ThemeProvider>
-            </div>
-          </li>
-        ))}
+        {Array.from({ length: Math.ceil(places.length / GROUP) }, (_, group) => {
+          const first = group * GROUP
+          const lines = places.slice(first, first + GROUP)
+          return (
+            <OnceNear key={first} height={lines.length * LINE_HEIGHT} isNear={first === 0}>
+              {() => lines.map((place, index) => drawPlace(place, first + index))}
+            </OnceNear>
+          )
+        })}
       </ol>
       {deletable.length > 0 && (
         <Button
@@ -84,6 +94,26 @@ function MirrorsDialog({ item }: { item: Item }) {
       )}
     </>
   )
+}
+
+/** Lines of a list that are drawn only when the dialog has been scrolled to them. */
+function OnceNear(props: { height: number; isNear: boolean; children: () => ReactNode }) {
+  const [isNear, setNear] = useState(props.isNear)
+  const gap = useRef<HTMLLIElement>(null)
+  useEffect(() => {
+    if (!gap.current) return
+    const approach = new IntersectionObserver(
+      entries => {
+        if (!entries.some(entry => entry.isIntersecting)) return
+        approach.disconnect()
+        setNear(true)
+      },
+      { root: gap.current.closest("[role=dialog]"), rootMargin: "500px 0px" },
+    )
+    approach.observe(gap.current)
+    return () => approach.disconnect()
+  }, [])
+  return isNear ? props.children() : <li ref={gap} aria-hidden style={{ height: props.height }} />
 }
 
 /** The source goes last: deleted before its mirrors, it would hand its content on to one of them. */

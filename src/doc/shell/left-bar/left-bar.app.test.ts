@@ -36,6 +36,8 @@ test("the bar is a drawer under the pointer; pinned it pushes the page, and keep
 
   await button("Open the left bar").press("Enter")
   await expect.poll(edges).toEqual([296, 296])
+  await outline.press("Tab")
+  expect(await page.locator(".leftBar .scroller :focus").count()).toBe(1)
   const pull = async (to: number) => {
     await page.mouse.move(await barEdge(), 400)
     await page.mouse.down()

@@ -69,8 +69,9 @@ export function LeftBarPanel() {
         style={{ width, left: isOpen ? 0 : -width }}
         {...(mobileLayout ? swipeHandlers : { onMouseEnter: enterBar, onMouseLeave: leave })}
       >
-        <div className={`scroller ${VERTICAL_BOX_CLASS}`}>{content.current}</div>
+        {/* First: it has the focus when the bar was opened by key, and Tab leads on into the bar. */}
         {content.current && <PinButton isPinned={isPinned} />}
+        <div className={`scroller ${VERTICAL_BOX_CLASS}`}>{content.current}</div>
         {isPinned && !mobileLayout && <ResizeHandle panel={panel} width={width} />}
       </nav>
     </div>

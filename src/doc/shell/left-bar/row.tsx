@@ -74,6 +74,8 @@ export const LeftBarRow = memo(function PageRow(props: RowProps) {
     <div
       role="treeitem"
       tabIndex={0}
+      // Not by its buttons as well.
+      aria-label={isSearch ? `${location.getSearchString()} in ${name}` : name}
       aria-level={depth + 1}
       aria-expanded={canExpand ? isExpanded : undefined}
       aria-selected={isHighlighted}

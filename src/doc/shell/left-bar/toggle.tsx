@@ -39,7 +39,7 @@ export function Toggle({ size = "lg", style, children }: ToggleProps) {
 }
 
 /** What the bar is scrolled to must not show through. */
-const corner = { position: "absolute", top: 8, right: 8, background: "inherit", cursor: "pointer" }
+const corner = { position: "absolute", zIndex: 1, top: 8, right: 8, background: "inherit", cursor: "pointer" }
 
 /** The arrow in the bar's corner. */
 export const PinButton = memo(function Pin({ isPinned }: { isPinned: boolean }) {

@@ -12,7 +12,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import type { AppState } from "../../../org/state/app-state"
 import { AppStateProvider } from "../../../org/state/react-bindings"
 import { renderWatchers } from "../../../org/state/render-watchers"
-import { CopyBin, PasteBin } from "../../commands/clipboard"
+import { PasteBin } from "../../commands/clipboard"
 import { OutlinePage } from "../../ui/page/outline-page"
 import { Header } from "../header/header"
 import { ItemHoverMenu } from "../item-menu/item-hover-menu"
@@ -44,12 +44,7 @@ export function registerGlobalComponent(component: FunctionComponent): void {
 const Section = ErrorBoundary
 
 // These follow the state by themselves. As elements that never change they cost nothing when the outline is drawn.
-const bins = (
-  <>
-    <PasteBin />
-    <CopyBin />
-  </>
-)
+const pasteBin = <PasteBin />
 const notices = (
   <>
     <Section>
@@ -109,7 +104,7 @@ export function AppRoot({ appState }: { appState: AppState }) {
     <AppStateProvider state={appState}>
       <ThemeProvider value={theme}>
         <FontProvider value={font}>
-          {bins}
+          {pasteBin}
           <PageBoundary item={appState.currentItem}>
             <OutlinePage />
           </PageBoundary>

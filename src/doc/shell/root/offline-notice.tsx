@@ -23,33 +23,35 @@ export function OfflineNotice() {
   // Under a message, which has the same place and may hold a link.
   const belowTopBar = { top, bottom: "auto", zIndex: 1, padding: 4 }
   return (
-    <ShowHideTransition visible={isShown} exitDuration={200}>
-      {(shown: boolean) => (
-        <div
-          role="status"
-          className={`offlineNotice ${cssClass({
-            position: "fixed",
-            left,
-            right: 0,
-            bottom: 0,
-            zIndex: 2,
-            padding: "8px 16px",
-            textAlign: "center",
-            fontFamily: SYSTEM_FONT.fontFamily,
-            fontSize: SYSTEM_FONT.uiFontSize,
-            backgroundColor: theme.gray7,
-            borderTop: `1px solid ${theme.gray6}`,
-            color: theme.gray2,
-            transition: "transform 200ms",
-            ...(mobileLayout && belowTopBar),
-            "@media print": { display: "none" },
-          })}`}
-          style={{ transform: shown ? "none" : `translateY(${mobileLayout ? -100 : 100}%)` }}
-        >
-          <b>Offline</b>. Last saved: <LastSaved />
-        </div>
-      )}
-    </ShowHideTransition>
+    // A screen reader reads what comes into a region that it knows already.
+    <div role="status">
+      <ShowHideTransition visible={isShown} exitDuration={200}>
+        {(shown: boolean) => (
+          <div
+            className={`offlineNotice ${cssClass({
+              position: "fixed",
+              left,
+              right: 0,
+              bottom: 0,
+              zIndex: 2,
+              padding: "8px 16px",
+              textAlign: "center",
+              fontFamily: SYSTEM_FONT.fontFamily,
+              fontSize: SYSTEM_FONT.uiFontSize,
+              backgroundColor: theme.gray7,
+              borderTop: `1px solid ${theme.gray6}`,
+              color: theme.gray2,
+              transition: "transform 200ms",
+              ...(mobileLayout && belowTopBar),
+              "@media print": { display: "none" },
+            })}`}
+            style={{ transform: shown ? "none" : "translateY(-100%)" }}
+          >
+            <b>Offline</b>. Last saved: <LastSaved />
+          </div>
+        )}
+      </ShowHideTransition>
+    </div>
   )
 }
 
@@ -61,5 +63,6 @@ function LastSaved() {
     const timer = setInterval(redraw, TICK)
     return () => clearInterval(timer)
   }, [])
-  return getTimeSinceLastSave()
+  // Not read again at each change.
+  return <span aria-live="off">{getTimeSinceLastSave()}</span>
 }

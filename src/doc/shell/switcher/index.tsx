@@ -17,7 +17,7 @@ import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { TextInput, type TextInputHandle } from "../../../org/kit/controls/text-input"
 import { useInfiniteScroll } from "../../../org/kit/hooks/use-infinite-scroll"
 import { Icon } from "../../../org/kit/icons/icon"
-import { announce } from "../../../org/kit/menus/announce"
+import { useSelectedAnnouncement } from "../../../org/kit/menus/announce"
 import { Spinner } from "../../../org/kit/primitives/spinner"
 import { COLOR_ACCENT, COLOR_YELLOW } from "../../../org/kit/style/colors"
 import { classNames, cssClass } from "../../../org/kit/style/css-class"
@@ -27,6 +27,7 @@ import type { StyleRecord } from "../../../org/kit/style/style-record"
 import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
+import { scrollBehavior } from "../../../org/platform/stillness"
 import { SearchIndexInitializationState } from "../../../org/state/app-state"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { labelOf } from "../../classes/shown-text"
@@ -125,8 +126,10 @@ function Switcher({ initialText }: { initialText: string }) {
     return () => box?.removeEventListener("scroll", listener)
   }, [onScroll])
 
+  const selectedRow = () => list.current?.querySelector(".switcherEntry.selected")
+  useSelectedAnnouncement(selectedRow)
   useEffect(() => {
-    const frame = requestAnimationFrame(() => showSelected(list.current, selected))
+    const frame = requestAnimationFrame(() => scrollTo(selectedRow(), selected))
     return () => cancelAnimationFrame(frame)
   }, [selected])
 
@@ -154,6 +157,12 @@ function Switcher({ initialText }: { initialText: string }) {
     if (!dispatchKeyBindings(event, keys)) return
     // These two move the caret as well.
     if (event.key !== "ArrowLeft" && event.key !== "ArrowRight") event.preventDefault()
+  }
+
+  // Each letter starts a search: the text stays until its end, or it would flicker.
+  const emptyText = useRef("")
+  if (isCurrent || !emptyText.current) {
+    emptyText.current = filter.trim() ? "No matches." : "Pages you star will show up here."
   }
 
   const hover = useCallback((index: number) => dispatch({ type: "hover", index }), [])
@@ -189,7 +198,10 @@ function Switcher({ initialText }: { initialText: string }) {
           />
         ))}
       </div>
-      {!entries.length && (isCurrent || filter !== "") && <EmptyList hasStars={starred.length > 0} />}
+      {/* A screen reader reads what comes into a region that it knows already. */}
+      <div role="status">
+        {!entries.length && (isCurrent || filter !== "") && <EmptyList text={emptyText.current} />}
+      </div>
     </div>
   )
 }
@@ -200,13 +212,11 @@ function goTo(location: Location | undefined) {
   else location.navigate()
 }
 
-function showSelected(list: HTMLElement | null, index: number) {
-  const row = list?.querySelector(".switcherEntry.selected")
+function scrollTo(row: Element | null | undefined, index: number) {
   if (!row) return
-  announce(row.textContent)
   // With the first entry the field comes back into view.
-  if (index === 0) row.closest(".dialog-box")?.scrollTo({ top: 0, behavior: "smooth" })
-  else row.scrollIntoView({ block: "nearest", behavior: "smooth" })
+  if (index === 0) row.closest(".dialog-box")?.scrollTo({ top: 0, behavior: scrollBehavior() })
+  else row.scrollIntoView({ block: "nearest", behavior: scrollBehavior() })
 }
 
 interface EntryProps {
@@ -258,16 +268,13 @@ const LONGEST_CRUMB = 20
 const shorten = (text: string) =>
   text.length < LONGEST_CRUMB ? text : `${[...text.slice(0, 2 * LONGEST_CRUMB)].slice(0, LONGEST_CRUMB).join("")}…`
 
-function EmptyList({ hasStars }: { hasStars: boolean }) {
+function EmptyList({ text }: { text: string }) {
   const theme = useTheme()
   const isIndexing = useAppStateSelector(
     state => state?.searchIndexInitializationState === SearchIndexInitializationState.InProgress,
   )
   return (
-    <div
-      role="status"
-      className={cssClass({ margin: "48px 0 12px", textAlign: "center", color: theme.headerLightTextColor })}
-    >
+    <div className={cssClass({ margin: "48px 0 12px", textAlign: "center", color: theme.headerLightTextColor })}>
       {isIndexing && (
         <div
           className={cssClass({ display: "flex", justifyContent: "center", alignItems: "center", gap: 8, margin: 12 })}
@@ -275,7 +282,7 @@ function EmptyList({ hasStars }: { hasStars: boolean }) {
           Indexing your data! One sec … <Spinner />
         </div>
       )}
-      {hasStars ? "No matches." : "Pages you star will show up here."}
+      {text}
     </div>
   )
 }
@@ -304,6 +311,7 @@ function listLook(theme: Theme, font: FontMetrics): StyleRecord {
     ".switcherStar": { position: "absolute", left: 8, top: 11, color: COLOR_YELLOW },
     ".switcherSearch": { marginRight: 6, color: COLOR_ACCENT },
     ".switcherPath": {
+      display: "flex",
       overflowX: "auto",
       scrollbarWidth: "none",
       whiteSpace: "nowrap",
@@ -311,8 +319,7 @@ function listLook(theme: Theme, font: FontMetrics): StyleRecord {
       color: theme.completedTextColor,
     },
     ".switcherPath:not(:empty)": { marginTop: 6 },
-    // Names in other directions would turn the whole path.
-    ".switcherPath span": { unicodeBidi: "isolate" },
+    ".switcherPath span": { flexShrink: 0 },
     // A chevron. As icons, those of twenty deep paths would be most of the list's elements.
     ".switcherPath span::after": {
       content: '""',

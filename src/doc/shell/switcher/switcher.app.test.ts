@@ -79,6 +79,14 @@ test("an item that only mentions somebody has that person's name", async () => {
   await close()
 })
 
+test("says that nothing matches, also while no page is starred", async () => {
+  await outline.press("Control+k")
+  await outline.page.getByText("Pages you star will show up here.").waitFor()
+  await outline.press("'zebra'")
+  await outline.page.getByText("No matches.").waitFor()
+  await close()
+})
+
 test("typed words are found, and the words that they replace are not", async () => {
   await outline.set("top{walrus|}")
   await expectList("walrus", ["[walrus]"])

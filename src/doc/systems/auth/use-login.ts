@@ -1,6 +1,6 @@
 import { type FocusEvent, type FormEvent, useEffect, useRef, useState } from "react"
 import { ioc } from "../../../metal/registries"
-import { setSessionToken } from "../../../org/envoy"
+import { explainWrongAddress, setSessionToken } from "../../../org/envoy"
 import { reportLog, reportWarn } from "../../../org/errors/report"
 import { clearCaches } from "../../../org/host/clear-caches"
 import { useFormField } from "../../../org/kit/hooks/use-form-field"
@@ -66,8 +66,8 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
       reportLog(authType ? `Unsupported auth type ${authType}` : "Missing auth type in /auth response")
       reportWarn("There was a problem logging in, please try again later")
     } catch (error) {
-      if (error instanceof Error) error.message += `: ${TRY_LATER}`
       reportLog(error)
+      return { __all__: [explainWrongAddress(error) ?? TRY_LATER] }
     }
     return { __all__: [TRY_LATER] }
   }
@@ -112,7 +112,7 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
       reply = await ask({ email: address, code: "", password: "", [kind]: secret, ...(next && { next }) })
     } catch (error) {
       reportLog(error)
-      reply = { errors: { __all__: [TRY_LATER] } }
+      reply = { errors: { __all__: [explainWrongAddress(error) ?? TRY_LATER] } }
     }
 
     const { sid = "", errors } = reply

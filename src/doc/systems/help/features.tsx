@@ -3,6 +3,7 @@ import { DialogParagraph } from "../../../org/kit/layers/dialog-text"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { scrollBehavior } from "../../../org/platform/stillness"
 import { featureGuide, featureVideos } from "./feature-lists"
 import { VideoLibrary } from "./video-library"
 
@@ -61,5 +62,5 @@ const sectionId = (name: string) =>
 /** Following the link would be a change of location, which closes the dialog. */
 function jump(event: MouseEvent, name: string) {
   event.preventDefault()
-  document.getElementById(sectionId(name))?.scrollIntoView({ behavior: "smooth" })
+  document.getElementById(sectionId(name))?.scrollIntoView({ behavior: scrollBehavior() })
 }

@@ -19,7 +19,7 @@ import { THEME_OPTIONS } from "../../../org/kit/style/themes"
 import { platformFlags } from "../../../org/platform/flags"
 import { Platform } from "../../../org/platform/ports"
 import { useAppState } from "../../../org/state/react-bindings"
-import { BUILD_VERSION } from "../../../org/util/build-version"
+import { BUILD_VERSION } from "../../../org/util/build"
 import { copyTextToClipboard } from "../../../org/util/clipboard"
 import { ServerUrl } from "../../../org/util/server-url"
 import { Feature } from "../../features/feature"
@@ -84,10 +84,7 @@ function VersionBadge() {
     cursor: isCopied ? "default" : "pointer",
     ...focusRing,
   }
-  const copy = ({ currentTarget }: MouseEvent<HTMLElement>) => {
-    setCopied(copyTextToClipboard(BUILD_VERSION.formatted))
-    currentTarget.focus()
-  }
+  const copy = () => setCopied(copyTextToClipboard(BUILD_VERSION.formatted))
   return (
     <button type="button" title="Copy the version" className={cssClass(look)} onClick={copy}>
       {BUILD_VERSION.formatted}

@@ -144,8 +144,15 @@ test("the account's fields save what was typed last, and say when they can't", a
   await field("Email").fill("new@example.org")
   await field("Email").blur()
   await page.getByText("There was a problem changing your email.").waitFor()
+  const demand = { status: 403, json: { authType: "password" } }
+  await page.route("**/api/change_email", route => route.fulfill(demand), { times: 1 })
   await field("Email").press("Enter")
-  expect(await page.getByRole("status").filter({ hasText: "We’ve sent" }).innerText()).toMatch(/a file in \S+outbox/)
+  await page.getByPlaceholder("Password", { exact: true }).fill("correct horse")
+  await button(page, "Confirm password").click()
+  const sent = page.getByRole("status").filter({ hasText: "We’ve sent" })
+  expect(await sent.innerText()).toMatch(/a file in \S+outbox/)
+  const [message, next] = [(await sent.boundingBox())!, (await field("Password").boundingBox())!]
+  expect(message.y + message.height).toBeLessThanOrEqual(next.y)
   expect(await user()).toMatchObject({ email: "new@example.org" })
 
   await field("Password").focus()

@@ -295,6 +295,8 @@ const CrumbLink = memo(function Link(props: CrumbLinkProps) {
             zoom(event, item)
             props.onClick?.(event)
           }}
+          // The middle button's click.
+          onAuxClick={event => event.button === 1 && props.onClick?.(event)}
         >
           {content}
         </a>
@@ -306,7 +308,7 @@ const CrumbLink = memo(function Link(props: CrumbLinkProps) {
 
 function zoom(event: React.MouseEvent, item: Item) {
   // With these keys a browser opens the link elsewhere.
-  if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey || event.button === 1) return
+  if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return
   event.preventDefault()
   if (!item.projectTree?.isInTree(item)) return
   window.focus()

@@ -1,9 +1,8 @@
 import { cssClass } from "../../../org/kit/style/css-class"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import type { Theme } from "../../../org/kit/style/theme"
-import { createNewProjectReference, focusName } from "../../commands/items"
+import { addChild } from "../../commands/items"
 import { getProjectReferenceFromElement } from "../../screen/rows"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
 import { perLook } from "../item/per-look"
 
 /**
@@ -54,10 +53,5 @@ const buttonClass = perLook(theme =>
 
 function addSiblingAfter(button: Element) {
   const item = getProjectReferenceFromElement(button).getItem()
-  const parent = item?.parent
-  if (!item || !parent?.projectReference.canCreateChild()) return
-  runInOperationBatchSynchronously(() => {
-    const created = createNewProjectReference(parent.projectReference, item.priority + 1)
-    if (created) focusName(created)
-  })
+  if (item?.parent) addChild(item.parent.projectReference, item.priority + 1)
 }

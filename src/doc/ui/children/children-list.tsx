@@ -7,6 +7,7 @@ import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
+import { scrollBehavior } from "../../../org/platform/stillness"
 import type { Item } from "../../classes/item"
 import { itemSelection } from "../../commands/selection"
 import { GAP_CLASS, VERTICAL_BOX_CLASS } from "../../screen/rows"
@@ -117,13 +118,13 @@ function drawPlainList(props: ChildrenListProps, theme: Theme, font: FontMetrics
   )
 }
 
-const drawGap = ({ firstRow, rows }: RowGap, above: Item | undefined, lineHeight: number) => (
+const drawGap = ({ firstRow, rows, size }: RowGap, above: Item | undefined, lineHeight: number) => (
   <div
     key={`gap after ${above?.id}`}
     className={GAP_CLASS}
     data-first-row={firstRow}
     // When the gap is filled, the browser must keep a row in its place, not the gap.
-    style={{ height: rows * lineHeight, overflowAnchor: "none" }}
+    style={{ overflowAnchor: "none", ...(size ? { flexShrink: 0, ...size } : { height: rows * lineHeight }) }}
   />
 )
 
@@ -159,7 +160,7 @@ function passScrollingOn(list: HTMLElement) {
   const { scrollTop, scrollHeight, clientHeight, offsetTop } = list
   const page = document.documentElement
   const show = (element: Element | null, block: "start" | "end") =>
-    element?.scrollIntoView({ block, behavior: "smooth" })
+    element?.scrollIntoView({ block, behavior: scrollBehavior() })
   if (scrollTop > 0) {
     if (scrollHeight <= clientHeight + scrollTop) show(list, "start")
   } else if (page.scrollHeight <= 1.5 * page.clientHeight) show(document.querySelector(".page > .project"), "end")

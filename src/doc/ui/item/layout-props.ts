@@ -22,6 +22,8 @@ export interface ItemTypeContext {
 export interface RowGap {
   firstRow: number
   rows: number
+  /** In a strip of columns. Elsewhere each row counts as a line high. */
+  size?: { width: number; minHeight: number }
 }
 
 export type Drawn = (Item | RowGap)[]

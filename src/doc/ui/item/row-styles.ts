@@ -90,9 +90,10 @@ function makeClasses(theme: Theme, font: FontMetrics) {
     "> .prefix:empty": { display: "none" },
     ".project.done > & > .content": {
       color: theme.completedTextColor,
-      filter: "grayscale(1)",
       textDecoration: "line-through",
     },
+    // A search's marks keep their colour.
+    ".project.done > &:not(.fullMatch) > .content": { filter: "grayscale(1)" },
     ".project.done.addedToSelection > & > .content, .addedToSelection .project.done > & > .content": onSelection,
     ".project.done > & > .content .contentTag, .project.done > & > .content a": { color: "inherit" },
     ".project.references > & > .content": { color: theme.gray3 },
@@ -145,6 +146,8 @@ function makeClasses(theme: Theme, font: FontMetrics) {
       ...shared,
       "> .content": {
         color: "transparent",
+        // High contrast would give it a colour.
+        forcedColorAdjust: "none",
         height: mobileLayout ? 6 : 30,
         cursor: "default",
         caretColor: "transparent",

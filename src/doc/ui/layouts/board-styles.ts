@@ -246,6 +246,8 @@ function ringBullet(theme: Theme, middle: number, halo: StyleRecord): StyleRecor
             "&:hover::before": { content: "''", position: "absolute", inset: -9, zIndex: -1, ...halo },
           }),
     },
+    // The diamond stands beside the chevron.
+    ...(mobileLayout && { "&.name > .bullet.diamond ~ .content": { paddingRight: BULLET_ROOM + 24 } }),
     "&.name:hover > .bullet.bullet, .boardCard:hover > &.name > .bullet.bullet": { opacity: 1 },
     "&.name > .bullet.bullet.diamond": { opacity: 1 },
     "&.name:not(:hover) > .bullet.bullet.diamond::after": { border: "none" },

@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef, useState } from "react"
+import { type RefObject, useLayoutEffect, useRef } from "react"
 import { ioc } from "../../../metal/registries"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { useWindowResize } from "../../../org/kit/hooks/use-window-resize"
@@ -19,10 +19,10 @@ import { PLACED_CONTROLS } from "../item/row-styles"
 import {
   countedRows,
   fixedRenderBudget,
-  type ScrollData,
   ScrollDirection,
+  useColumnWindow,
   useContainerEdgeScroll,
-  useHorizontalRenderCount,
+  useFirstMatch,
   useScrollMemory,
 } from "../window"
 import { withBoardStyles } from "./board-styles"
@@ -60,24 +60,27 @@ function BoardColumnsStrip(props: LayoutProps) {
   useWindowResize(useRedraw())
   useWindowWidth(strip, !isRoot)
 
-  const columns = getVisibleChildItems(item)
+  const shown = getVisibleChildItems(item)
+  const backlinks = shown.find(column => column.isBacklinkRoot)
+  const columns = shown.filter(column => column !== backlinks)
   const slotWidth = appState.searchQuery ? BOARD_SEARCH_COLUMN_WIDTH : BOARD_COLUMN_SLOT_WIDTH
   // On a phone the next column always shows its edge.
   const inWindow = Math.ceil(window.innerWidth / Math.min(slotWidth, 0.9 * window.innerWidth))
-  const fitting = useHorizontalRenderCount(strip, item, columns, inWindow, slotWidth)
-  const [saved] = useState(() => (item.scrollData as ScrollData | undefined)?.initialMaxToRender ?? 0)
-  const count = Math.max(fitting, saved)
-  const remember = useScrollMemory(strip, item, fitting)
+  const isSearching = appState.searchQuery !== ""
+  const { drawn, leftOut, columnWidth } = useColumnWindow(strip, item, columns, inWindow, slotWidth, isSearching)
+  const remember = useScrollMemory(strip, item, columnWidth, isSearching)
+  useFirstMatch(strip, columns, appState.searchQuery)
   const edges = useContainerEdgeScroll(strip, ScrollDirection.Horizontal, ...EDGE_SCROLL)
 
-  const backlinks = columns.find(column => column.isBacklinkRoot)
-  const leftOut = Math.max(0, columns.length - (backlinks ? 1 : 0) - count)
   return (
     <ChildrenList
       {...props}
       expanded
       isMainContainer
-      maxToRenderByParent={{ ...fixedRenderBudget(item, count), ...(backlinks && fixedRenderBudget(backlinks, 0)) }}
+      maxToRenderByParent={{
+        [item.id]: { value: columns.length, checkSum: 0, drawn: backlinks ? [...drawn, backlinks] : drawn },
+        ...(backlinks && fixedRenderBudget(backlinks, 0)),
+      }}
       childrenRef={strip}
       className={HORIZONTAL_BOX_CLASS}
       onPointerMove={edges.onPointerMoveWhenDragging}
@@ -87,7 +90,7 @@ function BoardColumnsStrip(props: LayoutProps) {
         ioc.maybe("moving")?.placeDropLineIfNeeded()
       }}
     >
-      <ListEndSpacer horizontal spaceAfter={leftOut * slotWidth} print={appState.print} />
+      <ListEndSpacer horizontal spaceAfter={leftOut * columnWidth} print={appState.print} />
       {drawAddButton(item, "addColumnButton", "Add a column")}
     </ChildrenList>
   )

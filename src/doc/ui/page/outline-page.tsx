@@ -1,5 +1,6 @@
 import { type FunctionComponent, type PropsWithChildren, type ReactNode, useMemo } from "react"
 import { hooks, ioc, uiDecorators } from "../../../metal/registries"
+import { ErrorBoundary } from "../../../org/errors/error-boundary"
 import { GridOverlay } from "../../../org/kit/primitives/grid-overlay"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
@@ -9,11 +10,11 @@ import { isBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
 import { itemSelectionDocumentClickHandler } from "../../commands/selection"
 import { LayoutContext } from "../children/layout-context"
-import type { RowAppState } from "../item/layout-props"
+import type { LayoutProps, RowAppState } from "../item/layout-props"
 import { BULLET_LAYOUT_STYLES } from "../layouts/bullet-styles"
 import { ItemLayout } from "../layouts/item-layout"
 import { fileDropHandlers, useFileDragEnd } from "./file-drop-zone"
-import { pageClass } from "./page-styles"
+import { noticeHeightIn, pageClass } from "./page-styles"
 import { useSidewaysReach } from "./use-sideways-reach"
 
 declare module "../../../metal/keys" {
@@ -46,6 +47,22 @@ const backgroundImageClass = cssClass({
   "@media print": { display: "none" },
 })
 
+/**
+ * Costs only the item that can't be drawn. Boundaries around thousands of rows take time, so they come when the page has
+ * failed without them.
+ */
+const GuardedLayout = (props: LayoutProps) => (
+  <ErrorBoundary fallback={() => brokenRow} retryFor={props.version}>
+    <ItemLayout {...props} />
+  </ErrorBoundary>
+)
+
+const brokenRow = (
+  <p role="alert" className={cssClass({ margin: "4px 0 4px 24px", fontStyle: "italic" })}>
+    This item couldn't be shown. Nothing in it has been lost.
+  </p>
+)
+
 /** The sheet in the middle of the window: the zoomed item and everything below it. */
 export function OutlinePage(): ReactNode {
   const item = useAppStateSelector(state => state?.currentItem)
@@ -66,10 +83,10 @@ function ZoomedItemPage({ item }: { item: Item }) {
   const isFullWidth = Boolean(appState.settings.features.full_width_page)
   const isBoardPage = isBoard(item)
   const showsSearchBox = useAppStateSelector(state => Boolean(state?.searchQuery || state?.searchFocused))
-  const isOffline = useAppStateSelector(state => Boolean(state?.isOffline))
+  const noticeHeight = useAppStateSelector(noticeHeightIn)
   const sheetClass = useMemo(
-    () => pageClass(theme, { isFullWidth, isSearching, isBoardPage, showsSearchBox, isOffline }),
-    [theme, isFullWidth, isSearching, isBoardPage, showsSearchBox, isOffline],
+    () => pageClass(theme, { isFullWidth, isSearching, isBoardPage, showsSearchBox, noticeHeight }),
+    [theme, isFullWidth, isSearching, isBoardPage, showsSearchBox, noticeHeight],
   )
   const classes = [
     "page active",
@@ -78,6 +95,21 @@ function ZoomedItemPage({ item }: { item: Item }) {
     appState.showCompleted && "showCompleted",
     ...hooks("page:classes", { currentItem: item, classes: [] }, value => value.classes),
   ]
+  const drawItems = (Layout: FunctionComponent<LayoutProps>) => (
+    <LayoutContext value={Layout}>
+      <ItemLayout
+        key={item.id}
+        item={item}
+        version={item.version}
+        appState={appState}
+        isRoot
+        depth={0}
+        itemTypeContext={rootContext}
+        maxToRenderByParent={noBudgets}
+        styles={BULLET_LAYOUT_STYLES}
+      />
+    </LayoutContext>
+  )
   return (
     <main className="pageContainer" onMouseDown={itemSelectionDocumentClickHandler}>
       {theme.backgroundImage && (
@@ -92,19 +124,9 @@ function ZoomedItemPage({ item }: { item: Item }) {
       <div className={classes.filter(Boolean).join(" ")} {...fileDropHandlers}>
         {uiDecorators("page:extras:top", ({ extras }) => extras.map(drawExtra), { item, extras: [] })}
         {uiDecorators("page:search:counter", null, { style: {}, hideCompleted: false })}
-        <LayoutContext value={ItemLayout}>
-          <ItemLayout
-            key={item.id}
-            item={item}
-            version={item.version}
-            appState={appState}
-            isRoot
-            depth={0}
-            itemTypeContext={rootContext}
-            maxToRenderByParent={noBudgets}
-            styles={BULLET_LAYOUT_STYLES}
-          />
-        </LayoutContext>
+        <ErrorBoundary fallback={() => drawItems(GuardedLayout)} retryFor={item}>
+          {drawItems(ItemLayout)}
+        </ErrorBoundary>
         {uiDecorators("page:suggestions")}
         {showGrids && <GridOverlay />}
       </div>

@@ -3,8 +3,12 @@ import type { StyleRecord } from "../../../org/kit/style/style-record"
 import type { Theme } from "../../../org/kit/style/theme"
 import { HEADER_HEIGHT, SMALL_SCREEN, TOUCH_BAR_HEIGHT, TOUCH_SEARCH_HEIGHT } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
+import type { AppState } from "../../../org/state/app-state"
 
-type Sheet = Record<"isFullWidth" | "isSearching" | "isBoardPage" | "showsSearchBox" | "isOffline", boolean>
+interface Sheet extends Record<"isFullWidth" | "isSearching" | "isBoardPage" | "showsSearchBox", boolean> {
+  /** Of what stands below a phone's top bar. */
+  noticeHeight: number
+}
 
 /** The page's side paddings. A board's strip reads them too. */
 const sidePaddings = (left: number, right: number) => ({
@@ -14,12 +18,15 @@ const sidePaddings = (left: number, right: number) => ({
 const left = "var(--page-padding-left)"
 const right = "var(--page-padding-right)"
 
-export const OFFLINE_NOTICE_HEIGHT = 25
+const OFFLINE_NOTICE_HEIGHT = 25
+
+/** A message lies over the offline notice. */
+export const noticeHeightIn = (state: AppState | null): number =>
+  Math.max(state?.isOffline ? OFFLINE_NOTICE_HEIGHT : 0, state?.messageHeight ?? 0)
 
 /** As wide as the screen, between the bar at its top and the one at its bottom. */
-function touchSheet({ isBoardPage, showsSearchBox, isOffline }: Sheet): StyleRecord {
-  const covered =
-    TOUCH_BAR_HEIGHT + (showsSearchBox ? TOUCH_SEARCH_HEIGHT : 0) + (isOffline ? OFFLINE_NOTICE_HEIGHT : 0)
+function touchSheet({ isBoardPage, showsSearchBox, noticeHeight }: Sheet): StyleRecord {
+  const covered = TOUCH_BAR_HEIGHT + (showsSearchBox ? TOUCH_SEARCH_HEIGHT : 0) + noticeHeight
   return {
     ...sidePaddings(40, 40),
     [SMALL_SCREEN]: sidePaddings(16, 24),

@@ -127,8 +127,8 @@ export function countRows(item: Item): number {
 /** Whether an item has a row where its parent is open. */
 export function isRowShown(item: Item): boolean {
   const { identity } = item
-  // Items inside a mirror are made level by level.
-  if (identity.mirroringMetadata && (item.isMirror() || (item.isExpanded && !identity.isCircular))) {
+  // What is inside a mirror is made only where it is open.
+  if (identity.mirroringMetadata && item.isExpanded && (item.isMirror() || !identity.isCircular)) {
     item.initChildrenIfNeeded()
   }
   return item.isBacklinkRoot || isItemVisible(item)

@@ -109,7 +109,12 @@ export class RowWindow {
     if (startsOver) {
       this.mustJump = true
       this.passed = 0
-      if (!this.isPage) this.scroller.scrollTop = 0
+      if (!this.isPage) {
+        // After the search it comes back to its place.
+        if (!this.searchQuery) this.remember()
+        else if (!searchQuery) this.target = leftAt.get(root)
+        this.scroller.scrollTop = 0
+      }
     }
     this.root = root
     this.lineHeight = lineHeight

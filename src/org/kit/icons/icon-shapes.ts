@@ -47,7 +47,6 @@ import textOutdentSolid from "@phosphor-icons/core/bold/text-outdent-bold.svg?ra
 import textStrikethroughSolid from "@phosphor-icons/core/bold/text-strikethrough-bold.svg?raw"
 import textUnderlineSolid from "@phosphor-icons/core/bold/text-underline-bold.svg?raw"
 import xSolid from "@phosphor-icons/core/bold/x-bold.svg?raw"
-import alarmSolid from "@phosphor-icons/core/fill/alarm-fill.svg?raw"
 import bellSolid from "@phosphor-icons/core/fill/bell-fill.svg?raw"
 import bellRingingSolid from "@phosphor-icons/core/fill/bell-ringing-fill.svg?raw"
 import bugSolid from "@phosphor-icons/core/fill/bug-fill.svg?raw"
@@ -102,7 +101,6 @@ import warningCircleSolid from "@phosphor-icons/core/fill/warning-circle-fill.sv
 import warningSolid from "@phosphor-icons/core/fill/warning-fill.svg?raw"
 import xCircleSolid from "@phosphor-icons/core/fill/x-circle-fill.svg?raw"
 import youtubeLogoSolid from "@phosphor-icons/core/fill/youtube-logo-fill.svg?raw"
-import alarm from "@phosphor-icons/core/regular/alarm.svg?raw"
 import arrowDown from "@phosphor-icons/core/regular/arrow-down.svg?raw"
 import arrowLeft from "@phosphor-icons/core/regular/arrow-left.svg?raw"
 import arrowLineLeft from "@phosphor-icons/core/regular/arrow-line-left.svg?raw"
@@ -207,7 +205,6 @@ import youtubeLogo from "@phosphor-icons/core/regular/youtube-logo.svg?raw"
 
 /** The drawing behind each icon name: in outline, and solid. Letters and arrows have no inside to fill: theirs is bold. */
 export const iconShapes = {
-  "alarm-snooze": [alarm, alarmSolid],
   "arrow-down": [arrowDown, arrowDownSolid],
   "arrow-left": [arrowLeft, arrowLeftSolid],
   "arrow-right": [arrowRight, arrowRightSolid],

@@ -72,7 +72,10 @@ export function CloseButton({ onClose, shortcutHint, style, handleEsc = false }:
 /** Of the cross and its hint. They hang above their place in the text: below it they would make each dialog scroll. */
 const HEIGHT = 40
 
-/** The cross in the upper right corner of a dialog, as its last child. It stays there while the dialog scrolls. */
+/**
+ * The cross in the upper right corner of a dialog, as a child of its box. It stays there while the dialog scrolls, and
+ * wherever it stands among the other children, which may take no room themselves.
+ */
 export function CornerCloseButton(props: Props) {
   const { dialogBackground } = useTheme()
   const look = {
@@ -84,7 +87,7 @@ export function CornerCloseButton(props: Props) {
     boxShadow: `0 0 0 8px ${dialogBackground}`,
   } as const
   return (
-    <div className={cssClass({ position: "sticky", bottom: `calc(100% - ${HEIGHT}px)`, height: 0 })}>
+    <div className={cssClass({ position: "sticky", top: HEIGHT, bottom: `calc(100% - ${HEIGHT}px)`, height: 0 })}>
       <CloseButton {...props} style={look} />
     </div>
   )

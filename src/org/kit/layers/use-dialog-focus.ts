@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type KeyboardEvent, type Ref, useEffect, useLayoutEffect, useRef } from "react"
+import { type KeyboardEvent, type Ref, useEffect, useLayoutEffect, useRef } from "react"
 import { view } from "../../ports/view"
 import { tabStops } from "./tab-stops"
 
@@ -6,9 +6,6 @@ let openDialogs = 0
 
 /** A dialog covers the page: keys that change what lies behind must not act. */
 export const isDialogOpen = () => openDialogs > 0
-
-/** The page's own handlers would put the items that are selected behind the dialog into the clipboard. */
-const keepInside = (event: ClipboardEvent) => event.stopPropagation()
 
 /**
  * Keeps the keyboard in an open dialog: the focus goes in when it opens, Tab goes round inside, and the place that had
@@ -68,7 +65,17 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
     if (box.current!.contains(document.activeElement)) lastFocused.current = document.activeElement as HTMLElement
   })
 
-  useEffect(() => nameDialog(box.current!), [])
+  useEffect(() => {
+    const element = box.current!
+    const observer = new MutationObserver(() => {
+      nameDialog(element)
+      // The control that had the focus has gone without a drawing of the whole dialog. Tab would go on in the page behind.
+      if (hasFocus.current && document.activeElement === document.body) element.focus({ preventScroll: true })
+    })
+    nameDialog(element)
+    observer.observe(element, { subtree: true, childList: true, characterData: true })
+    return () => observer.disconnect()
+  }, [])
 
   return {
     ref(element: HTMLDivElement | null) {
@@ -76,24 +83,15 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
       if (typeof ref === "function") return ref(element)
       if (ref) ref.current = element
     },
-    onCopy: keepInside,
-    onCut: keepInside,
-    onPaste: keepInside,
     onKeyDown: goRoundInside,
   }
 }
 
 /** A dialog is called by its heading, else by its first paragraph or field. They may come later, or change. */
-function nameDialog(element: HTMLElement): () => void {
-  const name = () => {
-    const source = element.querySelector("h1, h2") ?? element.querySelector(".paragraph")
-    const field = element.querySelector("input[aria-label]")?.getAttribute("aria-label")
-    element.setAttribute("aria-label", source?.textContent.slice(0, 200) || field || "Dialog")
-  }
-  name()
-  const observer = new MutationObserver(name)
-  observer.observe(element, { subtree: true, childList: true, characterData: true })
-  return () => observer.disconnect()
+function nameDialog(element: HTMLElement): void {
+  const source = element.querySelector("h1, h2") ?? element.querySelector(".paragraph")
+  const field = element.querySelector("input[aria-label]")?.getAttribute("aria-label")
+  element.setAttribute("aria-label", source?.textContent.slice(0, 200) || field || "Dialog")
 }
 
 function goRoundInside(event: KeyboardEvent<HTMLDivElement>) {

@@ -170,7 +170,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
       aria-label={label}
       aria-haspopup="menu"
       aria-expanded={open}
-      className={`menu ${className ? `${className} ` : ""}${cssClass({ position: "relative", borderRadius: 18, outline: "none", ...focusRing })}`}
+      className={`menu ${className ? `${className} ` : ""}${cssClass({ position: "relative", borderRadius: 18, outline: "none", ...(button !== undefined && focusRing) })}`}
       onMouseDown={press}
       onClick={click}
       onKeyDown={keyDown}

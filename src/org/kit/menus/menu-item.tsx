@@ -16,7 +16,7 @@ import type { StyleRecord } from "../style/style-record"
 import type { Theme } from "../style/theme"
 import { useTheme } from "../style/theme-context"
 import { units } from "../style/units"
-import { announce } from "./announce"
+import { useSelectedAnnouncement } from "./announce"
 
 export interface MenuItemProps {
   label?: ReactNode
@@ -64,11 +64,11 @@ function MenuRow(props: MenuItemProps) {
   const font = useFont()
   const row = useRef<HTMLAnchorElement>(null)
 
+  const isRead = isSelected && isInKeyboardMode
   useLayoutEffect(() => {
-    if (!isSelected || !isInKeyboardMode || !row.current) return
-    scrollInMenu(row.current)
-    announce(row.current.textContent ?? "")
-  }, [isSelected, isInKeyboardMode])
+    if (isRead && row.current) scrollInMenu(row.current)
+  }, [isRead])
+  useSelectedAnnouncement(() => isRead && row.current)
 
   const choose = (event: MouseEvent<HTMLAnchorElement>) => {
     if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey || event.button === 1) return
@@ -142,7 +142,8 @@ function MenuRow(props: MenuItemProps) {
             </span>
           )}
           {label}
-          {clarifyingText && <span className={cssClass({ color: light, marginLeft: 6 })}>{clarifyingText}</span>}
+          {clarifyingText && <span className={cssClass({ color: light, marginLeft: 2 })}> {clarifyingText}</span>}
+          {badge && " "}
           {badge && <span className={cssClass(badgeLook)}>{badge}</span>}
         </div>
         {shortcut && !platformFlags.mobileLayout && (
@@ -164,7 +165,7 @@ const badgeLook: StyleRecord = {
   // In a row that is too narrow it goes as a whole.
   display: "inline-block",
   verticalAlign: 1,
-  marginLeft: 6,
+  marginLeft: 2,
   padding: 3,
   borderRadius: 3,
   background: COLOR_GRAY_4,

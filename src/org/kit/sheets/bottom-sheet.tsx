@@ -10,6 +10,7 @@ import {
 } from "react"
 import { ErrorBoundary } from "../../errors/error-boundary"
 import { platformFlags } from "../../platform/flags"
+import { scrollBehavior } from "../../platform/stillness"
 import { shell } from "../../ports/shell"
 import { useAppStateSelector } from "../../state/react-bindings"
 import { useBackGesture } from "../hooks/use-back-gesture"
@@ -55,12 +56,14 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
 
   const all = flatChildren(children)
   const entries = all.filter(isMenuEntry)
-  const [selected, setSelected] = useSelectedIndex(all, overScreen && platformFlags.mobileLayout ? -1 : 0)
+  const [selected, setSelected] = useSelectedIndex(all)
+  // Where no keyboard shows, a highlighted entry would pass for the one that is set.
+  const isHighlighted = !(overScreen && platformFlags.mobileLayout)
 
   useLayoutEffect(() => {
     moveTo(0)
     point.current?.style.setProperty("scroll-margin-bottom", `${maxHeight}px`)
-    point.current?.scrollIntoView({ block: "nearest", inline: "nearest", behavior: "smooth" })
+    point.current?.scrollIntoView({ block: "nearest", inline: "nearest", behavior: scrollBehavior() })
   }, [maxHeight, moveTo])
 
   const isClosing = useRef(false)
@@ -84,11 +87,16 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
     close()
   }
 
-  useEnter(() => {
+  useEnter(target => {
+    // A control inside that has the focus takes the key itself.
+    if (sheet.current?.contains(target)) return false
     const entry = entries[selected]
-    if (!entry) return false
-    if (!entry.props.disabled) choose(entry)
-    return true
+    if (entry && !entry.props.disabled) choose(entry)
+    if (entry || entries.length || selected < 0 || !isMenu) return Boolean(entry)
+    // The entries stand in groups.
+    const first = sheet.current?.querySelector<HTMLElement>("[role^=menuitem]:not(:disabled, [aria-disabled=true])")
+    first?.click()
+    return Boolean(first)
   })
 
   const hasRoom = maxHeight > ONE_ROW
@@ -97,7 +105,7 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
     .map(child => {
       if (!isMenuEntry(child)) return child
       const index = entries.findIndex(entry => entry.props.label === child.props.label)
-      return cloneElement(child, { isSelected: index === selected, onSelect: () => choose(child) })
+      return cloneElement(child, { isSelected: isHighlighted && index === selected, onSelect: () => choose(child) })
     })
 
   return (
@@ -169,26 +177,23 @@ function useSheetSpring(sheet: React.RefObject<HTMLDivElement | null>): (bottom:
   return moveTo
 }
 
-/**
- * The entry that Enter would choose: `first` whenever the sheet shows something else, -1 for none. Where no keyboard
- * shows, a highlighted entry would pass for the one that is set.
- */
-function useSelectedIndex(children: ReactNode[], first: number): [number, (index: number) => void] {
-  const [selected, setSelected] = useState(first)
+/** The entry that Enter chooses: the first whenever the sheet shows something else, -1 for none. */
+function useSelectedIndex(children: ReactNode[]): [number, (index: number) => void] {
+  const [selected, setSelected] = useState(0)
   const shown = useRef(children)
   useLayoutEffect(() => {
-    if (!showTheSame(shown.current, children)) setSelected(first)
+    if (!showTheSame(shown.current, children)) setSelected(0)
     shown.current = children
   })
   return [selected, setSelected]
 }
 
-function useEnter(press: () => boolean): void {
+function useEnter(press: (target: Node) => boolean): void {
   const latest = useRef(press)
   latest.current = press
   useEffect(() => {
     const listener = (event: KeyboardEvent) => {
-      if (event.key !== "Enter" || event.isComposing || !latest.current()) return
+      if (event.key !== "Enter" || event.isComposing || !latest.current(event.target as Node)) return
       event.preventDefault()
       event.stopImmediatePropagation()
     }

@@ -6,6 +6,7 @@ import { platformFlags } from "../../../../org/platform/flags"
 import { touchLayout } from "../../../../org/ports/touch"
 import type { Item } from "../../../classes/item"
 import type { Reference } from "../../../classes/reference"
+import { tellAdded } from "../../../editing/create"
 import { type ContentElement, rowToEdit } from "../../../screen/rows"
 import { type ContentText, contentTextFromElement } from "../../../text/content-text"
 import { runInOperationBatchSynchronously } from "../../../undo/batches"
@@ -105,6 +106,7 @@ function create(parent: Item, priority: number, name: ContentText | undefined, f
   // A feature may refuse the new item: the text that it was to take must then stay where it is.
   if (!created) return undefined
   finish()
+  tellAdded([created])
   trackItemCreated(created.projectReference)
   return created
 }

@@ -2,6 +2,7 @@ import { ioc } from "../../../../metal/registries"
 import { shell } from "../../../../org/ports/shell"
 import type { Item } from "../../../classes/item"
 import { hasVisibleChildren } from "../../../classes/item-visibility"
+import { walkOriginals } from "../../../classes/mirrors/originals-once"
 import type { Row } from "../../../screen/rows"
 import { shouldShowCompletedProjects } from "../../completion"
 import { clickExpandButton, collapseAllDescendantsOfProject, expandAllDescendantsOfProject } from "../../expansion"
@@ -18,14 +19,28 @@ function* levelsBelow(top: Item): Generator<Item[]> {
   }
 }
 
-const isClosed = (item: Item) => !item.isVisuallyExpanded && hasVisibleChildren(item)
+/** What can still be opened on the page. A mirror of what stands there anyway would only show the same again. */
+function closedBelow(top: Item): Item[] {
+  const closed: Item[] = []
+  walkOriginals([top], item => {
+    item.initChildrenIfNeeded()
+    if (item === top || item.isVisuallyExpanded) return item.potentiallyVisibleChildren
+    if (hasVisibleChildren(item)) closed.push(item)
+    return []
+  })
+  return closed
+}
 
 function highestClosed(top: Item): Item[] {
-  for (const level of levelsBelow(top)) {
-    const closed = level.filter(isClosed)
-    if (closed.length) return closed
+  let highest: Item[] = []
+  let highestLevel = Number.POSITIVE_INFINITY
+  for (const item of closedBelow(top)) {
+    const { level } = item
+    if (level < highestLevel) highest = []
+    highestLevel = Math.min(level, highestLevel)
+    if (level === highestLevel) highest.push(item)
   }
-  return []
+  return highest
 }
 
 function deepestOpen(top: Item): Item[] {
@@ -68,6 +83,6 @@ export const toggleFolding = inContent(({ event, row, item }) => {
   event.preventDefault()
   if (!item) return
   if (!isWholePage(row)) void clickExpandButton(row, true, true)
-  else if (highestClosed(item).length) expandAllDescendantsOfProject(row)
+  else if (closedBelow(item).length) expandAllDescendantsOfProject(row)
   else collapseAllDescendantsOfProject(row)
 })

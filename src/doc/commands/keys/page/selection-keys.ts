@@ -1,15 +1,14 @@
-import { cannedNotices, NoticeType, showNotice } from "../../../../org/messages"
 import type { Item } from "../../../classes/item"
 import { keepRowsInView } from "../../../screen/pointer"
 import { copyMirrorLinks } from "../../clipboard"
-import { indentOrOutdent, moveProjectsUpOrDown } from "../../items"
-import { getSelectedItemsInOrder } from "../../selection"
+import { indentOrOutdent, moveProjectsUpOrDown, tellOfMirrors } from "../../items"
+import { itemsMeantByKeys } from "../../selection"
 
 /** Runs an action on the selected items that may be changed. */
 function onSelection(action: (items: Item[]) => void) {
   return (event: KeyboardEvent): void => {
     event.preventDefault()
-    const items = getSelectedItemsInOrder().filter(item => !item.projectReference.isInReadOnlyTree())
+    const items = itemsMeantByKeys().filter(item => !item.projectReference.isInReadOnlyTree())
     if (items.length) action(items)
   }
 }
@@ -26,8 +25,7 @@ export const moveSelection = (direction: "up" | "down") =>
 /** The next paste makes mirrors of the selected items. */
 export function copyMirrorsOfSelectedItems(event?: Event): void {
   event?.preventDefault()
-  const items = getSelectedItemsInOrder()
+  const items = itemsMeantByKeys()
   if (!items.length) return
-  copyMirrorLinks(items)
-  showNotice(cannedNotices.mirrorCopiedNotice, NoticeType.mirrorUrlCopied, 30_000)
+  tellOfMirrors(copyMirrorLinks(items))
 }

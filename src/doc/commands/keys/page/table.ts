@@ -22,7 +22,7 @@ import { deleteItemSelectedProjects } from "../../items"
 import { keepCaret } from "../../items/keep-caret"
 import { navigate, navigateBackward, navigateForward } from "../../location"
 import { print } from "../../page"
-import { expandItemSelectionUpOrDown, getSelectedItems, itemSelectAll } from "../../selection"
+import { expandItemSelectionUpOrDown, itemSelectAll, itemsMeantByKeys } from "../../selection"
 import { addGlobalKeyboardShortcut, type KeyBinding } from "../../shortcuts"
 import { copyMirrorsOfSelectedItems, indentSelection, moveSelection, outdentSelection } from "./selection-keys"
 
@@ -68,9 +68,11 @@ const whenNothingFocused = (action: () => void) => (event: KeyboardEvent) => {
   if (nothingFocused()) prevented(action)(event)
 }
 /** In text the same keys select words or lines, which is left to the browser. */
-const whileSelected = (action: (event: KeyboardEvent) => void) => (event: KeyboardEvent) => {
-  if (getSelectedItems().length) action(event)
-}
+const whileSelected =
+  <A extends unknown[]>(action: (...args: A) => void) =>
+  (...args: A) => {
+    if (itemsMeantByKeys().length) action(...args)
+  }
 const runHook = (name: Parameters<typeof hooks>[0] & `keyboard-shortcut:${string}`) => (event: KeyboardEvent) =>
   hooks(name, event, undefined)
 
@@ -127,8 +129,8 @@ const bindings: KeyBinding<KeyboardEvent>[] = [
   [prevented(() => goToSiblingPage("next")), siblingKeys(0)],
   [navigateBackward, packagedApp ? ["ctrl+[", "meta+["] : []],
   [navigateForward, packagedApp ? ["ctrl+]", "meta+]"] : []],
-  [prevented(completeItemSelectedProjects), ["ctrl+return", "meta+return"]],
-  [prevented(() => deleteItemSelectedProjects()), ["ctrl+shift+backspace", "meta+shift+backspace"]],
+  [prevented(whileSelected(completeItemSelectedProjects)), ["ctrl+return", "meta+return"]],
+  [prevented(whileSelected(() => deleteItemSelectedProjects())), ["ctrl+shift+backspace", "meta+shift+backspace"]],
   [pressTab, ["tab"]],
   [unlessTabWalks(outdentSelection), ["shift+tab"]],
   [whileSelected(moveSelection("up")), [`${moving}+shift+up`, "meta+shift+up"]],
@@ -159,7 +161,7 @@ export function registerPageKeys(): void {
 }
 
 function deleteSelection(event: KeyboardEvent): boolean {
-  if (!nothingFocused() || !getSelectedItems().length) return false
+  if (!itemsMeantByKeys().length) return false
   event.preventDefault()
   return deleteItemSelectedProjects(20)
 }

@@ -4,12 +4,13 @@ import { ajax } from "../../../../org/envoy"
 import { reportLog } from "../../../../org/errors/report"
 import { TextInput, type TextInputHandle, type TextInputProps } from "../../../../org/kit/controls/text-input"
 import { Icon } from "../../../../org/kit/icons/icon"
-import { HoverTooltip } from "../../../../org/kit/primitives/hover-tooltip"
 import { Spinner } from "../../../../org/kit/primitives/spinner"
-import { COLOR_GRAY_1, COLOR_GREEN_DARK, COLOR_RED } from "../../../../org/kit/style/colors"
+import { COLOR_GREEN_DARK, COLOR_RED } from "../../../../org/kit/style/colors"
 import { cssClass } from "../../../../org/kit/style/css-class"
 import { pageGlobals } from "../../../../org/platform/page-globals"
 import { getAppState } from "../../../../org/state/store"
+import { handleSudoDemand } from "../mfa/sudo-demand"
+import { showSettingsDialog } from "../open-dialog"
 
 /** How the service answers a change of the account. `__all__` holds the errors that belong to no one field. */
 export interface AccountReply {
@@ -27,9 +28,8 @@ interface Props<Reply> extends Omit<TextInputProps, "value" | "defaultValue"> {
   /** What is saved already: leaving the field with this text sends nothing. */
   defaultValue?: string
   defaultError?: string
+  /** Stands below the field until the text is changed. */
   successMessage?: ReactNode
-  /** The message stays until the user clicks elsewhere, since there is more in it than a glance takes in. */
-  keepsMessage?: boolean
   /** Why the present text can't be saved. */
   externalValidation?: string
   onSuccess(reply: Reply, text: string): void
@@ -39,15 +39,14 @@ type Status = "idle" | "saving" | "saved" | { error: string }
 
 /** A text field that saves itself when it loses the focus, and on Enter. */
 export function SettingsField<Reply extends AccountReply>(props: Props<Reply>) {
-  const { endpoint, defaultError, successMessage, keepsMessage, externalValidation, onSuccess, ...inputProps } = props
+  const { endpoint, defaultError, successMessage, externalValidation, onSuccess, ...inputProps } = props
   const input = useRef<TextInputHandle>(null)
-  const row = useRef<HTMLDivElement>(null)
   const { status, clear, save } = useSaving(props)
   const error = typeof status === "object" ? status.error : undefined
 
   useEffect(() => {
-    if (status !== "saved" || keepsMessage) return
-    const timer = setTimeout(clear, successMessage ? 6000 : 3000)
+    if (status !== "saved" || successMessage) return
+    const timer = setTimeout(clear, 3000)
     return () => clearTimeout(timer)
   }, [status])
 
@@ -60,34 +59,44 @@ export function SettingsField<Reply extends AccountReply>(props: Props<Reply>) {
   }
 
   return (
-    <div ref={row} className={cssClass({ display: "flex", alignItems: "center", flexGrow: 1 })}>
-      <TextInput
-        {...inputProps}
-        ref={input}
-        onChange={event => {
-          if (props.value !== undefined) unsaved.current = event.target.value
-          props.onChange?.(event)
-        }}
-        onBlur={saveText}
-        onKeyDown={event => event.key === "Enter" && !event.nativeEvent.isComposing && saveText()}
-      />
-      <div className={cssClass({ display: "flex", justifyContent: "center", flex: `0 0 ${STATUS_WIDTH}px` })}>
-        {status === "saving" && <Spinner />}
-        {status === "saved" && <Icon icon="check" title="Saved" style={{ color: COLOR_GREEN_DARK }} />}
-        {error && <Icon icon="times" title="Not saved" style={{ color: COLOR_RED }} />}
+    <div className={cssClass({ flexGrow: 1 })}>
+      <div className={cssClass({ display: "flex" })}>
+        <TextInput
+          {...inputProps}
+          ref={input}
+          error={error}
+          onChange={event => {
+            clear()
+            if (props.value !== undefined) unsaved.current = event.target.value
+            props.onChange?.(event)
+          }}
+          onBlur={saveText}
+          onKeyDown={event => event.key === "Enter" && !event.nativeEvent.isComposing && saveText()}
+        />
+        <div className={cssClass(statusLook)}>
+          {status === "saving" && <Spinner />}
+          {status === "saved" && <Icon icon="check" title="Saved" style={{ color: COLOR_GREEN_DARK }} />}
+          {error && <Icon icon="times" title="Not saved" style={{ color: COLOR_RED }} />}
+        </div>
       </div>
-      <HoverTooltip
-        visible={Boolean(error) || status === "saved"}
-        content={error ? <span role="alert">{error}</span> : successMessage}
-        theme={error ? "error" : "success"}
-        placement="bottom-start"
-        reference={row}
-        style={error ? undefined : { color: COLOR_GRAY_1 }}
-        onClickOutside={clear}
-      />
+      <div role="status" className={cssClass({ marginRight: STATUS_WIDTH, fontSize: 12, lineHeight: 1.4 })}>
+        {status === "saved" && successMessage}
+      </div>
     </div>
   )
 }
+
+/** As high as the field. */
+const statusLook = {
+  display: "flex",
+  flex: `0 0 ${STATUS_WIDTH}px`,
+  justifyContent: "center",
+  alignItems: "center",
+  height: 36,
+}
+
+/** The field that was saved after the settings had given way to a confirmation. It says so when they are back. */
+let savedMeanwhile: string | undefined
 
 function useSaving<Reply extends AccountReply>(props: Props<Reply>) {
   const [status, setStatus] = useState<Status>("idle")
@@ -98,6 +107,10 @@ function useSaving<Reply extends AccountReply>(props: Props<Reply>) {
   const isShown = useRef(true)
   useEffect(() => {
     isShown.current = true
+    if (savedMeanwhile === props.name) {
+      savedMeanwhile = undefined
+      setStatus("saved")
+    }
     return () => void (isShown.current = false)
   }, [])
 
@@ -114,16 +127,24 @@ function useSaving<Reply extends AccountReply>(props: Props<Reply>) {
     await send(text)
   }
 
-  async function send(text: string): Promise<void> {
+  async function send(text: string, isConfirmed = false): Promise<void> {
     const { endpoint, name, defaultError = problemWith("saving your change") } = latest.current
     const request = { next: text }
     running.current = request
     setStatus("saving")
     const body = new URLSearchParams({ [name]: text, clientId: getAppState().user.clientId ?? "" })
-    const reply = await ajax<Reply>(endpoint, { method: "POST", body }).catch(error => void reportLog(error))
+    const reply = await ajax<Reply>(endpoint, { method: "POST", body }).catch((error: unknown) => {
+      const goBack = () => void showSettingsDialog()
+      const retry = () => void send(text, true).then(goBack)
+      // Whoever has left the settings may be writing by now, and gets no dialog.
+      if (isShown.current && handleSudoDemand(error, retry, goBack)) return "confirm first"
+      reportLog(error)
+    })
     running.current = undefined
+    if (reply === "confirm first") return setStatus("idle")
     if (reply?.success) {
       setStatus("saved")
+      if (isConfirmed) savedMeanwhile = name
       latest.current.onSuccess(reply, text)
     } else fail(reply?.errors?.__all__?.join(" ") || defaultError)
 
@@ -133,7 +154,7 @@ function useSaving<Reply extends AccountReply>(props: Props<Reply>) {
     else await send(request.next)
   }
 
-  return { status, clear: () => setStatus("idle"), save }
+  return { status, clear: () => setStatus(status => (status === "saving" ? status : "idle")), save }
 }
 
 /** What is said when the service gave no reason. */

@@ -34,7 +34,7 @@ export function failureText(failure: unknown): string {
 
 /** Shows a narrow dialog that closes only through its own controls. */
 export function showMfaDialog(content: ReactNode): void {
-  ioc("dialogs").show(content, { roadblock: true, boxStyles: { width: 397 } })
+  ioc("dialogs").show(content, { roadblock: true, boxStyles: { width: 325 } })
 }
 
 /** Ends a flow: back to the settings if it began there. */
@@ -92,5 +92,9 @@ export function Recommendations({ names }: { names: string[] }) {
 /** A ref for where the keyboard goes when a step shows: the control that led there is gone. */
 export function takeFocus(element: HTMLElement | null): void {
   // A turn later: the key that ended the step before must not act on this one.
-  setTimeout(() => element?.focus({ preventScroll: true }))
+  setTimeout(() => {
+    // The step before may have been left at its end.
+    element?.closest(".dialog-box")?.scrollTo({ top: 0 })
+    element?.focus({ preventScroll: true })
+  })
 }

@@ -177,7 +177,7 @@ export function RecoveryCodesView({ codes, next, prev, children }: PropsWithChil
         Treat these codes with the same level of care that you would a password. We recommend a cloud based service such
         as <Recommendations names={["Lastpass", "1Password", "Keeper"]} />.
       </Text>
-      <div className={cssClass({ display: "flex", justifyContent: "center", gap: 8 })}>
+      <div className={cssClass({ display: "flex", justifyContent: "center", gap: 4, whiteSpace: "nowrap" })}>
         <KeepButton icon="copy" label="Copy" action={() => copyCodes(text)} />
         {!platformFlags.mobileLayout && <KeepButton icon="print" label="Print" action={() => printCodes(codes)} />}
         <KeepButton icon="arrow-down" label="Download" action={() => downloadCodes(text)} />
@@ -189,13 +189,7 @@ export function RecoveryCodesView({ codes, next, prev, children }: PropsWithChil
 
 function KeepButton({ icon, label, action }: { icon: IconName; label: string; action(): void }) {
   return (
-    <Button
-      type="button"
-      onClick={({ currentTarget }) => {
-        action()
-        currentTarget.focus()
-      }}
-    >
+    <Button type="button" onClick={action}>
       <Icon icon={icon} /> {label}
     </Button>
   )

@@ -15,18 +15,12 @@ const hidden: StyleRecord = {
   backgroundColor: COLOR_GRAY_8,
 }
 
-let copyBin: HTMLElement | null = null
 let pasteBin: HTMLElement | null = null
 
-/** Holds the selection without which the engine refuses a copy that no key of its own has asked for. */
-export const CopyBin = () => bin(element => (copyBin = element))
-
 /** Holds pasted content while it is read, so that features that tidy it up can ask how it looks. */
-export const PasteBin = () => bin(element => (pasteBin = element))
-
-const bin = (hold: (element: HTMLElement | null) => void) => (
+export const PasteBin = () => (
   <div
-    ref={element => hold(element)}
+    ref={element => void (pasteBin = element)}
     className={cssClass(hidden)}
     contentEditable
     suppressContentEditableWarning
@@ -35,5 +29,4 @@ const bin = (hold: (element: HTMLElement | null) => void) => (
   />
 )
 
-export const getCopyBin = () => copyBin
 export const getPasteBin = () => pasteBin
