@@ -184,6 +184,8 @@ test.each([
   ["the offer of search operators", "Escape 'is:'", "Complete", "'m'", "Mirror"],
 ])("%s says which entry is selected, also when the list changes under the selection", async (_, open, first, keys, next) => {
   const said = () => page.locator("body > [role=status]").textContent()
+  // A list that opens under the pointer is the pointer's.
+  await page.mouse.move(0, 0)
   await outline.press(open)
   await expect.poll(said).toBe(first)
   await outline.press(keys)

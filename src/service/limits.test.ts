@@ -2,7 +2,7 @@ import { readdirSync } from "node:fs"
 import { join } from "node:path"
 import { afterEach, beforeEach, expect, test } from "vitest"
 import { id, Person, TestService } from "../testing/service"
-import { plainText } from "./outline/plain-text"
+import { textAsHtml } from "./outline/text-as-html"
 import { keepFile } from "./storage/bounded-folder"
 
 let world: TestService
@@ -41,7 +41,7 @@ test.each([
 
 // Work that grows with the square of these sizes takes many minutes, in which nobody else would be served.
 test("a huge name and a huge list of patches are handled like any other", async () => {
-  expect(plainText("<".repeat(2 ** 20))).toHaveLength(4 * 2 ** 20)
+  expect(textAsHtml("<".repeat(2 ** 20))).toHaveLength(4 * 2 ** 20)
   const metadataPatches = Array.from({ length: 22_000 }, (_, at) => ({ op: "add", path: ["k", `k${at}`], value: 1 }))
   expect((await ann.push([["edit", { projectid, metadataPatches }]])).own!.ops[0]).not.toHaveProperty("server_data")
 })

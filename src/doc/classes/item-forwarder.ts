@@ -1,11 +1,11 @@
+import type { BehaviourOperation } from "./core-decorators"
 import type { Item } from "./item"
 
-/** Passes everything but the behaviour operations on to the object further in. */
-export interface ItemForwarder extends Item {}
+/** All members but the operations, the optional ones too. One that isn't passed on would always be undefined. */
+type Fields = { [Name in Exclude<keyof Item, (typeof operations)[number] | BehaviourOperation>]: Item[Name] }
 
 // biome-ignore format: a table
-// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: the operations are added below
-export class ItemForwarder {
+class FieldForwarder implements Fields {
   constructor(readonly item: Item) {}
 
   get identity() { return this.item.identity }
@@ -159,11 +159,14 @@ const operations = [
 ] as const
 
 for (const operation of operations) {
-  Object.defineProperty(ItemForwarder.prototype, operation, {
+  Object.defineProperty(FieldForwarder.prototype, operation, {
     configurable: true,
     writable: true,
-    value(this: ItemForwarder, ...args: unknown[]) {
+    value(this: FieldForwarder, ...args: unknown[]) {
       return (this.item as any)[operation](...args)
     },
   })
 }
+
+/** Passes everything but the behaviour operations on to the object further in. */
+export const ItemForwarder = FieldForwarder as unknown as new (item: Item) => Item & { readonly item: Item }

@@ -45,7 +45,8 @@ import {
   rowToEdit,
 } from "../screen/rows"
 import { contentTextFromElement } from "../text/content-text"
-import { getMainProjectTree, getProjectReferenceFromDomProject } from "../trees/lookups"
+import { getProjectReferenceFromDomProject } from "../trees/lookups"
+import { getMainProjectTree } from "../trees/registry"
 import { beforeWait, keepWrittenRow, untilCaretLeaves } from "./after-wait"
 import { lendCaret } from "./completion/caret-refuge"
 import { addChild } from "./items"

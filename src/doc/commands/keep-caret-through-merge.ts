@@ -53,7 +53,10 @@ export function keepCaretThroughMerge(
     return addItemToTopOfSelected()
   }
 
+  const wasReadOnly = focused.isReadOnly()
   return () => {
+    // The owner of a list may have closed it, or lets others only read it now.
+    if (!wasReadOnly && getFocusedItem()?.isReadOnly()) beforeTypingGoesOn(createInPlace)
     if (hasFocus() || getSelectedItems().length) return
     const page = getAppState().currentItem
     if (page?.toSource().id === sourceId) focus(page)

@@ -1,5 +1,6 @@
 import type { Provider } from "../../metal/app"
 import { setPageGlobal } from "../../org/platform/page-globals"
+import type { FeatureName } from "../../org/state/app-state"
 import { Feature, isFeatureOn } from "./feature"
 
 declare module "../../metal/keys" {
@@ -10,11 +11,11 @@ declare module "../../metal/keys" {
 
 /** The feature switches for code that reaches services by their keys. */
 export class FeatureService {
-  on(codename: string): boolean {
+  on(codename: FeatureName): boolean {
     return isFeatureOn(codename)
   }
 
-  off(codename: string): boolean {
+  off(codename: FeatureName): boolean {
     return !isFeatureOn(codename)
   }
 }
@@ -24,7 +25,7 @@ const featuresProvider: Provider = {
   register(app) {
     app.resolver("features", () => new FeatureService())
     setPageGlobal("Feature", Feature)
-    setPageGlobal("feature", (codename: string) => new Feature(codename))
+    setPageGlobal("feature", (codename: FeatureName) => new Feature(codename))
   },
 }
 

@@ -1,14 +1,14 @@
 import type { ReactNode } from "react"
 import { ioc } from "../../metal/registries"
 import { trackAppEvent } from "../../org/bookkeeper"
-import type { AppState, FeatureSwitches } from "../../org/state/app-state"
+import type { AppState, FeatureName, FeatureSwitches } from "../../org/state/app-state"
 import { getAppState, isAppStateInitialized } from "../../org/state/store"
 import { changeSettings } from "../settings/change-settings"
 import { sendSettings } from "../settings/settings-requests"
 
 /** A feature that the user may switch on and off. */
 export class Feature {
-  constructor(readonly codename: string) {}
+  constructor(readonly codename: FeatureName) {}
 
   /** The features that the service offers for switching. */
   static visible(state: AppState): Feature[] {
@@ -39,12 +39,12 @@ export class Feature {
 }
 
 /** False before the application state exists. */
-export function isFeatureOn(codename: string): boolean {
+export function isFeatureOn(codename: FeatureName): boolean {
   if (!isAppStateInitialized()) return false
   const { features } = getAppState().settings
   return Object.hasOwn(features, codename) && features[codename] === true
 }
 
-export function renderIfFeatureOn({ feature }: { feature: string }, render: () => ReactNode): ReactNode {
+export function renderIfFeatureOn({ feature }: { feature: FeatureName }, render: () => ReactNode): ReactNode {
   return isFeatureOn(feature) ? render() : null
 }

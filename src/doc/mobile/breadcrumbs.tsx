@@ -15,7 +15,7 @@ import { navigate } from "../commands/location"
 import { zoomTo } from "../commands/zoom"
 import { prefersStillness } from "../screen/motion"
 import { exitSearch } from "../search/actions"
-import { getMainProjectTree } from "../trees/lookups"
+import { getMainProjectTree } from "../trees/registry"
 import { bareButton, MobileTopBarButton } from "./controls"
 import { pageTransitionDuration } from "./two-slot-page"
 

@@ -1,3 +1,5 @@
+import type { FeatureName } from "../../org/state/app-state"
+
 /** A script that plays over the user's outline: it shows a step, waits for the user and reacts. */
 export type Guide = GuideStep[]
 
@@ -43,7 +45,7 @@ export interface GuideActions {
   rootMetadata: { metadata: Record<string, unknown> }
   starLocation: { target?: string; search?: string }
 
-  "feature-toggle": { feature: { codename: string; on?: boolean } }
+  "feature-toggle": { feature: { codename: FeatureName; on?: boolean } }
   "help-dialog": NoFields
   log: NoFields
   "video-show": { videoURL: string; size?: string; playing?: boolean; triggers?: VideoMark[] }

@@ -129,6 +129,14 @@ test.each([
       ["undelete", { projectid: "far" }],
     ],
   ],
+  [
+    "undelete",
+    true,
+    [
+      ["bulk_create", { project_trees: '[{"id":"far"}]' }, { was_noop: true }],
+      ["undelete", { projectid: "far" }],
+    ],
+  ],
   ["unreadable", false, [["bulk_create", { project_trees: "[" }]]],
 ] as const)("%s of something unknown: %s", (_name, expected, operations) => {
   const transaction = remote(...(operations as unknown as [string, object][]))

@@ -70,7 +70,8 @@ export function undeletesUnknownItem(tree: ProjectTree, transactions: OperationT
   try {
     const undeleted: string[] = []
     const created = new Set<string>()
-    for (const { type, data } of flattenTransactions(transactions)) {
+    for (const { type, data, server_data } of flattenTransactions(transactions)) {
+      if (server_data?.was_noop) continue
       if (type === "undelete") undeleted.push(data.projectid)
       else if (type === "create") created.add(data.projectid)
       else if (type === "bulk_create") {

@@ -4,12 +4,8 @@ import { account } from "../../org/ports/account"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import { getAppState } from "../../org/state/store"
 import { Location } from "../commands/location/location"
-import {
-  getMainProjectTree,
-  getProjectTreeByRootProjectId,
-  ROOT_PROJECTID,
-  resolveTruncatedVirtualProjectId,
-} from "../trees/lookups"
+import { getProjectTreeByRootProjectId, resolveTruncatedVirtualProjectId } from "../trees/lookups"
+import { getMainProjectTree, ROOT_PROJECTID } from "../trees/registry"
 
 declare module "../../metal/keys" {
   interface ReactorEvents {

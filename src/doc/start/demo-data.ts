@@ -1,8 +1,8 @@
-import type { FeatureDescription } from "../../org/state/app-state"
+import type { FeatureDescription, FeatureName } from "../../org/state/app-state"
 import type { InitializationData } from "../model/initialization-data"
 
 const description = "Try what is new before everybody else does"
-const codenames = ["beta_redirect", "embedding_third_party", "daily_notes", "dates", "help_button"]
+const codenames: FeatureName[] = ["beta_redirect", "embedding_third_party", "daily_notes", "dates", "help_button"]
 
 /** What a guide page starts from: an empty outline that belongs to nobody. */
 export function makeDemoData(): InitializationData {

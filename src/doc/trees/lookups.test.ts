@@ -4,12 +4,11 @@ import type { Item } from "../classes/item"
 import { isItemVisible } from "../classes/item-visibility"
 import {
   findItemByProjectIdGlobally,
-  forEachProjectTree,
   getProjectReferenceFromUniqueIdentifierWithTruncatedProjectIds as readIdentifier,
   resolveTruncatedVirtualProjectId,
 } from "./lookups"
 import type { ProjectTree } from "./project-tree"
-import { DEFUNCT_PROJECT_TREES, getMainProjectTree, PROJECT_TREES } from "./registry"
+import { DEFUNCT_PROJECT_TREES, forEachProjectTree, getMainProjectTree, PROJECT_TREES } from "./registry"
 
 const guid = (last: string) => `00000000-0000-0000-0000-${last.padStart(12, "0")}`
 let main: ProjectTree

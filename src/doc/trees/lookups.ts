@@ -18,19 +18,6 @@ import {
   ROOT_PROJECTID,
 } from "./registry"
 
-export {
-  DEFUNCT_PROJECT_TREES,
-  forEachProjectTree,
-  getMainProjectTree,
-  getMainProjectTreeIfReady,
-  getProjectTreeById,
-  getProjectTrees,
-  MAIN_PROJECT_TREE_ID,
-  PROJECT_TREES,
-  ProjectTreeReference,
-  ROOT_PROJECTID,
-} from "./registry"
-
 export function getProjectTreeByRootProjectId(id: string): ProjectTree | null {
   return getProjectTrees().find(tree => tree.getRootProjectId() === id) ?? null
 }

@@ -2,6 +2,7 @@ import type { ReactNode } from "react"
 import type { Item } from "../../doc/classes/item"
 import type { Reference } from "../../doc/classes/reference"
 import type { DateOffer } from "../../editor/extras/dates/recognise-date"
+import type { OfferedFeature } from "../../service/account/features"
 import type { MessageType } from "../ports/messages"
 import type { Sheet } from "../ports/shell"
 
@@ -24,14 +25,17 @@ export interface UserRecord {
 
 /** A feature that the user may switch. `label` "DEV" or "LABS" marks the kind. */
 export interface FeatureDescription {
-  codename: string
+  codename: FeatureName
   name: string
   description: string
   label: string
 }
 
-/** Codename → on. A feature that was switched off has no value. */
-export type FeatureSwitches = Record<string, boolean | undefined>
+/** What the service offers, and experiments that it doesn't run now. Any other switch would always be off. */
+export type FeatureName = OfferedFeature | "beta_redirect" | "cache_tree_requests" | "experiment_update_notifications"
+
+/** A feature that was switched off has no value. */
+export type FeatureSwitches = Partial<Record<FeatureName, boolean | undefined>>
 
 /** The user's settings. A feature declares its keys here by `declare module`. */
 export interface UserSettings {

@@ -1,15 +1,11 @@
 export interface Feature {
-  codename: string
+  codename: OfferedFeature
   name: string
   description: string
   label: string
 }
 
-interface Switch extends Feature {
-  isOnAtFirst: boolean
-}
-
-const feature = (codename: string, name: string, description: string, isOnAtFirst = true): Switch => ({
+const feature = <Name extends string>(codename: Name, name: string, description: string, isOnAtFirst = true) => ({
   codename,
   name,
   description,
@@ -58,6 +54,8 @@ const switches = [
   feature("help_button", "Help button", "Show a button in the corner that opens the help.", OFF),
   feature("push-people", "Notify people", "Send an email to the people whom an item mentions.", OFF),
 ]
+
+export type OfferedFeature = (typeof switches)[number]["codename"]
 
 export const offeredFeatures: Feature[] = switches.map(({ codename, name, description, label }) => ({
   codename,

@@ -3,8 +3,8 @@ import { shortened } from "../../org/text/shortened"
 import { statements } from "../storage/statements"
 import { Refusal, type Routes } from "../web/routes"
 import { OutlineTransaction } from "./outline-transaction"
-import { plainText } from "./plain-text"
 import { rootId, type StoredOutline } from "./stored-outline"
+import { textAsHtml } from "./text-as-html"
 
 const shownChildren = 5
 const shownAncestors = 20
@@ -75,7 +75,7 @@ export function addTrashRoutes(routes: Routes): void {
 }
 
 /** A name may be a megabyte long, and a thousand items may have been deleted from below it. */
-const shownName = (name = "") => (name.length > longestName ? shortened(plainText(name), longestName) : name)
+const shownName = (name = "") => (name.length > longestName ? shortened(textAsHtml(name), longestName) : name)
 
 const fileNameIn = ({ s3File }: Record<string, any>) => ({
   s3File: { fileName: String(s3File?.fileName ?? "").slice(0, longestName) },

@@ -1,7 +1,7 @@
+import { plainText } from "../../org/text/plain-text"
 import { isValidEmail } from "../../org/util/is-valid-email"
 import { slugify } from "../../org/util/slugify"
 import type { Effects } from "../outline/effects"
-import { plainText } from "../outline/plain-text"
 import type { ServiceContext } from "../service-context"
 
 /** Invites people once the share that they are invited to is stored. */
@@ -14,7 +14,7 @@ export function mailInvitations(context: ServiceContext, effects: Effects): void
     }
     const inviter = users.byId(from)
     const markup = documents.outline(document).record(item)?.nm ?? ""
-    const name = readable(plainText(markup.slice(0, 10_000))).slice(0, 200) || "a list"
+    const name = plainText(markup).replace(/\s+/g, " ").trim().slice(0, 200) || "a list"
     const slug = slugify(name).slice(0, 20) || item.slice(-12)
     const sender = inviter
       ? [inviter.firstName, inviter.lastName].filter(Boolean).join(" ") || inviter.email
@@ -27,12 +27,3 @@ export function mailInvitations(context: ServiceContext, effects: Effects): void
     })
   }
 }
-
-const entities: Record<string, string> = { "&lt;": "<", "&gt;": ">", "&quot;": '"', "&#39;": "'", "&nbsp;": " " }
-
-/** Mails are plain text: what markup escapes is written out, and a name stays on its line. */
-const readable = (text: string) =>
-  text
-    .replace(/&(lt|gt|quot|#39|nbsp);/g, entity => entities[entity]!)
-    .replaceAll("&amp;", "&")
-    .replace(/\s+/g, " ")

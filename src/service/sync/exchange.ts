@@ -3,9 +3,9 @@ import type { UserId } from "../../doc/model/item-record"
 import type { Access, Documents, Reader } from "../outline/documents"
 import type { Effects } from "../outline/effects"
 import { OutlineTransaction, type StoredTransaction, transactionText } from "../outline/outline-transaction"
-import { plainText } from "../outline/plain-text"
 import { isShareOperation } from "../outline/share-operations"
 import { VISITOR } from "../outline/share-table"
+import { textAsHtml } from "../outline/text-as-html"
 import { statements } from "../storage/statements"
 import { isAllowed, named, rewritesComment } from "./follower-rights"
 import { type PushedOperation, type PushedTree, readOperation } from "./push-schema"
@@ -290,7 +290,7 @@ class Exchange {
     const data = named(operation.data, access.share.item)
     const allowed = !isTooLarge && current !== undefined && isAllowed(type, data, current, outline)
     if (!allowed && (current?.level === 1 || isShareOperation(type)) && !this.#viewOnly.has(access.share.id)) {
-      this.#viewOnly.set(access.share.id, plainText(outline.record(access.share.item)?.nm ?? "") || "this list")
+      this.#viewOnly.set(access.share.id, textAsHtml(outline.record(access.share.item)?.nm ?? "") || "this list")
     }
     const rewrites = allowed && rewritesComment(type, data, this.request.user, outline)
     transaction.run({ ...operation, data }, allowed && !isForService && !rewrites)

@@ -7,7 +7,7 @@ import { hasVisibleChildren } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
 import { tellAdded } from "../../editing/create"
 import { rowToEdit } from "../../screen/rows"
-import { getMainProjectTree } from "../../trees/lookups"
+import { getMainProjectTree } from "../../trees/registry"
 import {
   finishOperationBatch,
   isInOperationBatch,

@@ -1,5 +1,5 @@
 import type { Item } from "../../classes/item"
-import { findRows } from "../../screen/rows"
+import { indexRows } from "../../screen/rows"
 
 const isTitleRow = (row: Element | null | undefined) => row?.classList.contains("selected") ?? false
 
@@ -8,6 +8,6 @@ export const isTitle = (item: Item): boolean => item.isCurrentItem || isTitleRow
 
 /** The same for many items, which may be moved meanwhile: nothing is drawn between the moves. */
 export function findTitles(): (item: Item) => boolean {
-  const rowOf = findRows()
+  const rowOf = indexRows()
   return item => item.isCurrentItem || isTitleRow(rowOf(item))
 }

@@ -19,12 +19,8 @@ import {
   writeUserstorage,
   writeUserstorageJson,
 } from "../../storage/userstorage"
-import {
-  findProjectIdByTruncatedProjectIdGlobally,
-  getMainProjectTree,
-  ROOT_PROJECTID,
-  resolveTruncatedVirtualProjectId,
-} from "../../trees/lookups"
+import { findProjectIdByTruncatedProjectIdGlobally, resolveTruncatedVirtualProjectId } from "../../trees/lookups"
+import { getMainProjectTree, ROOT_PROJECTID } from "../../trees/registry"
 import { getSelectedItems } from "../selection"
 import { Location } from "./location"
 import { locationEvents } from "./location-events"

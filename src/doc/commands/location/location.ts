@@ -6,12 +6,8 @@ import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { visualAttributeTypes } from "../../text/attribute-registry"
 import { toMarkup } from "../../text/markup/write-markup"
-import {
-  findProjectReferenceByProjectIdGlobally,
-  getMainProjectTree,
-  getProjectTreeByRootProjectId,
-  ROOT_PROJECTID,
-} from "../../trees/lookups"
+import { findProjectReferenceByProjectIdGlobally, getProjectTreeByRootProjectId } from "../../trees/lookups"
+import { getMainProjectTree, ROOT_PROJECTID } from "../../trees/registry"
 
 declare module "../../../metal/keys" {
   interface Services {

@@ -4,7 +4,7 @@ import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Item } from "../../classes/item"
 import { findOnPage, isItemVisible } from "../../classes/item-visibility"
 import { walkSubtree } from "../../classes/walk-subtree"
-import { findRows, type Row } from "../../screen/rows"
+import { indexRows, type Row } from "../../screen/rows"
 import { type ItemSelectionEntry, itemSelection } from "./selection-store"
 
 const SELECTED = "addedToSelection"
@@ -113,9 +113,9 @@ export function getSelectedProjectsAndNavigableDescendants(): Item[] {
 }
 
 export const getSelectedElements = (): Row[] =>
-  itemSelection.entries.length ? rowsOfEntries(itemSelection.entries, findRows()) : []
+  itemSelection.entries.length ? rowsOfEntries(itemSelection.entries, indexRows()) : []
 
-const rowsOfEntries = (entries: readonly ItemSelectionEntry[], rowOf: ReturnType<typeof findRows>): Row[] =>
+const rowsOfEntries = (entries: readonly ItemSelectionEntry[], rowOf: ReturnType<typeof indexRows>): Row[] =>
   entries.flatMap(({ item }) => rowOf(item) ?? [])
 
 /** The rows of the selected items in document order, as far as they are drawn. */
@@ -156,7 +156,7 @@ export function topmostEntries(entries: readonly ItemSelectionEntry[]): ItemSele
 
 export function markSelectedRows(entries: readonly ItemSelectionEntry[]): void {
   if (!entries.length && !itemSelection.entries.length) return
-  const rowOf = findRows()
+  const rowOf = indexRows()
   const previous = new Set(rowsOfEntries(itemSelection.entries, rowOf))
   for (const row of rowsOfEntries(entries, rowOf)) {
     row.classList.add(SELECTED)

@@ -19,7 +19,7 @@ import {
   timings,
 } from "../../screen/motion"
 import { getProjectReferenceFromElement, nameContent, type Row, rowOf } from "../../screen/rows"
-import { getMainProjectTree } from "../../trees/lookups"
+import { getMainProjectTree } from "../../trees/registry"
 import { Location, navigate, rememberViewState, savedViewState } from "../location"
 
 export type ZoomFocus = "first_child" | "last_selected" | "keep"

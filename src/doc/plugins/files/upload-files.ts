@@ -10,7 +10,7 @@ import { itemHasFile } from "../../files/attachment"
 import { attachFile, isBlank, tellTooLarge } from "../../files/file-upload"
 import { type ProcessedFile, processFile } from "../../files/processed-file"
 import { rowToEdit } from "../../screen/rows"
-import { getMainProjectTree } from "../../trees/lookups"
+import { getMainProjectTree } from "../../trees/registry"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 import { forgetStepsIfNewest, getNewestUndoStep } from "../../undo/undo"
 

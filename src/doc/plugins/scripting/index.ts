@@ -20,11 +20,8 @@ import { getValidSavedLocations } from "../../starred/starred-locations"
 import { getGlobalTagCounts } from "../../tagging/tag-counts"
 import { contentTextFromElement } from "../../text/content-text"
 import { htmlEscapeText, htmlEscapeTextForContent } from "../../text/markup/escape-text"
-import {
-  applyLocalMoveForProjectReferences,
-  getMainProjectTree,
-  getProjectReferenceFromDomProject,
-} from "../../trees/lookups"
+import { applyLocalMoveForProjectReferences, getProjectReferenceFromDomProject } from "../../trees/lookups"
+import { getMainProjectTree } from "../../trees/registry"
 import { finishOperationBatch, startOperationBatch } from "../../undo/batches"
 import { PL } from "./pl"
 import { deprecated } from "./script-item"

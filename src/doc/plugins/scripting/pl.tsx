@@ -21,11 +21,8 @@ import {
   toggleCurrentLocationStarred,
 } from "../../starred/starred-locations"
 import { scheduleImmediatePushAndPoll } from "../../sync/driver"
-import {
-  findItemByProjectIdGlobally,
-  findProjectIdByTruncatedProjectIdGlobally,
-  getMainProjectTree,
-} from "../../trees/lookups"
+import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../trees/lookups"
+import { getMainProjectTree } from "../../trees/registry"
 import { isInOperationBatch, runInOperationBatch, runInOperationBatchSynchronously } from "../../undo/batches"
 import { redo, undo } from "../../undo/undo"
 import { deprecated, Item, wrap, wrapAll } from "./script-item"

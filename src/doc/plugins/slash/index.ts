@@ -14,7 +14,7 @@ import { clearItemUnsaved } from "../../classes/item-data"
 import { isFeatureOn } from "../../features/feature"
 import { canSetItemType, type SlashCommand, type SlashContext } from "../../layouts"
 import { getCurrentBatch } from "../../operations/current-batch"
-import { getMainProjectTree } from "../../trees/lookups"
+import { getMainProjectTree } from "../../trees/registry"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
 
 type SlashKey = `slash.commands:${string}`

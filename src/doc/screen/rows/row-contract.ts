@@ -78,7 +78,7 @@ export function rowOf(item: Item): Row | null {
 }
 
 /** The same for many items, by one look through the page. What is drawn later doesn't count. */
-export function findRows(): (item: Item) => Row | undefined {
+export function indexRows(): (item: Item) => Row | undefined {
   shell.drawNow()
   const rows = [...document.querySelectorAll<Row>(".project[projectid]")]
   // Should an item have several rows, it is the first one.

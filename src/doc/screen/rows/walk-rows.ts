@@ -1,5 +1,6 @@
 import type { Reference } from "../../classes/reference"
-import { getMainProjectTree, getProjectReferenceFromDomProject } from "../../trees/lookups"
+import { getProjectReferenceFromDomProject } from "../../trees/lookups"
+import { getMainProjectTree } from "../../trees/registry"
 import { childrenList, getProject, isGap, isNavigable, type Row } from "./row-contract"
 
 export function getProjectReferenceFromElement(element: Element): Reference {

@@ -6,7 +6,8 @@ import type { SearchIndexConfig, SearchIndexItem, TreeKey } from "../../../worke
 import type { Item } from "../../classes/item"
 import { isVirtualProjectId } from "../../model/virtual-ids"
 import { getStarredLocations } from "../../starred/starred-locations"
-import { findItemByProjectIdGlobally, getProjectTrees, MAIN_PROJECT_TREE_ID } from "../../trees/lookups"
+import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { getProjectTrees, MAIN_PROJECT_TREE_ID } from "../../trees/registry"
 import { type SearchOptions, SearchResultIterator } from "./search-result-iterator"
 import { type IdIterator, SearchWorkerMessenger } from "./search-worker-messenger"
 

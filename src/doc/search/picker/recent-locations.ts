@@ -1,6 +1,7 @@
 import type { Item, NewItem } from "../../classes/item"
 import { escapeMarkupText } from "../../text/content-text"
-import { findItemByProjectIdGlobally, getMainProjectTree } from "../../trees/lookups"
+import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { getMainProjectTree } from "../../trees/registry"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 
 /** Item id → when it was used, in seconds since `EPOCH`. */

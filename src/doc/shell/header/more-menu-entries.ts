@@ -19,7 +19,8 @@ import {
   SHORTCUT_UNDO,
 } from "../../commands/shortcuts"
 import { scheduleImmediatePushAndPoll } from "../../sync/driver"
-import { getMainProjectTree, getTimeSinceLastSave } from "../../trees/lookups"
+import { getTimeSinceLastSave } from "../../trees/lookups"
+import { getMainProjectTree } from "../../trees/registry"
 import { redo, undo } from "../../undo/undo"
 import type { MoreMenuEntry } from "../menu-entries"
 import { showOfflineLogoutDialog } from "../offline-logout-dialog"

@@ -12,7 +12,7 @@ import { Location, navigate } from "../../commands/location"
 import { zoomTo } from "../../commands/zoom"
 import type { GuideActions } from "../../model/guide"
 import { toggleStarLocation } from "../../starred/starred-locations"
-import { getMainProjectTree } from "../../trees/lookups"
+import { getMainProjectTree } from "../../trees/registry"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 import { holdLetters, isPageCovered } from "./user-typing"
 

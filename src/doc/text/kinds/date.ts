@@ -1,5 +1,6 @@
 import { hooks, ioc } from "../../../metal/registries"
 import { appendAll } from "../../../org/platform/append-all"
+import type { FeatureName } from "../../../org/state/app-state"
 import { getAppState, isAppStateInitialized } from "../../../org/state/store"
 import { LruCache } from "../../../org/util/lru-cache"
 import { Attribute, type ReadableElement } from "../attribute-registry"
@@ -71,4 +72,4 @@ function dateChip(text: string): HTMLElement {
   return hooks("monolith:render", { rootElName: "time", contents }, () => timeElement(contents))
 }
 
-const isOn = (feature: string) => isAppStateInitialized() && getAppState().settings.features[feature] === true
+const isOn = (feature: FeatureName) => isAppStateInitialized() && getAppState().settings.features[feature] === true

@@ -6,7 +6,7 @@ import {
   TEXT_COLOR_CLASSES,
 } from "../../../doc/text/kinds/colour-palette"
 import { escapeMarkupText } from "../../../doc/text/markup/escape-text"
-import { getMainProjectTree, getMainProjectTreeIfReady } from "../../../doc/trees/lookups"
+import { getMainProjectTree, getMainProjectTreeIfReady } from "../../../doc/trees/registry"
 import { runInOperationBatchSynchronously } from "../../../doc/undo/batches"
 import { COLOR_GRAY_5 } from "../../../org/kit/style/colors"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"

@@ -67,10 +67,15 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
 
   useEffect(() => {
     const element = box.current!
+    let control: Node | undefined
+    element.addEventListener("focusin", ({ target }) => {
+      control = target as Node
+    })
     const observer = new MutationObserver(() => {
       nameDialog(element)
       // The control that had the focus has gone without a drawing of the whole dialog. Tab would go on in the page behind.
-      if (hasFocus.current && document.activeElement === document.body) element.focus({ preventScroll: true })
+      const isLost = control?.isConnected === false && document.activeElement === document.body
+      if (isLost && hasFocus.current) element.focus({ preventScroll: true })
     })
     nameDialog(element)
     observer.observe(element, { subtree: true, childList: true, characterData: true })

@@ -7,7 +7,7 @@ let ending: ReturnType<typeof setTimeout> | undefined
  * An input method composes text in some item: it uses the arrow keys, Enter and Tab for its own list. A text that is
  * deleted elsewhere meanwhile never hears of the end.
  */
-export const isComposing = () => composing?.isConnected === true
+export const inputMethodTakesKeys = () => composing?.isConnected === true
 
 export function followComposition(): void {
   hooks.middleware("editor:compositionstart", (value, next) => {

@@ -12,7 +12,7 @@ import {
 } from "react"
 import { useInfiniteScroll } from "../hooks/use-infinite-scroll"
 import { Flyout, type FlyoutPlacement } from "../layers/flyout"
-import { isComposing } from "./composing"
+import { inputMethodTakesKeys } from "./composing"
 import { flatChildren, isMenuEntry, type MenuEntry, showTheSame } from "./menu-entries"
 import type { MenuItemProps } from "./menu-item"
 import { type MenuSelection, moveSelection, nearsEnd } from "./menu-selection"
@@ -94,7 +94,7 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
       move(event.key === "p" ? -1 : 1)
       return true
     }
-    if (isComposing() || event.isComposing) return false
+    if (inputMethodTakesKeys() || event.isComposing) return false
     switch (event.key) {
       case "ArrowUp":
       case "ArrowDown":

@@ -16,7 +16,7 @@ export function nestByIndentation(lines: PastedItem[], isList = hasList(lines)):
     const count = line.name.split("\t").length
     // A row whose first cells are empty begins as an indented line does.
     const isNextRow = !isList && count === cells && line.name.startsWith("\t")
-    if (!isNextRow) cells = /\S.*\t/.test(line.name) ? count : 0
+    if (!isNextRow) cells = line.name.trimStart().includes("\t") ? count : 0
     const indent = isNextRow ? levels.at(-1)!.indent : indentOf(line.name)
     while (levels.length > 1 && indent < levels.at(-1)!.indent) levels.pop()
     const level = levels.at(-1)!

@@ -1,6 +1,7 @@
 import { recordingPath } from "../../../../org/kit/primitives/video-player"
 import { platformFlags } from "../../../../org/platform/flags"
 import { pageGlobals } from "../../../../org/platform/page-globals"
+import type { FeatureName } from "../../../../org/state/app-state"
 import { ServerUrl } from "../../../../org/util/server-url"
 import type { Guide, GuideAction, GuideActions, GuideNode, GuideTrigger } from "../../../model/guide"
 import { escapeMarkupText } from "../../../text/markup/escape-text"
@@ -75,7 +76,7 @@ export const setUp = (...reactions: GuideAction[]): Guide => [{ slug: "intro", t
 export const atStart = (...reactions: GuideAction[]) => when("stepInitialized", ...reactions)
 export const when = (triggerType: string, ...reactions: GuideAction[]): GuideTrigger => ({ triggerType, reactions })
 
-export const switchOn = (...codenames: string[]) =>
+export const switchOn = (...codenames: FeatureName[]) =>
   codenames.map((codename): GuideAction => ({ actionType: "feature-toggle", feature: { on: true, codename } }))
 
 /** What outlines with cards, to-dos, paragraphs and template buttons need. */

@@ -29,7 +29,9 @@ export function handleKeyDown(editor: Editor, event: KeyboardEvent): void {
 }
 
 /** In a read-only item letters do nothing, while the caret still walks and keys with a modifier still copy. */
-function isRefused({ item }: Editor, event: KeyboardEvent): boolean {
+function isRefused({ item, focused }: Editor, event: KeyboardEvent): boolean {
+  // On its way here the key may have brought the caret into another text, and its letter belongs there.
+  if (!focused) return false
   // Whether an item is read-only may depend on all its ancestors.
   if (event.ctrlKey || event.altKey || event.metaKey || harmless.has(event.keyCode) || !item?.isReadOnly()) return false
   return event.keyCode !== RETURN || !item.parent || getNextTreePositionToCreate(item)[0].childrenAreInReadOnlyTree

@@ -1,5 +1,5 @@
 /** A name without its markup. It stays safe to show as HTML: what the markup escapes is still escaped. */
-export function plainText(markup: string): string {
+export function textAsHtml(markup: string): string {
   return markup
     .replace(/<[^<>]*>/g, "")
     .replaceAll("<", "&lt;")
