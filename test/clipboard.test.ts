@@ -233,13 +233,19 @@ test("an empty page takes a paste from keyboards of other alphabets too", async 
   await expect.poll(() => outline.show()).toBe("слово|")
 })
 
-test("items copied as mirrors stay the same item", async () => {
+test("items copied as mirrors stay the same item, those copied afterwards don't", async () => {
+  const names = () => outline.page.locator(".project .project > .name > .content").allTextContents()
   await copyItems("Alt+Shift+m", "a / c", "a")
   await goTo("c", "End")
   await outline.press("Control+v '!'")
-  await expect
-    .poll(() => outline.page.locator(".project .project > .name > .content").allTextContents())
-    .toEqual(["a!", "c", "a!"])
+  await expect.poll(names).toEqual(["a!", "c", "a!"])
+
+  await copyItems("Control+c", "a / c", "a")
+  await goTo("c", "End")
+  await outline.press("Control+v '!'")
+  // A mirror would follow once the name is saved.
+  await outline.served()
+  expect(await names()).toEqual(["a", "c", "a!"])
 })
 
 test("a mirror pasted into an empty item inside another mirror takes its place", async () => {

@@ -92,6 +92,7 @@ describe("selecting items", () => {
     ["a drag across names", "a / b / c / d", "drag a c", "* a / * b / * c / d"],
     ["upwards too", "a / b / c / d", "drag d b", "a / * b / * c / * d"],
     ["takes whole parents", "a{b{c}} / d", "drag a c", "* a{b{c}} / d"],
+    ["it may begin on a tag", "a / #b / c / d", "drag #b c", "a / * #b / * c / d"],
     ["Alt-clicks gather items", "a / b / c", "alt-click a, alt-click c", "* a / b / * c"],
     ["and let them go", "a / b", "alt-click a, alt-click a", "a / b"],
     ["Shift-click selects up to there", "a| / b / c / d", "shift-click c", "* a / * b / * c / d"],

@@ -5,7 +5,7 @@ import { generateGuid } from "../src/org/util/guid"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 import { naughtyStrings as strings } from "../src/testing/naughty-strings"
 
-describe("no script, error or outside request in the page", { timeout: 120_000 }, () => {
+describe("no script, error or outside request in the page", () => {
   let outline: OutlinePage
   let page: Page
   const harm: string[] = []

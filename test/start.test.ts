@@ -176,11 +176,13 @@ test("a user's plug-in that fails costs only itself", async () => {
       { register: fail },
       { boot: fail },
       Promise.reject(new Error("404")),
+      { boot: () => document.body.classList.add("mine") },
     ]
     Object.assign(globalThis, { _PLORIN_PLUGINS_FOR_HACKERS: plugins })
   })
   await device.reload()
   await device.set("works")
   expect(await device.served()).toBe("works")
+  expect(await device.page.locator("body.mine").count()).toBe(1)
   await device.close()
 })

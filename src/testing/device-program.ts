@@ -11,6 +11,7 @@ import { idOf, isMember, isTeamSpace, teamSpaceRegistryProvider } from "../doc/p
 import updatesModelProvider from "../doc/plugins/updates/model"
 import { joinAddedLists } from "../doc/plugins/updates/participants"
 import userStorageSyncProvider from "../doc/settings/user-storage-sync"
+import { storageLimits } from "../doc/storage/persistent-queue"
 import { initUserstorage } from "../doc/storage/userstorage"
 import { initPushAndPoll, isPushPollInProgress, schedulePushAndPoll } from "../doc/sync/driver"
 import { fetchInitializationData } from "../doc/sync/fetch-initialization-data"
@@ -105,6 +106,8 @@ const storageProvider: Provider = {
 /** The start of the page without its screen. */
 async function start(): Promise<void> {
   pageGlobals.LOG_DEBUG_MESSAGES = true
+  // A test's history is short.
+  Object.assign(storageLimits, { entriesOfChunk: 3, replayedTransactions: 20 })
   ServerUrl.builder = { build: path => `http://localhost${path}` }
   view.bind({ isWindowFocused: hasFocus })
   clipboard.bind({

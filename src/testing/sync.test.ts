@@ -627,6 +627,22 @@ describe("a shared list", () => {
     expect([guest, other].map(({ page }) => page.faults())).toEqual(["", ""])
   })
 
+  test("keeps no read mark on a page that had only been signalled it when the service lost its newest data", async () => {
+    await shareWithBob("a(b) c", "a", 2)
+    await world.copyDatabase()
+    b.network.intercept = path => (path === "/push_and_poll" ? "lose request" : undefined)
+    a.page.markRead(a.page.id("a"), true)
+    await world.clock.until(() => !a.page.hasUnsavedData())
+    await world.clock.advance(1_000)
+    await world.restoreCopy()
+    b.network.intercept = undefined
+    await expectSame("a(b) c")
+    expect([a.page.readStates(), b.page.readStates()]).toEqual(["[]", "[]"])
+    a.page.markRead(a.page.id("a"), true)
+    await world.calm()
+    expect(b.page.readStates()).toMatch(/\.all",\d+/)
+  })
+
   test("takes nothing from outside, whatever a page sends", async () => {
     await shareWithBob("a(b) c", "a", 2)
     const shareId = Object.keys(JSON.parse(guest.page.outline())).find(key => key !== "main")!

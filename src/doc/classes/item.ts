@@ -81,7 +81,9 @@ export interface Item {
   shared?: SharedRecord
   shared_info?: ItemSharedInfo | null
   archived_count?: number
+  /** Markup: a typed "<" is "&lt;" here. `nameInPlainText` has what the user reads. */
   name: string
+  /** Markup, like the name. */
   note: string
   added_subtree?: TreeApi | null
   cachedShowCompleted?: unknown

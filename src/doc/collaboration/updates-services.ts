@@ -12,9 +12,14 @@ declare module "../../metal/keys" {
   interface HookValues {
     /** Whether the item's changes are counted, and people can be mentioned in it. */
     "item:can-have-updates": { item: Item }
+    "item:can-comment": { item: Item }
+    /** The user tried to comment where that isn't allowed. */
+    "dialog:on-comment": { item: Item }
   }
   interface HookAnswers {
     "item:can-have-updates": boolean
+    "item:can-comment": boolean
+    "dialog:on-comment": boolean
   }
 }
 

@@ -6,6 +6,8 @@ import type { ChangeGroup } from "./changes"
 declare module "../../metal/keys" {
   interface HookValues {
     "searchQuery:availableChanges": ChangeGroup
+    /** The row of the result that the user has stepped to. */
+    "search-results-navigator:selected": HTMLElement
   }
   interface HookAnswers {
     "searchQuery:availableChanges": ChangeGroup

@@ -11,6 +11,7 @@ declare module "../../metal/keys" {
   interface Services {
     [key: `item-type-picker:${string}`]: ItemTypeEntry
     [key: `slash.commands:${string}`]: SlashCommand
+    slash: SlashMenu
   }
 }
 
@@ -35,6 +36,11 @@ export interface SlashCommand {
   clarifyingText?: string
   available?(item: Item | undefined): boolean
   execute(context: SlashContext): void
+}
+
+export interface SlashMenu {
+  /** The user has opened the menu before, on whatever device. True until the stored flag is read. */
+  readonly discovered: boolean
 }
 
 export interface SlashContext {

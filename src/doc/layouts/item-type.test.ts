@@ -21,6 +21,12 @@ test.each(["bullets", null] as const)("an older heading that is set to %s is one
   expect([readItemType(item), item.layoutMode]).toEqual(["bullets", type])
 })
 
+test.each([{ layoutMode: "cmnt" }, { cmnt: true }, { layoutMode: "cmnt-c" }])("%j keeps its type", metadata => {
+  const item = itemWith(metadata)
+  setItemType(item, "todo")
+  expect(item.metadata.toJSON()).toEqual(metadata)
+})
+
 test("the outline's root takes a type, an item of a read-only list doesn't", () => {
   const { rootProject } = treeOf([])
   const locked = sharedOutline("list(a)", "share", { isReadOnly: true }).getItemById("a")!

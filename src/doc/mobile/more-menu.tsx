@@ -26,6 +26,9 @@ import { bareButton } from "./controls"
 import { closeSheet, openSheet, registerMobileComponent, SheetKind } from "./sheets"
 
 declare module "../../metal/keys" {
+  interface Services {
+    "mobile-more-menu.show-trash-dialog": () => void
+  }
   interface SlotProps {
     /** Decorators push pieces. Each is shown where the configuration "mobile-more.menu.groups" names its element's key. */
     "mobile:more:menu-items": { item: Item; pieces: (() => ReactElement)[]; close(): void }

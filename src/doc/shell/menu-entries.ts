@@ -70,6 +70,8 @@ declare module "../../metal/keys" {
     "item-menu:items": { item: Item; hideItemMenu?: () => void }
     /** Decorators append to `elements` and pass the props on. */
     "item:menu:elements": { item: Item; isReadOnly: boolean; elements: ItemMenuElement[] }
+    /** Rows under the title of the share dialog. */
+    "sharing:title:after": { item: Item; pieces: (() => ReactNode)[] }
     "app:link-teaser": Record<never, never>
     "app:date-autocomplete": Record<never, never>
     "app:date-popover": { projectId: string | null }

@@ -17,6 +17,8 @@ declare module "../../metal/keys" {
     }
     "global-search": { ranking: { criteria: Record<string, number> } }
     "mobile-accessory:controls": string[]
+    /** The address of each slide's picture. */
+    "intro.images": string[]
     "help.dialog.panes": string[]
     "mobile-more.menu.groups": string[][]
     "layout.mouse.more-menu.groups": string[][]

@@ -15,6 +15,8 @@ declare module "../../metal/keys" {
   interface Services {
     /** Whether "app:init" has run; for code that may run before. */
     "app:is-initialized": () => boolean
+    /** Slides for a new user. `onFinish` runs when the dialog goes away, for whatever reason. */
+    intro: { show(onFinish: () => void): void; hide(): void }
   }
 
   interface HookValues {

@@ -5,7 +5,12 @@ import { localStore } from "../../org/storage/local-store"
 import { InitializationError } from "./initialization-error"
 import { readUserstorage, removeUserstorage, writeUserstorage } from "./user-keys"
 
-const entriesOfChunk = 10
+/** Tests set them smaller, to reach them soon. */
+export const storageLimits = {
+  entriesOfChunk: 10,
+  /** Replaying a longer history would slow every start: the outline is stored anew. */
+  replayedTransactions: 1_000,
+}
 /** In characters. A pasted outline is one entry: those after it must not write it again and again. */
 const largestChunk = 20_000
 /** From so many entries on that are written at once, a chunk takes as many as its size allows: each costs a write. */
@@ -112,7 +117,7 @@ export class PersistentQueue<T> {
         start = last.start
         chunks.pop()
       }
-      const most = list.length - start < leastOfMany ? entriesOfChunk : Number.POSITIVE_INFINITY
+      const most = list.length - start < leastOfMany ? storageLimits.entriesOfChunk : Number.POSITIVE_INFINITY
       while (start < list.length) {
         const texts: string[] = []
         let size = 0
@@ -144,7 +149,7 @@ export class PersistentQueue<T> {
   }
 }
 
-const isFull = (entries: number, size: number) => entries >= entriesOfChunk || size >= largestChunk
+const isFull = (entries: number, size: number) => entries >= storageLimits.entriesOfChunk || size >= largestChunk
 
 /** Reads a queue as it is stored, by its full name. */
 export function readStoredQueue<T>(name: string): T[] {

@@ -124,18 +124,20 @@ test.each([
   expect(() => new PersistentQueue("tree.main", "q", "t")).toThrow(InitializationError)
 })
 
-test("typing on in one item stays one operation", async () => {
-  const edit = (name: string, previous_name: string): Operation => ({
+test("typing on in one item stays one operation, also where that one has filled its stored chunk", async () => {
+  const edit = (projectid: string, name: string, previous_name = ""): Operation => ({
     type: "edit",
-    data: { projectid: "a", name },
+    data: { projectid, name },
     client_timestamp: 1,
     undo_data: { previous_name },
   })
   const queue = new OperationQueue("tree.main", "pending")
-  queue.append(edit("m", ""))
-  queue.append(edit("mi", "m"))
+  const others = numbers(1, 10).map(place => edit(`i${place}`, "x"))
+  queue.appendList(others)
+  queue.append(edit("a", "m"))
+  queue.append(edit("a", "mi", "m"))
   await restart()
-  expect(new OperationQueue("tree.main", "pending").getList()).toEqual([edit("mi", "")])
+  expect(new OperationQueue("tree.main", "pending").getList()).toEqual([...others, edit("a", "mi")])
 })
 
 test("transactions are dropped up to an id", () => {

@@ -71,18 +71,21 @@ test("typing is sent half a second after it began, whatever follows; an explicit
   expect([sent.length, sent[1]!.has("timezone"), tree.hasUnsavedData()]).toEqual([2, false, false])
 })
 
-test("a window without focus asks for nothing, except for what was signalled or is unsent", async () => {
+test("a window without focus asks for nothing, except for what was signalled, until it has come, or is unsent", async () => {
   isFocused = false
   driver.cancelScheduledPushAndPoll()
   driver.scheduleImmediatePollOnNextTick()
   await pass(10)
   expect(sent).toHaveLength(0)
+  answers = ["lost", { results: [result] }]
   driver.schedulePushAndPoll(1, true)
   await pass(10)
   expect(sent).toHaveLength(1)
+  await pass(5_000)
+  expect(sent).toHaveLength(2)
   rename("x")
   await pass(500)
-  expect(sent).toHaveLength(2)
+  expect(sent).toHaveLength(3)
 })
 
 test("a push is repeated as it is until it succeeds; the user hears of the second failure, once", async () => {

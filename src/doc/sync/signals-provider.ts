@@ -2,7 +2,6 @@ import type { Provider } from "../../metal/app"
 import { hooks, ioc, reactor } from "../../metal/registries"
 import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
-import { collaboration } from "../../org/ports/collaboration"
 import { getAppState, updateState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
@@ -60,7 +59,9 @@ export function connectSignals(client: SignalClient, clientId: string): void {
     onDocumentUpdated: () => schedulePushAndPoll(1, true),
     onEmbeddedDocumentUpdated: shareId => schedulePushAndPoll(1, true, shareId),
     onAccountUpdated: () => void refreshUserData().catch(reportLog),
-    onReadStateUpdated: changes => changeBehindUser(() => collaboration.applyReadStateChanges(changes)),
+    // They come as an operation. Taken from the signal, they would stay when the service has lost that operation: it can
+    // tell only by the number of the newest transaction that the page has.
+    onReadStateUpdated: () => schedulePushAndPoll(1, true),
     onDocumentUnshared: handleDocumentUnshared,
   })
   localStore.onWindowFocus(() => {

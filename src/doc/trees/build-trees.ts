@@ -5,13 +5,12 @@ import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo, UserId } from "../model/item-record"
 import { ProjectIdMap } from "../model/project-id-map"
+import { storageLimits } from "../storage/persistent-queue"
 import { alignServerRunQueue } from "./offline-replay"
 import { ProjectTree } from "./project-tree"
 import { getMainProjectTreeIfReady, MAIN_PROJECT_TREE_ID, PROJECT_TREES } from "./registry"
 import { resaveInitializationData } from "./resave-initialization-data"
 import type { ProjectTreeSnapshot } from "./tree-snapshot"
-
-const MOST_REPLAYED_TRANSACTIONS = 1000
 
 /** Never reused: undo steps and rows name trees by it. */
 let nextTreeId = 0
@@ -67,7 +66,6 @@ function openAuxiliaryTree(userId: UserId, info: ProjectTreeInfo): ProjectTree {
   return tree
 }
 
-/** Replaying a long history would slow every start. */
 function isResaveDue(trees: ProjectTree[]): boolean {
   if (!pageGlobals.FULL_OFFLINE_ENABLED) return false
   let count = 0
@@ -75,5 +73,5 @@ function isResaveDue(trees: ProjectTree[]): boolean {
     alignServerRunQueue(tree)
     count += tree.serverRunOperationTransactionQueue.getLength()
   }
-  return count > MOST_REPLAYED_TRANSACTIONS
+  return count > storageLimits.replayedTransactions
 }

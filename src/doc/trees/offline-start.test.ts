@@ -146,6 +146,7 @@ test.each([
   expect(tree.getItemById("unsent")).toBeDefined()
   // What others change while the new base is written isn't in it.
   tree.serverRunOperationTransactionQueue.appendList(transactions(6 + main, 1, "late"))
+  tree.mostRecentOperationTransactionId = String(6 + main)
   await Promise.all(write.mock.results.map(({ value }) => value))
   await Promise.resolve()
   const lengths = getProjectTrees().map(each => each.serverRunOperationTransactionQueue.getLength())

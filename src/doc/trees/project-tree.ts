@@ -13,10 +13,17 @@ import { isVirtualProjectId } from "../model/virtual-ids"
 import * as local from "../operations/local-builders"
 import { applyLocalOperation } from "../operations/local-operations"
 import { OperationRunner } from "../operations/runner/runner"
-import type { Operation, OperationData, OperationType } from "../operations/types"
+import type { Operation, OperationData, OperationTransaction, OperationType } from "../operations/types"
 import { OperationQueue, OperationTransactionQueue } from "../storage/operation-queues"
 import { PersistentDict, PersistentValue } from "../storage/persistent-value"
-import { getSharedProjectTreesIds } from "./lookups"
+import { getPushPollData } from "./exchange/tree-exchange"
+import type { PushPollData } from "./exchange/types"
+import {
+  contentsAreVisible,
+  currentlySkippingPushPolls,
+  notifyContentsAreVisibleMayHaveChanged,
+} from "./exchange/visible-contents"
+import { findItemByProjectIdGlobally, getSharedProjectTreesIds } from "./lookups"
 import { initializeTreeStateFromUserstorage } from "./offline-replay"
 import {
   DEFUNCT_PROJECT_TREES,
@@ -27,7 +34,13 @@ import {
 } from "./registry"
 import type { TreeApi } from "./tree-api"
 import { TreeExpansion } from "./tree-expansion"
-import { makeItemRecord, type ProjectTreeSnapshot, storedChildren, takeSnapshot } from "./tree-snapshot"
+import {
+  makeItemRecord,
+  type ProjectTreeSnapshot,
+  parseItemDataIntoInitializationDataFormat,
+  storedChildren,
+  takeSnapshot,
+} from "./tree-snapshot"
 
 declare module "../../metal/keys" {
   interface HookValues {
@@ -650,5 +663,56 @@ export class ProjectTree implements TreeApi {
 
   applyLocalRemoveSharedEmail(item: Item, email: string): void {
     applyLocalOperation(this, "remove_shared_email", { projectid: item.id, shared_email: email })
+  }
+
+  // For user scripts: the page itself calls the functions. Those that begin or end an exchange aren't among them, since
+  // the next exchange would drop what a script had put on its way.
+
+  getIsDefunct(): boolean {
+    return this.isDefunct
+  }
+
+  getDeletedProjectIdToProjectMap(): ProjectIdMap<Item> {
+    return this.deletedIdToItemMap
+  }
+
+  findItemByProjectIdGlobally(id: string): Item | null {
+    return findItemByProjectIdGlobally(id)
+  }
+
+  getMainProjectTreeIfReady(): ProjectTree | undefined {
+    return getMainProjectTreeIfReady()
+  }
+
+  parseItemDataIntoInitializationDataFormat(item: Item, withoutChildren?: boolean): ItemRecord {
+    return parseItemDataIntoInitializationDataFormat(item, withoutChildren)
+  }
+
+  setPendingOperationList(operations: Operation[]): void {
+    this.pendingOperationQueue.setList(operations)
+  }
+
+  setInFlightOperationList(operations: Operation[]): void {
+    this.inFlightOperationQueue.setList(operations)
+  }
+
+  operationTransactionsContainUndeleteOfUnknownProject(transactions: OperationTransaction[]): boolean {
+    return this.operationRunner.operationTransactionsContainUndeleteOfUnknownProject(transactions)
+  }
+
+  contentsAreVisible(): boolean {
+    return contentsAreVisible(this)
+  }
+
+  currentlySkippingPushPolls(shareId?: string): boolean {
+    return currentlySkippingPushPolls(this, shareId)
+  }
+
+  notifyContentsAreVisibleMayHaveChanged(): void {
+    notifyContentsAreVisibleMayHaveChanged(this)
+  }
+
+  getPushPollData(): PushPollData | null {
+    return getPushPollData(this)
   }
 }

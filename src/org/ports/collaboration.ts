@@ -4,7 +4,6 @@ import { definePort } from "../../metal/port"
 
 /** What sync and the runner ask of sharing and the updates feed. */
 export interface CollaborationPort {
-  applyReadStateChanges(changes: Record<string, number | null>): void
   /** A fresh copy of the user's outline came with all his read marks. */
   replaceReadStates(states: Record<string, number>): void
   refreshShareDialogFor(item: Reference): void
@@ -12,7 +11,6 @@ export interface CollaborationPort {
 }
 
 export const collaboration = definePort<CollaborationPort>("collaboration", {
-  applyReadStateChanges: () => {},
   replaceReadStates: () => {},
   refreshShareDialogFor: () => {},
   refreshShareDialogAfterPush: () => {},

@@ -3,7 +3,7 @@ declare const PLORIN_BUILD: { version: string; commit: string; date: string } | 
 
 const build =
   typeof PLORIN_BUILD === "undefined"
-    ? { version: "unbuilt", commit: "unbuilt", date: new Date(0).toISOString() }
+    ? { version: "0.0.0", commit: "unbuilt", date: new Date(0).toISOString() }
     : PLORIN_BUILD
 
 /** The version that users see, in the settings and on the service's download pages. The app's updates go by the same. */

@@ -59,7 +59,11 @@ function undeleteMessage(references: Reference[]): Parameters<Messages["showMess
   const count = references.reduce((sum, reference) => sum + (reference.getItem()?.countItemsInSubtree() ?? 0), 0)
   if (references.length && references.every(reference => reference.isAddedSubtreePlaceholder())) {
     const lists = count > 1 ? "lists" : "list"
-    return [`Embedded ${lists} removed from this account. <a class="undelete" href="#">Undo</a>`]
+    return [
+      `Embedded ${lists} removed from this account. <a class="undelete" href="#">Undo</a>`,
+      false,
+      MessageType.Undelete,
+    ]
   }
   if (count < NUM_DELETED_ITEMS_NEEDED_FOR_DROPDOWN_MESSAGE) return undefined
   return [`${count} items deleted. <a class="undelete" href="#">Undelete</a>`, false, MessageType.Undelete]

@@ -30,9 +30,10 @@ export function handleSelectionPress(event: MouseEvent, content: ContentElement)
     return true
   }
   if (event.button !== 0) return true
-  // With a modifier, a press on a tag deletes that.
-  if (event.ctrlKey || (event.target as Element).closest(".contentTag")) return true
+  if (event.ctrlKey) return true
   if (event.metaKey || event.altKey) {
+    // On a tag these delete it.
+    if ((event.target as Element).closest(".contentTag")) return true
     toggleItem(item)
   } else if (event.shiftKey) {
     if (content === getCurrentlyFocusedContent()) return true

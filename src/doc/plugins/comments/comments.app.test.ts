@@ -1,5 +1,6 @@
 import type { Page } from "playwright"
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { generateGuid } from "../../../org/util/guid"
 import { type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
 import { shareFirstItem } from "../../../testing/app/shared-list"
 
@@ -51,6 +52,26 @@ describe("in one's own outline", () => {
     await comment()
     await me.press(`'one' ${keys}`)
     await poll(() => rows(me.page)).toBe(after)
+  })
+
+  test("a comment doesn't go into a mirror whose comments others have deleted", async () => {
+    await me.set("a|{b}")
+    await comment()
+    await me.press("'one'")
+    await me.served()
+    const [a] = (await me.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
+    const originalId = a.ch[1].id
+    const mirror = { id: generateGuid(), nm: "", metadata: { mirror: { isMirrorRoot: true, originalId } } }
+    const project_trees = JSON.stringify([mirror])
+    await me.client.push([["bulk_create", { parentid: a.id, starting_priority: 0, project_trees }]])
+    await poll(() => rows(me.page)).toBe("a {Comments{me: one} / b / Comments{me: one|}}")
+    await me.client.push([["delete", { projectid: originalId }]])
+    await poll(() => rows(me.page)).toMatch(/^a \|?\{b\|?\}$/)
+
+    await name(me.page, "a").click()
+    await comment()
+    await me.press("'two'")
+    expect(await rows(me.page)).toBe("a  {b / Comments{me: two|}}")
   })
 
   test("a comment far down is scrolled to, with room below it", async () => {
@@ -113,8 +134,12 @@ test("two accounts and a visitor talk, and each changes only their own words", a
   await bob.press("Control+ArrowDown")
   await poll(() => thread(bob.page)).toBe("Ann: oat?{or soy R}")
 
-  // Somebody else's text takes no edit and no move, and a letter begins a reply.
+  // Somebody else's text takes no edit and no move, also from a script, and a letter begins a reply.
   await name(bob.page, "or soy").click()
+  await bob.page.evaluate(() => {
+    const { item } = (document.activeElement as any).editor
+    ;(globalThis as any).ioc("item").edit(item, { name: "forged" })
+  })
   await bob.press("Backspace Shift+Tab Alt+Shift+ArrowUp")
   await name(bob.page, "oat?").click()
   await bob.press("'<i> yes'")

@@ -8,6 +8,7 @@ import { HoverTooltip } from "../../../org/kit/primitives/hover-tooltip"
 import { useFont } from "../../../org/kit/style/font-context"
 import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
+import { isMirrorRoot } from "../../classes/mirrors/is-mirror"
 import { getUserNames } from "../../collaboration"
 import { redrawWhenNamesChange } from "../../collaboration/redraw-names"
 import { RelativeTime } from "../../collaboration/relative-time"
@@ -138,8 +139,12 @@ function ContainerHeader({ item, onFocus, onBlur }: ItemContentEditableProps) {
   )
 }
 
-/** A container that is the page itself takes the comment, since its parent has no row. */
-const commentedItem = (container: Item) => container.visibleParent ?? container
+/**
+ * A container that is the page itself takes the comment, since its parent has no row. So does a mirror of one: the item
+ * that it lies in has comments of its own.
+ */
+const commentedItem = (container: Item) =>
+  isMirrorRoot(container) ? container : (container.visibleParent ?? container)
 
 /** Folding, zooming and deleting. */
 const HEADER_KEYS = /^((ctrl|meta|alt)\+(up|down|left|right|space|[.,])|(ctrl|meta)\+shift\+backspace)$/

@@ -6,6 +6,7 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { generateGuid } from "../../../org/util/guid"
 import { registerCoreDecorator } from "../../classes/core-decorators"
 import type { Item, ItemDecorator, NewItem } from "../../classes/item"
+import { isMirrorRoot } from "../../classes/mirrors/is-mirror"
 import type { Reference } from "../../classes/reference"
 import { MentionCandidate } from "../../collaboration/mention-targets"
 import type { CreationPosition } from "../../commands/items/create-item"
@@ -112,9 +113,10 @@ function locationForComment(item: Item): CreationPosition {
     const firstReply = children.findIndex(isComment)
     return [item, firstReply < 0 ? children.length : firstReply]
   }
+  // A mirror may show the comments of another item, or those of a container that others have deleted.
   const container = isCommentContainer(item)
     ? item
-    : (children.find(isCommentContainer) ??
+    : (children.find(child => isCommentContainer(child) && !isMirrorRoot(child)) ??
       item.createUnder([{ id: containerIdFor(item), nm: "", metadata: { layoutMode: "cmnt-c" } }], children.length)[0])
   if (!container) throw new Error(`No comments can be made below ${item.id}`)
   container.isExpanded = true

@@ -8,19 +8,8 @@ import type { Item } from "../../classes/item"
 import { isFeatureOn } from "../../features/feature"
 import { expandChildrenEverywhere } from "../../layouts"
 import { AddChildButton, expandAndAddChild } from "../../ui/item/add-child-button"
+import type { AddCardButtonProps } from "../../ui/item/row-hooks"
 import { putDashboardStyles } from "./styles"
-
-interface AddButtonProps {
-  /** Takes an element inside the dashboard's row. Without a position the card goes after the last. */
-  onClick(element: Element, position?: number): unknown
-}
-
-declare module "../../../metal/keys" {
-  interface SlotProps {
-    "dashboard-add-top-button": AddButtonProps
-    "dashboard-add-bottom-button": AddButtonProps
-  }
-}
 
 /** While the page is zoomed into a dashboard, its children are cards that scroll by themselves. */
 const dashboardProvider: Provider = {
@@ -122,7 +111,7 @@ function changeLook() {
   })
 }
 
-const drawTopButton = ({ onClick }: AddButtonProps) => (
+const drawTopButton = ({ onClick }: AddCardButtonProps) => (
   <button
     type="button"
     className="dashboard-button-top"
@@ -133,7 +122,7 @@ const drawTopButton = ({ onClick }: AddButtonProps) => (
   </button>
 )
 
-const drawBottomButton = ({ onClick }: AddButtonProps) => (
+const drawBottomButton = ({ onClick }: AddCardButtonProps) => (
   <button
     type="button"
     className="dashboard-add-button-bottom"

@@ -7,20 +7,6 @@ import { COLOR_GRAY_1 } from "../../../org/kit/style/colors"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 
-declare module "../../../metal/keys" {
-  interface Services {
-    intro: {
-      /** `onFinish` runs when the dialog goes away, for whatever reason. */
-      show(onFinish: () => void): void
-      hide(): void
-    }
-  }
-  interface Configuration {
-    /** The address of each slide's picture. */
-    "intro.images": string[]
-  }
-}
-
 /** Three slides that say what Plorin is good for. */
 const introProvider: Provider = {
   name: "doc/plugins/intro",

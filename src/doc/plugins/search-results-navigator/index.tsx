@@ -20,13 +20,6 @@ import { shortcutFromEvent } from "../../commands/shortcuts"
 import { getProject, nameContent, rowToEdit } from "../../screen/rows"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 
-declare module "../../../metal/keys" {
-  interface HookValues {
-    /** The row of the result that the user has stepped to. */
-    "search-results-navigator:selected": HTMLElement
-  }
-}
-
 /** A small panel in the mentions view: it steps through the unread results and marks them read. */
 const navigatorProvider: Provider = {
   name: "plugins/search-results-navigator",
@@ -121,10 +114,9 @@ function Navigator({ results, total }: { results: Item[]; total: number }) {
       const row = event.target instanceof Element ? getProject(event.target) : null
       const result = results.find(({ id }) => id === row?.getAttribute("projectid"))
       if (!row || !result) return
-      if (event.type === "pointerdown") {
-        isPointedAt.current = result !== current
-        if (platformFlags.mobileLayout) hooks("search-results-navigator:selected", row, undefined)
-      }
+      if (event.type === "pointerdown") isPointedAt.current = result !== current
+      // The tap's last event: an earlier one would take away the tooltip that answers it.
+      if (event.type === "click") hooks("search-results-navigator:selected", row, undefined)
       setCurrentId(result.id)
     }
     const listening = new AbortController()
@@ -132,6 +124,7 @@ function Navigator({ results, total }: { results: Item[]; total: number }) {
     window.addEventListener("keydown", onKey, options)
     window.addEventListener("focusin", follow, options)
     window.addEventListener("pointerdown", follow, options)
+    if (platformFlags.mobileLayout) window.addEventListener("click", follow, options)
     return () => listening.abort()
   })
 

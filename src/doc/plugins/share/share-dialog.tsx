@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useState } from "react"
+import { type FormEvent, useState } from "react"
 import { uiDecorators } from "../../../metal/registries"
 import { drawPieces } from "../../../org/errors/draw-pieces"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
@@ -19,13 +19,6 @@ import type { TreeApi } from "../../trees/tree-api"
 import { LevelChooser } from "./level-chooser"
 import { LinkSection, LocalAddressNote, ShareSheetButton } from "./link-section"
 import { changeLevel, invite, isSent, parseInvites, removePerson } from "./share-actions"
-
-declare module "../../../metal/keys" {
-  interface SlotProps {
-    /** Rows under the title of the share dialog. */
-    "sharing:title:after": { item: Item; pieces: (() => ReactNode)[] }
-  }
-}
 
 /** Who may open the item and how. A mirror shows and changes the sharing of its original. */
 export function ShareDialog({ item }: { item: Item }) {

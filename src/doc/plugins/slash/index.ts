@@ -19,10 +19,8 @@ import { finishOperationBatch, isInOperationBatch, startOperationBatch } from ".
 
 type SlashKey = `slash.commands:${string}`
 
-declare module "../../../metal/keys" {
-  interface Services {
-    slash: SlashMenuService
-  }
+declare module "../../layouts/entries" {
+  interface SlashMenu extends SlashMenuService {}
 }
 
 /** A "/" that stands alone opens a menu of the commands that other features register. */
@@ -61,7 +59,6 @@ export class SlashMenuService {
   readonly commands = new SlashCommandRegistry()
   private isDiscovered = true
 
-  /** The user has opened the menu before, on whatever device. True until the stored flag is read. */
   get discovered(): boolean {
     return this.isDiscovered
   }

@@ -14,18 +14,6 @@ import { getMainProjectTree } from "../../trees/registry"
 import { isMember, isTeamSpace, teamSpaceOf, teamSpaceRegistryProvider } from "./registry"
 import { TeamSpaceToggle } from "./toggle"
 
-declare module "../../../metal/keys" {
-  interface HookValues {
-    "item:can-comment": { item: Item }
-    /** The user tried to comment where that isn't allowed. */
-    "dialog:on-comment": { item: Item }
-  }
-  interface HookAnswers {
-    "item:can-comment": boolean
-    "dialog:on-comment": boolean
-  }
-}
-
 /** Shared items whose invited people form a team. */
 const teamSpacesProvider: Provider = {
   name: "doc/plugins/team-spaces",

@@ -7,7 +7,7 @@ import { ToggleRow } from "../../../org/kit/controls/toggle-row"
 import { getUserId } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
 import { pushNow, scheduleImmediatePushAndPoll } from "../../sync/driver"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { runWithoutUndo } from "../../undo/batches"
 import { idOf, isTeamSpace } from "./registry"
 
 /** The switch in the share dialog. It flips when the service's operation arrives, not at the click. */
@@ -46,12 +46,17 @@ export function TeamSpaceToggle({ item }: { item: Item }) {
 }
 
 async function askService(item: Item, change: "enable" | "disable") {
-  // The service turns only an item that it knows as shared into a team space.
-  if (!item.sharedInfo) runInOperationBatchSynchronously(() => item.applyLocalShare())
+  // The service turns only an item that it knows as shared into a team space. Undo takes back neither: only the switch does.
+  if (!item.sharedInfo) runWithoutUndo(() => item.applyLocalShare())
   await pushNow()
   const owner = item.toDestination().projectTree?.getOwnerId() ?? getUserId()
   const body = new URLSearchParams({ project_id: idOf(item), owner_id: String(owner) })
   await ajax(`/api/team-spaces/${change}/`, { method: "POST", body })
+  const info = item.sharedInfo
+  // Switching it on has shared the item, if it wasn't shared before.
+  if (change === "disable" && info && !info.isSharedViaUrl() && !info.getEmailInfos().length) {
+    runWithoutUndo(() => item.applyLocalUnshare())
+  }
   trackAppEvent(`Team Space: ${change} team space`)
   scheduleImmediatePushAndPoll()
 }

@@ -18,16 +18,13 @@ import { expandAndAddChild } from "../../ui/item/add-child-button"
 import { TemplateGalleryStore } from "./gallery-store"
 import { showTemplateBrowser, TemplateGallery } from "./template-lists"
 
-declare module "../../../metal/keys" {
-  interface Services {
-    /** Onboarding features put the buttons into slots of their choice. */
-    "tpl-browser": {
-      data: TemplateGalleryStore
-      showTemplateBrowser: typeof showTemplateBrowser
-      NewFromTemplateButton: typeof NewFromTemplateButton
-      UseTemplateAddChildButton: typeof UseTemplateAddChildButton
-    }
+declare module "../../systems/guides/experiments" {
+  interface TemplateBrowser {
+    data: TemplateGalleryStore
   }
+}
+
+declare module "../../../metal/keys" {
   interface Configuration {
     /** Further ways to the templates, which onboarding switches on. */
     "tpl-browser": { gallery?: boolean; "add-child-btn"?: boolean; "left-bar-add-btn"?: boolean }

@@ -7,12 +7,6 @@ import { runWithoutUndo } from "../../undo/batches"
 import { TrashDialog } from "./trash-dialog"
 import { TrashStore } from "./trash-store"
 
-declare module "../../../metal/keys" {
-  interface Services {
-    "mobile-more-menu.show-trash-dialog": () => void
-  }
-}
-
 /** The dialog of deleted items, which the service keeps until the user restores them or deletes them for good. */
 const trashProvider: Provider = {
   name: "doc/plugins/trash",

@@ -34,4 +34,22 @@ test("on a phone a swipe marks an update read without completing it, and ends th
   await bob.edit("milk")
   await bob.outline.press("'!'")
   await poll(() => ann.client.show()).toBe("list{milk! / eggs}")
+
+  // A tapped mention can be answered.
+  const { user } = await bob.outline.client.data()
+  await ann.page.evaluate(id => {
+    const rows = [...document.querySelectorAll<any>(".page .name > .content")]
+    const { item } = rows.find(({ textContent }) => textContent.includes("eggs")).editor
+    ;(globalThis as any)
+      .ioc("item")
+      .edit(item, { name: `<mention class="mention" id="${id}" by="0" ts="0"> </mention> eggs?` })
+  }, user.id)
+  await bob.name("eggs?").waitFor()
+  await page.evaluate(() => void (location.hash = "#?q=%40%3Ame%20is%3Aunread"))
+  await page.getByRole("toolbar", { name: "Unread mentions" }).waitFor()
+  await bob.edit("eggs?")
+  await page.getByRole("button", { name: "tap to comment" }).tap()
+  await page.locator(".comment .content:focus").waitFor()
+  await bob.outline.press("'six'")
+  await poll(() => ann.client.show()).toContain("six")
 })

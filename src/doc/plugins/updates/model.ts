@@ -17,13 +17,7 @@ import { registerOperationType } from "../../operations/operation-types"
 import { countSubtree, invalidateCounts, refreshUnreadState, subtreeDeleted, subtreeMoved } from "./counters"
 import { UpdatesDecorator, withoutMoveStamps } from "./decorator"
 import { registerParticipants } from "./participants"
-import {
-  applySignalledReadStates,
-  keepReadThroughMove,
-  replaceReadStates,
-  SetReadStateOperationType,
-  startChangeTracking,
-} from "./read-marks"
+import { keepReadThroughMove, replaceReadStates, SetReadStateOperationType, startChangeTracking } from "./read-marks"
 
 declare module "../../../org/state/app-state" {
   interface UserSettings {
@@ -57,7 +51,7 @@ export default updatesModelProvider
 
 function registerReadMarks() {
   registerOperationType(SetReadStateOperationType)
-  collaboration.bind({ applyReadStateChanges: applySignalledReadStates, replaceReadStates })
+  collaboration.bind({ replaceReadStates })
   hooks.middleware("app:offline:resave-init-data", (data, next) =>
     next({ ...data, settings: { ...data.settings, read_states: Object.fromEntries(readStates) } }),
   )

@@ -62,7 +62,6 @@ export const SetReadStateOperationType: OperationTypeHandler<"set_read_state", O
 
   do({ read_state_changes: changes }) {
     const former = Object.keys(changes).map(key => [key, readStates.get(key) ?? null])
-    for (const key of Object.keys(changes)) keysSetByOperations.add(key)
     applyReadStateChanges(changes)
     hooks("operation:markReadUnread", changes, undefined)
     return { read_state_changes: Object.fromEntries(former) }
@@ -71,16 +70,6 @@ export const SetReadStateOperationType: OperationTypeHandler<"set_read_state", O
   undo: (data, undoData, clientTimestamp, executedBy) => [
     makeOperationWithUndo("set_read_state", undoData, data, clientTimestamp, executedBy),
   ],
-}
-
-const keysSetByOperations = new Set<string>()
-
-/**
- * A signal is quicker than the operation that it tells of, but may also arrive after a later one. Where operations have
- * set the key, only they are in the service's order.
- */
-export function applySignalledReadStates(changes: ReadStateChanges): void {
-  applyReadStateChanges(Object.fromEntries(Object.entries(changes).filter(([key]) => !keysSetByOperations.has(key))))
 }
 
 /** A mark is kept also when no tree has its item yet: the item's list may come in the same reply. */

@@ -58,7 +58,9 @@ test("a follower sees what was done, reads it piece by piece, and finds the rest
   await poll(() => counts(bob)).toEqual([4, 0])
   expect(await counts(ann)).toEqual([0, 0])
 
+  const place = await button(bob, "Updates").boundingBox()
   await button(bob, "Updates").click()
+  expect(await button(bob, "Updates").boundingBox(), "where a second click leaves the view").toEqual(place)
   const all = "list [edited] eggs x2 [moved] milk [completed] tea rice [added] salt"
   await poll(() => results(bob)).toBe(all)
 
@@ -80,6 +82,10 @@ test("a follower sees what was done, reads it piece by piece, and finds the rest
   await bob.reload()
   await poll(() => results(bob)).toBe("list [moved] milk! [completed] tea rice [added] salt")
   expect(await counts(bob)).toEqual([3, 0])
+
+  await bob.page.evaluate(() => void (location.hash = "#?q=is%3Aunread%20zebra"))
+  await bob.page.getByText("0 matching nodes.").waitFor()
+  expect(await bob.page.locator(".caughtUp").count()).toBe(0)
 })
 
 test("an item that is edited in the view stays until it is hidden", async () => {

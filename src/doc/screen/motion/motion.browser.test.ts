@@ -60,10 +60,12 @@ test("the end of a child's transition doesn't end the parent's", async () => {
   await moving
 })
 
-test("a crossfade removes both copies, and hidden elements have none", async () => {
+test("a crossfade shows both copies until it ends, and hidden elements have none", async () => {
   const element = box()
   const before = document.body.childElementCount
-  await crossfade(cloneForCrossfade(element), cloneForCrossfade(element, { fontSize: "30px" }), 20)
+  const fading = crossfade(cloneForCrossfade(element), cloneForCrossfade(element, { fontSize: "30px" }), 20)
+  expect(document.body.childElementCount).toBe(before + 2)
+  await fading
   await vi.waitFor(() => expect(document.body.childElementCount).toBe(before))
   element.style.display = "none"
   expect(cloneForCrossfade(element)).toBeUndefined()

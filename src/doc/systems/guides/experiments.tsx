@@ -1,3 +1,4 @@
+import type { FunctionComponent } from "react"
 import type { Provider } from "../../../metal/app"
 import { hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
@@ -8,10 +9,24 @@ import { shell } from "../../../org/ports/shell"
 import { LeftBarMode } from "../../../org/state/app-state"
 import { updateState } from "../../../org/state/store"
 import { getCurrentItem } from "../../classes/current-item"
+import type { Item } from "../../classes/item"
 import { Feature } from "../../features/feature"
 import { setItemType } from "../../layouts"
 import { drawPrimaryNewButton } from "../../shell/left-bar/home-section"
 import { getMainProjectTree } from "../../trees/registry"
+
+/** Onboarding puts the buttons into slots of its choice. */
+export interface TemplateBrowser {
+  showTemplateBrowser(): void
+  NewFromTemplateButton: FunctionComponent
+  UseTemplateAddChildButton: FunctionComponent<{ item: Item }>
+}
+
+declare module "../../../metal/keys" {
+  interface Services {
+    "tpl-browser": TemplateBrowser
+  }
+}
 
 /** The left bar is open and leads with a "New" button. The control group gets that too, but no guide. */
 export const leftBarExperiment = experiment("doc/plugins/onboarding_exp2", () => {

@@ -52,12 +52,13 @@ let started = 0
 export const guideRunner = {
   config: { loader: new GuideLoader() as Pick<GuideLoader, "load"> },
 
-  init(name: string, options: GuideOptions = {}): void {
+  init(name: string, options: GuideOptions = {}): GuideRunnerView {
     dropGuideFromAddress()
     if (!options.unasked) endWriting()
     current = new GuideRunnerView(name, options)
     setGuideSink(guideRunner.respondToEvent)
     void current.load()
+    return current
   },
 
   respondToEvent(event: GuideEvent): void {
@@ -73,7 +74,7 @@ const triggerTypes = new Map([
   ["operation--bulk_create", "itemCreated"],
 ])
 
-/** One guide, from its start until it stops. */
+/** One guide, from its start until it stops. Scripts get it from `init` and may call what is public. */
 class GuideRunnerView implements GuideHandle {
   private readonly screen = `step ${++started}`
   private guide: Guide = []
@@ -103,19 +104,27 @@ class GuideRunnerView implements GuideHandle {
   /** The lists of all triggers that fire run side by side. */
   respondToEvent({ actionType, buttonName, matches }: GuideEvent): void {
     if (this.state !== "showing") return
-    const type = triggerTypes.get(actionType) ?? actionType
+    const type = this.translateEventTrackerActionToGuideTrigger(actionType)
     const count = type === "itemCreated" ? ++this.itemsCreated : undefined
     const fires = ({ triggerType, buttonName: awaited, itemsCreatedCount }: GuideTrigger) => {
       if (triggerType === type || triggerType === actionType) return type !== "buttonClicked" || awaited === buttonName
       return triggerType === "itemsCreated" && count !== undefined && itemsCreatedCount === count
     }
-    const fired = this.guide[this.stepNumber]!.triggers?.filter(trigger => (matches ?? fires)(trigger)) ?? []
+    const fired = this.getCurrentStep()!.triggers?.filter(trigger => (matches ?? fires)(trigger)) ?? []
     if (!fired.length && type === "buttonClicked") this.showStep(this.getNextStepNumber())
     for (const { reactions } of fired) void this.run(reactions)
   }
 
   find(target?: string, relativeTarget?: number[]): Item | undefined {
     return resolveGuideTarget(target, relativeTarget)?.getItem()
+  }
+
+  translateEventTrackerActionToGuideTrigger(event: string): string {
+    return triggerTypes.get(event) ?? event
+  }
+
+  runActions(actions: GuideAction[]): Promise<void> {
+    return this.run(actions)
   }
 
   async run(actions: GuideAction[]): Promise<void> {
@@ -136,7 +145,7 @@ class GuideRunnerView implements GuideHandle {
     }
   }
 
-  private runAction(action: GuideAction): Promise<void> | void {
+  runAction(action: GuideAction): Promise<void> | void {
     switch (action.actionType) {
       case "injectContent":
         return injectContentIntoDocument(action)
@@ -174,14 +183,27 @@ class GuideRunnerView implements GuideHandle {
     if (item && gid && !item.gid) setGuideId(item, gid)
   }
 
-  private getNextStepNumber(): number {
-    const next = this.guide.findIndex((step, number) => number > this.stepNumber && fitsPlatform(step))
+  getStep(number: number): GuideStep | undefined {
+    return this.guide[number]
+  }
+
+  getCurrentStep(): GuideStep | undefined {
+    return this.getStep(this.stepNumber)
+  }
+
+  stepMatchesPlatform(number: number): boolean {
+    const platform = this.getStep(number)?.platform
+    return !platform || platform === (platformFlags.mobileLayout ? 1 : 2)
+  }
+
+  getNextStepNumber(): number {
+    const next = this.guide.findIndex((_, number) => number > this.stepNumber && this.stepMatchesPlatform(number))
     return next < 0 ? this.guide.length : next
   }
 
-  private showStep(number: number): void {
+  showStep(number: number): void {
     if (number < 0 || this.state === "stopped") return
-    const step = this.guide[number]
+    const step = this.getStep(number)
     if (!step) {
       this.stop()
       return
@@ -193,8 +215,8 @@ class GuideRunnerView implements GuideHandle {
     const view = (
       <StepView
         step={step}
-        onButton={buttonName => this.respondToEvent({ actionType: "buttonClicked", buttonName })}
-        onClose={() => this.close()}
+        onButton={name => this.buttonClicked(name)}
+        onClose={() => this.closeDialogButtonClicked()}
       />
     )
     showScreen(this.screen, step.style === "landing" || step.headline || step.description ? view : null)
@@ -202,13 +224,17 @@ class GuideRunnerView implements GuideHandle {
     setTimeout(() => this.stepNumber === number && this.respondToEvent({ actionType: "stepInitialized" }))
   }
 
-  private close() {
+  buttonClicked(buttonName: string): void {
+    this.respondToEvent({ actionType: "buttonClicked", buttonName })
+  }
+
+  closeDialogButtonClicked(): void {
     trackAppEvent("Guides: Clicked close button", { guide: this.name })
     this.stop()
   }
 
   /** For good. Lists that are running go on to their end. */
-  private stop(): void {
+  stop(): void {
     this.state = "stopped"
     showScreen(this.screen, null)
   }
@@ -218,10 +244,6 @@ class GuideRunnerView implements GuideHandle {
 function atHome(action: GuideAction): GuideAction {
   if (action.actionType !== "injectContent") return action
   return { ...action, target: action.target ?? "ROOT", transition: "instant" }
-}
-
-function fitsPlatform({ platform }: GuideStep): boolean {
-  return !platform || platform === (platformFlags.mobileLayout ? 1 : 2)
 }
 
 /** Else a reload would start the guide again. */

@@ -14,7 +14,12 @@ interface Written {
  * An item may be deleted, or its list closed, while words that were written in it or below it are on their way. The
  * service refuses those, and its trash holds the item without them. Answers new items with what would be lost.
  */
-export function lostWords(refused: readonly Operation[], isGone: (id: string) => boolean): NewItem[] {
+export function lostWords(
+  refused: readonly Operation[],
+  isGone: (id: string) => boolean,
+  /** Whether the text of an item that still stands takes no edit. */
+  isClosed = isGone,
+): NewItem[] {
   const written = new Map<string, Written>()
   const create = (id: string, parentId: string, { ch: _, id: __, ...fields }: Partial<ItemRecord> = {}) => {
     written.set(id, { parentId, record: { ...fields, ch: [] } })
@@ -50,7 +55,7 @@ export function lostWords(refused: readonly Operation[], isGone: (id: string) =>
     record.metadata = metadata.toJSON()
     const parent = parentId && written.get(parentId)
     if (parent) parent.record.ch.push(record)
-    else if (isGone(parentId ?? id)) tops.push(record)
+    else if (parentId ? isGone(parentId) : isClosed(id)) tops.push(record)
   }
   return tops.flatMap(withoutEmptyTop)
 }

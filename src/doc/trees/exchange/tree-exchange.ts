@@ -213,7 +213,12 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   const written = [...refused, ...(refused.length ? textsToCome(tree) : []), ...tree.operationRunner.takeDropped()]
   // What was refused for another reason, such as its size, must not come back in this way.
   const isGone = (id: string) => !tree.getItemById(id) || tree.isReadOnly()
-  return { ...nothingWrong, loadedRefreshedProjectTree, lostWords: lostWords(written, isGone) }
+  // Its maker may have moved an item into a comment, whose text is nobody else's.
+  const isClosed = (id: string) => {
+    const item = tree.getItemById(id)
+    return isGone(id) || (!item?.isRoot && item?.isReadOnly() === true)
+  }
+  return { ...nothingWrong, loadedRefreshedProjectTree, lostWords: lostWords(written, isGone, isClosed) }
 }
 
 /** Edits that empty each text that a waiting one replaces: the service hasn't decided on that one yet. */

@@ -26,6 +26,8 @@ declare module "../../../metal/keys" {
     "item:name:hoverButtons": { item: Item; buttons: (() => React.ReactElement)[] }
     "item:name:after": { item: Item; pieces: Piece[]; containerRef: RefObject<HTMLDivElement | null> }
     "add-child-button": { item: Item }
+    "dashboard-add-top-button": AddCardButtonProps
+    "dashboard-add-bottom-button": AddCardButtonProps
   }
   interface ReactorEvents {
     "ItemRender/nameClasses": { item: Item; classes: string[] }
@@ -35,6 +37,11 @@ declare module "../../../metal/keys" {
     /** Which hover buttons show, in which order. */
     "item:name:hoverButtons": string[]
   }
+}
+
+export interface AddCardButtonProps {
+  /** Takes an element inside the dashboard's row. Without a position the card goes after the last. */
+  onClick(element: Element, position?: number): unknown
 }
 
 export type NameComponent = FunctionComponent<ItemContentEditableProps>

@@ -1,12 +1,12 @@
 import { expect, test } from "vitest"
-import type { App } from "../../../metal/app"
-import { ioc } from "../../../metal/registries"
-import { view } from "../../../org/ports/view"
-import { initializeAppState, updateState } from "../../../org/state/store"
-import { outline, show } from "../../../testing/outline"
-import undoProvider from "../../undo/provider"
-import { undo } from "../../undo/undo"
-import itemScriptingProvider from "."
+import type { App } from "../../metal/app"
+import { ioc } from "../../metal/registries"
+import { view } from "../../org/ports/view"
+import { initializeAppState, updateState } from "../../org/state/store"
+import { outline, show } from "../../testing/outline"
+import undoProvider from "../undo/provider"
+import { undo } from "../undo/undo"
+import itemScriptingProvider from "./item-scripting"
 
 test("a script adds and edits items, each call as one undo step", async () => {
   for (const provider of [undoProvider, itemScriptingProvider]) provider.register!(ioc as unknown as App)

@@ -1,13 +1,13 @@
-import type { Provider } from "../../../metal/app"
-import { ioc } from "../../../metal/registries"
-import { view } from "../../../org/ports/view"
-import { getAppState } from "../../../org/state/store"
-import type { Item } from "../../classes/item"
-import { zoomTo } from "../../commands/zoom"
-import type { ContentText, Insertion } from "../../text/content-text"
-import { getMainProjectTree } from "../../trees/registry"
+import type { Provider } from "../../metal/app"
+import { ioc } from "../../metal/registries"
+import { view } from "../../org/ports/view"
+import { getAppState } from "../../org/state/store"
+import type { Item } from "../classes/item"
+import type { ContentText, Insertion } from "../text/content-text"
+import { getMainProjectTree } from "../trees/registry"
+import { zoomTo } from "./zoom"
 
-declare module "../../../metal/keys" {
+declare module "../../metal/keys" {
   interface Services {
     item: ItemScripting
   }

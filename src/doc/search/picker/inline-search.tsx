@@ -6,9 +6,9 @@ import { platformFlags } from "../../../org/platform/flags"
 import { PopupBox, type PopupTarget } from "../../../org/poppy/popup-box"
 import type { Item } from "../../classes/item"
 import { rowToEdit } from "../../screen/rows"
-import { LocationPickerPopup } from "../../search/picker/location-picker"
-import { createItemAt, itemAt } from "../../search/picker/recent-locations"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { LocationPickerPopup } from "./location-picker"
+import { createItemAt, itemAt } from "./recent-locations"
 
 export interface InlineSearchOptions {
   /** Runs inside the operation batch that made the item, if it is a new one. */
