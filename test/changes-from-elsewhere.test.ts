@@ -265,6 +265,21 @@ describe("another user's list", () => {
     expect(await names()).toEqual([expect.stringContaining(address)])
   })
 
+  test("shows on its own page what undo takes back", async () => {
+    const address = await share("list{x}")
+    await outline.set("| / own")
+    await paste(address)
+    await expect.poll(names).toContain("list")
+    await outline.press("Control+k 'list'")
+    await outline.page.getByRole("option", { name: "list" }).first().waitFor()
+    await outline.press("Enter")
+    await expect.poll(names).toEqual(["x"])
+    await outline.press("End ' more'")
+    await outline.served()
+    await outline.press("Control+z")
+    expect(await names()).toEqual(["x"])
+  })
+
   // The last one: a page that has lost a list loads anew.
   test("ends the selection of its items when its owner closes it", async () => {
     const address = await share("list{x / y}")

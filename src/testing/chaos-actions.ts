@@ -304,12 +304,14 @@ function comment({ page, any, name, run, device }: Turn): string {
   return id
 }
 
-function write({ page, run, items, any, random, device }: Turn, field: "name" | "note", text: string): string {
+function write({ page, run, items, any, random, device, name }: Turn, field: "name" | "note", text: string): string {
   const isOwn = ([id]: ListedItem) => run.expected.get(page.shownId(id))?.device === device
   const id = run.keepsAll ? (random.pick(items.filter(isOwn))?.[0] ?? "missing") : any()
   const shownId = page.shownId(id)
-  if (field === "name") page.rename(id, text)
-  else page.note(id, text)
+  const change = (id: string, text: string) => (field === "name" ? page.rename(id, text) : page.note(id, text))
+  // In two steps, as typing is saved. The first may remove a link, and with it the row that the link had made.
+  change(id, name.slice(0, 1))
+  change(shownId, text)
   if (page.text(shownId, field) !== text) throw new Error(`${id} hasn't taken the ${field} ${text}`)
   const expected = run.expected.get(shownId)
   if (expected) expected[field] = text

@@ -5,7 +5,7 @@ import type { VirtualClock } from "./virtual-clock"
 /** What a device keeps when its page ends. Values are texts, since they pass between two JavaScript realms. */
 export class DeviceDisk {
   readonly stores = new Map<string, Map<string, string>>()
-  /** How long a write takes at most. */
+  /** How long a write of an operation takes at most. */
   latency = 20
   isFull = false
 
@@ -19,7 +19,9 @@ export class DeviceDisk {
     const lastAt = new Map<string, number>()
     const inOrder = <T>(store: string, access: (values: Map<string, string>) => T): Promise<T> =>
       new Promise((resolve, reject) => {
-        const at = Math.max(lastAt.get(store) ?? 0, this.clock.now + this.random.next() * this.latency)
+        // The whole outline takes longer than an operation.
+        const latency = store === "initializationData" ? 10 * this.latency : this.latency
+        const at = Math.max(lastAt.get(store) ?? 0, this.clock.now + this.random.next() * latency)
         lastAt.set(store, at)
         this.clock.after(at - this.clock.now, () => {
           if (!isAlive()) return

@@ -107,7 +107,7 @@ const storageProvider: Provider = {
 async function start(): Promise<void> {
   pageGlobals.LOG_DEBUG_MESSAGES = true
   // A test's history is short.
-  Object.assign(storageLimits, { entriesOfChunk: 3, replayedTransactions: 20 })
+  Object.assign(storageLimits, { entriesOfChunk: 3, replayedTransactions: 8 })
   ServerUrl.builder = { build: path => `http://localhost${path}` }
   view.bind({ isWindowFocused: hasFocus })
   clipboard.bind({

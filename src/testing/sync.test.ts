@@ -567,6 +567,18 @@ describe("a shared list", () => {
     expect(deleted_nodes.find(({ name }: { name: string }) => name.endsWith("!")).metadata?.layoutMode).toBeUndefined()
   })
 
+  test("keeps a comment as its writer has it, and what a guest wrote in an item that went into it", async () => {
+    await shareWithBob("a(b c)", "a", 2)
+    guest.goOffline()
+    act(guest, "rename b x")
+    a.page.move(a.page.id("b"), a.page.comment(a.page.id("c"), "!"), 0)
+    await world.calm()
+    guest.goOnline()
+    await world.calm()
+    expect(a.page.id("b")).toBe(guest.page.id("b"))
+    expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "x" }]])
+  })
+
   test("that one device adds shows on the user's other one", async () => {
     await shareWithBob("a(b) c(d)", "a", 2)
     const other = await world.device("bob")

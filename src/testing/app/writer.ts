@@ -218,18 +218,24 @@ class Writer {
     return undefined
   }
 
+  /** Takes the newest words out first: those written into the middle of others have cut them in two. */
   private findFault(texts: Record<string, string>): string | undefined {
     this.sentences = this.sentences.filter(({ place }) => !place.path.some(id => this.gone.has(id)))
-    for (const { words, place } of this.sentences) {
-      const text = texts[place.path[0]!]
+    const left = { ...texts }
+    for (const { words, place } of this.sentences.toReversed()) {
+      const id = place.path[0]!
+      const text = left[id]
       const isNewest = words === this.sentences.at(-1)!.words
-      const isWhole = isNewest ? text?.replace(/\s+/g, " ").includes(words.join(" ")) : true
-      const others = Object.entries(texts).filter(
-        ([id, text]) => id !== place.path[0] && words.some(w => text.includes(w)),
+      const isWhole = !isNewest || text?.replace(/\s+/g, " ").includes(words.join(" "))
+      const others = Object.keys(texts).filter(
+        other => other !== id && words.some(word => texts[other]!.includes(word)),
       )
-      if (isWhole && words.every(word => text?.split(word).length === 2) && !others.length) continue
-      const found = others.map(([, text]) => JSON.stringify(text)).join(", ") || "nowhere else"
-      return `"${words.join(" ")}" was begun in "${place.name}", which is ${JSON.stringify(text)}; the rest: ${found}`
+      if (text && isWhole && !others.length && words.every(word => text.split(word).length === 2)) {
+        left[id] = words.reduce((rest, word) => rest.replace(new RegExp(`${word}\\s?`), ""), text)
+        continue
+      }
+      const found = others.map(other => JSON.stringify(texts[other])).join(", ") || "nowhere else"
+      return `"${words.join(" ")}" was begun in "${place.name}", which is ${JSON.stringify(texts[id])}; the rest: ${found}`
     }
     return this.errors.length ? this.errors.splice(0).join("\n") : undefined
   }

@@ -31,7 +31,9 @@ export class Location {
     this.projectTreeRootProjectId = projectTreeRootProjectId ?? rootIdOfTreeWith(zoomedProjectId)
   }
 
-  static of(reference: Reference, searchQuery: string | null = null): Location {
+  static of(to: Reference, searchQuery: string | null = null): Location {
+    // A shared list is seen through its place in the user's outline. Its own root hears nothing of changes below it.
+    const reference = to.getItem()?.toViewable().projectReference ?? to
     return new Location(reference.projectid, searchQuery, reference.getProjectTree()?.getRootProjectId())
   }
 
@@ -81,7 +83,7 @@ export class Location {
     const reference = tree?.getProjectReferenceById(this.zoomedProjectId)
     const item = reference?.getItem()
     // An item inside a mirror is still known when the one that it stands for is gone, but would take no text.
-    return item?.isDisplayable() && item.toSource().valid ? reference! : null
+    return item?.isDisplayable() && item.toSource().valid ? item.toViewable().projectReference : null
   }
 
   toItem(): Item | null {

@@ -29,17 +29,15 @@ export function handleSelectionPress(event: MouseEvent, content: ContentElement)
     }
     return true
   }
-  if (event.button !== 0) return true
-  if (event.ctrlKey) return true
+  if (event.button !== 0 || event.ctrlKey) return true
+  if (!event.metaKey && !event.altKey && !event.shiftKey) return false
+  // A click on a tag deletes it, or searches for it.
+  if ((event.target as Element).closest(".contentTag")) return true
   if (event.metaKey || event.altKey) {
-    // On a tag these delete it.
-    if ((event.target as Element).closest(".contentTag")) return true
     toggleItem(item)
-  } else if (event.shiftKey) {
+  } else {
     if (content === getCurrentlyFocusedContent()) return true
     selectRange(item)
-  } else {
-    return false
   }
   blurAndClearTextSelection()
   event.preventDefault()
