@@ -313,7 +313,8 @@ test("typing goes on after the picture's menu, and after what it opens", async (
   await outline.press("'b'")
   await choose("Show full-screen")
   await viewer.waitFor()
-  await page.mouse.click(500, 700)
+  // Above the picture, which fills the rest once it is loaded.
+  await page.mouse.click(500, 20)
   await viewer.waitFor({ state: "detached" })
   await outline.press("'c'")
   await choose("Delete")
