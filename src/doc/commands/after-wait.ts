@@ -1,11 +1,10 @@
 import { getCurrentlyFocusedContentOrInput } from "../../editor/content"
 import { countUserActs } from "../../org/platform/user-acts"
 import { search } from "../../org/ports/search"
-import { shell } from "../../org/ports/shell"
 import { isItemVisible, shouldShowCompletedProjects } from "../classes/item-visibility"
 import type { Reference } from "../classes/reference"
 import { keepAmongResults } from "../classes/search-marks"
-import { getFocusedItem, holdsCaret } from "./completion/caret-refuge"
+import { getFocusedItem, holdsCaret, settle } from "./completion/caret-refuge"
 import { getSelectedItems } from "./selection"
 
 /** Part of the port `view`, which says what it is for. */
@@ -54,15 +53,7 @@ export function keepWrittenRow(): () => void {
 
     const hiding = shouldShowCompletedProjects() ? [] : below.filter(each => each.isCompleted)
     for (const each of hiding) each.isAnimatingCompletion = true
-    if (hiding.length) {
-      void untilCaretLeaves(projectReference).then(() => {
-        for (const each of hiding) {
-          each.isAnimatingCompletion = false
-          each.markChanged()
-        }
-        return shell.rerenderApp()
-      })
-    }
+    if (hiding.length) void untilCaretLeaves(projectReference).then(() => settle(hiding))
     if (search.isSearchActive() && !below.every(each => isItemVisible(each))) keepAmongResults(item)
   }
 }

@@ -4,11 +4,10 @@ import { getAppState } from "../../org/state/store"
 import { contentsAreVisible } from "../trees/exchange/visible-contents"
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import { getMainProjectTree } from "../trees/registry"
-import { schedulePushAndPoll } from "./driver"
+import { schedulePushAndPoll, UNSHARED } from "./driver"
 
 const redirectDelayInMs = 3_000
 
-const UNSHARED = "The project was unshared."
 const REDIRECTED = `${UNSHARED} You will be redirected to the home page.`
 
 /** Another user has ended a share. */

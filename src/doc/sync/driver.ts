@@ -53,6 +53,8 @@ declare module "../../metal/keys" {
   }
 }
 
+export const UNSHARED = "The project was unshared."
+
 const retryDelayInMs = 5_000
 const pushDelayInMs = 500
 const immediateDelayInMs = 1
@@ -463,7 +465,7 @@ function tellUser(reply: PushPollResponse, completed: CompletedExchanges) {
   let text = reply.dropdown_message
   if (completed.hasRescuedWords) {
     const isUnshared = messages?.isCurrentMessage(MessageType.Unshared)
-    text ??= isUnshared ? "The project was unshared." : "Something that you changed is no longer there."
+    text ??= isUnshared ? UNSHARED : "Something that you changed is no longer there."
     text += " What you wrote is in the trash."
   }
   if (text) messages?.showMessage(text)

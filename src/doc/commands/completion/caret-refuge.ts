@@ -1,5 +1,6 @@
 import { focusItemNameStart } from "../../../editor/caret"
 import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
+import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
 import { shouldShowCompletedProjects } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
@@ -22,6 +23,15 @@ export function lendCaret(item: Reference | undefined): void {
 export function holdsCaret(item: Item): boolean {
   const focused = getFocusedItem() ?? lender?.getItem()
   return focused ? item === focused || item.isAncestor(focused) : false
+}
+
+/** From now on the page's settings tell whether completed items show. */
+export function settle(items: Item[]): Promise<void> {
+  for (const item of items) {
+    item.isAnimatingCompletion = false
+    item.markChanged()
+  }
+  return shell.rerenderApp()
 }
 
 /** The topmost completed item that takes this one off the page, at once or after its pause. */

@@ -1,7 +1,6 @@
 import { focusItemNameStart } from "../../../editor/caret"
 import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
 import { platformFlags } from "../../../org/platform/flags"
-import { shell } from "../../../org/ports/shell"
 import { view } from "../../../org/ports/view"
 import type { Item } from "../../classes/item"
 import { slideUpAll, timings } from "../../screen/motion"
@@ -9,7 +8,7 @@ import { getProject, rowOf, rowToEdit } from "../../screen/rows"
 import { runInOperationBatchSynchronously } from "../../undo/batches"
 import { getSelectedItems, getSelectedProjectsAndNavigableDescendants } from "../selection"
 import { zoomTo } from "../zoom"
-import { focusAfter, holdsCaret, spareTextAtCaret } from "./caret-refuge"
+import { focusAfter, holdsCaret, settle, spareTextAtCaret } from "./caret-refuge"
 import { shouldShowCompletedProjects } from "./show-completed"
 
 const PAUSE = 1000
@@ -68,15 +67,6 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
       spareTextAtCaret()
     }, true)
   }
-}
-
-/** From now on the page's settings tell whether completed items show. */
-function settle(items: Item[]) {
-  for (const item of items) {
-    item.isAnimatingCompletion = false
-    item.markChanged()
-  }
-  return shell.rerenderApp()
 }
 
 function uncomplete(items: Item[], fromSelection: boolean) {
