@@ -26,7 +26,7 @@ export function benchModel(size: number, runs: number): Promise<void> {
       for (let left = times; left > 0; left--) results.push(await run())
       samples.push({ name, runs: results.map(({ change }) => change), most })
       samples.push({ name: "… and drawing", runs: results.map(({ drawing }) => drawing) })
-      await page.waitForFunction(() => model.isSaved())
+      await page.waitForFunction(() => model.isSaved(), undefined, { timeout: 120_000 })
     }
     await measure("one edit", 1, runs, () => page.evaluate(() => model.edit()))
 

@@ -147,7 +147,8 @@ const change = (what: Change) => (page: Page, record: ItemRecord) =>
       const list = zoomed.children.at(-1)
       if (what === "export") return PL.exportOPML([PL.currentItem()]).length
       if (what === "open" || what === "close") {
-        zoomed.projectReference.expandOrCollapseAllDescendants(what === "open")
+        // As the menu does it: the model alone wouldn't be drawn, and its time is next to nothing.
+        ioc(`more-menu.view.${what === "open" ? "expand" : "collapse"}-all`).onSelect()
         return
       }
       ioc("undo").batch.sync(() => {

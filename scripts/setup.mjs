@@ -71,6 +71,7 @@ async function packages() {
     .digest("hex")
   if (readStamp(stamp) === wanted) return
   console.error("Installing packages…")
+  rmSync(stamp, { force: true })
   await npm("ci", "--ignore-scripts", "--no-audit", "--no-fund", "--loglevel=error")
   writeFileSync(stamp, wanted)
 }
@@ -80,19 +81,21 @@ async function npm(...args) {
   // Named by npm itself, which has started this command. Its own program on the PATH may be a script of the shell.
   const program = process.env.npm_execpath
   if (!program?.endsWith("npm-cli.js")) return run("npm", ...args)
-  const endWithParent = new URL("end-with-parent.mjs", import.meta.url).href
-  const child = spawn(process.execPath, ["--import", endWithParent, program, ...args], {
-    cwd: root,
-    stdio: ["ignore", 2, 2, "ipc"],
-  })
+  // At other signals it would first undo what it has installed, for ten seconds and more.
+  const loaded = preload("end-with-parent.mjs?SIGKILL", "hold-packages.mjs")
+  const child = spawn(process.execPath, [...loaded, program, ...args], { cwd: root, stdio: ["ignore", 2, 2, "ipc"] })
   const code = await new Promise(resolve => child.once("exit", resolve))
   if (code !== 0) throw new Refusal(`"npm ${args.join(" ")}" failed.`)
 }
 
+/** @param {string[]} names of scripts beside this one */
+const preload = (...names) => names.flatMap(name => ["--import", new URL(name, import.meta.url).href])
+
 /** Compiles SQLite in a process of its own, unless it is there. @returns {Promise<void>} */
 async function sqlite() {
   if (existsSync(join(root, "node_modules", "better-sqlite3", "build", "Release", "better_sqlite3.node"))) return
-  const child = spawn(process.execPath, [join(root, "scripts", "sqlite.mjs")], { stdio: ["ignore", 2, 2] })
+  const program = join(root, "scripts", "sqlite.mjs")
+  const child = spawn(process.execPath, [...preload("hold-packages.mjs"), program], { stdio: ["ignore", 2, 2] })
   const code = await new Promise(resolve => child.once("exit", resolve))
   // It has said why.
   if (code !== 0) process.exit(1)

@@ -78,7 +78,7 @@ describe("typing goes on", () => {
     ["it was selected", "Shift+ArrowDown", "'!'", "a / !| / heard"],
     ["it was about to be deleted here, too", "Shift+ArrowDown", "Delete '!'", "a / !| / heard"],
     ["its menu was open", "Shift+F10", "'!'", "a / !| / heard"],
-    ["its new place was being chosen", "Alt+Control+m", "Escape '!'", "a!| / heard"],
+    ["its new place was being chosen", "Alt+Control+m", "Escape '!'", "a / !| / heard"],
     ["its colour was being chosen", "Alt+Control+h", "Escape '!'", "a / !| / heard"],
   ])("beside a row that is deleted while %s", async (_name, open, keys, after) => {
     await outline.set("a / b| / z")
@@ -102,6 +102,28 @@ describe("typing goes on", () => {
     expect(await outline.show()).toBe(after)
   })
 
+  test.each([
+    ["typed", () => outline.press("' mine'")],
+    ["composed", () => outline.compose([" m", " min"], " mine")],
+  ])("in a text that others go on with: words that are %s", async (_name, write) => {
+    await outline.set("row| here / z")
+    await outline.served()
+    const name = "All: row here, they say"
+    const projectid = await outline.id("row here")
+    // Others' words come between the letters, and show at the latest when the caret leaves.
+    const session = await outline.devtools()
+    await session.send("Input.imeSetComposition", { text: " by", selectionStart: 3, selectionEnd: 3 })
+    await outline.client.push([["edit", { projectid, name }]])
+    await outline.page.waitForTimeout(1500)
+    await session.send("Input.insertText", { text: " by" })
+    await write()
+    expect(await outline.served()).toBe("All: row by mine here, they say / z")
+    await outline.press("'!'")
+    expect(await outline.show()).toBe("All: row by mine!| here, they say / z")
+    await outline.press("ArrowDown")
+    expect(await outline.mistakes()).toEqual([])
+  })
+
   test("in the row that gets the caret when the menu's entry has deleted its own", async () => {
     await outline.set("a / b| / z")
     await outline.press("Shift+F10")
@@ -120,6 +142,21 @@ describe("typing goes on", () => {
     expect(await outline.show()).toBe("a / heard")
     await outline.press("Escape")
     await outline.page.getByRole("dialog").waitFor({ state: "detached" })
+  })
+
+  test("as one step of undo, however often others write meanwhile", async () => {
+    await outline.set("a| / z")
+    await outline.served()
+    const projectid = await outline.id("z")
+    const typing = outline.page.keyboard.type(" sentence that is written in one go", { delay: 60 })
+    for (const name of ["one", "two", "three"]) {
+      await outline.client.push([["edit", { projectid, name }]])
+      await expect.poll(names, { interval: 20 }).toContain(name)
+    }
+    await typing
+    expect(await outline.show()).toBe("a sentence that is written in one go| / three")
+    await outline.press("Control+z")
+    expect(await outline.show()).toBe("a| / three")
   })
 
   const chooseFromMenu = async (entry: string) => {
@@ -263,6 +300,41 @@ describe("another user's list", () => {
     await outline.served()
     expect((await outline.served()).replace(/<[^>]*>/g, "")).toBe(`${address}${typed}.`)
     expect(await names()).toEqual([expect.stringContaining(address)])
+  })
+
+  test("comes once when its address is pasted again while it is on its way", async () => {
+    const address = await share("list{x}")
+    await outline.set("| / own")
+    const held: Route[] = []
+    await outline.page.route("**/get-auxiliary-tree-info/", route => void held.push(route))
+    await paste(address)
+    await expect.poll(() => held.length).toBe(1)
+    await outline.press("Enter")
+    await paste(address)
+    await expect.poll(() => held.length).toBe(2)
+    for (const route of held) await route.continue()
+    await expect.poll(names).toEqual(["list", "own"])
+    await outline.page.unrouteAll()
+
+    await outline.press("'words'")
+    await expect.poll(names).toEqual(["list", "words", "own"])
+    expect(await outline.served()).toContain("words")
+    await owner.client.push([["edit", { projectid: await owner.id("list"), name: "renamed" }]])
+    await expect.poll(names).toEqual(["renamed", "words", "own"])
+  })
+
+  test("stays an address inside a list that the user shares, and tells why", async () => {
+    const address = await share("list{x}")
+    await outline.set("mine{|}")
+    await outline.served()
+    await outline.client.push([["share", { projectid: await outline.id("mine") }]])
+    await outline.page.locator(".project.shared").waitFor()
+    const errors: Error[] = []
+    outline.page.on("pageerror", error => errors.push(error))
+    await paste(address)
+    await outline.page.getByText("can't be shown inside one that you share").waitFor()
+    expect(await names()).toEqual(["mine", address])
+    expect(errors).toEqual([])
   })
 
   test("shows on its own page what undo takes back", async () => {

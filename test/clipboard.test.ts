@@ -263,11 +263,19 @@ test("a mirror pasted into an empty item inside another mirror takes its place",
   await expect.poll(() => outline.show()).toBe("a / b{c / a} / b{c / a|}")
 })
 
-test("a mirror inside its own original, deleted from within, leaves the caret in the original", async () => {
-  await outline.set("a|{x}")
-  await outline.press("Alt+Shift+m Control+v ArrowDown Control+Shift+Backspace '!'")
-  expect(await outline.show()).toBe("a!|{x}")
-})
+test.each([
+  ["", "Control+v ArrowDown", "a!|{x}"],
+  ["'s child", "ArrowDown End Enter Tab Control+v Control+ArrowDown ArrowDown ArrowDown", "a{x!|}"],
+])(
+  "a mirror inside its own original%s, deleted from within, leaves the caret in the original",
+  async (_, keys, after) => {
+    await outline.set("a|{x}")
+    await outline.press("Alt+Shift+m")
+    await outline.press(keys)
+    await outline.press("Control+Shift+Backspace '!'")
+    expect(await outline.show()).toBe(after)
+  },
+)
 
 test.each([
   { before: "a / |", pasted: (link: string) => link, after: () => "a / a|" },

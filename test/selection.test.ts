@@ -29,6 +29,37 @@ describe("the keyboard", () => {
   })
 })
 
+test.each([
+  ["at home", ""],
+  ["on a page", "@ "],
+])("a selection follows its items into a mirror, inside it and out again, %s", async (_name, zoom) => {
+  await outline.set(`list{a / b} / ${zoom}today{c| / d}`)
+  await outline.page.evaluate(
+    ids => {
+      const { projectTree } = document.querySelector<any>(".page .content").editor.item
+      const [list, today] = ids.map(id => projectTree.getItemById(id))
+      ;(globalThis as any).ioc("undo").batch.sync(() => {
+        today.mirrorUnder([list], 0)[0].isExpanded = true
+      })
+    },
+    [await outline.id("list"), await outline.id("today")],
+  )
+  const inside = `list{a / b / c / d} / ${zoom}today{list{a / b / * c / * d}}`
+  const outside = `list{a / b} / ${zoom}today{list{a / b} / * c / * d}`
+  await outline.press("Shift+ArrowDown Shift+ArrowDown")
+  for (const [keys, after] of [
+    ["Tab", inside],
+    ["Alt+Shift+ArrowUp", `list{a / c / d / b} / ${zoom}today{list{a / * c / * d / b}}`],
+    ["Alt+Shift+ArrowDown", inside],
+    ["Shift+Tab", outside],
+    ["Control+z", inside],
+    ["Control+Shift+z", outside],
+  ] as const) {
+    await outline.press(keys)
+    await expect.poll(() => outline.show()).toBe(after)
+  }
+})
+
 test("where the browser has nowhere to take the caret, Shift+Down selects the item", async () => {
   await outline.set("a|b / c")
   // As on Windows, in the last line of a text.

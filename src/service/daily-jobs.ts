@@ -1,31 +1,41 @@
 import type { Db } from "./storage/data-folder"
 
 const hour = 3_600_000
+const day = 24 * hour
+
+/** After a longer pause the clock may have run ahead for a moment. What was removed by it then would be gone for good. */
+const longestPause = 60 * day
+
+/** Gets the time by which it may remove what is old. */
+type Job = (time: number) => unknown
 
 /** Work that is done once on every day on which the service runs. A job that fails is tried again an hour later. */
 export class DailyJobs {
-  readonly #jobs = new Map<string, () => unknown>()
+  readonly #jobs = new Map<string, Job>()
   readonly #timers: NodeJS.Timeout[]
-  #running: Promise<void> | undefined
+  #running = Promise.resolve()
   #isStopped = false
+  readonly #lastDay
+  readonly #noteDay
 
   constructor(
-    readonly db: Db,
+    db: Db,
     readonly now: () => number,
     readonly report: (name: string, error: unknown) => void,
   ) {
+    this.#lastDay = db.prepare("SELECT day FROM job_runs WHERE name = ?").pluck()
+    this.#noteDay = db.prepare("INSERT OR REPLACE INTO job_runs (name, day) VALUES (?, ?)")
     this.#timers = [setTimeout(() => this.runDue(), 10_000).unref(), setInterval(() => this.runDue(), hour).unref()]
   }
 
   /** The name is stored with the day of the last run, so that a restart doesn't run the job again. */
-  add(name: string, job: () => unknown): void {
+  add(name: string, job: Job): void {
     this.#jobs.set(name, job)
   }
 
+  /** Comes after a run that is on its way: that one may have begun on the day before. */
   runDue(): Promise<void> {
-    this.#running ??= this.#runInTurn().finally(() => {
-      this.#running = undefined
-    })
+    this.#running = this.#running.then(() => this.#runInTurn())
     return this.#running
   }
 
@@ -36,13 +46,16 @@ export class DailyJobs {
   }
 
   async #runInTurn() {
-    const today = new Date(this.now()).toISOString().slice(0, 10)
+    const now = this.now()
+    const today = new Date(now).toISOString().slice(0, 10)
     for (const [name, job] of this.#jobs) {
       if (this.#isStopped) return
       try {
-        if (this.db.prepare("SELECT 1 FROM job_runs WHERE name = ? AND day = ?").get(name, today)) continue
-        await job()
-        this.db.prepare("INSERT OR REPLACE INTO job_runs (name, day) VALUES (?, ?)").run(name, today)
+        const last = this.#lastDay.get(name) as string | undefined
+        if (last === today) continue
+        const dayAfter = last ? Date.parse(last) + day : now
+        await job(now - dayAfter > longestPause ? dayAfter : now)
+        this.#noteDay.run(name, today)
       } catch (error) {
         this.report(name, error)
       }

@@ -41,6 +41,7 @@ import { mailSummaries } from "./summary/daily-summary"
 import { shortenLogs } from "./sync/shorten-logs"
 import { addSyncRoutes } from "./sync/sync-routes"
 import { addAccountPages } from "./web/account-pages"
+import { MainThread } from "./web/main-thread"
 import { addPageFiles } from "./web/page-files"
 import { Refusal, Routes } from "./web/routes"
 import { addSmallRoutes } from "./web/small-routes"
@@ -94,6 +95,7 @@ export async function startService(options: ServiceOptions & { port: number }): 
   const { app, context, service } = await build(options)
   const server = createAdaptorServer({ fetch: app.fetch }) as Server
   server.requestTimeout = LONGEST_REQUEST_MS
+  server.on("connection", () => context.thread.noteArrival())
   const stopSignals = serveSignals(context, server)
   try {
     await new Promise<void>((resolve, reject) => {
@@ -105,7 +107,8 @@ export async function startService(options: ServiceOptions & { port: number }): 
     throw error
   }
   const { port } = server.address() as AddressInfo
-  context.address = options.address ?? `http://localhost:${port}`
+  // Browsers leave out the port that is the protocol's own.
+  context.address = options.address ?? new URL(`http://localhost:${port}`).origin
   return {
     ...service,
     address: context.address,
@@ -134,6 +137,7 @@ async function build(options: ServiceOptions) {
       log(`An invitation could not be mailed: ${describe(error)}`)
     }
   })
+  const thread = new MainThread()
   const context: ServiceContext = {
     folder,
     now,
@@ -144,11 +148,15 @@ async function build(options: ServiceOptions) {
     secrets: new OneTimeSecrets(folder.db, now),
     passwords: new Passwords(options.passwordCost),
     failures: new RateLimit(now, 5, 900_000),
-    signals: new SignalHub((reader, share) => documents.pageAccess(reader, share)),
+    signals: new SignalHub(
+      (reader, share) => documents.pageAccess(reader, share),
+      document => thread.pause(`signals of ${document}`),
+    ),
+    thread,
     mailer: new Mailer({ dataFolder, smtp, now, log }),
     daily: new DailyJobs(folder.db, now, (name, error) => log(`The daily ${name} failed: ${describe(error)}`)),
     backups: new Backups(options.backupFolder ?? join(dataFolder, "backups"), documents),
-    files: new FileStore(folder, now, options.fileBudget ?? 20e9),
+    files: new FileStore(folder, options.fileBudget ?? 20e9),
     keepEvents: options.keepEvents ?? false,
     longestRun: options.longestRun ?? 700,
     log,
@@ -157,7 +165,11 @@ async function build(options: ServiceOptions) {
   removeDoomedFiles(folder).catch(error => log(`Files of deleted accounts could not be removed: ${describe(error)}`))
   context.daily.add("copy", () => copyDatabase(folder.db, folder.path, now()))
   context.daily.add("summary", () => mailSummaries(context))
-  context.daily.add("shortening of logs", () => shortenLogs(folder.db, now()))
+  context.daily.add("shortening of logs", time => shortenLogs(folder.db, time))
+  context.daily.add("removal of old log-ins", time => {
+    context.sessions.removeOld(time)
+    context.secrets.removeOld(time)
+  })
   const app = buildApp(context, options)
 
   const service: Service = {

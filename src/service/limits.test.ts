@@ -1,5 +1,6 @@
 import { readdirSync } from "node:fs"
 import { join } from "node:path"
+import { setTimeout as delay, setImmediate as letOthersRun } from "node:timers/promises"
 import { afterEach, beforeEach, expect, test } from "vitest"
 import { id, Person, TestService } from "../testing/service"
 import { textAsHtml } from "./outline/text-as-html"
@@ -93,6 +94,36 @@ test("a push that takes too long comes back whole, and runs in parts", async () 
   expect(await ann.outline()).toBe("a(c b)")
 })
 
+test.each(["true", "false"])("a slow push that has run is answered when it is repeated, redo: %s", async is_redo => {
+  const slow = [ann.tree([["edit", { projectid, name: "slow" }], patch(1, 1)])]
+  await ann.exchange(slow, { push_poll_id: "slow" })
+  await ann.push([["edit", { projectid, name: "later" }]])
+  await world.restart({ longestRun: 0 })
+  const { results } = await ann.exchange(slow, { push_poll_id: "slow", is_redo })
+  expect(results[0]!.error).toBeUndefined()
+  expect((await ann.load()).main.rootProjectChildren[0]!.nm).toBe("later")
+})
+
+test.each([
+  { who: "waits for a busy machine", isWorking: false, error: undefined },
+  { who: "works", isWorking: true, error: "invalid_operations" },
+])("a push has only so much time in which the service itself $who", async ({ isWorking, error }) => {
+  const pause = new Int32Array(new SharedArrayBuffer(4))
+  const work = () => {
+    const start = process.cpuUsage()
+    while (process.cpuUsage(start).user < 30_000);
+  }
+  // Each of the operations asks for the time.
+  const now = () => {
+    if (isWorking) work()
+    else Atomics.wait(pause, 0, 0, 30)
+    return world.now
+  }
+  await world.restart({ longestRun: 200, now })
+  const edits = Array.from({ length: 10 }, (_, time) => ["edit", { projectid, name: "b" }, time] as const)
+  expect((await ann.push(edits.map(edit => [...edit]))).result.error).toBe(error)
+})
+
 test("a line for signals keeps nothing but the names of its channels, and a user has a hundred at most", async () => {
   const other = await ann.secondPage()
   const heard = other.listen([{ type: "OWNER_DOCUMENT_UPDATE", shared_id: "x".repeat(1_000_000) }])
@@ -135,6 +166,24 @@ test("a flood of files pushes out only its own oldest", () => {
   // The clock ran ahead, and is right again.
   for (const time of [5, 6]) keepFile(folder, `${time}-eve`, "x".repeat(400))
   expect(readdirSync(folder.path)).toEqual(["0-ann", "5-eve", "6-eve"])
+})
+
+test("whoever logs in many times at once keeps nobody else out", async () => {
+  await world.restart({ passwordCost: 14 })
+  const [eve, bob] = [await world.person("eve"), await world.person("bob")]
+  let isOn = true
+  const flood = Array.from({ length: 12 }, async () => {
+    while (isOn) {
+      await new Person(world, eve.email).logIn()
+      await letOthersRun()
+    }
+  })
+  for (let time = 0; time < 5; time++) {
+    await delay(50)
+    expect(await new Person(world, bob.email).logIn()).toHaveProperty("sid")
+  }
+  isOn = false
+  await Promise.all(flood)
 })
 
 test("a flood of log-ins is turned away, which is no wrong guess and keeps no owner out", async () => {

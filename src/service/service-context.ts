@@ -10,6 +10,7 @@ import type { Mailer } from "./mail/mailer"
 import type { Documents } from "./outline/documents"
 import type { SignalHub } from "./signals/signal-hub"
 import type { DataFolder } from "./storage/data-folder"
+import type { MainThread } from "./web/main-thread"
 
 /** What all of the service's doors share. */
 export interface ServiceContext {
@@ -25,6 +26,7 @@ export interface ServiceContext {
   /** Slows down guessing: five failures in a quarter of an hour for each account. */
   failures: RateLimit
   signals: SignalHub
+  thread: MainThread
   mailer: Mailer
   daily: DailyJobs
   backups: Backups

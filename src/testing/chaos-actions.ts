@@ -43,6 +43,8 @@ export interface Run {
   keepsAll: boolean
   /** What must be there in the end of such a run, by the item's id. */
   expected: Map<string, { name: string; note?: string; device: Device }>
+  /** Words that were added to anybody's texts in such a run, and that nobody who saw them has taken away. */
+  words: Set<string>
   /** Where items of such a run were put last, by their ids. */
   places: Map<string, Place>
   /** The id of the list that ann shares with bob, in runs that have one, and its latest link. */
@@ -78,6 +80,7 @@ export const actions: Record<string, Action> = {
   create: { weight: 6, run: create },
   rename: { weight: 5, run: turn => write(turn, "name", turn.name) },
   note: { weight: 2, run: turn => write(turn, "note", turn.name) },
+  "add a word": { weight: 6, run: addWord },
   link: {
     weight: 1.5,
     run: turn => write(turn, "name", `<a href="http://localhost/#/${turn.any().slice(-12)}">${turn.name}</a>`),
@@ -309,6 +312,7 @@ function write({ page, run, items, any, random, device, name }: Turn, field: "na
   const id = run.keepsAll ? (random.pick(items.filter(isOwn))?.[0] ?? "missing") : any()
   const shownId = page.shownId(id)
   const change = (id: string, text: string) => (field === "name" ? page.rename(id, text) : page.note(id, text))
+  for (const word of page.text(shownId, field)?.split(/\W+/) ?? []) run.words.delete(word)
   // In two steps, as typing is saved. The first may remove a link, and with it the row that the link had made.
   change(id, name.slice(0, 1))
   change(shownId, text)
@@ -316,6 +320,19 @@ function write({ page, run, items, any, random, device, name }: Turn, field: "na
   const expected = run.expected.get(shownId)
   if (expected) expected[field] = text
   return id
+}
+
+function addWord({ page, run, any, random, name }: Turn): string {
+  const id = any()
+  const field = random.pick(["name", "note"] as const)
+  const words = (page.text(id, field) ?? "").split(/ (?![^<]*>)/)
+  const isFormatted = words.some(word => word.includes("<"))
+  words.splice(isFormatted ? random.pick([0, words.length]) : random.below(words.length + 1), 0, name)
+  const text = words.join(" ").trim()
+  if (field === "name") page.rename(id, text)
+  else page.note(id, text)
+  if (run.keepsAll) run.words.add(name)
+  return `${field} of ${id}: ${text}`
 }
 
 function moveSeveral(turn: Turn, ids: string, to: string): string {

@@ -62,6 +62,7 @@ class Chaos {
     this.run = {
       keepsAll,
       expected: new Map(),
+      words: new Set(),
       places: new Map(),
       sharedList: "",
       token: "",
@@ -281,8 +282,13 @@ class Chaos {
       }
       for (const [id, { name, note }] of this.run.expected) {
         const { nm, no } = stored.get(id) ?? {}
-        if (nm !== name || (note && no !== note)) throw new Error(`Lost ${when}: ${name}, ${note} (${id})\n${truth}`)
+        if (!nm?.includes(name) || (note && !no?.includes(note))) {
+          throw new Error(`Lost ${when}: ${name}, ${note} (${id})\n${truth}`)
+        }
       }
+      const words = new Set([...stored.values()].flatMap(({ nm = "", no = "" }) => `${nm} ${no}`.split(/\W+/)))
+      const lost = [...this.run.words].filter(word => !words.has(word))
+      if (lost.length) throw new Error(`Lost ${when}: ${lost}\n${truth}`)
     }
   }
 }

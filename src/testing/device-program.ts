@@ -27,7 +27,7 @@ import {
 import type { ProjectTree } from "../doc/trees/project-tree"
 import { getMainProjectTree, getProjectTrees } from "../doc/trees/registry"
 import { parseItemDataIntoInitializationDataFormat, storedChildren } from "../doc/trees/tree-snapshot"
-import { runInOperationBatchSynchronously } from "../doc/undo/batches"
+import { changeOutline } from "../doc/undo/change-outline"
 import undoProvider from "../doc/undo/provider"
 import { redo, undo } from "../doc/undo/undo"
 import { App, type Provider } from "../metal/app"
@@ -204,9 +204,7 @@ function askForFreshCopies(trees: ProjectTree[]): void {
 }
 
 /** Runs what one command of the user does. */
-function act<T>(action: () => T): T {
-  return runInOperationBatchSynchronously(action)
-}
+const act = changeOutline
 
 /** How a test uses the page. Only texts, numbers and truth values pass between the realms. */
 const page = {
@@ -291,6 +289,11 @@ const page = {
   },
   rename(id: string, name: string): void {
     act(() => findWritable(id).applyLocalEdit(name))
+  },
+  /** Renames an item in each of the lists that show it. */
+  renameCopies(name: string, names: string[]): void {
+    const copies = getProjectTrees().flatMap(tree => tree.subtreeOf(tree.rootProject).filter(item => item.nm === name))
+    for (const [place, copy] of copies.entries()) act(() => copy.applyLocalEdit(names[place]!))
   },
   note(id: string, note: string): void {
     act(() => findWritable(id).applyLocalEdit(null, note))

@@ -111,6 +111,63 @@ describe("two devices that know nothing of each other's change", () => {
   })
 })
 
+describe("what several devices write into one text is all there", () => {
+  /** Changes the name of the first item as its page shows it. */
+  const write = ({ page }: Device, change: (text: string) => string) => {
+    const [[id, , , name]] = JSON.parse(page.items())
+    page.rename(id, change(name))
+  }
+  const loseReply = ({ network }: Device) => {
+    network.intercept = (path, form) => {
+      if (path !== "/push_and_poll" || !form.get("push_poll_data")!.includes("operations")) return undefined
+      network.intercept = undefined
+      return "lose reply"
+    }
+  }
+
+  test.each<[name: string, trouble: (device: Device) => unknown]>([
+    ["after a long time offline", () => {}],
+    ["when one of them starts again from its disk", device => device.restart()],
+    ["when the answer to one of them is lost", loseReply],
+  ])("%s", async (_name, trouble) => {
+    await pair("milk")
+    const c = await world.device("ann")
+    const devices = [a, b, c]
+    for (const device of devices) device.goOffline()
+    write(a, text => `${text} ok`)
+    write(b, text => `${text}. Ask the neighbours first`)
+    write(c, text => `buy ${text}`)
+    await world.clock.advance(10_000)
+    write(b, text => `${text}!`)
+    write(c, text => text.replace("milk", "<b>milk</b>"))
+    for (const device of devices) {
+      await trouble(device)
+      device.goOnline()
+      await world.calm()
+      write(device, text => `${text} ${devices.indexOf(device)}`)
+    }
+    await expectSame("buy <b>milk</b>. Ask the neighbours first! ok 0 1 2", devices)
+  })
+
+  test("though one of them has it on the page twice, in a list and in one inside it", async () => {
+    await pair("list(inner(row))")
+    const guest = await world.device("bob")
+    plant(guest, "own")
+    for (const name of ["list", "inner"]) {
+      const access_token = a.page.shareByLink(a.page.id(name), 2)
+      await world.calm()
+      const { share_id } = await guest.network.request("/get-share-id/", { access_token })
+      await guest.network.request("/add_shared_subtree", { share_id })
+    }
+    await world.calm()
+    guest.goOffline()
+    guest.page.renameCopies("row", ["row one", "row two"])
+    guest.goOnline()
+    await expectSame("list(inner(row two one))")
+    await expectSame("{inner(row two one)} {list(inner(row two one))} own", [guest])
+  })
+})
+
 /** The deletions whose item has a name like "x", without that of `plant`. */
 async function trashed(device = a) {
   const { deleted_nodes } = await device.network.request(`/trash/contents/${Date.now() * 2}/0/`)
@@ -263,15 +320,27 @@ describe("a push", () => {
     await expectSame("y")
   })
 
-  test("that holds something the service can't take loses only that", async () => {
+  test("that holds something the service can't take loses only that, and words of it are in the trash", async () => {
     await pair("a b c")
     a.goOffline()
     act(a, "rename a x")
-    a.page.inject(JSON.stringify({ type: "complete", data: { projectid: "no id" } }))
+    a.page.inject(JSON.stringify({ type: "edit", data: { projectid: "no id", name: "z" } }))
     act(a, "rename b y", "complete c")
     a.goOnline()
-    await world.clock.advance(60_000)
+    await world.clock.advance(2_000)
     await expectSame("x y c✓")
+    expect(await trashed()).toMatchObject([{ name: "z" }])
+  })
+
+  test("ends, though the service takes its words in no form", async () => {
+    await pair("a")
+    a.page.inject(JSON.stringify({ type: "edit", data: { projectid: "no id", name: 5, description: "z" } }))
+    let pushes = 0
+    a.network.intercept = path => void (pushes += Number(path === "/push_and_poll"))
+    act(a, "rename a x")
+    await expectSame("x")
+    await world.clock.advance(60_000)
+    expect(pushes).toBeLessThan(20)
   })
 })
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { outline, sharedOutline } from "../../testing/outline"
-import { runInOperationBatchSynchronously } from "../undo/batches"
+import { changeOutline } from "../undo/change-outline"
 import { CollaborativeItems } from "./collaborative-items"
 
 test("lists shared items and the places of followed lists, but nothing of a list that is out of use", () => {
@@ -9,7 +9,7 @@ test("lists shared items and the places of followed lists, but nothing of a list
     main.applyLocalMakeSharedSubtreePlaceholder(name, name)
     return sharedOutline(`${name}Root(${name}Inner)`, name)
   })
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     for (const tree of lists) tree.rootProject.ch[0]!.applyLocalShare()
     main.getItemById("inner")!.applyLocalShare()
     main.applyLocalDelete(main.getItemById("gone")!)

@@ -1,18 +1,16 @@
-import { getCurrentlyFocusedContentOrInput } from "../../editor/content"
 import { countUserActs } from "../../org/platform/user-acts"
 import { search } from "../../org/ports/search"
 import { isItemVisible, shouldShowCompletedProjects } from "../classes/item-visibility"
 import type { Reference } from "../classes/reference"
 import { keepAmongResults } from "../classes/search-marks"
 import { getFocusedItem, holdsCaret, settle } from "./completion/caret-refuge"
-import { getSelectedItems } from "./selection"
+import { isFocusFree } from "./selection"
 
 /** Part of the port `view`, which says what it is for. */
 export function beforeWait(): (move: () => void, orIfLost?: boolean) => boolean {
   const acts = countUserActs()
   return (move, orIfLost = false) => {
-    const isLost = () => !getCurrentlyFocusedContentOrInput() && !getSelectedItems().length
-    if (acts !== countUserActs() && !(orIfLost && isLost())) return false
+    if (acts !== countUserActs() && !(orIfLost && isFocusFree())) return false
     move()
     return true
   }

@@ -176,40 +176,39 @@ function hasCaret(content: ContentElement, { start, end, reversed }: CaretOffset
   return caret.start === start && caret.end === end && caret.reversed === reversed
 }
 
-/** Puts back the caret that a menu has taken, until a text has it again. A dialog that follows from the menu asks, too. */
+/**
+ * Puts back the caret that something over the page has taken, until a text has it again. What follows from there, such as
+ * the dialog that a menu opens, asks for the same.
+ */
 let returnCaret: (() => void) | undefined
+const nowhere = () => {}
 
-function noteCaret(item?: Item): () => void {
-  if (!item && !getCurrentlyFocusedContent() && returnCaret) return returnCaret
-  const info = item ? null : captureContent({ tagAutocompleterState: false })
+function noteCaret(): () => void {
+  if (!getCurrentlyFocusedContent() && returnCaret) return returnCaret
+  const info = captureContent({ tagAutocompleterState: false })
   // The menu's opening saves what was typed, and others may change it while the menu is open.
   delete info?.changedContentText
   // So it is before the log-in, too, when there is no outline.
-  if (!item && !info && !getSelectedItems().length) return () => {}
-  const reference = item?.projectReference ?? info?.projectReference
+  if (!info && !getSelectedItems().length) return nowhere
   const page = getAppState().currentItem?.projectReference
-  const goNearby = keepCaretThroughMerge(
-    moved => {
-      // By mouse the menu may have been opened far from the caret.
-      const options = { scrollToFocusBehavior: "doNotScroll" } as const
-      if (info) restoreContent({ ...info, projectReference: moved.projectReference }, options)
-      else focusItemNameEnd(rowToEdit(moved))
-    },
-    false,
-    item,
-  )
+  const goNearby = keepCaretThroughMerge(moved => {
+    // By mouse the menu may have been opened far from the caret.
+    const options = { scrollToFocusBehavior: "doNotScroll" } as const
+    if (info) restoreContent({ ...info, projectReference: moved.projectReference }, options)
+    else focusItemNameEnd(rowToEdit(moved))
+  })
   const putBack = () => {
-    if (document.activeElement !== document.body || getSelectedItems().length) return
+    if (document.activeElement !== document.body) return
+    if (returnCaret === putBack) returnCaret = undefined
+    if (getSelectedItems().length) return
     // The menu may have led to another page, or closed the list around the row.
     if (page?.isValid() && page.projectid !== getAppState().currentItem?.id) return
-    const closed = outermostClosed(reference?.getItem())
+    const closed = outermostClosed(info?.projectReference.getItem())
     if (closed) focusItemNameEnd(rowToEdit(closed))
     else goNearby()
   }
-  if (info) {
-    returnCaret = putBack
-    lendCaret(info.projectReference)
-  }
+  returnCaret = putBack
+  if (info) lendCaret(info.projectReference)
   return putBack
 }
 

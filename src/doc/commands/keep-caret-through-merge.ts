@@ -15,11 +15,8 @@ import { beforeTypingGoesOn } from "./type-into-new-row"
  * Changes from elsewhere may take the row that has the caret, or the selected ones, off the page, and typing would then
  * go nowhere. Call this before they are merged, and its answer afterwards. `focus` puts the caret back into the row's text.
  */
-export function keepCaretThroughMerge(
-  focus: (item: Item) => void,
-  isOwnUndo = false,
-  focused = getFocusedItem() ?? selectedUnlessElsewhere(),
-): () => void {
+export function keepCaretThroughMerge(focus: (item: Item) => void, isOwnUndo = false): () => void {
+  const focused = getFocusedItem() ?? selectedUnlessElsewhere()
   if (!focused) return () => {}
   const sourceId = focused.toSource().id
   // By id: a fresh copy of the tree has other objects.

@@ -1,14 +1,19 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest"
 import { initializeAppState, resetAppState } from "../../org/state/store"
+import { DocumentSettings } from "../settings/document-settings"
 import { parseContentText } from "../text/content-text"
-import { type DateRange, dateAttributesToResult, resultToDateAttributes } from "../text/kinds/date-text"
+import { DateComponents, type DateRange, dateAttributesToResult, resultToDateAttributes } from "../text/kinds/date-text"
 import { findDateAtCaret } from "./date-at-caret"
 import { datesInMarkup, isWithinDateRange } from "./date-range"
+import { dateFormats, formatDateRange, timeFormats } from "./formats"
 import { DATE_PARSE_OPTIONS, loadDateParser, PLDate, parseDates, searchDateParser } from "./parse-dates"
+
+let chosen: Record<string, string> = {}
 
 beforeAll(async () => {
   await loadDateParser()
-  initializeAppState({ settings: { features: {} } })
+  initializeAppState({ settings: { features: { dynamic_dates: true } } })
+  DocumentSettings.i = { read: (path: string) => chosen[path] } as DocumentSettings
   // A Friday.
   vi.useFakeTimers({ now: new Date(2025, 0, 10, 15, 20), toFake: ["Date"] })
 })
@@ -60,6 +65,9 @@ test.each([
   ["call at 5pm|", "call [2025/1/10/17/0]"],
   ["lunch at noon|", "lunch at [2025/1/11/12/0]"],
   ["party 12/28|", "party [2025/12/28]"],
+  ["party on 1/5|", "party on [2026/1/5]"],
+  ["pay by 5/6|", "pay by [2025/5/6]"],
+  ["away 12/28-12/31|", "away [2025/12/28 to 2025/12/31]"],
   [`${"long ".repeat(100)}today|`, `${"long ".repeat(100)}[2025/1/10]`],
   ...[
     "Mon|",
@@ -85,6 +93,10 @@ test.each([
     "Café cada mañana|",
     "快一点|",
     "Rated 9/10|",
+    "Take 1/2|",
+    "Cut it by 1/2|",
+    "Friday the 13 guests| arrive",
+    "Take 1/2-3/4| of it",
     "Yoga every Monday|",
     "Black Friday|",
     "They wed at 20|",
@@ -119,6 +131,27 @@ test.each([
 ])("a search for %s compares %s", (words, expected) => {
   expect(searchDateParser.parse(words, new Date(), DATE_PARSE_OPTIONS).map(show)).toEqual([expected])
 })
+
+test.each(dateFormats.all.flatMap(dateFormat => timeFormats.all.map(timeFormat => ({ dateFormat, timeFormat }))))(
+  "reads what it writes as $dateFormat and $timeFormat",
+  formats => {
+    chosen = formats
+    const at = (day: number, hour?: number) =>
+      new DateComponents({ year: 2026, month: 1, day, hour, minute: hour && 30 })
+    for (const range of [{ start: at(5) }, { start: at(5), end: at(7) }, { start: at(5, 15), end: at(7, 9) }]) {
+      const written = formatDateRange(range)
+      const texts = [
+        parseDates(`call ${written} maybe`),
+        searchDateParser.parse(written, new Date(), DATE_PARSE_OPTIONS),
+      ]
+      for (const [found, ...others] of texts) {
+        const dates = [found?.start, found?.end].map(date => date?.date())
+        expect([found?.text, ...dates, others]).toEqual([written, range.start.date(), range.end?.date(), []])
+      }
+    }
+    chosen = {}
+  },
+)
 
 test.each([
   ["this week", new Date(2025, 0, 11, 23), "2025/1/5 to 2025/1/11"],

@@ -9,7 +9,7 @@ import { renderWatchers } from "../../org/state/render-watchers"
 import { isFeatureOn } from "../features/feature"
 import { getProjectReferenceFromElement } from "../screen/rows"
 import { defaultDateFormat, formatDate } from "../text/kinds/date-text"
-import { runInOperationBatchSynchronously } from "../undo/batches"
+import { changeOutline } from "../undo/change-outline"
 import { currentDateFormat, type DateFormatKind, dateFormats, timeFormats } from "./formats"
 
 declare module "../../metal/keys" {
@@ -64,7 +64,7 @@ function FormatList({ kind, label }: { kind: DateFormatKind; label: string }) {
   const redraw = useRedraw()
   const now = new Date()
   const choose = (format: string) => {
-    runInOperationBatchSynchronously(() => kind.update(format))
+    changeOutline(() => kind.update(format))
     redraw()
   }
   return (

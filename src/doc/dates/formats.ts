@@ -51,6 +51,9 @@ export const currentDateFormat: FormatFor = withTime =>
 const userFormat: FormatFor = withTime =>
   isFeatureOn("dynamic_dates") ? currentDateFormat(withTime) : defaultDateFormat(withTime)
 
+/** Whether "05/01" is the 5th of January: numbers are read as the user's format writes them. */
+export const isDayFirst = (): boolean => /\bDD?\W+MM?\b/.test(userFormat(false))
+
 export const formatDateComponents = (start: DateComponents): string => dateRangeText({ start }, userFormat)
 
 export const formatDateRange = (range: DateRange, separator = "-"): string =>

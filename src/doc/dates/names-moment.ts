@@ -35,12 +35,14 @@ const FROM_NOW = new RegExp(
   "i",
 )
 
-const FRACTION = /^\d+\/\d+$/
+const FRACTION = /^\d+\/\d+(-\d+\/\d+)?$/
 
 /** "12/28" and "05/06" are days; "9/10" and "24/7" are one only where a day is expected. */
 function isDayAndMonth(words: string, before: string): boolean {
-  if (/\b(on|by|due|until|till|from|since|am|bis|le|el) $/i.test(before)) return true
-  return words !== "24/7" && (/^0|\/0/.test(words) || words.split("/").some(part => Number(part) > 12))
+  if (/\b(on|due|until|till|since|am|bis|le|el) $/i.test(before)) return true
+  // "Pay by 5/6", but "cut by 1/2".
+  if (/\b(by|from) $/i.test(before)) return !/^(1\/[234]|2\/3|3\/4)$/.test(words)
+  return words !== "24/7" && (/^0|\/0/.test(words) || words.split(/\D/).some(part => Number(part) > 12))
 }
 
 const TODAY = /^this (morning|afternoon|evening)$/i

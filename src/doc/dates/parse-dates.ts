@@ -32,10 +32,10 @@ export async function warmUpDateParser(): Promise<void> {
   for (const _ of recognisers?.warmUp() ?? []) await whenIdle()
 }
 
-/** The dates of typed text. Short words such as "Mon" or "may" are too often something else; "明天" is a whole one. */
+/** The dates of typed text. Short words such as "Mon" or "may" are too often something else; "明天" and "1/5" are whole. */
 export function parseDates(text: string, reference = new Date()): DateResult[] {
   const found = recognisers?.recogniseInSentence(text, reference, DATE_PARSE_OPTIONS) ?? []
-  return found.filter(result => result.text.length > 3 || /^now$|^\p{sc=Han}{2}/iu.test(result.text))
+  return found.filter(result => result.text.length > 3 || /^now$|^\d\/\d$|^\p{sc=Han}{2}/iu.test(result.text))
 }
 
 export function parseAllDates(text: string, reference = new Date(), options = {}): DateResult[] {

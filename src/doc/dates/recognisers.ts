@@ -1,16 +1,19 @@
 import type { ParsedComponents, ParsedResult, ParsingOption } from "chrono-node"
 import { Chrono, createConfiguration } from "chrono-node/de"
-import { casual } from "chrono-node/en"
+import { casual, GB } from "chrono-node/en"
 import { casual as casualSpanish } from "chrono-node/es"
 import { casual as casualFrench } from "chrono-node/fr"
 import { casual as japanese } from "chrono-node/ja"
 import { casual as chinese } from "chrono-node/zh"
 import { DATE_FIELDS, DateComponents, type DateValues } from "../text/kinds/date-text"
+import { isDayFirst } from "./formats"
 import { namesMoment } from "./names-moment"
 import type { DateKind, DateResult } from "./parse-dates"
 
 // Of the longer words the parser knows only the "tomorrow" in them, and would offer that.
-const english = withDayWords(casual, { "(the )?day after tomorrow": 2, "(the )?day before yesterday": -2 })
+const englishDays = { "(the )?day after tomorrow": 2, "(the )?day before yesterday": -2 }
+const monthFirst = withDayWords(casual, englishDays)
+const dayFirst = withDayWords(GB, englishDays)
 const spanish = withDayWords(casualSpanish, { "pasado mañana": 2, "antes de ayer|anteayer": -2 })
 const french = withDayWords(casualFrench, { "après[- ]demain": 2, "avant[- ]hier": -2 })
 // Without the casual rules, whose words for parts of the day would also be found in "guten Abend".
@@ -27,12 +30,14 @@ export function recognise(
   options: ParsingOption,
   accepts: (result: ParsedResult, text: string) => boolean = () => true,
 ): DateResult[] {
+  const readable = text.replace(dashBetweenDays, "–").replace(articleBehindWeekday, blanks => " ".repeat(blanks.length))
   const read = (language: Chrono) =>
     language
-      .parse(text, reference, options)
+      .parse(readable, reference, options)
       .filter(takesNoDayForYear)
       .map(result => readAgain(result, language, reference, options))
-  let found = read(english).filter(isNoDuration)
+      .map(result => Object.assign(result, { text: text.slice(result.index, endOf(result)) }))
+  let found = read(isDayFirst() ? dayFirst : monthFirst).filter(isNoDuration)
   const others = [...read(german), ...read(spanish).filter(isNoDuration), ...read(french)].filter(isUnlikeEnglish)
   if (CJK.test(text)) for (const language of [japanese, chinese]) for (const date of read(language)) others.push(date)
   for (const other of others) {
@@ -55,7 +60,7 @@ export const recogniseInSentence = (text: string, reference: Date, options: Pars
 
 /** The browser compiles a pattern at its first uses, which for all of them would hold up a frame or several. */
 export function* warmUp(): Generator<void> {
-  for (const language of [english, german, spanish, french]) {
+  for (const language of [isDayFirst() ? dayFirst : monthFirst, german, spanish, french]) {
     for (const parser of language.parsers) {
       const single = language.clone()
       single.parsers = [parser]
@@ -65,6 +70,11 @@ export function* warmUp(): Generator<void> {
     }
   }
 }
+
+/** The parser would take what follows the dash in "12/28-12/31" for a year. */
+const dashBetweenDays = /(?<=\d\/\d{1,4})-(?=\d{1,2}\/\d)/g
+/** It also stops at the article in "Tuesday the 5th of January". */
+const articleBehindWeekday = /(?<=day) the (?=\d+(st|nd|rd|th)\b)/gi
 
 const CJK = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u
 const SHORT = 3

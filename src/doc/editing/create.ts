@@ -30,10 +30,15 @@ export function createUnder(
       .applyLocalBulkCreateChildren(request.item, request.newPriority, request.newItems)
       .flatMap(reference => reference.getItem() ?? []),
   ) as Item[]
-  tellOriginalsOnce(() => {
-    for (const each of created) each.forEachItemInSubtree(made => made.afterCreate())
-  })
+  tieToOthers(created)
   return created
+}
+
+/** Lets the items that others mirror or link to know of them, for all that stands below the given ones, too. */
+export function tieToOthers(items: Item[]): void {
+  tellOriginalsOnce(() => {
+    for (const item of items) item.forEachItemInSubtree(each => each.afterCreate())
+  })
 }
 
 export const tellAdded = (items: Item[]): void => guarded(() => reactor.fire("Items", "added", { items }))

@@ -31,6 +31,7 @@ function deletePrepared(items: Item[], deleteOne: (item: Item) => void) {
   for (const id of going.keys()) beingDeleted.add(id)
   try {
     letMirroredLiveOn(going)
+    // Commands that open their batch by hand, such as deleting, have no queue of their own.
     queueTogether(() =>
       tellOriginalsOnce(() => {
         // A feature may delete one along with another.

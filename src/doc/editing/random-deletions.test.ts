@@ -6,7 +6,7 @@ import { outline, show } from "../../testing/outline"
 import { SeededRandom } from "../../testing/random"
 import type { Item } from "../classes/item"
 import type { ProjectTree } from "../trees/project-tree"
-import { runInOperationBatchSynchronously } from "../undo/batches"
+import { changeOutline } from "../undo/change-outline"
 import { deleteItems } from "./delete"
 
 beforeAll(() => {
@@ -51,7 +51,7 @@ test.each(seeds)("a deletion takes nothing from other places, and no other chang
     const [first, second, parent] = [0, 1, 2].map(() => random.pick(places).item) as [Item, Item, Item]
     const name = random.pick(["mirror", "mirror", "move", "delete", "cut"])
     steps.push(`${show(tree)}: ${name} ${first.id}, ${second.id} to ${parent.id}`)
-    runInOperationBatchSynchronously(() => {
+    changeOutline(() => {
       if (name === "mirror") parent.mirrorUnder([first])
       if (name === "move") parent.moveUnder([first, second])
       if (name !== "delete" && name !== "cut") return

@@ -8,7 +8,7 @@ import { SeededRandom } from "../../testing/random"
 import type { Item } from "../classes/item"
 import type { ProjectTree } from "../trees/project-tree"
 import { parseItemDataIntoInitializationDataFormat } from "../trees/tree-snapshot"
-import { runInOperationBatchSynchronously } from "../undo/batches"
+import { changeOutline } from "../undo/change-outline"
 import { clearStacks, redo, undo } from "../undo/undo"
 
 const errors: unknown[] = []
@@ -130,7 +130,7 @@ test.each(seeds)("whatever is done can be undone and redone, and reaches other d
     }
     const name = random.pick(Object.keys(actions))
     steps.push(`${name} ${item.id}, ${other.id} in ${parent.id} at ${place}`)
-    runInOperationBatchSynchronously(actions[name]!)
+    changeOutline(actions[name]!)
     expect(errors, steps.join("\n")).toEqual([])
   }
 

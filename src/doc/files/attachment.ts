@@ -7,7 +7,7 @@ import type { Reference } from "../classes/reference"
 import { shownName } from "../classes/shown-text"
 import { storedId } from "../model/project-ids"
 import { findItemByProjectIdGlobally } from "../trees/lookups"
-import { runWithoutUndo } from "../undo/batches"
+import { changeOutline } from "../undo/change-outline"
 import { mayHaveFile, S3FileMetadata } from "./file-metadata"
 import { FileUpload, rememberDeletion } from "./file-upload"
 import { SignedUrl, sendEdits } from "./signed-url"
@@ -102,7 +102,7 @@ export class Attachment {
     const item = projectReference.getItem()
     if (!item) return
     rememberDeletion(item, this.metadata.objectFolder)
-    runWithoutUndo(() => S3FileMetadata.for(item).markDeleted())
+    changeOutline(() => S3FileMetadata.for(item).markDeleted(), { undoStep: "none" })
   }
 
   /** Lets a copy that no tree holds yet show this file. Resizing and deleting stay each item's own. */

@@ -13,7 +13,7 @@ import { useAppStateSelector } from "../../org/state/react-bindings"
 import { Size } from "../../org/util/size"
 import type { Item } from "../classes/item"
 import { nameContent, type Row } from "../screen/rows"
-import { runInOperationBatchSynchronously } from "../undo/batches"
+import { changeOutline } from "../undo/change-outline"
 import type { Attachment } from "./attachment"
 import type { FileUpload } from "./file-upload"
 import { AttachmentMenu, download, openImageViewer } from "./image-viewer"
@@ -168,7 +168,7 @@ function ResizeHandle({ attachment, size, width }: { attachment: Attachment; siz
     const result = Math.min(Math.max(wanted, least), size.width, box.parentElement!.clientWidth)
     return new Size(result, result / size.aspect)
   }
-  const store = (chosen: Size) => runInOperationBatchSynchronously(() => attachment.metadata.resize(chosen))
+  const store = (chosen: Size) => changeOutline(() => attachment.metadata.resize(chosen))
 
   const begin = (event: PointerEvent) => {
     if (event.button !== 0) return

@@ -10,7 +10,7 @@ import type { Reference } from "../classes/reference"
 import type { OperationBatch } from "../operations/current-batch"
 import { schedulePushAndPoll } from "../sync/driver"
 import { dropForbiddenCharacters, escapeMarkupText } from "../text/markup/escape-text"
-import { runInOperationBatchSynchronously, runWithoutUndo } from "../undo/batches"
+import { changeOutline } from "../undo/change-outline"
 import { getNewestUndoStep } from "../undo/undo"
 import { S3FileMetadata } from "./file-metadata"
 import type { ProcessedFile } from "./processed-file"
@@ -109,8 +109,8 @@ export function deliverLateNews(): void {
       if (!item) continue
       const file = S3FileMetadata.for(item)
       if (isDeleted) {
-        if (file.present && file.objectFolder === folder) runWithoutUndo(() => file.markDeleted())
-      } else if (waitsForFile(item)) runWithoutUndo(() => file.markUploaded(folder))
+        if (file.present && file.objectFolder === folder) changeOutline(() => file.markDeleted(), { undoStep: "none" })
+      } else if (waitsForFile(item)) changeOutline(() => file.markUploaded(folder), { undoStep: "none" })
     }
   })
 }
@@ -199,7 +199,7 @@ export class FileUpload {
       uploads.delete(id)
       if (folder && !waiting.some(item => item.id === id)) lateNews.set(id, { find, folder })
     }
-    if (waiting.length) runInOperationBatchSynchronously(() => waiting.forEach(change))
+    if (waiting.length) changeOutline(() => waiting.forEach(change))
   }
 
   private shownIn(): Item[] {

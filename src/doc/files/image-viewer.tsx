@@ -189,7 +189,6 @@ export function AttachmentMenu({
   const face = { ...pressed, opacity: 0.75, color: theme.defaultFontColor, "&:hover": pressed, "&:active": pressed }
   return (
     <MenuButton
-      returnsCaret
       className="keep-overlay"
       label="Image options"
       placement="bottom-end"

@@ -1,7 +1,7 @@
 import { pageGlobals } from "../../org/platform/page-globals"
 import type { Item } from "../classes/item"
 import { marksComment } from "../rules/comment-mark"
-import { runInOperationBatchSynchronously } from "../undo/batches"
+import { changeOutline } from "../undo/change-outline"
 
 const LAYOUT_MODES = ["bullets", "board", "dashboard", "todo", "p", "h1", "h2", "cmnt", "cmnt-c"] as const
 
@@ -37,7 +37,7 @@ export function canSetItemType(item: Item): boolean {
  */
 export function setItemType(item: Item, type: LayoutMode | null): void {
   if (!canSetItemType(item)) return
-  runInOperationBatchSynchronously(() =>
+  changeOutline(() =>
     item.setMetadata(metadata => {
       delete metadata.fmt
       if (type) metadata.layoutMode = type

@@ -4,6 +4,7 @@ import { focusRing } from "../../org/kit/style/focus-ring"
 import type { StyleRecord } from "../../org/kit/style/style-record"
 import { useTheme } from "../../org/kit/style/theme-context"
 import { platformFlags } from "../../org/platform/flags"
+import { view } from "../../org/ports/view"
 
 /** A button without a look of its own, with its content in the middle. */
 export const bareButton: StyleRecord = {
@@ -25,8 +26,8 @@ export const bareButton: StyleRecord = {
 export const safeInset = (side: "top" | "right" | "bottom" | "left") =>
   platformFlags.nativeIOS ? `env(safe-area-inset-${side})` : "0px"
 
-/** A cell at the end of the top bar. */
+/** A cell at the end of the top bar. It takes the focus: what it opens finds out from the view where the caret was. */
 export function MobileTopBarButton(props: ComponentProps<"button">) {
   const look = cssClass({ ...bareButton, position: "relative", flex: "none", width: 44, color: useTheme().gray5 })
-  return <button type="button" className={look} {...props} />
+  return <button type="button" className={look} onPointerDown={() => view.noteCaret()} {...props} />
 }

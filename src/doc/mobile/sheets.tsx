@@ -124,7 +124,7 @@ function LinkFormSheet({ popup, form }: LinkEditor) {
   Responders.use(popup)
   if (!popup.visible()) return null
   return (
-    <BottomSheet isMenu={false} exit={() => popup.shutDown()}>
+    <BottomSheet isMenu={false} exit={() => popup.dismiss()}>
       <div style={{ padding: 24 }}>{form(popup.target)}</div>
     </BottomSheet>
   )

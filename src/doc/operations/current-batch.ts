@@ -6,12 +6,12 @@ import type { Operation } from "./types"
 export interface OperationInfo {
   operation: Operation
   projectTreeReference: ProjectTreeReference
-  /** In a step of undo or redo: it takes a creation back, or does it again. */
-  isOfCreation?: boolean
 }
 
 /** The operations of one action of the user, which are undone together. */
 export interface OperationBatch {
+  /** The latest merge when it was opened: what has come from elsewhere since, undo leaves alone. */
+  merge: number
   operationInfos: OperationInfo[]
   preBatchClientViewState: ClientViewState
   /** Null while the batch is open. */

@@ -11,7 +11,7 @@ import type { MetadataPatch } from "../model/metadata-patch"
 import { isVirtualProjectId } from "../model/virtual-ids"
 import type { ProjectTree } from "../trees/project-tree"
 import { getProjectTrees } from "../trees/registry"
-import { runInOperationBatchSynchronously } from "../undo/batches"
+import { changeOutline } from "../undo/change-outline"
 import { applyLocalOperation } from "./local-operations"
 import { guarded } from "./runner/notify"
 import type { OperationData } from "./types"
@@ -46,8 +46,7 @@ export function edit(
 }
 
 export function createChild(parent: Item, priority: number): Reference | undefined {
-  return runInOperationBatchSynchronously(() => parent.createUnder([{ id: generateGuid() }], priority)[0])
-    ?.projectReference
+  return changeOutline(() => parent.createUnder([{ id: generateGuid() }], priority)[0])?.projectReference
 }
 
 /** Creates items with everything below them. An id that some item has already is replaced by a new one. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import { outline, sharedOutline, show } from "../../testing/outline"
-import { isInOperationBatch, runInOperationBatchSynchronously } from "../undo/batches"
+import { isInOperationBatch } from "../undo/batches"
+import { changeOutline } from "../undo/change-outline"
 import { undo } from "../undo/undo"
 import { getCurrentBatch } from "./current-batch"
 import { registerOperationType } from "./operation-types"
@@ -40,11 +41,25 @@ test("items of several parents that are moved on together can be taken back for 
   expect(show(tree)).toBe("a(b) c d e")
 })
 
+test("what a command has changed before it fails is sent, since it shows", () => {
+  const tree = outline("a b")
+  const command = () =>
+    changeOutline(() => {
+      tree.applyLocalComplete(tree.getItemById("a")!)
+      throw new Error("odd")
+    })
+  expect(command).toThrow("odd")
+  expect(tree.getItemById("a")!.isCompleted).toBe(true)
+  tree.applyLocalComplete(tree.getItemById("b")!)
+  expect(tree.getPendingOperationList().map(({ data }) => data.projectid)).toEqual(["a", "b"])
+  expect(schedule).toHaveBeenCalledTimes(2)
+})
+
 test("every change is stamped, queued, kept for undo and announced to sync", () => {
   const tree = outline("a")
   const shared = sharedOutline("s(b)", "S")
   Object.assign(tree.getItemById("a")!, { gid: "guide" })
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     tree.applyLocalComplete(tree.getItemById("a")!)
     shared.applyLocalComplete(shared.getItemById("b")!)
     expect(getCurrentBatch()!.operationInfos.map(info => info.projectTreeReference.getProjectTree())).toEqual([
@@ -90,7 +105,7 @@ test("a change of this page alone is applied and can be undone, but isn't sent",
     undo: () => [],
   })
   const tree = outline("a")
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     tree.applyLocalOperationAndAddToPendingQueue("local:test", { value: 4 })
     expect(getCurrentBatch()!.operationInfos[0]!.operation.undo_data).toEqual({ value: -1 })
   })
@@ -121,7 +136,7 @@ test("a link keeps its token when its level changes, and is gone once its making
   expect(() => tree.applyLocalAddSharedUrl(item, 1)).toThrow("'add_shared_url' applied to an item that isn't shared.")
   tree.applyLocalShare(item)
   const link = () => [item.sharedInfo!.getUrlAccessToken(), item.sharedInfo!.getUrlSharingPermissionLevel()]
-  runInOperationBatchSynchronously(() => tree.applyLocalAddSharedUrl(item, 1))
+  changeOutline(() => tree.applyLocalAddSharedUrl(item, 1))
   const [token] = link()
   expect(token).toMatch(/^[A-Za-z0-9]{16}$/)
   tree.applyLocalAddSharedUrl(item, 3)

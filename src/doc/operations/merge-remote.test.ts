@@ -2,7 +2,10 @@ import { expect, test, vi } from "vitest"
 import { hooks } from "../../metal/registries"
 import { written } from "../../testing/operation-laws"
 import { outline, sharedOutline, show } from "../../testing/outline"
+import { LONGEST_TEXT } from "../rules/longest-text"
+import { beginPushAndPoll, getPushPollData } from "../trees/exchange/tree-exchange"
 import type { ProjectTree } from "../trees/project-tree"
+import { takeOverTexts } from "./merge-remote"
 import type { OperationTransaction } from "./types"
 
 const remote = (...operations: [type: string, data: object, server?: object][]): OperationTransaction => ({
@@ -45,6 +48,52 @@ test("others' changes come under one's own", () => {
   tree.operationRunner.undoLocalOperations(tree.getPendingOperationList())
   tree.operationRunner.undoLocalOperations(tree.getInFlightOperationList())
   expect([show(tree), a.name]).toEqual(["a(b) c", "theirs"])
+})
+
+test("own words come on top of others', and are sent as a change of what was seen", () => {
+  const tree = outline("a")
+  const a = tree.getItemById("a")!
+  tree.applyLocalEdit(a, "call Ann", "one", [], [])
+  tree.pendingOperationQueue.clear()
+  tree.applyLocalEdit(a, "call Ann ok", "", [], [])
+  merge(tree, remote(["edit", { projectid: "a", name: "call Ann today", description: "one two" }]))
+  expect([a.name, a.note]).toEqual(["call Ann ok today", "two"])
+
+  tree.applyLocalEdit(a, "call Ann ok today!", null, [], [])
+  const { operations = [] } = beginPushAndPoll(tree)
+  expect(operations.map(({ data }) => data)).toMatchObject([
+    {
+      name: "call Ann ok today!",
+      description: "two",
+      seen: { name: { start: 9, end: 0, text: "today" }, description: { start: 0, end: 3, text: "one " } },
+    },
+  ])
+  expect(getPushPollData(tree)!.operations).toEqual(operations)
+  tree.operationRunner.undoLocalOperations(tree.getInFlightOperationList())
+  expect([a.name, a.note]).toEqual(["call Ann today", "one two"])
+})
+
+test("a text that is too long to be merged leaves the one whose place it takes to the trash", () => {
+  const tree = outline("a")
+  const a = tree.getItemById("a")!
+  const long = (letter: string) => `${letter} `.repeat(LONGEST_TEXT / 4)
+  tree.applyLocalEdit(a, null, long("x"), [], [])
+  tree.pendingOperationQueue.clear()
+  tree.applyLocalEdit(a, "short", long("y"), [], [])
+  merge(tree, remote(["edit", { projectid: "a", description: "theirs" }]))
+  expect(a.note).toBe(long("y"))
+  expect(tree.operationRunner.takeOverwritten()).toEqual([{ no: "theirs" }])
+  merge(tree, remote(["edit", { projectid: "a", name: "theirs" }]))
+  expect(tree.operationRunner.takeOverwritten()).toEqual([])
+})
+
+test("where the service has made another text of an own edit, that holds", () => {
+  const tree = outline("a b")
+  const [a, b] = ["a", "b"].map(id => tree.getItemById(id)!)
+  tree.applyLocalEdit(b!, "unsent", null, [], [])
+  const edits = ["a", "b"].map((projectid): [string, object] => ["edit", { projectid, name: "theirs" }])
+  takeOverTexts(tree, remote(...edits, ["edit", { projectid: "a", name: "refused" }, { was_noop: true }]))
+  expect([a!.name, b!.name]).toEqual(["theirs", "unsent"])
 })
 
 test("what no longer applies leaves the queue", () => {

@@ -1,8 +1,9 @@
 import { reportLog } from "../../org/errors/report"
 import { idsOfRecords } from "../rules/refusal"
 import type { ProjectTree } from "../trees/project-tree"
+import { noteChangesFromElsewhere } from "../undo/from-elsewhere"
 import { flattenTransactions } from "./transactions"
-import type { OperationTransaction } from "./types"
+import type { Operation, OperationTransaction } from "./types"
 
 /**
  * Brings others' changes under the user's own ones: takes back what the service hasn't confirmed, applies the
@@ -32,6 +33,7 @@ export function mergeRemoteTransactions(
       reportLog("applying remote")
       runner.applyOperations(remote, runner.throwsErrors)
       hasRemoteOperations = true
+      noteChangesFromElsewhere(remote)
     }
   } catch (error) {
     // The user's own words come back all the same. The lists stay as they were: what doesn't apply to this half-way
@@ -63,6 +65,31 @@ export function takeOverSharing(tree: ProjectTree, transaction: OperationTransac
   } catch (error) {
     reportLog(error)
   }
+}
+
+/** Where the service has settled one of the own edits otherwise than this page, its text holds. */
+export function takeOverTexts(tree: ProjectTree, { ops, ...transaction }: OperationTransaction): void {
+  const texts = new Map<string, { name?: string; description?: string }>()
+  for (const { type, data, server_data } of ops) {
+    if (type !== "edit" || server_data?.was_noop) continue
+    const { projectid, name, description } = data
+    texts.set(projectid, {
+      ...texts.get(projectid),
+      ...(name != null && { name }),
+      ...(description != null && { description }),
+    })
+  }
+  // What is still to be sent goes on from the text that it stands on, which the service knows how to settle.
+  for (const { type, data } of tree.getPendingOperationList()) if (type === "edit") texts.delete(data.projectid)
+  const edits = [...texts].flatMap(([projectid, { name, description }]): Operation[] => {
+    const item = tree.getItemById(projectid)
+    if (!item || item.isMainDocumentRoot) return []
+    if ((name ?? item.name) === item.name && (description ?? item.note) === item.note) return []
+    return [{ type: "edit", data: { projectid, name, description }, client_timestamp: transaction.client_timestamp }]
+  })
+  if (!edits.length) return
+  reportLog(`taking over ${edits.length} texts`)
+  tree.operationRunner.applyOperations(flattenTransactions([{ ...transaction, ops: edits }]), false)
 }
 
 /** Others bring back an item that this page has never seen: only a fresh copy of the tree can show it. */

@@ -34,6 +34,7 @@ function hasSamePatches(earlier: Operation<"edit">, later: Operation<"edit">): b
 function mergeEdits(earlier: Operation<"edit">, later: Operation<"edit">): Operation {
   const undoData = { ...earlier.undo_data }
   const merged = copyOperationWithUndo(earlier, undoData)
+  delete merged.data.seen
   for (const [field, previous] of [
     ["name", "previous_name"],
     ["description", "previous_description"],

@@ -1,5 +1,6 @@
 import type { PermissionLevel, UserId } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
+import type { EditedTexts } from "../rules/seen-texts"
 
 /**
  * Operation type → its data. A feature declares its types here by `declare module`, and serves them by
@@ -9,6 +10,8 @@ export interface OperationData {
   edit: OfItem & {
     name?: string
     description?: string
+    /** What the writer had before him. Only on its way to the service, which settles the edit. */
+    seen?: EditedTexts["seen"]
     metadataPatches?: MetadataPatch[]
     metadataInversePatches?: MetadataPatch[]
   }

@@ -63,8 +63,8 @@ const searchProvider: Provider = {
         ItemOperation: {
           edited: ({ item }) => matchAnew(item),
           completed({ item }) {
-            matchAnew(item)
             // Those below it count as completed with it.
+            item.forEachItemInSubtree(matchAnew)
             counter.addSubtree(active.searchedPlaceOf(item))
           },
           subtreeCreated({ item }) {
@@ -72,7 +72,11 @@ const searchProvider: Provider = {
             const written = item.isCreatedForSearch ? item.children : [item]
             for (const each of written) each.forEachItemInSubtree(matchAnew)
           },
-          moved: ({ item }) => showInPlace(item, counter),
+          moved({ item }) {
+            // It may have left a completed item.
+            item.forEachItemInSubtree(matchAnew)
+            showInPlace(item, counter)
+          },
           subtreeDeleted: ({ item }) => counter.deleteSubtree(active.searchedPlaceOf(item)),
           subtreeUndeleted: ({ item }) => showInPlace(item, counter),
         },

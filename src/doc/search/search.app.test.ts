@@ -151,6 +151,23 @@ test("the results follow edits, checkmarks and other devices", async () => {
   await expect.poll(box).toBe("")
 })
 
+test("what another device takes out of completion shows up with all below it", async () => {
+  await outline.set("|a / ✓ done{b{c}} / ✓ old{d}")
+  await outline.press("Escape '-is:complete' Enter")
+  await expect.poll(shown).toBe("a")
+  await outline.served()
+  const [done, d] = [await outline.id("done"), await outline.id("d")]
+  await outline.client.push([
+    ["uncomplete", { projectid: done }],
+    ["move", { projectid: d, parentid: "None", priority: 0 }],
+  ])
+  await outline.press("Control+s")
+  await expect.poll(shown).toBe("d / a / done / b / c")
+  expect(await counter()).toBe("5 matching nodes.")
+  await outline.page.click(".searchClearButton")
+  await expect.poll(box).toBe("")
+})
+
 test("on a mirror's page the results follow changes of the original", async () => {
   await outline.set("|plan{hit / far}")
   const projectid = await outline.id("far")

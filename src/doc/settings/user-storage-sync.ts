@@ -1,7 +1,6 @@
 import type { Provider } from "../../metal/app"
-import type { Metadata } from "../classes/item"
 import { getMainProjectTree } from "../trees/registry"
-import { runWithoutUndo } from "../undo/batches"
+import { changeOutline } from "../undo/change-outline"
 
 /** The user's named values in the metadata of the main root: they travel with the outline to every device. */
 export class UserStorageSync {
@@ -9,13 +8,7 @@ export class UserStorageSync {
     // On the page of a link the root is somebody else's item.
     if (getMainProjectTree().isShared()) return
     const root = getMainProjectTree().getRootProject()
-    runWithoutUndo(() => {
-      for (const [key, value] of Object.entries(values)) {
-        root.setMetadata((metadata: Metadata) => {
-          Reflect.set(metadata, key, value)
-        })
-      }
-    })
+    changeOutline(() => root.setMetadata(metadata => Object.assign(metadata, values)), { undoStep: "none" })
   }
 
   /** Copies of the values that are set; the other keys are absent. */

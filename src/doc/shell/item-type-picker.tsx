@@ -8,9 +8,8 @@ import { ToggleSwitch } from "../../org/kit/primitives/toggle-switch"
 import { BottomSheet } from "../../org/kit/sheets/bottom-sheet"
 import { platformFlags } from "../../org/platform/flags"
 import { shell } from "../../org/ports/shell"
-import { view } from "../../org/ports/view"
 import { useAppStateSelector } from "../../org/state/react-bindings"
-import { getAppState, updateState } from "../../org/state/store"
+import { updateState } from "../../org/state/store"
 import type { Item } from "../classes/item"
 import { isFeatureOn } from "../features/feature"
 import { canSetItemType, type ItemTypeEntry, readItemType, setItemType } from "../layouts"
@@ -89,7 +88,6 @@ export function ItemTypePickerPopup() {
       return () => shell.openSheet(open => (open === "ItemTypePicker" ? null : open))
     }
     menu.current?.focus()
-    return giveCaretBack
   }, [request])
 
   if (!request) return null
@@ -102,18 +100,4 @@ export function ItemTypePickerPopup() {
       </MenuButton>
     </div>
   )
-}
-
-/** Puts the caret back to where it was when an item's menu opened, from which the picker may follow. */
-let returnCaret: (() => void) | undefined
-
-export function rememberCaret(): void {
-  returnCaret = view.noteCaret()
-}
-
-/** When the last of those menus has closed, unless what was chosen has put the focus somewhere itself. */
-export function giveCaretBack(): void {
-  if (getAppState().itemTypePicker) return
-  returnCaret?.()
-  returnCaret = undefined
 }

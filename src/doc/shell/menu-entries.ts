@@ -3,7 +3,6 @@ import type { PopupController, PopupTarget, Responder } from "../../editor/signa
 import type { IconName } from "../../org/kit/icons/icon"
 import type { Item } from "../classes/item"
 import type { Reference } from "../classes/reference"
-import type { Row } from "../screen/rows"
 
 /** An entry of the header's menu. It is made once and read at every render, so what changes must be a getter. */
 export interface MoreMenuEntry {
@@ -61,7 +60,7 @@ declare module "../../metal/keys" {
     "settings:dialog": (highlight?: string) => void
     "help:dialog": () => void
     "export:dialog": (references: Reference[], ignoreSearch?: boolean) => void
-    "share:dialog": { openForItem(item: Item): void; openAtCaret(row: Row, caretOffset?: number): void }
+    "share:dialog": { openForItem(item: Item): void }
     "link:editor": LinkEditor
     /** Takes the place of header, menus and popups on touch screens. */
     "mobile:layout": FunctionComponent

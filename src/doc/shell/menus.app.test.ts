@@ -217,7 +217,6 @@ describe("the header's menu", () => {
     await outline.press("'x' F10")
     await chooseByKeys("Collapse all")
     await closed()
-    await outline.press("F10")
     await eventually(() => outline.show()).toBe("@ a{+ bx|c{d}}")
     await outline.press("Escape Shift+Tab Shift+Tab Enter")
     await eventually(items).toBe("a{+ bxc{d}}")

@@ -8,34 +8,31 @@ import { localStore } from "../../org/storage/local-store"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { withoutTokens } from "../../org/util/link-token"
 import { toJson } from "../../org/util/to-json"
-import type { NewItem } from "../classes/item"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { addAuxiliaryProjectTree } from "../trees/build-trees"
 import {
   askForFreshCopy,
   completePushAndPoll,
+  hasMoreToSend,
   needsFreshCopy,
-  nothingWrong,
   resetPushAndPoll,
 } from "../trees/exchange/tree-exchange"
 import type { CompletedExchange, PushPollResponse, PushPollResult } from "../trees/exchange/types"
-import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import type { ProjectTree } from "../trees/project-tree"
 import { getMainProjectTree, getProjectTrees } from "../trees/registry"
-import { runWithoutUndo } from "../undo/batches"
 import { changeBehindUser } from "../undo/behind-user"
 import { clearStacks } from "../undo/undo"
 import { readSnapshot, SNAPSHOT_KEY } from "./offline-snapshot"
 import { treeOfResult } from "./prepare-reply"
+import { isFailedRescue, rescue } from "./rescued-words"
 
 export interface CompletedExchanges {
-  invalidData: boolean
-  errorEncounteredRunningClientOperationsOnServer: boolean
-  errorEncounteredRunningRemoteOperationsOnClient: boolean
-  /** Words that would have been lost are in the trash. */
+  /** The worst that has become of a tree, for the user to know. */
+  problem: "invalid" | "refused" | "unmergeable" | undefined
+  /** Words that would have been lost are on their way to the trash. */
   hasRescuedWords: boolean
-  /** Something is left to settle: ask again soon. */
-  mustRepeat: boolean
+  /** When to ask again: at once if something is to be sent that needn't wait, soon if something isn't settled. */
+  next: "at once" | "soon" | "as usual"
 }
 
 /**
@@ -48,6 +45,7 @@ export function completePushAndPollForAllTrees(
   onCompleted: () => void = () => {},
 ): CompletedExchanges {
   const run = () => completeForAllTrees(reply, isRedo, onCompleted)
+  // Not by `changeOutline`: that would store what is queued here only after the transaction.
   return changesStructure(reply) ? changeBehindUser(run) : run()
 }
 
@@ -61,7 +59,7 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
       if (tree.pushPollInProgress && !tree.hasInFlightOperations()) resetPushAndPoll(tree)
     }
     onCompleted()
-    hasRescuedWords = putIntoTrash(completed.flatMap(({ lostWords = [] }) => lostWords))
+    hasRescuedWords = rescue(completed.flatMap(tree => ("lostWords" in tree ? tree.lostWords : [])))
     return completed
   })
   if (!reply.results) reportWarn("No results in pushPollData")
@@ -71,9 +69,9 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
     reportWarn(`Push/poll is still in progress after completion. Trees in progress: ${ids}`)
   }
 
-  const has = (flag: keyof CompletedExchange) => outcomes.some(outcome => outcome[flag])
-  const isRefreshed = has("loadedRefreshedProjectTree")
-  if (isRefreshed || hasNewTrees || has("makeDefunct")) {
+  const has = (outcome: CompletedExchange["outcome"]) => outcomes.some(tree => tree.outcome === outcome)
+  const isRefreshed = outcomes.some(tree => tree.outcome === "merged" && tree.isRefreshed)
+  if (isRefreshed || hasNewTrees || has("closed")) {
     letMirrorsCatchUp()
     tagging.initializeGlobalDescendantTagCounts(getMainProjectTree().getRootProject())
     const zoomedTo = getAppState().currentItem?.projectReference
@@ -82,26 +80,12 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
     void shell.rerenderApp()
   }
   if (isRefreshed) clearStacks()
-  const invalidData = !reply.results || stillOpen.length > 0 || has("invalidResult")
-  return {
-    invalidData,
-    // A closed list may have been opened again, or its place brought back, while the service answered.
-    mustRepeat: invalidData || has("isPostponed") || has("makeDefunct") || getProjectTrees().some(needsFreshCopy),
-    errorEncounteredRunningClientOperationsOnServer: has("errorEncounteredRunningClientOperationsOnServer"),
-    errorEncounteredRunningRemoteOperationsOnClient: has("errorEncounteredRunningRemoteOperationsOnClient"),
-    hasRescuedWords,
-  }
-}
-
-/** Words that would be lost become items that are deleted at once: all devices have them in the trash, and nowhere else. */
-function putIntoTrash(words: NewItem[]): boolean {
-  const tree = getMainProjectTree()
-  if (!words.length || tree.isReadOnly()) return false
-  const { rootProject } = tree
-  runWithoutUndo(() => {
-    for (const item of rootProject.createUnder(words, rootProject.ch.length)) item.applyLocalDelete()
-  })
-  return true
+  const isInvalid = !reply.results || stillOpen.length > 0 || has("invalid")
+  const problem = has("unmergeable") ? "unmergeable" : isInvalid ? "invalid" : has("refused") ? "refused" : undefined
+  // A closed list may have been opened again, or its place brought back, while the service answered.
+  const isOpen = isInvalid || has("postponed") || has("closed") || getProjectTrees().some(needsFreshCopy)
+  const canSend = hasRescuedWords || getProjectTrees().some(hasMoreToSend)
+  return { problem, hasRescuedWords, next: canSend ? "at once" : isOpen ? "soon" : "as usual" }
 }
 
 function changesStructure({ results = [], newly_added_shared_project_trees }: PushPollResponse): boolean {
@@ -118,13 +102,11 @@ function changesStructure({ results = [], newly_added_shared_project_trees }: Pu
 
 /** Also opens a list anew that was closed before: the service names it when its owner has let the user in again. */
 function addNewTrees({ newly_added_shared_project_trees: infos = [] }: PushPollResponse): boolean {
-  for (const info of infos) {
-    if (!getSharedProjectTreeByShareId(info.shareId!)) addAuxiliaryProjectTree(getAppState().user.id, info)
-  }
+  for (const info of infos) addAuxiliaryProjectTree(getAppState().user.id, info)
   return infos.length > 0
 }
 
-const invalid: CompletedExchange = { ...nothingWrong, invalidResult: true }
+const invalid: CompletedExchange = { outcome: "invalid" }
 
 function completeTree(result: PushPollResult, isRedo: boolean): CompletedExchange {
   const tree = treeOfResult(result)
@@ -135,15 +117,17 @@ function completeTree(result: PushPollResult, isRedo: boolean): CompletedExchang
     return invalid
   }
   const completed = tryToComplete(tree, result, isRedo)
-  if (completed.invalidResult) {
+  const { outcome } = completed
+  if (outcome === "invalid" || outcome === "unmergeable") {
     reportLog(`Push/poll returned invalid result for tree ${tree.getTreeId()}`)
     reportWarn('Push/poll returned "invalidResult"')
   }
-  if (completed.droppedOperations?.length) {
-    const dropped = withoutTokens(JSON.stringify(completed.droppedOperations))
+  if ("dropped" in completed && completed.dropped.length) {
+    const dropped = withoutTokens(JSON.stringify(completed.dropped))
     reportWarn(new Error(`Operations refused by the service: ${dropped}`))
+    if (isFailedRescue(completed.dropped)) completed.lostWords = []
   }
-  if (completed.makeDefunct) {
+  if (outcome === "closed") {
     tree.makeDefunct()
     void forgetSharedList(tree.getShareId()!)
   }

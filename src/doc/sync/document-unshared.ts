@@ -1,14 +1,19 @@
 import { ioc } from "../../metal/registries"
 import { MessageType } from "../../org/ports/messages"
+import { view } from "../../org/ports/view"
 import { getAppState } from "../../org/state/store"
+import { isLoggedIn } from "../../org/user/user-readers"
+import { lostWords } from "../trees/exchange/lost-words"
 import { contentsAreVisible } from "../trees/exchange/visible-contents"
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import { getMainProjectTree } from "../trees/registry"
 import { schedulePushAndPoll, UNSHARED } from "./driver"
+import { IN_TRASH, putIntoOwnTrash } from "./rescued-words"
 
 const redirectDelayInMs = 3_000
 
-const REDIRECTED = `${UNSHARED} You will be redirected to the home page.`
+const REDIRECTION = "You will be redirected to the home page."
+const REDIRECTED = `${UNSHARED} ${REDIRECTION}`
 
 /** Another user has ended a share. */
 export function handleDocumentUnshared(shareId: string): void {
@@ -24,13 +29,19 @@ export function handleDocumentUnshared(shareId: string): void {
   schedulePushAndPoll(1, true, shareId)
 }
 
-/** The page of a link has lost its list. What it hasn't sent can't be saved, so leaving asks no question. */
-export function leaveUnsharedPage(): void {
+/** The page of a link has lost its list. What it hasn't sent can't be saved there any more. */
+export async function leaveUnsharedPage(): Promise<void> {
+  view.saveEditingContent()
   const main = getMainProjectTree()
+  const words = lostWords([...main.getInFlightOperationList(), ...main.getPendingOperationList()], () => true)
   main.readOnly = true
   main.pendingOperationQueue.clear()
   main.inFlightOperationQueue.clear()
-  showUnshared(REDIRECTED)
+  if (words.length && !(isLoggedIn() && (await putIntoOwnTrash(words)))) {
+    showUnshared(`${UNSHARED} What you wrote last isn't saved: copy it if you need it.`)
+    return
+  }
+  showUnshared(words.length ? `${UNSHARED} ${IN_TRASH} ${REDIRECTION}` : REDIRECTED)
   setTimeout(() => {
     globalThis.location.href = "/"
   }, redirectDelayInMs)

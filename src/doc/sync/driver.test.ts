@@ -28,6 +28,7 @@ beforeEach(async () => {
     const next = answers.length > 1 ? answers.shift()! : answers[0]!
     const answer = typeof next === "function" ? next(sent.at(-1)!) : next
     if (answer === "lost") throw new TypeError("fetch failed")
+    if (answer instanceof Response) return answer.clone()
     if (answer === "too large") return new Response("<h1>413</h1>", { status: 413 })
     return new Response(JSON.stringify(answer))
   })
@@ -53,6 +54,7 @@ afterEach(() => {
 })
 
 const rename = (name: string) => tree.applyLocalEdit(tree.getItemById("a")!, name, null, [], [])
+const countOfOperations = (form: URLSearchParams) => JSON.parse(form.get("push_poll_data")!)[0].operations?.length ?? 0
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 
 test("typing is sent half a second after it began, whatever follows; an explicit save sends it at once", async () => {
@@ -112,6 +114,32 @@ test("a push is repeated as it is until it succeeds; the user hears of the secon
 })
 
 test.each([
+  { status: 403, body: { error: "wrong_address", address: "https://right" }, told: "open Plorin at https://right" },
+  { status: 400, body: { error: "bad_request" }, told: "reload the page" },
+  { status: 500, body: { error: "internal" }, told: "has a problem" },
+  // From a proxy whose service is away.
+  { status: 502, body: {}, told: "" },
+])(
+  "a service that answers with $status isn't called unreachable, and the words wait",
+  async ({ status, body, told }) => {
+    const { getAppState } = await import("../../org/state/store")
+    vi.stubGlobal("location", { origin: "http://wrong" })
+    answers = [new Response(JSON.stringify(body), { status })]
+    rename("x")
+    await pass(6_000)
+    const { refusal, isOffline } = getAppState()
+    expect([isOffline, messages.showErrorOnce.mock.calls.length]).toEqual(told ? [true, 0] : [false, 1])
+    expect(refusal).toContain(told)
+    expect(refusal).toContain(told && "only in this tab")
+
+    answers = [{ results: [result] }]
+    await pass(5_000)
+    expect([getAppState().isOffline, getAppState().refusal, tree.hasUnsavedData()]).toEqual([false, "", false])
+    vi.unstubAllGlobals()
+  },
+)
+
+test.each([
   { name: "says nothing of the tree", answer: { results: [] } },
   { name: "isn't one", answer: {} },
   {
@@ -136,12 +164,22 @@ test.each([
 test("a push that a proxy finds too large, also when it is repeated, goes in smaller ones", async () => {
   answers = ["lost", "too large", { results: [result] }]
   for (const id of ["a", "b"]) tree.applyLocalEdit(tree.getItemById(id)!, "x", null, [], [])
-  await pass(10_500)
-  expect(tree.getPendingOperationList()).toHaveLength(1)
-  await pass(500)
-  const operations = sent.map(form => JSON.parse(form.get("push_poll_data")!)[0].operations)
-  expect(operations.map(({ length }) => length)).toEqual([2, 2, 1, 1])
+  await pass(5_550)
+  expect(sent.map(countOfOperations)).toEqual([2, 2, 1, 1])
   expect([sent[2]!.get("is_redo"), tree.hasUnsavedData()]).toEqual([null, false])
+})
+
+test("what takes the service too long goes at once in smaller parts, all of the size that did", async () => {
+  const isSmall = (form: URLSearchParams) => countOfOperations(form) <= 3
+  answers = [form => ({ results: [isSmall(form) ? result : { error: "invalid_operations" }] })]
+  const item = tree.getItemById("a")!
+  for (let count = 0; count < 12; count++) {
+    tree.applyLocalComplete(item)
+    tree.applyLocalUncomplete(item)
+  }
+  await pass(550)
+  expect(sent.map(countOfOperations)).toEqual([24, 12, 6, 3, 3, 3, 3, 3, 3, 3, 3])
+  expect(tree.hasUnsavedData()).toBe(false)
 })
 
 describe("behind a proxy that takes only small requests", () => {
@@ -202,6 +240,23 @@ describe("behind a proxy that takes only small requests", () => {
     expect(saved().at(-1).data).toMatchObject({ name: "z", description: "short" })
     expect(tree.hasUnsavedData()).toBe(false)
   })
+})
+
+test("words that lose their place go to the trash at once, and the user hears of it when they are there", async () => {
+  const { sharedOutline } = await import("../../testing/outline")
+  const list = sharedOutline("s(c)", "S")
+  const closed = { share_id: "S", error: "shared_project_does_not_exist" }
+  answers = [{ results: [result, closed] }, "lost", { results: [result] }]
+  list.applyLocalEdit(list.getItemById("c")!, "mine", null, [], [])
+  await pass(550)
+  expect(sent).toHaveLength(2)
+  const { operations } = JSON.parse(sent[1]!.get("push_poll_data")!)[0]
+  expect(operations.map(({ type }: { type: string }) => type)).toEqual(["bulk_create", "delete"])
+  expect(JSON.parse(operations[0].data.project_trees)).toMatchObject([{ nm: "mine" }])
+  expect(messages.showMessage).not.toHaveBeenCalled()
+  await pass(5_000)
+  const told = "Something that you changed is no longer there. What you wrote is in the trash."
+  expect(messages.showMessage).toHaveBeenCalledExactlyOnceWith(told)
 })
 
 test("nothing leaves while exchanges are held, and all of it afterwards", async () => {

@@ -29,7 +29,9 @@ import { currentlySkippingPushPolls } from "../trees/exchange/visible-contents"
 import { findItemByProjectIdGlobally } from "../trees/lookups"
 import { getMainProjectTree, getProjectTrees } from "../trees/registry"
 import { type CompletedExchanges, completePushAndPollForAllTrees } from "./complete-exchange"
+import { explainRefusal } from "./explain-refusal"
 import { prepareReply } from "./prepare-reply"
+import { explainLoss, tellWhenRescued } from "./rescued-words"
 import { updateSyncState as showSyncState } from "./sync-state"
 import { startWatchdog, stopWatchdog } from "./watchdog"
 
@@ -60,25 +62,6 @@ const pushDelayInMs = 500
 const immediateDelayInMs = 1
 const requestTimeoutInMs = 30_000
 
-let clientId = ""
-/** Until the service has heard of it once. */
-let tellsTimeZone = false
-/** Names the exchange in progress. The service runs no push twice that comes with the same id. */
-let currentPushPollId: PersistentValue<string | null>
-let isStarted = false
-let inProgress = false
-let running: Promise<void> | undefined
-/** The last push got no answer that settles it: its data is sent again, unchanged. */
-let redoMode = false
-let scheduledTimer: ReturnType<typeof setTimeout> | undefined
-let nextTickTimer: ReturnType<typeof setTimeout> | undefined
-let pushScheduled = false
-let consecutiveFailures = 0
-let offlineOnFirstFailure = false
-/** The session has ended, and the exchange waits for the user to log in. */
-let awaitsLogin = false
-let isHeld = false
-
 interface Wish {
   /** "" stands for everything on the page, a share id for that list alone. */
   shareIds: Set<string>
@@ -87,20 +70,56 @@ interface Wish {
 }
 const noWish = (): Wish => ({ shareIds: new Set(), isForced: false })
 
+/** From its first request until the service has settled what it sent. */
+interface Exchange {
+  askedFor: Wish
+  /** A request is under way, or its answer is being taken over. */
+  isRunning: boolean
+  /** Its push got no answer that settles it: the same data is sent again. */
+  isRedo: boolean
+  /** The session has ended, and the user is to log in. */
+  awaitsLogin: boolean
+}
+
+const newExchange = (): Exchange => ({ askedFor: noWish(), isRunning: false, isRedo: false, awaitsLogin: false })
+
+/** The page as the service knows it, once the loop has started. */
+interface Client {
+  id: string
+  /** Until the service has heard of it once. */
+  tellsTimeZone: boolean
+  /** Names the exchange. The service runs no push twice that comes with the same id. */
+  pushPollId: PersistentValue<string | null>
+}
+
+interface Scheduled {
+  timer: ReturnType<typeof setTimeout>
+  isPush: boolean
+}
+
+let client: Client | undefined
+let current: Exchange | undefined
+/** Settles when the request under way is over, and never fails. */
+let running: Promise<void> | undefined
 /**
  * What the next exchange must ask for. Signals that come while another request waits or runs add to it, else their
  * change would show an hour later.
  */
 let wished = noWish()
-/** What the exchange in progress asks for. */
-let askedFor = noWish()
+let scheduled: Scheduled | undefined
+let nextTickTimer: ReturnType<typeof setTimeout> | undefined
+let consecutiveFailures = 0
+let isHeld = false
+
+export const isPushPollInProgress = (): boolean => current?.isRunning === true
 
 /** Starts the loop, once the trees stand. */
-export async function initPushAndPoll(client: string, immediate = false): Promise<void> {
-  clientId = client
-  tellsTimeZone = true
-  localStore.runInTransaction(recoverExchange)
-  isStarted = true
+export async function initPushAndPoll(clientId: string, immediate = false): Promise<void> {
+  localStore.runInTransaction(() => {
+    const pushPollId = new PersistentValue<string | null>("pushpoll", "currentId", null)
+    client = { id: clientId, tellsTimeZone: true, pushPollId }
+    recoverExchange(pushPollId)
+  })
   updateSyncState()
 
   if (immediate) {
@@ -108,22 +127,22 @@ export async function initPushAndPoll(client: string, immediate = false): Promis
     return
   }
   const isSoon =
-    pageGlobals.FULL_OFFLINE_ENABLED || redoMode || getAppState().settings.features.cache_tree_requests === true
-  offlineOnFirstFailure = pageGlobals.FULL_OFFLINE_ENABLED
+    pageGlobals.FULL_OFFLINE_ENABLED || current?.isRedo || getAppState().settings.features.cache_tree_requests === true
+  // A start from the stored outline may mean that the service is away: its first failure counts as the second.
+  if (pageGlobals.FULL_OFFLINE_ENABLED) consecutiveFailures = 1
   // The start itself may have changed something.
-  pushScheduled = redoMode || anyProjectTreeHasPendingOperations()
+  const isPush = current !== undefined || anyProjectTreeHasPendingOperations()
   wished.shareIds.add("")
-  const usualDelay = pushScheduled ? pushDelayInMs : getMainProjectTree().getPollingIntervalInMs()
-  scheduledTimer = setTimeout(pushAndPollServer, isSoon ? immediateDelayInMs : usualDelay)
+  const usualDelay = isPush ? pushDelayInMs : getMainProjectTree().getPollingIntervalInMs()
+  scheduled = { timer: setTimeout(pushAndPollServer, isSoon ? immediateDelayInMs : usualDelay), isPush }
 }
 
 /** An exchange may have been cut off by the end of the page. */
-function recoverExchange() {
-  currentPushPollId = new PersistentValue<string | null>("pushpoll", "currentId", null)
+function recoverExchange(pushPollId: Client["pushPollId"]) {
   const hasSentOperations = anyProjectTreeHasInFlightOperations()
-  if (currentPushPollId.value !== null && hasSentOperations) {
+  if (pushPollId.value !== null && hasSentOperations) {
     reportLog("push_poll init: Redoing push recovered from userstorage")
-    redoMode = true
+    current = { ...newExchange(), isRedo: true }
     return
   }
   // Without its id a push can't be repeated as it was. Its operations wait as if they had never left.
@@ -133,7 +152,7 @@ function recoverExchange() {
     reportLog("push_poll init: Resetting poll recovered from userstorage")
   }
   resetPushAndPollForAllTrees()
-  currentPushPollId.setValue(null)
+  pushPollId.setValue(null)
 }
 
 /** Asks for an exchange. There is one timer, which this may move but never doubles. */
@@ -147,20 +166,20 @@ export function schedulePushAndPoll(delay = 0, force = false, shareId = ""): voi
     wished.isForced = true
   }
   // Changes that come before the start of the loop are sent by its first exchange.
-  if (!isStarted || isHeld) return
-  if (inProgress) {
+  if (!client || isHeld) return
+  if (isPushPollInProgress()) {
     reportLog("Attempted to schedule a push/poll when one was already in progress: skipping")
     return
   }
   startWatchdog(getLastPushPollCompleteTimestampForAllTrees)
 
   const isPending = anyProjectTreeHasPendingOperations()
-  const reason = scheduledTimer === undefined ? undefined : reasonToKeepTimer(isPending, delay)
+  const reason = scheduled && reasonToKeepTimer(scheduled, isPending, delay)
   if (reason) {
     reportLog(`Attempted to schedule a push/poll when ${reason}: skipping`)
     return
   }
-  if (!wished.isForced && !redoMode && !isPending && !view.isWindowFocused()) {
+  if (!wished.isForced && !current && !isPending && !view.isWindowFocused()) {
     reportLog(
       "Attempted to schedule a push/poll when window is not in focus and there are no pending operations: skipping",
     )
@@ -168,21 +187,20 @@ export function schedulePushAndPoll(delay = 0, force = false, shareId = ""): voi
     return
   }
   if (!force) wished.shareIds.add("")
-  const wait = redoMode
+  const wait = current
     ? retryDelayInMs
     : delay || (isPending ? pushDelayInMs : getMainProjectTree().getPollingIntervalInMs())
-  clearTimeout(scheduledTimer)
-  scheduledTimer = setTimeout(pushAndPollServer, wait)
-  pushScheduled = isPending
-  reportLog(`Scheduled ${isPending ? "push" : "poll"}${redoMode ? " RETRY" : ""} to happen in ${wait}ms`)
+  cancelScheduledPushAndPoll()
+  scheduled = { timer: setTimeout(pushAndPollServer, wait), isPush: isPending }
+  reportLog(`Scheduled ${isPending ? "push" : "poll"}${current ? " RETRY" : ""} to happen in ${wait}ms`)
 }
 
-function reasonToKeepTimer(isPending: boolean, delay: number): string | undefined {
-  if (redoMode) return "one was already scheduled, and we’re in retry mode"
-  if (isPending && pushScheduled && delay !== immediateDelayInMs) {
+function reasonToKeepTimer({ isPush }: Scheduled, isPending: boolean, delay: number): string | undefined {
+  if (current) return "one was already scheduled, and we’re in retry mode"
+  if (isPending && isPush && delay !== immediateDelayInMs) {
     return "a push was already scheduled and delay was not overridden"
   }
-  if (!isPending && pushScheduled) return "a push was already scheduled, and there are no pending operations"
+  if (!isPending && isPush) return "a push was already scheduled, and there are no pending operations"
   if (!isPending && delay !== immediateDelayInMs) {
     return "one was already scheduled, there are no pending operations, and pollDelay is 0"
   }
@@ -206,8 +224,8 @@ export function scheduleImmediatePollOnNextTick(): void {
 }
 
 export function cancelScheduledPushAndPoll(): void {
-  clearTimeout(scheduledTimer)
-  scheduledTimer = undefined
+  clearTimeout(scheduled?.timer)
+  scheduled = undefined
 }
 
 /**
@@ -226,21 +244,17 @@ export function holdPushAndPoll(): () => void {
 export const isPushAndPollHeld = (): boolean => isHeld
 
 function updateSyncState(): void {
-  showSyncState(() => inProgress && pushScheduled)
-}
-
-export function isPushPollInProgress(): boolean {
-  return inProgress
+  showSyncState(() => isPushPollInProgress() && anyProjectTreeHasInFlightOperations())
 }
 
 /** Sends everything unsent now and resolves when it is saved, or when that doesn't work or takes too long. */
 export async function pushNow(): Promise<void> {
   const deadline = Date.now() + requestTimeoutInMs
   const failuresBefore = consecutiveFailures
-  while (!isHeld && isAnythingToSend() && Date.now() < deadline) {
+  while (client && !isHeld && isAnythingToSend() && Date.now() < deadline) {
     if (!running) pushAndPollServer()
     await Promise.race([running, new Promise(resolve => setTimeout(resolve, 100))])
-    if (awaitsLogin || consecutiveFailures > failuresBefore) return
+    if (current?.awaitsLogin || consecutiveFailures > failuresBefore) return
   }
 }
 
@@ -258,47 +272,48 @@ async function runExchange(): Promise<void> {
     reportLog("pushAndPollServer called in DEMO_MODE. Not actually calling")
     return
   }
-  reportLog(`pushAndPollServer called${redoMode ? " (in redo mode)" : ""}`)
+  reportLog(`pushAndPollServer called${current ? " (in redo mode)" : ""}`)
   cancelScheduledPushAndPoll()
-  if (inProgress || (!redoMode && currentPushPollId.value !== null)) {
+  if (isPushPollInProgress() || (!current && client!.pushPollId.value !== null)) {
     reportWarn("BAD: pushAndPollServer called while one is already in progress")
     return
   }
   reportLog("Push poll is now in progress")
-  inProgress = true
+  const exchange = current ?? newExchange()
+  current = exchange
+  exchange.isRunning = true
   updateSyncState()
   let delay = 0
   try {
-    if (!redoMode) beginExchange()
-    delay = await exchange()
+    if (!exchange.isRedo) begin(exchange)
+    delay = await carryOut(exchange, client!)
   } catch (error) {
-    handleFailure(error)
-    delay = retryDelayInMs
+    delay = handleFailure(exchange, error)
   } finally {
     reportLog("Push poll is NO LONGER in progress")
-    inProgress = false
+    exchange.isRunning = false
+    if (!exchange.isRedo) current = undefined
     updateSyncState()
     schedulePushAndPoll(delay || (wished.isForced ? immediateDelayInMs : 0))
   }
 }
 
-function beginExchange() {
-  askedFor = wished
+function begin(exchange: Exchange) {
+  exchange.askedFor = wished
   wished = noWish()
-  const shareIds = [...askedFor.shareIds]
+  const shareIds = [...exchange.askedFor.shareIds]
   localStore.runInTransaction(() => {
-    currentPushPollId.setValue(generateRandomId(8))
+    client!.pushPollId.setValue(generateRandomId(8))
     beginPushAndPollForAllTrees(tree => shareIds.some(shareId => !currentlySkippingPushPolls(tree, shareId)))
   })
 }
 
 /** Sends the data and takes over the answer. Tells how long to wait before the next exchange; 0 for the usual time. */
-async function exchange(): Promise<number> {
+async function carryOut(exchange: Exchange, client: Client): Promise<number> {
   const isPush = anyProjectTreeHasInFlightOperations()
-  const isRedo = redoMode
   // A page that ends now must remember that it sent this, or it would send it anew and have it run twice.
   await localStore.settled()
-  const body = requestForm()
+  const body = requestForm(exchange, client)
   // A push waits for as long as it takes. The user must know meanwhile that nothing is saved.
   const silence = setTimeout(() => pageGlobals.FULL_OFFLINE_ENABLED && showOffline(true), requestTimeoutInMs)
   const reply = await ajax<PushPollResponse>("/push_and_poll", {
@@ -310,13 +325,13 @@ async function exchange(): Promise<number> {
 
   if (reply.logged_out) {
     handleReached()
-    awaitsLogin = true
+    exchange.awaitsLogin = true
     try {
       await hooks("sync:logged-out", undefined, undefined)
     } finally {
-      awaitsLogin = false
+      exchange.awaitsLogin = false
     }
-    if (!redoMode) abandonExchange()
+    if (!exchange.isRedo) abandon(exchange)
     return retryDelayInMs
   }
   const mainShare = getMainProjectTree().getShareId()
@@ -330,10 +345,10 @@ async function exchange(): Promise<number> {
   await prepareReply(reply)
   handleReached()
   reportLog("pushAndPollServer succeeded!")
-  tellsTimeZone = false
-  const completed = completePushAndPollForAllTrees(reply, isRedo, () => {
-    redoMode = anyPushPollInProgress()
-    if (!redoMode) currentPushPollId.setValue(null)
+  client.tellsTimeZone = false
+  const completed = completePushAndPollForAllTrees(reply, exchange.isRedo, () => {
+    exchange.isRedo = anyPushPollInProgress()
+    if (!exchange.isRedo) client.pushPollId.setValue(null)
   })
   // What was signalled of a new list before it stood here went unheard.
   for (const { shareId } of reply.newly_added_shared_project_trees ?? []) {
@@ -342,41 +357,43 @@ async function exchange(): Promise<number> {
   }
   tellUser(reply, completed)
   reactor.fire("PushPoll", "succeeded", undefined)
-  return completed.mustRepeat ? retryDelayInMs : 0
+  return { "at once": immediateDelayInMs, soon: retryDelayInMs, "as usual": 0 }[completed.next]
 }
 
-function requestForm(): URLSearchParams {
+function requestForm({ isRedo }: Exchange, { id, tellsTimeZone, pushPollId }: Client): URLSearchParams {
   const form = new URLSearchParams({
-    client_id: clientId,
+    client_id: id,
     client_version: String(pageGlobals.CLIENT_VERSION),
-    push_poll_id: currentPushPollId.value!,
+    push_poll_id: pushPollId.value!,
     push_poll_data: JSON.stringify(getPushPollDataForAllTrees()),
   })
   const shareId = getMainProjectTree().getShareId()
   if (shareId) form.append("share_id", shareId)
   if (tellsTimeZone) form.append("timezone", Intl.DateTimeFormat().resolvedOptions().timeZone)
-  if (redoMode) form.append("is_redo", "true")
+  if (isRedo) form.append("is_redo", "true")
   if (pageGlobals.FULL_OFFLINE_ENABLED) form.append("full_offline_enabled", "true")
   return form
 }
 
 function handleReached() {
   consecutiveFailures = 0
-  offlineOnFirstFailure = false
-  if (pageGlobals.FULL_OFFLINE_ENABLED) {
-    showOffline(false)
-    return
-  }
+  showOffline(false)
   const messages = ioc.maybe("messages")
   if (messages?.isCurrentMessage(MessageType.ConnectionError)) messages.hideMessage()
 }
 
 /** Every exchange comes here, and each change of the state draws the page. */
-function showOffline(isOffline: boolean) {
-  if (getAppState().isOffline !== isOffline) updateState({ isOffline })
+function showOffline(isOffline: boolean, refusal = "") {
+  const state = getAppState()
+  if (state.isOffline !== isOffline || state.refusal !== refusal) updateState({ isOffline, refusal })
 }
 
-function handleFailure(error: unknown) {
+/** Tells how long to wait before the next exchange. */
+function handleFailure(exchange: Exchange, error: unknown): number {
+  if (isSplit(error)) {
+    abandon(exchange)
+    return immediateDelayInMs
+  }
   if ((error as Error).name === "NetworkError") {
     reportLog("Network error during pushAndPollServer")
     stopWatchdog()
@@ -386,21 +403,25 @@ function handleFailure(error: unknown) {
   reportLog("pushAndPollServer failed. Retrying...")
   consecutiveFailures += 1
   const isPush = anyProjectTreeHasInFlightOperations()
-  if (isPush && !isSplit(error)) redoMode = true
-  else abandonExchange()
+  if (isPush) exchange.isRedo = true
+  else abandon(exchange)
 
-  if (pageGlobals.FULL_OFFLINE_ENABLED) {
-    if (offlineOnFirstFailure || consecutiveFailures >= 2) showOffline(true)
-  } else if (isPush && consecutiveFailures >= 2) {
-    ioc
-      .maybe("messages")
-      ?.showErrorOnce(
-        "<strong>Warning: We are unable to save your changes right now.</strong><br>" +
-          "Your changes will be saved when we can reconnect to the server.",
-        MessageType.ConnectionError,
-      )
-  }
+  if (consecutiveFailures >= 2) showFailure(explainRefusal(error), isPush)
   reactor.fire("PushPoll", "failed", undefined)
+  return retryDelayInMs
+}
+
+function showFailure(refusal: string, isPush: boolean) {
+  const isNoticed = pageGlobals.FULL_OFFLINE_ENABLED || refusal !== ""
+  showOffline(isNoticed, refusal)
+  if (isNoticed || !isPush) return
+  ioc
+    .maybe("messages")
+    ?.showErrorOnce(
+      "<strong>Warning: We are unable to save your changes right now.</strong><br>" +
+        "Your changes will be saved when we can reconnect to the server.",
+      MessageType.ConnectionError,
+    )
 }
 
 /** A proxy before the service may take less than the service does. Sent again as it is, the push would never get through. */
@@ -427,48 +448,42 @@ function holdLargestText(): boolean {
 }
 
 /** Ends an exchange that came to nothing. What it sent and asked for comes with the next one. */
-function abandonExchange() {
+function abandon(exchange: Exchange) {
   localStore.runInTransaction(() => {
     resetPushAndPollForAllTrees()
-    currentPushPollId.setValue(null)
+    client!.pushPollId.setValue(null)
   })
-  redoMode = false
-  for (const shareId of askedFor.shareIds) wished.shareIds.add(shareId)
-  wished.isForced ||= askedFor.isForced
+  exchange.isRedo = false
+  for (const shareId of exchange.askedFor.shareIds) wished.shareIds.add(shareId)
+  wished.isForced ||= exchange.askedFor.isForced
 }
 
-function tellUser(reply: PushPollResponse, completed: CompletedExchanges) {
+const problems = {
+  invalid: "We're sorry, the server returned an unexpected response. Please reload the page and try again.",
+  refused: "We're sorry, the server encountered an error while saving your data. Please reload the page and try again.",
+  unmergeable:
+    "An unexpected error occurred when applying the changes made in another session for this account. " +
+    "Please reload the page before continuing.",
+}
+
+function tellUser(reply: PushPollResponse, { problem, hasRescuedWords }: CompletedExchanges) {
   const messages = ioc.maybe("messages")
-  const reload = (text: string) => text.replace("reload the page", "<a href='#' class='refresh'>reload the page</a>")
-  if (completed.invalidData) {
-    messages?.showErrorOnce(
-      reload("We're sorry, the server returned an unexpected response. Please reload the page and try again."),
-      MessageType.UnexpectedReply,
-    )
-  } else if (completed.errorEncounteredRunningClientOperationsOnServer) {
-    messages?.showErrorOnce(
-      reload(
-        "We're sorry, the server encountered an error while saving your data. Please reload the page and try again.",
-      ),
-    )
-  } else if (completed.errorEncounteredRunningRemoteOperationsOnClient) {
-    messages?.showErrorOnce(
-      reload(
-        "An unexpected error occurred when applying the changes made in another session for this account. " +
-          "Please reload the page before continuing.",
-      ),
-    )
+  if (problem) {
+    const text = problems[problem].replace("reload the page", "<a href='#' class='refresh'>reload the page</a>")
+    // Only what was refused isn't settled by the next exchange.
+    messages?.showErrorOnce(text, problem === "refused" ? null : MessageType.UnexpectedReply)
   } else if (messages?.isCurrentMessage(MessageType.UnexpectedReply)) {
     messages.hideMessage()
   }
   if (reply.alert_message) ioc.maybe("dialogs")?.showAlert(reply.alert_message)
-  let text = reply.dropdown_message
-  if (completed.hasRescuedWords) {
+  const text = reply.dropdown_message
+  if (hasRescuedWords) {
     const isUnshared = messages?.isCurrentMessage(MessageType.Unshared)
-    text ??= isUnshared ? UNSHARED : "Something that you changed is no longer there."
-    text += " What you wrote is in the trash."
+    const fate = problem === "refused" ? "couldn't be saved" : "is no longer there"
+    explainLoss(text ?? (isUnshared ? UNSHARED : `Something that you changed ${fate}.`))
   }
   if (text) messages?.showMessage(text)
+  tellWhenRescued()
 }
 
 /** Lets operations and features ask for an exchange. */

@@ -91,5 +91,6 @@ async function refreshUserData(): Promise<void> {
   ])
   receiveSettings(settings ?? {})
   const state = getAppState()
+  // Not by `changeOutline`: the outline stays as it is, only what shows of it may change.
   changeBehindUser(() => updateState({ user: { ...state.user, ...user }, features: features ?? state.features }))
 }

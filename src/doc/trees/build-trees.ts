@@ -6,6 +6,7 @@ import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo, UserId } from "../model/item-record"
 import { ProjectIdMap } from "../model/project-id-map"
 import { storageLimits } from "../storage/persistent-queue"
+import { getSharedProjectTreeByShareId } from "./lookups"
 import { alignServerRunQueue } from "./offline-replay"
 import { ProjectTree } from "./project-tree"
 import { getMainProjectTreeIfReady, MAIN_PROJECT_TREE_ID, PROJECT_TREES } from "./registry"
@@ -45,8 +46,15 @@ export function initializeProjectTrees(
   return main.rootProject
 }
 
-/** Opens a list that another user shares. Changes that waited when it was last shared are done again and sent. */
+/**
+ * Opens a list that another user shares. Changes that waited when it was last shared are done again and sent.
+ *
+ * It may have been asked for twice before it came, and is open then. In two trees it would be sent twice, and what others
+ * write in it would reach only one of them.
+ */
 export function addAuxiliaryProjectTree(userId: UserId, info: ProjectTreeInfo): ProjectTree {
+  const open = info.shareId && getSharedProjectTreeByShareId(info.shareId)
+  if (open) return open
   const tree = openAuxiliaryTree(userId, info)
   try {
     tree.postInit()

@@ -3,8 +3,8 @@ import { reportLog } from "../../org/errors/report"
 import { type ClientViewState, view } from "../../org/ports/view"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { getCurrentBatch, type OperationBatch, setCurrentBatch } from "../operations/current-batch"
-import { queueTogether } from "../operations/outbox"
-import { joinStep, recordStep, revertBatch } from "./undo"
+import { latestMerge } from "./from-elsewhere"
+import { recordStep, revertBatch } from "./undo"
 
 export { addOperationToCurrentBatch } from "../operations/current-batch"
 
@@ -24,11 +24,7 @@ export function startOperationBatch(skipSavingEditor = false, viewState: ClientV
     return
   }
   if (!skipSavingEditor) view.saveEditingContent()
-  setCurrentBatch({
-    operationInfos: [],
-    preBatchClientViewState: viewState ?? saveClientViewStateForUndoRedo(),
-    postBatchClientViewState: null,
-  })
+  setCurrentBatch(newBatch(viewState ?? undefined))
 }
 
 /** Closes the batch. `isDelete` makes it the step that the message "Undelete" offers. */
@@ -47,24 +43,17 @@ export function finishOperationBatch(isDelete = false, keepSelection = false): v
   if (!keepSelection) view.restoreSelectionState(batch.preBatchClientViewState.itemSelectionState)
 }
 
-/** Runs the action as one step, or as a part of the batch that is open already. */
+/**
+ * Runs an action that waits as one step, or as a part of the batch that is open already. All that is changed meanwhile
+ * gets into its step, also by the user: only scripts may wait for long.
+ */
 export async function runInOperationBatch<T>(action: () => T | Promise<T>): Promise<T> {
-  const isOwn = openOwnBatch()
+  const isOpen = isInOperationBatch()
+  if (!isOpen) startOperationBatch()
   try {
     return await action()
   } finally {
-    // Also after a failure: a batch left open would swallow all later steps.
-    if (isOwn) finishOperationBatch()
-  }
-}
-
-/** The same for an action that doesn't wait. */
-export function runInOperationBatchSynchronously<T>(action: () => T): T {
-  const isOwn = openOwnBatch()
-  try {
-    return queueTogether(action)
-  } finally {
-    if (isOwn) finishOperationBatch()
+    if (!isOpen) finishOperationBatch()
   }
 }
 
@@ -84,36 +73,15 @@ export function runWholeOrNotAtAll<T>(action: () => T, keepSelection = false): T
   return result
 }
 
-/** For changes that the user wouldn't think of as a step, such as remembering a choice. Undo never takes them back. */
-export function runWithoutUndo(action: () => void): OperationBatch {
-  const open = getCurrentBatch()
-  const preBatchClientViewState = saveClientViewStateForUndoRedo()
-  const batch: OperationBatch = { operationInfos: [], preBatchClientViewState, postBatchClientViewState: null }
-  setCurrentBatch(batch)
-  try {
-    action()
-  } finally {
-    setCurrentBatch(open)
-  }
-  return batch
-}
+/** The name that scripts know. */
+export { runInOperationBatch as runInOperationBatchInteligently }
 
-/** For what a feature writes by itself because of something that the user did. It goes when that step is undone. */
-export function runAsEffectOf(step: OperationBatch | undefined, action: () => void): void {
-  const batch = runWithoutUndo(action)
-  if (step) joinStep(step, batch)
-}
-
-export {
-  runInOperationBatch as runInOperationBatchInteligently,
-  runInOperationBatchSynchronously as runInSynchronousOperationBatch,
-}
-
-function openOwnBatch(): boolean {
-  if (isInOperationBatch()) return false
-  startOperationBatch()
-  return true
-}
+export const newBatch = (preBatchClientViewState = saveClientViewStateForUndoRedo()): OperationBatch => ({
+  merge: latestMerge(),
+  operationInfos: [],
+  preBatchClientViewState,
+  postBatchClientViewState: null,
+})
 
 /** What a step brings back: the place and the caret, not the half-typed text or its list of tags. */
 function saveClientViewStateForUndoRedo(): ClientViewState {

@@ -1,14 +1,16 @@
 import { view } from "../../org/ports/view"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
+import { forgetDeletionIfBack } from "./undo"
 
 /**
- * Makes a change of the outline, or of what shows of it, that the user didn't ask for just now: it came from elsewhere, or
- * a feature makes it by itself. What he has typed is saved first. His place, caret and selection stay, and so does the
- * row in which he writes.
+ * Takes in what came from elsewhere, of the outline or of what shows of it. What the user has typed is saved first. His
+ * place, caret and selection stay, and so does the row in which he writes.
+ *
+ * What a feature changes by itself needs more: `changeOutline` calls this for it.
  */
 export function changeBehindUser<T>(change: () => T): T {
   // As an operation, typed text joins a merge. The focus stays: taking it away would close lists and blink.
-  view.saveEditingContent()
+  view.saveEditingContent(true)
   const state = view.saveClientViewState()
   const rescueCaret = view.keepCaretThroughMerge(state)
   const keepRow = view.keepWrittenRow()
@@ -17,5 +19,6 @@ export function changeBehindUser<T>(change: () => T): T {
   keepRow()
   view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
   rescueCaret()
+  forgetDeletionIfBack()
   return result
 }

@@ -1,11 +1,11 @@
 import type { Provider } from "../../metal/app"
-import { runInOperationBatchSynchronously } from "./batches"
+import { changeOutline } from "./change-outline"
 import { undo } from "./undo"
 
-/** The service "undo", for features that reach it by key. */
+/** The service "undo", for scripts and plug-ins that reach it by key. */
 export interface UndoService {
   undo(): void
-  batch: { sync: typeof runInOperationBatchSynchronously }
+  batch: { sync<T>(action: () => T): T }
 }
 
 declare module "../../metal/keys" {
@@ -18,7 +18,10 @@ const undoProvider: Provider = {
   name: "doc/undo",
 
   register(app) {
-    app.resolver("undo", () => ({ undo: () => void undo(), batch: { sync: runInOperationBatchSynchronously } }))
+    app.resolver("undo", () => ({
+      undo: () => void undo(),
+      batch: { sync: (action: () => any) => changeOutline(action) },
+    }))
   },
 }
 

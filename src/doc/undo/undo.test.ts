@@ -1,25 +1,23 @@
 import { beforeEach, expect, test, vi } from "vitest"
+import { ioc } from "../../metal/registries"
 import { view } from "../../org/ports/view"
 import { getAppState, initializeAppState } from "../../org/state/store"
+import { written } from "../../testing/operation-laws"
+import { outline } from "../../testing/outline"
+import type { Item } from "../classes/item"
 import { addOperationToCurrentBatch } from "../operations/current-batch"
 import type { Operation } from "../operations/types"
-import {
-  finishOperationBatch,
-  isInOperationBatch,
-  runInOperationBatch,
-  runInOperationBatchSynchronously,
-  startOperationBatch,
-} from "./batches"
-import { clearStacks, redo, undo, undoLastDeleteTriggeringDropdown } from "./undo"
+import { finishOperationBatch, isInOperationBatch, runInOperationBatch, startOperationBatch } from "./batches"
+import { changeBehindUser } from "./behind-user"
+import { changeOutline } from "./change-outline"
+import { clearStacks, getNewestUndoStep, redo, undo, undoLastDeleteTriggeringDropdown } from "./undo"
 
 /** A tree of one item. */
 let text: string
-let isCompleted: boolean
 const tree = {
   getItemById: () => ({ name: text }),
-  applyLocalOperationAndAddToPendingQueue(type: string, data: any) {
-    if (type === "edit") text = data.name
-    else isCompleted = type === "complete"
+  applyLocalOperationAndAddToPendingQueue(_type: string, data: any) {
+    text = data.name
     return true
   },
 }
@@ -35,7 +33,7 @@ function type(name: string) {
   text = name
   addOperationToCurrentBatch(operation, reference)
 }
-const step = (...names: string[]) => runInOperationBatchSynchronously(() => names.forEach(type))
+const step = (...names: string[]) => changeOutline(() => names.forEach(type))
 
 beforeEach(() => {
   initializeAppState({})
@@ -57,28 +55,6 @@ test("undoes and redoes whole steps, and tells what is possible", () => {
   expect(getAppState().undoRedo).toEqual([true, false])
 })
 
-test("a text that somebody else has changed since stays", () => {
-  step("a")
-  step("ab")
-  text = "ab and more"
-  expect([undo(), text, redo(), text]).toEqual([true, "ab and more", true, "ab and more"])
-})
-
-test("a step that changes more than a text is done whole or, when somebody else has changed the text since, not at all", () => {
-  runInOperationBatchSynchronously(() => {
-    for (const name of ["a", "ab"]) type(name)
-    isCompleted = true
-    const undo_data = { previous_completed: false }
-    addOperationToCurrentBatch(
-      { type: "complete", data: { projectid: "a" }, undo_data, client_timestamp: 1 },
-      reference,
-    )
-  })
-  expect([undo(), text, isCompleted, redo(), text, isCompleted]).toEqual([true, "", false, true, "ab", true])
-  text = "ab and more"
-  expect([undo(), text, isCompleted, redo(), text, isCompleted]).toEqual([true, text, true, true, text, true])
-})
-
 test("a failing action ends its own batch only", async () => {
   const fail = () => {
     type("half")
@@ -88,7 +64,7 @@ test("a failing action ends its own batch only", async () => {
   expect(isInOperationBatch()).toBe(false)
 
   startOperationBatch()
-  expect(() => runInOperationBatchSynchronously(fail)).toThrow("failed")
+  expect(() => changeOutline(fail)).toThrow("failed")
   expect(isInOperationBatch()).toBe(true)
   finishOperationBatch()
   undo()
@@ -134,4 +110,190 @@ test("the last deletion can be taken back on its own, and a view state comes wit
   expect(restore).toHaveBeenCalledTimes(1)
   undo()
   expect(text).toBe("deleted")
+})
+
+type Change = [type: string, data: object]
+
+const shownTexts = (items: Item[]): string =>
+  items.map(({ name, ch }) => name + (ch.length ? `(${shownTexts(ch)})` : "")).join(" / ")
+
+function openOutline(items: string) {
+  const tree = outline(items)
+  const { rootProject: root } = tree
+  return {
+    item: (id: string) => tree.getItemById(id)!,
+    add: (nm: string, place = root.ch.length, parent = root) => parent.createUnder([{ id: "new", nm }], place),
+    rename: (id: string, name: string) => tree.getItemById(id)!.applyLocalEdit(name, null),
+    /** Another person, or another device of the user, has seen all that was done here and has made these changes. */
+    merge(...changes: Change[]) {
+      tree.pendingOperationQueue.clear()
+      tree.operationRunner.applyConcurrentRemoteOperationTransactions([
+        { id: 7, client_timestamp: 900, ops: changes.map(([type, data]) => written(type, data)) },
+      ])
+    },
+    show: () => shownTexts(root.ch),
+    pending: () => tree.getPendingOperationList(),
+  }
+}
+type Outline = ReturnType<typeof openOutline>
+
+const naming = (projectid: string, name: string): Change => ["edit", { projectid, name }]
+const adding = (nm: string, parentid: string): Change => [
+  "bulk_create",
+  { parentid, starting_priority: 0, project_trees: JSON.stringify([{ id: "theirs", nm }]) },
+]
+
+test.each<{ name: string; step(outline: Outline): void; meanwhile: Change; undone: string; redone: string }>([
+  {
+    name: "words in a text that others go on with",
+    step: ({ rename }) => rename("a", "a for two"),
+    meanwhile: naming("a", "a for two, green"),
+    undone: "a, green / b",
+    redone: "a for two, green / b",
+  },
+  {
+    name: "a new item with others' words",
+    step: ({ add }) => add(""),
+    meanwhile: naming("new", "theirs"),
+    undone: "a / b / theirs",
+    redone: "a / b / theirs",
+  },
+  {
+    name: "a new item with others' items",
+    step: ({ add }) => add("mine"),
+    meanwhile: adding("theirs", "new"),
+    undone: "a / b / mine(theirs)",
+    redone: "a / b / mine(theirs)",
+  },
+  {
+    name: "a new item below a new one that holds others' items",
+    step: ({ add }) => add("own", 0, add("mine")[0]),
+    meanwhile: adding("theirs", "new"),
+    undone: "a / b / mine(theirs)",
+    redone: "a / b / mine(own / theirs)",
+  },
+  {
+    name: "a new item to which others have attached a file",
+    step: ({ add }) => add("mine"),
+    meanwhile: [
+      "edit",
+      { projectid: "new", metadataPatches: [{ op: "add", path: ["s3File"], value: { isFile: true } }] },
+    ],
+    undone: "a / b / mine",
+    redone: "a / b / mine",
+  },
+  {
+    name: "a new item that others have only ticked off",
+    step: ({ add }) => add("mine"),
+    meanwhile: ["complete", { projectid: "new" }],
+    undone: "a / b",
+    redone: "a / b / mine",
+  },
+  {
+    name: "a new parent of an item in which others write",
+    step: ({ add, item }) => add("mine")[0]!.moveUnder([item("a")], 0),
+    meanwhile: naming("a", "a, green"),
+    undone: "a, green / b",
+    redone: "b / mine(a, green)",
+  },
+  {
+    name: "a split text whose second half others go on with",
+    step({ add, rename }) {
+      rename("a", "one")
+      add("two", 1)
+    },
+    meanwhile: naming("new", "two three"),
+    undone: "one / two three / b",
+    redone: "one / two three / b",
+  },
+  {
+    name: "joined texts that others go on with",
+    step({ item, rename }) {
+      rename("a", "a b")
+      item("b").applyLocalDelete()
+    },
+    meanwhile: naming("a", "a b c"),
+    undone: "a c / b",
+    redone: "a b c",
+  },
+])("undoing $name loses nothing of theirs", ({ step, meanwhile, undone, redone }) => {
+  const outline = openOutline("a b")
+  changeOutline(() => step(outline))
+  outline.merge(meanwhile)
+  undo()
+  expect(outline.show()).toBe(undone)
+  redo()
+  expect(outline.show()).toBe(redone)
+})
+
+test("a step that others' words hold back whole takes up no key press", () => {
+  const { add, item, merge, rename, show } = openOutline("a b")
+  changeOutline(() => item("a").applyLocalDelete())
+  changeOutline(() => rename("b", "B"))
+  changeOutline(() => add(""))
+  merge(naming("new", "theirs"))
+  expect([undo(), show()]).toEqual([true, "b / theirs"])
+  expect([undo(), show()]).toEqual([true, "a / b / theirs"])
+  merge(naming("a", "A"))
+  expect([redo(), show()]).toEqual([true, "A / B / theirs"])
+  expect([redo(), getAppState().undoRedo]).toEqual([false, [true, false]])
+})
+
+test("a change is undone as a step, with the step that it follows from, or never", () => {
+  const { rename, show } = openOutline("a b c d")
+  changeOutline(() => rename("a", "A"))
+  const cause = getNewestUndoStep()!
+  changeOutline(() => {
+    changeOutline(() => rename("b", "B"))
+    changeOutline(() => rename("c", "C"), { undoStep: cause })
+    changeOutline(() => rename("d", "D"), { undoStep: "none", behindUser: true })
+    rename("b", "BB")
+  })
+  expect([undo(), show()]).toEqual([true, "A / b / C / D"])
+  expect([undo(), show(), undo()]).toEqual([true, "a / b / c / D", false])
+})
+
+test("a change that fails leaves neither a batch nor a queue open, and what it did can be undone", () => {
+  const { pending, rename, show } = openOutline("a b c d")
+  changeOutline(() => rename("a", "A"))
+  const ways = { b: "own", c: "none", d: getNewestUndoStep()! } as const
+  for (const [id, undoStep] of Object.entries(ways)) {
+    const fail = () => {
+      rename(id, "half")
+      throw new Error("failed")
+    }
+    expect(() => changeOutline(fail, { undoStep })).toThrow("failed")
+    expect([isInOperationBatch(), pending().at(-1)!.data.projectid]).toEqual([false, id])
+  }
+  while (undo());
+  expect(show()).toBe("a / b / half / d")
+})
+
+test("a deletion isn't done again over what others have written since it was undone", () => {
+  const { item, merge, show } = openOutline("a b")
+  merge(naming("a", "old"))
+  changeOutline(() => item("a").applyLocalDelete())
+  undo()
+  redo()
+  expect(show()).toBe("b")
+  undo()
+  merge(naming("a", "new"))
+  redo()
+  expect(show()).toBe("new / b")
+})
+
+test("what has come back by another road isn't offered, nor deleted by the next undo", () => {
+  const hideMessage = vi.fn()
+  ioc.resolver("messages", () => ({ isCurrentMessage: () => true, hideMessage }) as any)
+  const { item, merge, show } = openOutline("a b")
+  startOperationBatch()
+  item("a").applyLocalDelete()
+  finishOperationBatch(true)
+  changeBehindUser(() => merge(naming("b", "B")))
+  expect(hideMessage).not.toHaveBeenCalled()
+  changeBehindUser(() => merge(["undelete", { projectid: "a", parentid: "None", priority: 0 }]))
+  expect(hideMessage).toHaveBeenCalled()
+  undoLastDeleteTriggeringDropdown()
+  undo()
+  expect([show(), redo(), show()]).toEqual(["a / B", false, "a / B"])
 })

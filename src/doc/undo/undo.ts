@@ -3,12 +3,12 @@ import { MessageType } from "../../org/ports/messages"
 import { view } from "../../org/ports/view"
 import { getAppState, isAppStateInitialized, noteInState } from "../../org/state/store"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
-import { isVirtualProjectId } from "../model/virtual-ids"
 import type { OperationBatch, OperationInfo } from "../operations/current-batch"
 import { invertOperation } from "../operations/invert"
 import { queueTogether } from "../operations/outbox"
 import type { Operation } from "../operations/types"
 import type { ProjectTree } from "../trees/project-tree"
+import { besideOthersWords, latestMerge, sparingOthers, textsChangedBy } from "./from-elsewhere"
 
 const maxSteps = 100
 const scrolledToPx = 160
@@ -37,6 +37,17 @@ export function joinStep(step: OperationBatch, { operationInfos }: OperationBatc
   if (undoStack.includes(step)) step.operationInfos.unshift(...inverted(operationInfos))
 }
 
+/** Makes the newest step a part of the given one, if that comes right before it and changes the same text. */
+export function joinNewestStep(to: OperationBatch): void {
+  const [former, newest] = undoStack.slice(-2)
+  if (former !== to || !newest) return
+  const texts = textsChangedBy(to.operationInfos)
+  if (!textsChangedBy(newest.operationInfos).some(text => texts.includes(text))) return
+  undoStack.pop()
+  to.operationInfos.unshift(...newest.operationInfos)
+  to.preBatchClientViewState = newest.preBatchClientViewState
+}
+
 /** Reverts a batch that never became a step. */
 export function revertBatch(batch: OperationBatch): void {
   applyStep(inverseOf(batch), true)
@@ -59,41 +70,52 @@ export function clearStacks(): void {
   publish()
 }
 
-/** Takes back the newest step. False when there is none. */
+/** Takes back the newest step that can be. False when there is none. */
 export function undo(restoreFocus = true): boolean {
   view.saveEditingContent()
-  const step = undoStack.pop()
-  if (!step) return false
-  redoStack.push(inverseOf(step))
-  applyStep(step, restoreFocus)
-  if (step === lastDeleteStep) forgetDeletion()
+  const step = takeNewest(undoStack)
+  const back = step && applyStep(step, restoreFocus)
+  if (back) redoStack.push(back)
+  if (step && step === lastDeleteStep) forgetDeletion()
   publish()
-  return true
+  return step !== undefined
 }
 
 /** Does again what was taken back last. False when there is nothing. */
 export function redo(restoreFocus = true): boolean {
   view.saveEditingContent()
-  const step = redoStack.pop()
-  if (!step) return false
-  pushTrimmed(inverseOf(step))
-  applyStep(step, restoreFocus)
+  const step = takeNewest(redoStack)
+  if (step) pushTrimmed(applyStep(step, restoreFocus))
   publish()
-  return true
+  return step !== undefined
+}
+
+/** A step that is held back whole, for the sake of others' words, is passed over: its key press would do nothing. */
+function takeNewest(steps: OperationBatch[]): OperationBatch | undefined {
+  let step = steps.pop()
+  while (step && !sparingOthers(step).length) step = steps.pop()
+  return step
 }
 
 /** The link "Undelete": brings back what was deleted last, whatever was done since. */
 export function undoLastDeleteTriggeringDropdown(): void {
   const step = lastDeleteStep
   if (!step) return
-  applyStep(step, true)
-  pushTrimmed(inverseOf(step))
+  pushTrimmed(applyStep(step, true))
   forgetDeletion()
   publish()
 }
 
+/** Takes the link "Undelete" away once all that it offers has come back by another road, such as the trash. */
+export function forgetDeletionIfBack(): void {
+  const isDeleted = ({ operation: { type, data }, projectTreeReference }: OperationInfo) =>
+    type === "undelete" && projectTreeReference.getProjectTree()?.getDeletedItemById(data.projectid) !== undefined
+  if (lastDeleteStep && !lastDeleteStep.operationInfos.some(isDeleted)) forgetDeletion()
+}
+
 function inverseOf(batch: OperationBatch): OperationBatch {
   return {
+    merge: batch.merge,
     operationInfos: inverted(batch.operationInfos),
     preBatchClientViewState: batch.postBatchClientViewState ?? batch.preBatchClientViewState,
     postBatchClientViewState: batch.preBatchClientViewState,
@@ -103,26 +125,22 @@ function inverseOf(batch: OperationBatch): OperationBatch {
 function inverted(infos: OperationInfo[]): OperationInfo[] {
   return infos
     .toReversed()
-    .flatMap(({ operation, projectTreeReference, isOfCreation = /create$/.test(operation.type) }) =>
-      invertOperation(operation).map(inverse => ({ operation: inverse, projectTreeReference, isOfCreation })),
+    .flatMap(({ operation, projectTreeReference }) =>
+      invertOperation(operation).map(inverse => ({ operation: inverse, projectTreeReference })),
     )
 }
 
-function applyStep({ operationInfos, postBatchClientViewState }: OperationBatch, restoreFocus: boolean): void {
+/** Answers the step that does the opposite of what could be done, if anything could. */
+function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch | undefined {
   view.blurFocusedContentOrInput()
+  const { operationInfos, postBatchClientViewState } = step
   let isTreeMissing = false
-  const isOfTexts = operationInfos.every(({ operation }) => operation.type === "edit")
-  const isOthers = isOfTexts ? isOverwritten : holdsOthersItems
-  // Half a step that has split a text, or joined two, would lose words itself.
-  const isRefused = !isOfTexts && overwritesOthers(operationInfos)
+  const done: OperationInfo[] = []
   queueTogether(() => {
-    for (const info of operationInfos) {
-      const { operation, projectTreeReference } = info
-      const tree = projectTreeReference.getProjectTree()
+    for (const info of sparingOthers(step)) {
+      const tree = info.projectTreeReference.getProjectTree()
       if (!tree) isTreeMissing = true
-      else if (!isRefused && !isOthers(tree, info)) {
-        tree.applyLocalOperationAndAddToPendingQueue(operation.type, operation.data, operation.undo_data)
-      }
+      else if (apply(tree, info.operation)) done.push(info)
     }
   })
   letMirrorsCatchUp()
@@ -130,31 +148,14 @@ function applyStep({ operationInfos, postBatchClientViewState }: OperationBatch,
     view.restoreClientViewState(postBatchClientViewState, { focusAfterRestore: restoreFocus })
   }
   if (!restoreFocus) scrollToRow(operationInfos.at(-1)?.operation.data.projectid)
+  return done.length ? { ...inverseOf({ ...step, operationInfos: done }), merge: latestMerge() } : undefined
 }
 
-function overwritesOthers(infos: OperationInfo[]): boolean {
-  const edits = infos.filter(({ operation }) => operation.type === "edit")
-  // Of each item the first one counts: those after it go on from what it makes.
-  const first = new Map(edits.toReversed().map(info => [info.operation.data.projectid, info]))
-  return [...first.values()].some(info => {
-    const tree = info.projectTreeReference.getProjectTree()
-    return tree !== null && isOverwritten(tree, info)
-  })
-}
-
-/** Another device has gone on with the text since. */
-function isOverwritten(tree: ProjectTree, { operation: { data, undo_data } }: OperationInfo): boolean {
-  const item = tree.getItemById(data.projectid!)
-  if (!item) return false
-  const { previous_name = item.name, previous_description = item.note } = undo_data
-  return item.name !== previous_name || item.note !== previous_description
-}
-
-/** Whoever takes back a new item doesn't mean what others have put into it since. */
-function holdsOthersItems(tree: ProjectTree, { operation, isOfCreation }: OperationInfo): boolean {
-  const isTakenBack = isOfCreation && operation.type === "delete"
-  const item = isTakenBack ? tree.getItemById(operation.data.projectid) : undefined
-  return item !== undefined && tree.subtreeOf(item).some(({ id, cb }) => cb !== tree.userId && !isVirtualProjectId(id))
+/** False when the outline has changed so that it can't be done any more. */
+function apply(tree: ProjectTree, operation: Operation): boolean {
+  const { type, undo_data } = operation
+  const data = operation.type === "edit" ? besideOthersWords(tree, operation) : operation.data
+  return tree.applyLocalOperationAndAddToPendingQueue(type, data, undo_data)
 }
 
 function scrollToRow(id: string | undefined) {
@@ -162,8 +163,8 @@ function scrollToRow(id: string | undefined) {
   if (row) globalThis.scrollBy(0, row.getBoundingClientRect().top - scrolledToPx)
 }
 
-function pushTrimmed(step: OperationBatch) {
-  undoStack = [...undoStack, step].slice(-maxSteps)
+function pushTrimmed(step: OperationBatch | undefined) {
+  if (step) undoStack = [...undoStack, step].slice(-maxSteps)
 }
 
 function forgetDeletion() {

@@ -1,3 +1,5 @@
+import { compareTexts } from "../../doc/rules/compare-texts"
+
 /** A selection inside an element, as plain-text offsets. */
 export interface CaretOffsets {
   start: number
@@ -83,7 +85,7 @@ export function getCaretInContent(element: Node): CaretOffsets {
   return { start, end, reversed: !range.collapsed && isReversed(selection) }
 }
 
-/** Where a place in a text is after a change to one stretch of it. */
+/** Where a place in a text is after the text has changed, maybe on both sides of it. */
 export function offsetInChangedText(offset: number, before: string, after: string): number {
   const shorter = Math.min(before.length, after.length)
   let head = 0
@@ -92,7 +94,12 @@ export function offsetInChangedText(offset: number, before: string, after: strin
   let tail = 0
   while (tail < shorter - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
   const rest = before.length - offset
-  return rest <= tail ? after.length - rest : Math.min(offset, after.length - tail)
+  if (rest <= tail) return after.length - rest
+  const former = compareTexts(before, after).findLast(({ start }) => start < offset)
+  if (!former) return offset
+  // Inside a changed word it stays as far from the word's start.
+  const { start, end, textStart, textEnd } = former
+  return offset >= end ? offset - end + textEnd : Math.min(textStart + offset - start, textEnd)
 }
 
 /** The selection was made backwards. */

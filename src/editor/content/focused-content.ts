@@ -33,16 +33,21 @@ export function blurFocusedContentOrInput(): void {
 
 declare module "../../metal/keys" {
   interface HookValues {
-    /** The row that takes the caret when this item fills the page. */
+    /**
+     * The row that takes the caret whenever this item is opened as a page. It goes before the place where the user last was
+     * on the page; without an answer he returns there, or to the first row.
+     */
     "page:first-row": Item
   }
   interface HookAnswers {
-    "page:first-row": Item | null | undefined
+    "page:first-row": Item | undefined
   }
 }
 
+export const ownFirstRowOf = (page: Item): Item | undefined => hooks("page:first-row", page, undefined)
+
 export const firstRowOf = (page: Item): Item | null | undefined =>
-  hooks("page:first-row", page, () => page.projectReference.getVisibleChildren()[0]?.getItem())
+  ownFirstRowOf(page) ?? page.projectReference.getVisibleChildren()[0]?.getItem()
 
 /** The caret goes to the first row below the page's title, or into the title when there is none. */
 export function focusFirstChildOfSelected(): void {

@@ -1,5 +1,5 @@
 import { contentTextFromElement } from "../../doc/text/content-text"
-import { isInOperationBatch, runInOperationBatch } from "../../doc/undo/batches"
+import { changeOutline } from "../../doc/undo/change-outline"
 import { getCaretInContent, setCaretInContent } from "../caret"
 import { setComposing } from "./composition"
 import { getCurrentlyFocusedContent } from "./focused-content"
@@ -18,11 +18,12 @@ export function insertAccessoryText(text: string): void {
 
 /** Puts text at the caret of the name or note being edited. */
 export async function insertText(text: string): Promise<void> {
-  if (!isInOperationBatch()) return runInOperationBatch(() => insertText(text))
-  const content = getCurrentlyFocusedContent()
-  if (!content) return
-  const caret = getCaretInContent(content)
-  setContentText(content, contentTextFromElement([content]).insertAtCaret(text, caret).getText())
-  setCaretInContent(content, caret.start + text.length)
-  saveContent(content)
+  changeOutline(() => {
+    const content = getCurrentlyFocusedContent()
+    if (!content) return
+    const caret = getCaretInContent(content)
+    setContentText(content, contentTextFromElement([content]).insertAtCaret(text, caret).getText())
+    setCaretInContent(content, caret.start + text.length)
+    saveContent(content)
+  })
 }

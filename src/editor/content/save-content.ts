@@ -1,11 +1,15 @@
 import { clearItemUnsaved, setItemUnsaved } from "../../doc/classes/item-data"
 import type { Reference } from "../../doc/classes/reference"
-import { getProjectReferenceFromElement } from "../../doc/screen/rows"
+import type { OperationBatch } from "../../doc/operations/current-batch"
+import { mergeTexts } from "../../doc/rules/merge-texts"
+import { type ContentElement, getProjectReferenceFromElement } from "../../doc/screen/rows"
 import { AttributeType } from "../../doc/text/attribute-registry"
 import { contentTextFromElement, parseContentText } from "../../doc/text/content-text"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../doc/undo/batches"
+import { getNewestUndoStep, joinNewestStep } from "../../doc/undo/undo"
 import { shell } from "../../org/ports/shell"
 import { type ClientViewState, view } from "../../org/ports/view"
+import { monotonicNow } from "../../org/util/monotonic-now"
 import { debounce } from "../../org/util/rate-limit"
 import { type CaretOffsets, getCaretInContent } from "../caret"
 import { getCurrentlyFocusedContent } from "./focused-content"
@@ -15,6 +19,9 @@ const PAUSE = 500
 let waiting: Element | undefined
 /** Where the caret stood before what waits to be saved was typed. */
 let typedFrom: { element: Element; caret: CaretOffsets } | undefined
+let lastTyped = 0
+/** The step of a text that was saved in the midst of typing. What is typed before the next pause belongs to it. */
+let unfinished: OperationBatch | undefined
 /** Text is often saved because it loses the focus. Until that is done it is still what the user was editing. */
 let beingSaved: Element | undefined
 
@@ -39,7 +46,9 @@ export function saveContent(content: Element): void {
 
 /** The text is about to change: undoing the change will bring the caret back to where it is now. */
 export function noteCaretBeforeEdit(content: Element): void {
-  if (waiting !== content) typedFrom = { element: content, caret: getCaretInContent(content) }
+  if (waiting === content) return
+  typedFrom = { element: content, caret: getCaretInContent(content) }
+  if (monotonicNow() > lastTyped + PAUSE) unfinished = undefined
 }
 
 /** Saves after a pause in typing. */
@@ -52,6 +61,7 @@ export function saveContentDebounced(content: Element): void {
   const item = getProjectReferenceFromElement(content).getItem()
   if (item) setItemUnsaved(item, true)
   waiting = content
+  lastTyped = monotonicNow()
   saveAfterPause()
 }
 
@@ -60,9 +70,12 @@ const saveAfterPause = debounce(() => {
   if (content) saveNow(content)
 }, PAUSE)
 
-export function saveEditingContent(): void {
+/** With `isTypingOn` because of a change from elsewhere: for undo, the typing isn't interrupted. */
+export function saveEditingContent(isTypingOn = false): void {
   const content = getCurrentlyFocusedContent() ?? waiting
+  const newest = getNewestUndoStep()
   if (content?.isConnected) saveContent(content)
+  if (isTypingOn && getNewestUndoStep() !== newest) unfinished = getNewestUndoStep()
 }
 
 function stopWaiting(): Element | undefined {
@@ -95,11 +108,19 @@ function saveIfChanged(content: Element): void {
     text = read()
     if (isUntouched(text)) return
   }
+  const element = content as ContentElement
+  const storedContent = () => (editsName(content) ? item.nameContentText : item.noteContentText)
+  const seen = element.shownText ?? storedContent()
+  // Others may have written here since the text was drawn.
+  const merged = seen === storedContent() ? text : mergeTexts(seen.getText(), textAsShown(stored), text)
+  if (!item.unsaved && merged !== text && merged === textAsShown(stored)) return
   runAsEdit(content, () => {
-    if (editsName(content)) reference.applyLocalEdit(text, null)
-    else reference.applyLocalEdit(null, text)
+    if (editsName(content)) reference.applyLocalEdit(merged, null)
+    else reference.applyLocalEdit(null, merged)
     clearItemUnsaved(item)
   })
+  element.shownText = merged === text ? storedContent() : parseContentText(text)
+  if (unfinished) joinNewestStep(unfinished)
 }
 
 const textAsShown = (markup: string) => parseContentText(markup).locateAttribute(AttributeType.Link!).getText()

@@ -61,15 +61,18 @@ export interface ViewPort {
   restoreSelectionState(saved: unknown): void
   /** Makes an empty child and puts the caret into it. */
   addChild(parent: Reference, priority?: number): Reference | undefined
-  /** Saves the text being edited to its item, as its own step. */
-  saveEditingContent(): void
+  /**
+   * Saves the text being edited to its item, as its own step. With `isTypingOn`, what is typed before the next pause
+   * joins that step.
+   */
+  saveEditingContent(isTypingOn?: boolean): void
   /** Notes the caret before changes from elsewhere are merged. The answer finds it a row if it has lost its own. */
   keepCaretThroughMerge(state: ClientViewState): () => void
   /**
-   * Notes the caret, or the row of the given item, before a menu or dialog takes the focus. The answer puts the caret
-   * there, or nearby if the row is gone by then, unless something has the focus.
+   * Notes the caret before something takes the focus from the text. The answer puts it back, or nearby if the row is gone
+   * by then, unless something has the focus. What opens over the page calls `borrowFocus`, which asks for this.
    */
-  noteCaret(item?: Item): () => void
+  noteCaret(): () => void
   /** Takes the focus from the text being edited, which saves it. */
   blurFocusedContent(): void
   blurFocusedContentOrInput(): void

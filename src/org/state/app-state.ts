@@ -91,7 +91,10 @@ export interface AppState {
   dateAutocompleteValue: DateOffer | null
   /** Location → when it was last visited, in milliseconds. Orders the starred list. */
   lastViewedTimestamps: Record<string, number>
+  /** Nothing gets through to the service. */
   isOffline: boolean
+  /** Why not, when it answers but refuses; empty when it can't be reached. */
+  refusal: string
   /** Of the message below a phone's top bar, in pixels. */
   messageHeight: number
   mobileKeyboardShowingFor: Reference | null

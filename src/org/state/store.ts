@@ -144,6 +144,7 @@ export function initializeAppState(data: AppStateData): AppState {
     dateAutocompleteValue: null,
     lastViewedTimestamps: {},
     isOffline: false,
+    refusal: "",
     messageHeight: 0,
     mobileKeyboardShowingFor: null,
     print: false,

@@ -147,6 +147,21 @@ describe("the synchronous store over it", () => {
     expect([await store.getItem("a"), await store.getItem("b")]).toEqual(["1", "2"])
   })
 
+  test("what came while a write failed isn't put back by its repetition", async () => {
+    const { store, adapter, transactions } = await open()
+    transactions.mockImplementationOnce(async () => {
+      adapter.setItem("a", "new")
+      adapter.removeItem("b")
+      throw new Error("full")
+    })
+    adapter.setItem("a", "old")
+    adapter.setItem("b", "old")
+    adapter.setItem("c", "old")
+    await adapter.settled()
+    await adapter.settled()
+    expect([await store.getItem("a"), await store.getItem("b"), await store.getItem("c")]).toEqual(["new", null, "old"])
+  })
+
   test("tells when removed keys are off the disk", async () => {
     const { store, adapter } = await open()
     adapter.setItem("a", "1")

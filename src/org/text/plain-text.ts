@@ -15,3 +15,8 @@ export function plainText(markup: string): string {
   const text = markup.includes("<") ? markup.replace(/<\/?[A-Za-z][^<>]*>/g, "") : markup
   return text.includes("&") ? text.replace(/&([a-z]+);/g, (whole, name: string) => entities[name] ?? whole) : text
 }
+
+/** Text as it stands in a name's or note's markup. */
+export function escapeMarkupText(text: string): string {
+  return /[&<>]/.test(text) ? text.replaceAll("&", "&amp;").replaceAll(">", "&gt;").replaceAll("<", "&lt;") : text
+}

@@ -64,15 +64,15 @@ export function addAccountRoutes(routes: Routes): void {
       return refuse("__all__", "Please log in again before you set a password.")
     }
     if (user.password !== null) {
-      passwords.refuseWhenBusy("owners")
+      passwords.refuseWhenBusy(user.id)
       // Counted first, so that many guesses at once don't pass unseen.
       failures.count(user.email)
-      if (!(await passwords.isRight(old_password, user.password))) {
+      if (!(await passwords.isRight(old_password, user))) {
         return refuse("old_password", "This password is wrong.")
       }
       failures.clear(user.email)
     }
-    const password = await passwords.hash(new_password1)
+    const password = await passwords.hash(new_password1, user.id)
     documents.change(client, effects => {
       users.update(user.id, { password })
       sessions.endOthers(user.id, session)

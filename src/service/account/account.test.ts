@@ -107,6 +107,22 @@ test("log-ins end by logging out, after 90 days without use, and when the passwo
   expect(await ann.exchange([ann.tree([])])).toEqual({ logged_out: true })
 })
 
+test("a clock that was far ahead for a moment has ended no log-in and no link, and locks nobody out", async () => {
+  const ann = await newPerson()
+  await world.service.runDailyJobs()
+  await ann.post("/accounts/password_reset", { email: ann.email })
+  const reset = linkIn(world.mails().at(-1)!)
+
+  world.now += 400 * 86_400_000
+  await world.service.runDailyJobs()
+  await newPerson()
+  for (let guess = 0; guess < 5; guess++) await ann.logIn({ password: "wrong guess" })
+  world.now -= 400 * 86_400_000
+  expect(await new Person(world, ann.email).logIn()).toHaveProperty("sid")
+  await world.restart()
+  expect([(await ann.get("/get_settings")).status, (await ann.get(reset)).status]).toEqual([200, 200])
+})
+
 test("a forgotten password, a new address and the end of an account go by links that work once", async () => {
   const ann = await newPerson()
   const reader = new Person(world, "")
@@ -116,11 +132,14 @@ test("a forgotten password, a new address and the end of an account go by links 
   expect(await page.text()).not.toContain("<b>@")
   // With "no-referrer", browsers send the form from the origin "null", which is refused.
   expect(page.headers.get("referrer-policy")).toBe("same-origin")
+  const thief = await ann.secondPage()
+  const heard = thief.listen([])
   await open("/accounts/password_reset/", { email: ann.email })
   const reset = linkIn(world.mails().at(-1)!)
   expect((await open(reset, { password: "third horse", repeated: "thrid horse" })).status).toBe(200)
   expect(await ann.logIn({ password: "third horse" })).toHaveProperty("errors")
   await open(reset, { password: "third horse", repeated: "third horse" })
+  expect([(await thief.get("/get_settings")).status, heard]).toEqual([401, ["closed"]])
   expect((await open(reset, { password: "fourth horse", repeated: "fourth horse" })).status).toBe(404)
   expect(await ann.logIn({ password: "third horse" })).toHaveProperty("sid")
 
@@ -185,6 +204,11 @@ test("the second factor", async () => {
   world.now += 60_000
   expect(await enter("/api/auth/mfa/", { mfa_code: code() })).not.toHaveProperty("errors")
   expect((await json(ann.get("/get_settings"))).mfa).toEqual({ enabled: true })
+  // The clock ran ahead for a moment.
+  for (const days of [400, -400]) {
+    world.now += days * 86_400_000 + 60_000
+    expect(await enter("/api/auth/mfa/", { mfa_code: code() })).not.toHaveProperty("errors")
+  }
 
   const first = recovery_codes[0]
   expect(await enter("/api/auth/mfa/recovery-code/", { recovery_code: first })).toEqual({})

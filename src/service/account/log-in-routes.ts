@@ -4,7 +4,7 @@ import { generateRandomId } from "../../org/util/random-id"
 import { shortestPassword } from "../../org/util/shortest-password"
 import type { ServiceContext } from "../service-context"
 import { type Form, Refusal, type Routes, removeSessionCookie, setSessionCookie } from "../web/routes"
-import { lineOf } from "./passwords"
+import { ownerOf } from "./passwords"
 import type { Session } from "./sessions"
 import type { User } from "./users"
 
@@ -62,7 +62,7 @@ export function addLogInRoutes(routes: Routes): void {
       failures.count(subject)
       return refused("code", "This code is wrong or too old.")
     }
-    const hasProof = !!form.code || (known && (await isPasswordRight(subject, form.password, known.password)))
+    const hasProof = !!form.code || (known && (await isPasswordRight(subject, form.password, known)))
     if (known && !hasProof) return refused("password", noMatch)
     const user = known ?? (await signUp(email, form))
     if ("errors" in user) return user
@@ -79,20 +79,20 @@ export function addLogInRoutes(routes: Routes): void {
     if (!code && password.length < shortestPassword) {
       return refused("password", `Please choose a password with at least ${shortestPassword} characters.`)
     }
-    const hash = code ? null : await context.passwords.hash(password, "strangers")
+    const hash = code ? null : await context.passwords.hash(password, "stranger")
     // The same form may have been sent twice, or somebody else's, while the hash was made.
     const other = users.byEmail(email)
-    if (other && !(await isPasswordRight(email, password, other.password))) return refused("password", noMatch)
+    if (other && !(await isPasswordRight(email, password, other))) return refused("password", noMatch)
     const user = other ?? users.create(email, hash)
     secrets.remove("sign-up", email)
     return user
   }
 
   /** Every try counts as failed until the hash is checked. Otherwise many guesses sent at once would all get past the limit. */
-  async function isPasswordRight(subject: string, password = "", stored: string | null | undefined) {
-    context.passwords.refuseWhenBusy(lineOf(stored))
+  async function isPasswordRight(subject: string, password = "", user: User | undefined) {
+    context.passwords.refuseWhenBusy(ownerOf(user))
     failures.count(subject)
-    const isRight = await context.passwords.isRight(password, stored)
+    const isRight = await context.passwords.isRight(password, user)
     if (isRight) failures.clear(subject)
     return isRight
   }
@@ -121,7 +121,7 @@ export function addLogInRoutes(routes: Routes): void {
     if (failures.isReached(user.email)) return { errors: [tooOften] }
     const isRight = form.code
       ? secrets.takeCode("access", user.email, form.code)
-      : await isPasswordRight(user.email, form.password, user.password)
+      : await isPasswordRight(user.email, form.password, user)
     if (!isRight) {
       if (form.code) failures.count(user.email)
       return { errors: [form.code ? "This code is wrong or too old." : "This password is wrong."] }

@@ -33,7 +33,6 @@ export class OneTimeSecrets {
   }
 
   #put(kind: SecretKind, subject: string, secret: string, lifetime: number) {
-    this.#sql.removeOld.run(this.now())
     this.#sql.put.run(kind, subject, hashOf(secret), this.now() + lifetime)
   }
 
@@ -54,6 +53,10 @@ export class OneTimeSecrets {
   /** Whether the subject was given this permission lately. */
   has(kind: SecretKind, subject: string): boolean {
     return ((this.#sql.get.get(kind, subject) as { expires: number } | undefined)?.expires ?? 0) > this.now()
+  }
+
+  removeOld(time: number): void {
+    this.#sql.removeOld.run(time)
   }
 
   remove(kind: SecretKind, subject: string): void {

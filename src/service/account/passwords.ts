@@ -1,50 +1,69 @@
 import { randomBytes, scrypt, timingSafeEqual } from "node:crypto"
+import type { UserId } from "../../doc/model/item-record"
 import { Refusal } from "../web/routes"
+import { Turns } from "../web/turns"
+import type { User } from "./users"
 
 /** Node makes four hashes at a time, each in about half a second. */
 const mostWaiting = 8
 
-/** Owners of a password wait apart from all others, so that a flood of made-up addresses keeps nobody out. */
-type Line = "owners" | "strangers"
+/** Whose password it is. All who have no account yet are one. */
+type Owner = UserId | "stranger"
 
 /**
  * Hashes and checks passwords. `cost` is the power of two that makes guessing slow; a stored hash keeps its own, so it
  * can be raised later.
+ *
+ * Each account has one hash made at a time, so that its own flood of log-ins keeps only itself waiting. Strangers have
+ * places apart from all accounts, so that made-up addresses keep nobody out.
  */
 export class Passwords {
   readonly #unknown: string
-  readonly #waiting = { owners: 0, strangers: 0 }
+  readonly #waiting = new Map<Owner, number>()
+  readonly #turns = new Turns()
 
   constructor(readonly cost = 17) {
     this.#unknown = [cost, randomBytes(16).toString("base64url"), randomBytes(32).toString("base64url")].join("$")
   }
 
-  async hash(password: string, line: Line = "owners"): Promise<string> {
+  async hash(password: string, owner: Owner): Promise<string> {
     const salt = randomBytes(16)
-    const key = await this.#derive(line, password, salt, this.cost)
+    const key = await this.#derive(owner, password, salt, this.cost)
     return [this.cost, salt.toString("base64url"), key.toString("base64url")].join("$")
   }
 
   /** Takes as long without a stored hash, so that timing doesn't tell which addresses have accounts. */
-  async isRight(password: string, stored: string | null | undefined): Promise<boolean> {
+  async isRight(password: string, user: User | undefined): Promise<boolean> {
+    const stored = user?.password
     const [cost, salt, key] = (stored ?? this.#unknown).split("$") as [string, string, string]
-    const derived = await this.#derive(lineOf(stored), password, Buffer.from(salt, "base64url"), Number(cost))
+    const derived = await this.#derive(ownerOf(user), password, Buffer.from(salt, "base64url"), Number(cost))
     return timingSafeEqual(derived, Buffer.from(key, "base64url")) && !!stored
   }
 
   /** A flood of guesses is turned away at once. In a queue it would keep a true log-in waiting for minutes. */
-  refuseWhenBusy(line: Line): void {
-    if (this.#waiting[line] >= mostWaiting) throw new Refusal(429)
+  refuseWhenBusy(owner: Owner): void {
+    const own = this.#waiting.get(owner) ?? 0
+    const accounts = this.#waiting.size - Number(this.#waiting.has("stranger"))
+    const isFull = own ? own >= mostWaiting : owner !== "stranger" && accounts >= mostWaiting
+    if (isFull) throw new Refusal(429)
   }
 
-  async #derive(line: Line, password: string, salt: Buffer, cost: number): Promise<Buffer> {
-    this.refuseWhenBusy(line)
-    this.#waiting[line]++
-    return derive(password, salt, cost).finally(() => this.#waiting[line]--)
+  async #derive(owner: Owner, password: string, salt: Buffer, cost: number): Promise<Buffer> {
+    this.refuseWhenBusy(owner)
+    const waiting = this.#waiting
+    waiting.set(owner, (waiting.get(owner) ?? 0) + 1)
+    const make = () => derive(password, salt, cost)
+    try {
+      return await (owner === "stranger" ? make() : this.#turns.take(owner, make))
+    } finally {
+      const left = waiting.get(owner)! - 1
+      if (left) waiting.set(owner, left)
+      else waiting.delete(owner)
+    }
   }
 }
 
-export const lineOf = (stored: string | null | undefined): Line => (stored ? "owners" : "strangers")
+export const ownerOf = (user: User | undefined): Owner => user?.id ?? "stranger"
 
 function derive(password: string, salt: Buffer, cost: number): Promise<Buffer> {
   const options = { N: 2 ** cost, r: 8, p: 1, maxmem: 2 ** (cost + 11) }

@@ -22,8 +22,9 @@ export class RateLimit {
     this.#times.delete(subject.toLowerCase())
   }
 
+  /** Without those to come: after a clock that ran ahead they would count until it gets there again. */
   #recent(subject: string) {
-    return (this.#times.get(subject.toLowerCase()) ?? []).filter(time => time > this.now() - this.span)
+    return (this.#times.get(subject.toLowerCase()) ?? []).filter(time => Math.abs(this.now() - time) < this.span)
   }
 
   #forgetOld() {

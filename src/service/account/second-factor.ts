@@ -48,8 +48,11 @@ export class SecondFactors {
     const token = code.replace(/\s/g, "")
     const delta = new TOTP({ secret: factor.secret, period }).validate({ token, window: 1, timestamp })
     if (delta === null) return false
-    const step = Math.floor(timestamp / 1000 / period) + delta
-    if (step <= factor.lastStep) return false
+    const present = Math.floor(timestamp / 1000 / period)
+    const step = present + delta
+    // A later one is from a clock that ran ahead. It would refuse every code until then.
+    const wasPossible = factor.lastStep <= present + 1
+    if (wasPossible && step <= factor.lastStep) return false
     factor.lastStep = step
     return true
   }

@@ -35,7 +35,6 @@ export class Sessions {
   /** Returns the token, which only the browser's cookie keeps. */
   start(user: UserId, isPending = false): string {
     const token = randomBytes(32).toString("base64url")
-    this.#sql.removeOld.run(this.now() - lifetime, this.now() - pendingLifetime)
     this.#sql.add.run(hashOf(token), user, this.now(), Number(isPending), isPending ? 0 : this.now())
     return token
   }
@@ -75,12 +74,17 @@ export class Sessions {
   }
 
   isConfirmed({ confirmed }: Session): boolean {
-    return this.now() - confirmed < confirmedFor
+    // A time to come is from a clock that ran ahead, and proves nothing.
+    return Math.abs(this.now() - confirmed) < confirmedFor
   }
 
   end({ tokenHash }: Session): void {
     this.#sql.end.run(tokenHash)
     this.#known.delete(tokenHash)
+  }
+
+  removeOld(time: number): void {
+    this.#sql.removeOld.run(time - lifetime, time - pendingLifetime)
   }
 
   endOthers(user: UserId, kept?: Session): void {

@@ -14,7 +14,7 @@ const day = 86_400_000
 /** The daily backup, the page that says where it goes, and the page that brings one back. */
 export function addBackupRoutes(routes: Routes): void {
   const { context } = routes
-  const { backups, users, sessions, secrets } = context
+  const { backups, users, sessions, secrets, thread } = context
 
   context.daily.add("backup", () => backUpAll(context))
 
@@ -50,7 +50,7 @@ export function addBackupRoutes(routes: Routes): void {
     // A second press, or loading the answer again, must not add the backup twice.
     secrets.remove("restore", String(user.id))
     try {
-      await backups.restore(user, backup, title)
+      await backups.restore(user, backup, title, () => thread.pause(user.id))
     } catch (error) {
       if (!(error instanceof UnreadableBackupError)) throw error
       return listPage(c, user, newToken(user), "This backup is damaged, and nothing was restored. Please try another.")
@@ -86,7 +86,7 @@ export function addBackupRoutes(routes: Routes): void {
 }
 
 /** One user's failure keeps nobody else from a backup. It is thrown at the end, so the job runs again. */
-async function backUpAll({ backups, users, now }: ServiceContext) {
+async function backUpAll({ backups, users, now, thread }: ServiceContext) {
   const today = Math.floor(now() / day) * day
   let failure: unknown
   for (const id of users.idsWithFlag("backup_to_dropbox", true)) {
@@ -97,7 +97,7 @@ async function backUpAll({ backups, users, now }: ServiceContext) {
       failure ??= error
     }
     // Requests are answered in between.
-    await new Promise(setImmediate)
+    await thread.pause("daily backup")
   }
   if (failure) throw failure
 }

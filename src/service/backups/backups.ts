@@ -4,6 +4,7 @@ import type { User } from "../account/users"
 import type { Documents } from "../outline/documents"
 import { itemsBelow } from "../outline/outline-text"
 import { rootId } from "../outline/stored-outline"
+import { Turns } from "../web/turns"
 import { restoreItems } from "./restore-items"
 
 export interface Backup {
@@ -19,6 +20,8 @@ const namePattern = /^plorin-(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)\.json$/
 /** Exports of the users' outlines, one JSON file each, in a folder that another program may carry elsewhere. */
 export class Backups {
   readonly folder: string
+  /** Each holds a whole outline in memory. */
+  readonly #restores = new Turns()
 
   constructor(
     folder: string,
@@ -71,7 +74,8 @@ export class Backups {
   }
 
   /** Adds copies of the backup's items below one new item at the top of the outline. Nothing else changes. */
-  restore(user: User, { name }: Backup, title: string): Promise<void> {
-    return restoreItems(this.documents, user.id, join(this.folderOf(user), name), title)
+  restore(user: User, { name }: Backup, title: string, pause: () => Promise<void>): Promise<void> {
+    const path = join(this.folderOf(user), name)
+    return this.#restores.take(user.id, () => restoreItems(this.documents, user.id, path, title, pause))
   }
 }

@@ -1,5 +1,4 @@
-import { readFileSync } from "node:fs"
-import { setImmediate as letOthersRun } from "node:timers/promises"
+import { readFile } from "node:fs/promises"
 import { z } from "zod"
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import { idsOfRecords } from "../../doc/rules/refusal"
@@ -16,11 +15,17 @@ export class UnreadableBackupError extends Error {}
 const PORTION = 1000
 
 /** Adds copies of a backup's items below a new item at the top of the outline. Its name tells while some are missing. */
-export async function restoreItems(documents: Documents, user: UserId, path: string, title: string): Promise<void> {
-  const items = await readItems(path)
+export async function restoreItems(
+  documents: Documents,
+  user: UserId,
+  path: string,
+  title: string,
+  pause: () => Promise<void>,
+): Promise<void> {
+  const items = await readItems(path, pause)
   const ids = idsOfRecords(items)
   if (new Set(ids).size < ids.length) throw new UnreadableBackupError(path)
-  const withNewIds = await idReplacer(ids)
+  const withNewIds = await idReplacer(ids, pause)
 
   const change = (action: (transaction: OutlineTransaction) => void, times: (number | undefined)[] = [undefined]) =>
     documents.change(undefined, effects => {
@@ -41,7 +46,7 @@ export async function restoreItems(documents: Documents, user: UserId, path: str
   const unfinished = `${title} (not complete yet)`
   change(transaction => add(transaction, { parentid: rootId, place: 0, items: [{ id: top, nm: unfinished }] }))
   for (const portion of portionsOf(items, top)) {
-    await letOthersRun()
+    await pause()
     change(transaction => {
       for (const siblings of portion) add(transaction, { ...siblings, parentid: withNewIds(siblings.parentid) })
     })
@@ -50,7 +55,7 @@ export async function restoreItems(documents: Documents, user: UserId, path: str
   const completed = completedItems(items)
   const times = [...completed.keys()]
   for (let place = 0; place < times.length; place += PORTION) {
-    await letOthersRun()
+    await pause()
     change(
       transaction => {
         for (const id of completed.get(transaction.stamp.time)!) {
@@ -61,7 +66,7 @@ export async function restoreItems(documents: Documents, user: UserId, path: str
       times.slice(place, place + PORTION),
     )
   }
-  await letOthersRun()
+  await pause()
   change(transaction => {
     const { outline } = transaction
     if (!outline.isLive(top) || outline.record(top)?.nm !== unfinished) return
@@ -132,19 +137,21 @@ const itemRecord = z.object({
 })
 
 /** Others' lists are left out: a backup holds only the place where they stood. A loop, since outlines may be deep. */
-async function readItems(path: string): Promise<ItemRecord[]> {
+async function readItems(path: string, pause: () => Promise<void>): Promise<ItemRecord[]> {
   let checkedItems = 0
   const checked = async (records: unknown[]) => {
     const items: ItemRecord[] = []
     for (const record of records) {
-      if (++checkedItems % PORTION === 0) await letOthersRun()
+      if (++checkedItems % PORTION === 0) await pause()
       const item = itemRecord.parse(record) as ItemRecord
       if (!item.as) items.push(item)
     }
     return items
   }
   try {
-    const items = await checked(backupFile.parse(JSON.parse(readFileSync(path, "utf8"))).items)
+    const text = await readFile(path, "utf8")
+    await pause()
+    const items = await checked(backupFile.parse(JSON.parse(text)).items)
     const waiting = [...items]
     for (let item = waiting.pop(); item; item = waiting.pop()) {
       if (!item.ch) continue
@@ -161,10 +168,10 @@ async function readItems(path: string): Promise<ItemRecord[]> {
  * Replaces the ids wherever they stand, so that mirrors, backlinks and links among the restored items lead to each other
  * and not to the items of today. A link names its item by the id's last twelve digits.
  */
-async function idReplacer(ids: string[]): Promise<(text: string) => string> {
+async function idReplacer(ids: string[], pause: () => Promise<void>): Promise<(text: string) => string> {
   const replacements = new Map<string, string>()
   for (const [place, id] of ids.entries()) {
-    if (place % PORTION === 0) await letOthersRun()
+    if (place % PORTION === 0) await pause()
     const fresh = generateGuid()
     replacements.set(id, fresh).set(`#/${id.slice(-12)}`, `#/${fresh.slice(-12)}`)
   }

@@ -1,13 +1,12 @@
 import { createHmac, randomBytes, timingSafeEqual } from "node:crypto"
 import { createReadStream } from "node:fs"
 import { stat } from "node:fs/promises"
-import type { IncomingMessage } from "node:http"
 import { Readable } from "node:stream"
-import type { Context } from "hono"
 import { z } from "zod"
 import type { UserId } from "../../doc/model/item-record"
 import { LARGEST_FILE } from "../../org/util/file-limits"
 import { levelAt, userOf } from "../sharing/rights"
+import { bodyOf } from "../web/read-body"
 import { type OpenRequest, Refusal, type Routes } from "../web/routes"
 import { type About, newFolderName } from "./file-store"
 import { PREVIEW_TYPE, Previews } from "./previews"
@@ -42,7 +41,7 @@ export function addFileRoutes(routes: Routes): void {
   const { documents, files, now, daily, log } = routes.context
   const previews = new Previews(files, log)
   const signer = new Signer()
-  daily.add("sweep of files", () => files.sweep())
+  daily.add("sweep of files", time => files.sweep(time))
 
   routes.user("post", "/files/get-presigned-post-url", request => {
     const { owner_id: owner, file_size: size, file_type: type, file_name: name } = uploadRequest.parse(request.form)
@@ -141,12 +140,6 @@ function itemOf({ c }: OpenRequest): [owner: number, item: string] {
   const owner = Number(c.req.param("owner"))
   if (!Number.isSafeInteger(owner)) throw new Refusal(404)
   return [owner, c.req.param("item")!]
-}
-
-/** Node's own stream where there is one: the web stream around it copies every chunk. */
-function bodyOf(c: Context): AsyncIterable<Uint8Array> {
-  const { incoming } = (c.env ?? {}) as { incoming?: IncomingMessage }
-  return incoming ?? c.req.raw.body ?? Readable.from([])
 }
 
 /** The page's content policy trusts scripts and style sheets of its own origin, so no upload goes out as one. */

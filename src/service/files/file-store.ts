@@ -17,6 +17,10 @@ const isFolderName = (name: unknown): name is string => typeof name === "string"
 /** In bytes: what uploads leave free on the disk, since everybody's edits need room too. */
 const keptFree = 2 ** 29
 
+/** How many files are removed before others have their turn. */
+const portion = 200
+const removal = { recursive: true, force: true, maxRetries: 3 }
+
 /** Long enough for a redo, for a device that stays offline, and for the oldest backup. */
 const unnamedLife = 35 * 86_400_000
 
@@ -34,7 +38,6 @@ export class FileStore {
 
   constructor(
     { path, db }: DataFolder,
-    private readonly now: () => number,
     /** In bytes, for the files that one user has uploaded. */
     private readonly budget: number,
   ) {
@@ -127,11 +130,21 @@ export class FileStore {
     if (folder && this.#sql.countNaming.get(folder) === 1) this.#remove(folder)
   }
 
-  /** Runs a purge of one deletion, and removes the files that only its items named. */
-  purging(document: UserId, deletedRoot: string, purge: () => void): void {
+  /**
+   * Runs a purge of one deletion, and removes the files that only its items named, some at a time. Those that a sudden
+   * end of the service leaves are found by the sweep.
+   */
+  async purging(document: UserId, deletedRoot: string, purge: () => void, pause: () => Promise<void>): Promise<void> {
     const folders = this.#sql.ofItems.all({ document, deletedRoot }).filter(isFolderName)
     purge()
-    for (const folder of folders) if (!this.#sql.countNaming.get(folder)) this.#remove(folder)
+    for (let at = 0; at < folders.length; at += portion) {
+      if (at) await pause()
+      const unnamed = folders.slice(at, at + portion).filter(folder => !this.#sql.countNaming.get(folder))
+      await Promise.all(unnamed.map(folder => rm(join(this.#root, folder), removal)))
+      this.#sql.together(() => {
+        for (const folder of unnamed) this.#forget(folder)
+      })
+    }
   }
 
   /** Deletes an account by `remove`, and returns the paths of the files that nobody else's items name. */
@@ -139,30 +152,39 @@ export class FileStore {
     const named = this.#sql.ofItems.all({ document: user, deletedRoot: null }).filter(isFolderName)
     const folders = new Set([...named, ...(this.#sql.uploadedBy.all(user) as string[])])
     remove()
-    return [...folders].filter(folder => !this.#sql.countNaming.get(folder)).map(folder => join(this.#root, folder))
+    const going = [...folders].filter(folder => !this.#sql.countNaming.get(folder))
+    // Others may have uploaded them into this user's lists.
+    for (const folder of going) this.#forget(folder)
+    return going.map(folder => join(this.#root, folder))
   }
 
   /**
    * Removes the files that no item has named for a long time, since their upload was undone or its page was closed, and
    * measures the others.
    */
-  async sweep(): Promise<void> {
+  async sweep(time: number): Promise<void> {
     const folders = existsSync(this.#root) ? (await readdir(this.#root)).filter(isFolderName) : []
     for (const folder of folders) {
       if (this.#sql.countNaming.get(folder)) this.#sql.forget.run(folder)
       else {
-        this.#sql.noteUnnamed.run(folder, this.now())
-        if (this.now() - (this.#sql.unnamedSince.get(folder) as number) >= unnamedLife) {
+        this.#sql.noteUnnamed.run(folder, time)
+        if (time - (this.#sql.unnamedSince.get(folder) as number) >= unnamedLife) {
           this.#remove(folder)
           continue
         }
       }
       this.#sql.measure.run({ folder, bytes: await sizeOf(join(this.#root, folder)) })
     }
+    // Their room is free again, whatever took them away.
+    for (const folder of this.#sql.counted.all() as string[]) if (!this.has(folder)) this.#forget(folder)
   }
 
   #remove(folder: string) {
-    rmSync(join(this.#root, folder), { recursive: true, force: true, maxRetries: 3 })
+    rmSync(join(this.#root, folder), removal)
+    this.#forget(folder)
+  }
+
+  #forget(folder: string) {
     this.#sql.forget.run(folder)
     this.#sql.uncount.run(folder)
   }
@@ -207,6 +229,7 @@ const prepare = (db: DataFolder["db"]) => ({
   unnamedSince: db.prepare("SELECT since FROM unnamed_files WHERE folder = ?").pluck(),
   forget: db.prepare("DELETE FROM unnamed_files WHERE folder = ?"),
   bytesOf: db.prepare("SELECT total(bytes) FROM uploads WHERE user = ?").pluck(),
+  counted: db.prepare("SELECT folder FROM uploads").pluck(),
   uploadedBy: db.prepare("SELECT folder FROM uploads WHERE user = ?").pluck(),
   count: db.prepare(`
     INSERT OR REPLACE INTO uploads (folder, user, bytes)
@@ -218,5 +241,6 @@ const prepare = (db: DataFolder["db"]) => ({
       @folder, (SELECT min(document) FROM items INDEXED BY named_files WHERE ${named} = @folder AND ${hasFile}), @bytes
     )
     ON CONFLICT (folder) DO UPDATE SET bytes = @bytes WHERE bytes <> @bytes`),
+  together: db.transaction((action: () => void) => action()),
   uncount: db.prepare("DELETE FROM uploads WHERE folder = ?"),
 })

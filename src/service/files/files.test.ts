@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from "node:crypto"
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs"
-import { join } from "node:path"
+import { join, sep } from "node:path"
 import Database from "better-sqlite3"
 import sharp from "sharp"
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
@@ -300,11 +300,36 @@ test("the bytes go with the last item that names them", async () => {
   expect(stored()).toEqual([])
 })
 
-test("the bytes go with their account", async () => {
-  await upload("a", randomBytes(9))
+test("the bytes go with their account, but for what others' items show, and others get their room back", async () => {
+  await world.restart({ fileBudget: 1000 })
+  const bob = await world.person("bob")
+  await bob.plant("copy")
+  await ann.push([
+    ["share", { projectid: id("s") }],
+    ["add_shared_url", { projectid: id("s"), permission_level: 2, access_token: "LinkToken1234567" }],
+  ])
+  await bob.post("/get-share-id/", { access_token: "LinkToken1234567" })
+
+  const bytes = randomBytes(300)
+  const shown = await upload("a", bytes)
+  await upload("own", randomBytes(9))
+  const path = ["s3File", "objectFolder"]
+  await bob.push([["edit", { projectid: id("copy"), metadataPatches: [{ op: "add", path, value: shown }] }]])
+  const { fields, object_folder } = await (await presign(bob, 600)).json()
+  await post(await wire(fields, randomBytes(600)))
+  await name("b", object_folder)
+  const uploadByBob = async () => {
+    const form = { parent_item: "None", owner_id: `${bob.id}`, file_size: "500", file_type: "", file_name: "" }
+    return (await bob.post("/files/get-presigned-post-url/", form)).status
+  }
+  expect(await uploadByBob()).toBe(413)
+
   await ann.post("/api/delete_account")
   await send(/\/accounts\/delete\/\S+/.exec(world.mails().join())![0], { method: "POST" })
-  expect(stored()).toEqual([])
+  expect(stored().filter(path => !path.includes(sep))).toEqual([shown])
+  const { url } = await (await bob.get(`/file-proxy/signed-original/${bob.id}/${id("copy")}/?attempt=1`)).json()
+  expect(await bytesAt(url)).toEqual(bytes)
+  expect(await uploadByBob()).toBe(200)
 })
 
 test("a file whose upload was undone goes after five weeks, unless it is named again", async () => {
@@ -316,6 +341,9 @@ test("a file whose upload was undone goes after five weeks, unless it is named a
   }
   for (const item of ["a", "b"]) await name(item, undefined)
   expect(await after(40)).toEqual([true, true])
+  // The clock runs ahead for a moment.
+  expect(await after(400)).toEqual([true, true])
+  world.now -= 400 * day
   expect(await after(34)).toEqual([true, true])
   await name("b", redone)
   expect(await after(1)).toEqual([false, true])

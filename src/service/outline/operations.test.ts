@@ -133,6 +133,24 @@ test("edits, completes and stamps items with the time and the author of the chan
   expect((await ann.load()).main.rootProjectChildren[0]).not.toHaveProperty("cp")
 })
 
+test("an edit changes what its writer saw, and passes on the text that came of it", async () => {
+  await ann.plant("a")
+  const edit = (data: object): [string, object] => ["edit", { projectid: id("a"), ...data }]
+  await ann.push([edit({ name: "call Ann", description: "one" })])
+  await ann.push([edit({ name: "call Ann today", description: "one two" })])
+  const seen = { name: { start: 8, end: 0, text: "" }, description: { start: 0, end: 0, text: "one" } }
+  const { own } = await ann.push([edit({ name: "call Ann ok", description: "", seen })])
+  expect(own!.ops.map(({ data }) => data)).toEqual([
+    { projectid: id("a"), name: "call Ann ok today", description: "two" },
+  ])
+  const [record] = (await ann.load()).main.rootProjectChildren
+  expect(record).toMatchObject({ nm: "call Ann ok today", no: "two" })
+
+  // A page that doesn't tell what its writer saw means the text as it is.
+  await ann.push([edit({ name: "call Bob", seen: {} })])
+  expect((await ann.load()).main.rootProjectChildren[0]!.nm).toBe("call Bob")
+})
+
 test("an item of a guide is the user's own once an operation names it", async () => {
   const project_trees = trees("a b c d").replaceAll('"nm"', '"gid":"guideContent","nm"')
   await ann.plant("z")

@@ -4,6 +4,7 @@ import { LONGEST_TEXT } from "../../doc/rules/longest-text"
 import { patched } from "../../doc/rules/patched"
 import { placeBehind } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
+import { settledEdit } from "../../doc/rules/seen-texts"
 import { toJson } from "../../org/util/to-json"
 import { statements } from "../storage/statements"
 import type { Documents } from "./documents"
@@ -67,6 +68,7 @@ export class OutlineTransaction {
     const hasRun = isAllowed && !refusal(operation, this.outline) && this.#apply(operation)
     if (!hasRun) {
       operation.server_data = { was_noop: true }
+      if (operation.type === "edit") delete operation.data.seen
       this.refused = true
     }
     this.operations.push(operation)
@@ -106,15 +108,20 @@ export class OutlineTransaction {
     const { type, data } = operation
     const id = data.projectid!
     switch (type) {
-      case "edit":
+      case "edit": {
         if (id === rootId) {
           const metadata = patched(outline.rootMetadata, data.metadataPatches ?? [])
           if (isTooLarge(metadata)) return false
           outline.rootMetadata = metadata
           return true
         }
-        if (!outline.edit(id, stamp, record => editRecord(record, data))) return false
+        const isStored = outline.edit(id, stamp, record => {
+          operation.data = settledEdit(data, { name: record.nm ?? "", description: record.no ?? "" })
+          return editRecord(record, operation.data)
+        })
+        if (!isStored) return false
         break
+      }
       case "complete":
       case "uncomplete":
         if (id === rootId) return false

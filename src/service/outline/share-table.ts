@@ -38,6 +38,7 @@ export interface Share {
 export class ShareTable {
   readonly #sql: ReturnType<typeof statementsOf>
   #byItem: Map<string, Share> | undefined
+  readonly #byId = new Map<string, Share>()
 
   constructor(
     db: Db,
@@ -60,8 +61,7 @@ export class ShareTable {
   }
 
   byId(id: string): Share | undefined {
-    for (const share of this.#shares.values()) if (share.id === id) return share
-    return undefined
+    return this.#shares.size ? this.#byId.get(id) : undefined
   }
 
   create(item: string): Share {
@@ -80,6 +80,7 @@ export class ShareTable {
     }
     this.#sql.create.run(share.id, this.document, item)
     this.#shares.set(item, share)
+    this.#byId.set(share.id, share)
     return share
   }
 
@@ -143,6 +144,7 @@ export class ShareTable {
         linkFollowers: this.#sql.linkFollowers.all(row.id, row.linkToken) as UserId[],
       }
       this.#byItem.set(share.item, share)
+      this.#byId.set(share.id, share)
     }
     return this.#byItem
   }
@@ -167,6 +169,14 @@ export function levelIn(share: Share, user: UserId): PermissionLevel | 0 {
 export function followersOf(share: Share): Set<UserId> {
   const users = new Set(share.linkFollowers)
   for (const { user } of share.invitations) if (user !== null) users.add(user)
+  return users
+}
+
+/** Everybody with an account whom the share lets in, apart from its owner. */
+export function readersOf({ isOpen, linkOn, linkLevel, linkFollowers, invitations }: Share): Set<UserId> {
+  if (!isOpen) return new Set()
+  const users = new Set(linkOn && linkLevel ? linkFollowers : [])
+  for (const { isOn, user } of invitations) if (isOn && user !== null) users.add(user)
   return users
 }
 

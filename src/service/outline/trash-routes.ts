@@ -64,12 +64,12 @@ export function addTrashRoutes(routes: Routes): void {
     return { succeeded }
   })
 
-  routes.user("post", "/trash/delete_permanently/:id", ({ c, user }) => {
+  routes.user("post", "/trash/delete_permanently/:id", async ({ c, user, pause }) => {
     const id = c.req.param("id")!
     const outline = documents.outline(user.id)
     const deletedWith = outline.deletedWith(id)
     if (outline.isLive(id) || (deletedWith !== null && deletedWith !== id)) return { succeeded: false }
-    if (deletedWith) files.purging(user.id, id, () => documents.change(undefined, () => outline.purge(id)))
+    if (deletedWith) await files.purging(user.id, id, () => documents.change(undefined, () => outline.purge(id)), pause)
     return { succeeded: true }
   })
 }

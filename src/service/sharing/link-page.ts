@@ -16,11 +16,11 @@ import { userOf } from "./rights"
  * Serves the outliner at the address of a link or an invitation, with the shared list as its whole outline. Nobody joins
  * here, since mail scanners and other sites open addresses too: the page does that when it asks for the list.
  */
-export function addLinkPage({ app, context }: Routes, pageFolder: string, settings: PageSettings = {}): void {
-  const { documents, sessions } = context
+export function addLinkPage(routes: Routes, pageFolder: string, settings: PageSettings = {}): void {
+  const { documents, sessions } = routes.context
 
-  app.get("/s/:slug/:token", c => {
-    const token = c.req.param("token")
+  routes.open("get", "/s/:slug/:token", ({ c }) => {
+    const token = c.req.param("token")!
     const found = findToken(documents, token)
     const user = userIn(c)
     if (!found) return notShared(c)
@@ -31,8 +31,8 @@ export function addLinkPage({ app, context }: Routes, pageFolder: string, settin
     return hasAccess || mayJoin ? outliner(c, share.id, token) : notShared(c)
   })
 
-  app.get("/s/:share", c => {
-    const shareId = c.req.param("share")
+  routes.open("get", "/s/:share", ({ c }) => {
+    const shareId = c.req.param("share")!
     const user = userIn(c)
     // Whether there is such a share is told only after the log-in.
     return user === undefined || documents.pageAccess({ user }, shareId) ? outliner(c, shareId) : notShared(c)

@@ -1,5 +1,6 @@
 import { z } from "zod"
 import type { UserId } from "../../doc/model/item-record"
+import { readersOf } from "../outline/share-table"
 import { statements } from "../storage/statements"
 import { Refusal, type Routes } from "../web/routes"
 
@@ -16,11 +17,14 @@ export function addNotifyRoutes(routes: Routes): void {
 
   routes.user("post", "/push/send", ({ json, user }) => {
     const { send_to, title, body } = notification.parse(json)
-    const isIn = (id: UserId, share: string) => documents.pageAccess({ user: id }, share) !== undefined
     // Ids can be guessed: without this check anybody could write to everybody.
-    const lists = (sql.sharesOf.all({ user: user.id }) as string[]).filter(share => isIn(user.id, share))
+    const known = new Set<UserId>()
+    for (const shareId of sql.sharesOf.all({ user: user.id }) as string[]) {
+      const access = documents.pageAccess({ user: user.id }, shareId)
+      if (access) for (const id of [access.document, ...readersOf(access.share)]) known.add(id)
+    }
     const recipients = [...new Set(send_to.filter(id => /^\d{1,15}$/.test(id)).map(Number))]
-      .filter(id => lists.some(share => isIn(id, share)))
+      .filter(id => known.has(id))
       .flatMap(id => users.byId(id) ?? [])
     // An answer of success would have the page say that people were notified.
     if (!recipients.length) throw new Refusal(403)

@@ -431,6 +431,35 @@ test("a page that has missed more than the outline holds gets a fresh copy", asy
   }
 })
 
+// Each list keeps a copy of what was done in it, up to a limit.
+test.each([
+  { change: "long texts", levels: 4, edits: 12, length: 1_000_000 },
+  { change: "many edits", levels: 60, edits: 1700, length: 1 },
+])("followers of lists in lists hear of a change that is too large to be copied: $change", async change => {
+  const levels = Array.from({ length: change.levels }, (_, level) => `l${level}`)
+  await ann.plant(`${levels.join("(")}(x${")".repeat(levels.length)}`)
+  const followed: string[] = []
+  for (const name of levels) {
+    const token = `${name}of${link}${invitations}`
+    const shareId = await open(name, 1, token)
+    if (followed.length < 4) {
+      followed.push(shareId)
+      await join(bob, token)
+    }
+  }
+  await bob.load()
+  const heard = bob.listen(followed.map(shared_id => ({ type: "EMBED_DOCUMENT_UPDATE", shared_id })))
+  const edits = Array.from({ length: change.edits }, () => rename("x", "x".repeat(change.length)))
+  await ann.push([...edits, rename("x", "last")])
+
+  expect(heard.map(({ channel }) => channel.shared_id).sort()).toEqual(followed.sort())
+  for (const share of followed) {
+    const { result, transactions } = await bob.push([], { share })
+    const last = transactions.at(-1)?.ops.at(-1)?.data
+    expect(result.need_refreshed_project_tree ?? last).toEqual(last ? { projectid: id("x"), name: "last" } : true)
+  }
+})
+
 test("after 35 days the log forgets its text, but not which pushes have run", async () => {
   const behind = await ann.secondPage()
   const lostReply = [behind.tree([rename("a", "overwritten")])]

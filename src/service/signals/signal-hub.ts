@@ -5,6 +5,8 @@ import { VISITOR } from "../outline/share-table"
 import { holdsMoreValues } from "../web/read-body"
 
 export interface SignalConnection extends Reader {
+  /** In whose turn its messages are read. */
+  account: unknown
   /** The one share that a visitor may hear of. */
   visitedShare?: string
   client: string
@@ -22,7 +24,11 @@ interface Channel {
 export class SignalHub {
   readonly #channels = new Map<SignalConnection, Set<string>>()
 
-  constructor(readonly access: Documents["pageAccess"]) {}
+  constructor(
+    readonly access: Documents["pageAccess"],
+    /** Waits for the turn of what is told about one document. */
+    readonly pause: (document: UserId) => Promise<void>,
+  ) {}
 
   connect(connection: SignalConnection): void {
     this.#channels.set(connection, new Set())
@@ -73,9 +79,20 @@ export class SignalHub {
     for (const { user, share } of effects.lostShares) {
       this.#tell({ type: "DOCUMENT_UNSHARED" }, undefined, user, {}, { shared_id: share })
     }
-    for (const share of effects.shares) {
-      const known = effects.alsoForAuthor.has(share) ? undefined : author
-      this.#tell({ type: "EMBED_DOCUMENT_UPDATE", shared_id: share }, known)
+    void this.#tellFollowers(effects, author)
+  }
+
+  /** One edit may lie in a thousand lists, and each of them be open in a hundred windows. */
+  async #tellFollowers({ shares, documents, alsoForAuthor }: Effects, author: string | undefined) {
+    const [document = VISITOR] = documents
+    let looks = 0
+    for (const share of shares) {
+      if (looks > mostLooks) {
+        await this.pause(document)
+        looks = 0
+      }
+      looks += this.#channels.size
+      this.#tell({ type: "EMBED_DOCUMENT_UPDATE", shared_id: share }, alsoForAuthor.has(share) ? undefined : author)
     }
   }
 
@@ -124,6 +141,8 @@ export class SignalHub {
   }
 }
 
+/** At lines, before others have their turn. */
+const mostLooks = 2000
 const mostChannels = 10_000
 const mostLines = 100
 const ownChannels = new Set(["OWNER_DOCUMENT_UPDATE", "ACCOUNT_UPDATE", "READ_STATE_UPDATED", "DOCUMENT_UNSHARED"])

@@ -5,7 +5,7 @@ import { tokenOfProtocol } from "../../org/util/link-token"
 import { VISITOR } from "../outline/share-table"
 import type { ServiceContext } from "../service-context"
 import { findToken } from "../sharing/join"
-import { sessionToken } from "../web/routes"
+import { sessionToken, visitorsOf } from "../web/routes"
 import type { SignalConnection } from "./signal-hub"
 
 const pingInterval = 30_000
@@ -33,9 +33,10 @@ export function openSignals(
   const linkToken = tokenOfProtocol(protocol)
   if (linkToken !== undefined) {
     const visitor = { user: VISITOR, linkToken }
-    const visitedShare = findToken(context.documents, linkToken)?.share.id
-    if (!visitedShare || !context.documents.pageAccess(visitor, visitedShare)) return 401
-    const connection = { ...visitor, visitedShare, client, sessionHash: "", ...line }
+    const found = findToken(context.documents, linkToken)
+    if (!found || !context.documents.pageAccess(visitor, found.share.id)) return 401
+    const account = visitorsOf(found.document)
+    const connection = { ...visitor, account, visitedShare: found.share.id, client, sessionHash: "", ...line }
     context.signals.connect(connection)
     return connection
   }
@@ -44,7 +45,7 @@ export function openSignals(
   const owner = /^(\d+)x/.exec(client)?.[1]
   if (owner && owner !== String(session.user)) return 403
   if (context.signals.isFull(session.user)) return 429
-  const connection = { user: session.user, client, sessionHash: session.tokenHash, ...line }
+  const connection = { user: session.user, account: session.user, client, sessionHash: session.tokenHash, ...line }
   context.signals.connect(connection)
   return connection
 }
@@ -78,10 +79,10 @@ export function serveSignals(context: ServiceContext, server: Server): () => voi
       socket = opened
       answered.set(opened, 0)
       opened.on("pong", () => answered.set(opened, 0))
-      opened.on("message", data => {
+      opened.on("message", async data => {
         // One message, then everybody else: else a flood of them would be read first.
         opened.pause()
-        context.signals.receive(connection, data.toString())
+        await context.thread.run(connection.account, () => context.signals.receive(connection, data.toString()))
         setImmediate(() => opened.resume())
       })
       opened.on("error", () => opened.terminate())

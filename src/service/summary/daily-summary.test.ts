@@ -58,6 +58,11 @@ You can turn these summaries off in Plorin's settings.
 `,
   ])
   expect(await summariesAfter(24)).toEqual([])
+
+  // The clock ran ahead for a moment.
+  for (const days of [400, -400]) await summariesAfter(days * 24)
+  await ann.push([create("a", "new")])
+  expect(await summariesAfter(24)).toEqual([expect.stringContaining("  - new")])
 })
 
 test("days go by the user's clock, and those on which the service didn't run are made up for", async () => {

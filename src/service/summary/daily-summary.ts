@@ -41,7 +41,8 @@ export async function mailSummaries(context: ServiceContext): Promise<void> {
     const { format: dayOf } = new Intl.DateTimeFormat("en-CA", { timeZone: timeZoneOf(user) })
     const last = addDays(dayOf(context.now()), -1)
     const covered = sql.covered.get(id) as string | undefined
-    const first = covered ? addDays(covered, 1) : last
+    // A later day than any time zone has is from a clock that ran ahead. Mails would stop until then.
+    const first = covered && covered <= addDays(last, 2) ? addDays(covered, 1) : last
     if (first > last) continue
 
     const parts = listsOf(context, user).flatMap(list => {

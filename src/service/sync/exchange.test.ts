@@ -179,12 +179,23 @@ test("a tree whose operations can't be read costs no other tree its own", async 
   ])
 })
 
+test("a tree that is named twice costs nobody anything", async () => {
+  const behind = ann.tree([rename("b", "second")])
+  await other.push([rename("a", "theirs")])
+  await ann.push([])
+  const { results } = await ann.exchange([ann.tree([rename("b", "first")]), behind])
+  expect(results).toHaveLength(1)
+  expect(namesIn([results[0]!.server_run_operation_transaction_json!])).toEqual(["first", "second"])
+  expect(namesIn(results[0]!.concurrent_remote_operation_transactions!)).toEqual(["theirs"])
+})
+
 test("operations that only the service makes, and types it doesn't know", async () => {
   const { own } = await ann.push([
+    ["share", { projectid: id("a") }],
     ["enable_team_space", { projectid: id("a") }],
     ["their_plugin", { anything: 1 }],
   ])
-  expect(own!.ops.map(operation => operation.server_data?.was_noop)).toEqual([true, undefined])
+  expect(own!.ops.map(operation => operation.server_data?.was_noop)).toEqual([undefined, true, undefined])
 })
 
 test("expansion, read marks and settings are there when another page starts", async () => {

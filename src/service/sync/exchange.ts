@@ -1,4 +1,3 @@
-import { setImmediate as letOthersRun } from "node:timers/promises"
 import type { UserId } from "../../doc/model/item-record"
 import type { Access, Documents, Reader } from "../outline/documents"
 import type { Effects } from "../outline/effects"
@@ -7,7 +6,7 @@ import { isShareOperation } from "../outline/share-operations"
 import { VISITOR } from "../outline/share-table"
 import { textAsHtml } from "../outline/text-as-html"
 import { statements } from "../storage/statements"
-import { isAllowed, named, rewritesComment } from "./follower-rights"
+import { mayRun, named } from "./operation-rights"
 import { type PushedOperation, type PushedTree, readOperation } from "./push-schema"
 import { followerView, ownView } from "./views"
 
@@ -20,8 +19,10 @@ export interface ExchangeRequest extends Reader {
   trees: PushedTree[]
   /** None of its operations are run. */
   isTooLarge: boolean
-  /** In milliseconds. A tree's operations that take longer are refused together, and its page sends fewer at a time. */
+  /** In milliseconds of work. A tree's operations that take more are refused together, and its page sends fewer. */
   longestRun: number
+  /** Lets others run between the trees. */
+  pause(): Promise<void>
   /** Keeps the body aside: an operation is too large to run, and the page will drop it. */
   keepBody(): void
   /** The same for a tree whose operations can't be run at all. Throws when the page should send them again as they are. */
@@ -86,7 +87,7 @@ class Exchange {
     let started = performance.now()
     for (const tree of trees) {
       if (performance.now() - started > slice) {
-        await letOthersRun()
+        await this.request.pause()
         started = performance.now()
       }
       results.push(this.#tree(tree))
@@ -130,14 +131,14 @@ class Exchange {
     if (shareId && !access) return { share_id: shareId, error: "shared_project_does_not_exist" }
     // What has run is only answered: refused now, it would come again under another id, and run twice.
     const hasRun = tree.operations?.length && this.#earlierRun(access?.document ?? request.user, tree).length > 0
-    const deadline = hasRun ? Number.POSITIVE_INFINITY : performance.now() + request.longestRun
+    const limit = new WorkLimit(hasRun ? Number.POSITIVE_INFINITY : request.longestRun)
     try {
       if (request.isTooLarge && tree.operations?.length) throw new TooMuchError("it is too large")
-      const operations = this.#read(tree.operations ?? [], deadline)
+      const operations = this.#read(tree.operations ?? [], limit)
       let told: Effects
       const result = documents.change(request.client, effects => {
         told = effects
-        const answer = this.#answer(tree, access, operations, effects, deadline)
+        const answer = this.#answer(tree, access, operations, effects, limit)
         // A list inside another one is a tree of its own on the page, and misses what is pushed through the other.
         for (const share of effects.shares) if (share !== shareId) effects.alsoForAuthor.add(share)
         return answer
@@ -151,9 +152,9 @@ class Exchange {
     }
   }
 
-  #read(values: unknown[], deadline: number): PushedOperation[] {
+  #read(values: unknown[], limit: WorkLimit): PushedOperation[] {
     const operations = values.map((value, place) => {
-      checkTime(place, deadline)
+      limit.check(place)
       return readOperation(value)
     })
     if (operations.some(operation => operation.isTooLarge)) {
@@ -168,7 +169,7 @@ class Exchange {
     access: Access | undefined,
     pushed: PushedOperation[],
     effects: Effects,
-    deadline: number,
+    limit: WorkLimit,
   ): TreeResult {
     const { documents, request } = this
     const shareId = tree.share_id ?? undefined
@@ -187,7 +188,7 @@ class Exchange {
       view.transactions = view.transactions.filter(({ id }) => !ids.has(id))
       result.server_run_operation_transaction_json = textOf(earlier)
     } else if (operations.length && !earlier.length) {
-      const transactions = this.#run(document, access, operations, this.#nameOf(tree), effects, deadline)
+      const transactions = this.#run(document, access, operations, this.#nameOf(tree), effects, limit)
       if (transactions.some(transaction => transaction.refused)) needsCopy = true
       result.server_run_operation_transaction_json = joined(transactions)
     } else if (pushed.length && !operations.length) {
@@ -257,14 +258,14 @@ class Exchange {
     operations: PushedOperation[],
     push: string,
     effects: Effects,
-    deadline: number,
+    limit: WorkLimit,
   ) {
     const { documents, request } = this
     const finished: StoredTransaction[] = []
     const author = { user: request.user, client: request.client, push }
     let transaction: OutlineTransaction | undefined
     for (const [place, operation] of operations.entries()) {
-      checkTime(place, deadline)
+      limit.check(place)
       const time = operation.clientTimestamp ?? documents.timeIn(document)
       if (transaction?.stamp.time !== time) {
         if (transaction) finished.push(transaction.finish())
@@ -276,24 +277,21 @@ class Exchange {
     return finished
   }
 
-  #runOne(transaction: OutlineTransaction, access: Access | undefined, operation: PushedOperation) {
-    const { type, isTooLarge } = operation
-    const isForService = type.endsWith("_team_space")
+  #runOne(transaction: OutlineTransaction, access: Access | undefined, pushed: PushedOperation) {
     const { outline } = transaction
-    if (!access) {
-      const rewrites = !isTooLarge && rewritesComment(type, operation.data, this.request.user, outline)
-      transaction.run(operation, !isForService && !isTooLarge && !rewrites)
-      return
-    }
     // Asked anew each time: an operation before this one may have changed the level.
-    const current = this.#access(access.share.id)
-    const data = named(operation.data, access.share.item)
-    const allowed = !isTooLarge && current !== undefined && isAllowed(type, data, current, outline)
-    if (!allowed && (current?.level === 1 || isShareOperation(type)) && !this.#viewOnly.has(access.share.id)) {
-      this.#viewOnly.set(access.share.id, textAsHtml(outline.record(access.share.item)?.nm ?? "") || "this list")
+    const current = access ? this.#access(access.share.id) : "owner"
+    const operation = access ? { ...pushed, data: named(pushed.data, access.share.item) } : pushed
+    const isAllowed = mayRun(operation, this.request.user, current, outline)
+    if (access && !isAllowed) {
+      const { id, item } = access.share
+      const level = current === "owner" ? 3 : (current?.level ?? 0)
+      const isTold = level === 1 || (level < 3 && isShareOperation(operation.type))
+      if (isTold && !this.#viewOnly.has(id)) {
+        this.#viewOnly.set(id, textAsHtml(outline.record(item)?.nm ?? "") || "this list")
+      }
     }
-    const rewrites = allowed && rewritesComment(type, data, this.request.user, outline)
-    transaction.run({ ...operation, data }, allowed && !isForService && !rewrites)
+    transaction.run(operation, isAllowed)
   }
 
   #isShown(shareId: string): boolean {
@@ -311,9 +309,26 @@ class Exchange {
   }
 }
 
-/** One operation alone has all the time that it needs: its page couldn't send less. */
-function checkTime(place: number, deadline: number) {
-  if (place && performance.now() > deadline) throw new TooMuchError("it takes too long")
+/** Counts the work of this thread, in milliseconds. Time in which a busy machine did something else is nobody's fault. */
+class WorkLimit {
+  readonly #started = performance.now()
+  readonly #before = processorTime()
+
+  constructor(readonly most: number) {}
+
+  /** One operation alone has all the time that it needs: its page couldn't send less. */
+  check(place: number) {
+    if (!place || performance.now() - this.#started < this.most) return
+    if (processorTime() - this.#before >= this.most) throw new TooMuchError("it takes too long")
+  }
+}
+
+/** Node 20 knows only that of all threads together. */
+const { threadCpuUsage = process.cpuUsage } = process as { threadCpuUsage?: typeof process.cpuUsage }
+
+function processorTime(): number {
+  const { user, system } = threadCpuUsage()
+  return (user + system) / 1000
 }
 
 const baseOf = (tree: PushedTree) => Number(tree.most_recent_operation_transaction_id) || 0

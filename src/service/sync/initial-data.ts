@@ -9,20 +9,51 @@ import type { ServiceContext } from "../service-context"
 import { statements } from "../storage/statements"
 
 const pollingInterval = 3_600_000
+/** In characters, of lists that lie in others. */
+const mostRepeated = 16 * 2 ** 20
+/** In characters. Others have their turn after it. */
+const longTree = 2 ** 20
 
 /** Everything that a page starts from, as JSON text: the outlines are too large to be built as objects first. */
-export function initialData(context: ServiceContext, user: User, withoutChildren: boolean): string {
+export async function initialData(
+  context: ServiceContext,
+  user: User,
+  withoutChildren: boolean,
+  pause: () => Promise<void>,
+): Promise<string> {
   const { documents } = context
   const outline = documents.outline(user.id)
   const main = treeInfo(documents, user.id, undefined, withoutChildren)
-  const others: string[] = []
-  for (const shareId of outline.shownShares()) {
-    const access = documents.access(user.id, shareId)
-    if (access) others.push(treeInfo(documents, user.id, access, withoutChildren))
-  }
   const rest = JSON.stringify({ rootProjectMetadata: outline.rootMetadata, ...userData(context, user) })
-  const trees = `{"mainProjectTreeInfo":${main},"auxiliaryProjectTreeInfos":[${others.join(",")}]}`
+  const lists = outline.shownShares().flatMap(shareId => documents.access(user.id, shareId) ?? [])
+  const tops = new Set(lists.map(({ document, share }) => `${document} ${share.item}`))
+
+  // A list inside another one is a tree of its own, too. Where a hundred lie one in the other, no page could hold the
+  // innermost texts a hundred times. Then it gets only the outer ones, in which everything stands.
+  let repeated = 0
+  let others = ""
+  if (lists.length && main.length > longTree) await pause()
+  for (const { share } of lists) {
+    // Asked anew: the owner may have closed it meanwhile.
+    const access = documents.access(user.id, share.id)
+    const isRepeated = access && liesBelow(documents, access, tops)
+    if (!access || (isRepeated && repeated > mostRepeated)) continue
+    const tree = treeInfo(documents, user.id, access, withoutChildren)
+    if (isRepeated) repeated += tree.length
+    // Joining them in the end would copy them all at once.
+    others += others ? `,${tree}` : tree
+    if (tree.length > longTree) await pause()
+  }
+  const trees = `{"mainProjectTreeInfo":${main},"auxiliaryProjectTreeInfos":[${others}]}`
   return `{"projectTreeData":${trees},${rest.slice(1)}`
+}
+
+/** Whether the list lies in another one of the same document that begins at one of `tops`. */
+function liesBelow(documents: Documents, { document, share }: Access, tops: ReadonlySet<string>): boolean {
+  const outline = documents.outline(document)
+  let above = outline.parentOf(share.item)
+  while (above !== null && !tops.has(`${document} ${above}`)) above = outline.parentOf(above)
+  return above !== null
 }
 
 /** The same for the page of a link, whose main tree is the shared list. */

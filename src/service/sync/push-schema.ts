@@ -6,7 +6,6 @@ import { LONGEST_TEXT } from "../../doc/rules/longest-text"
 import { isRecord } from "../../org/util/is-record"
 import { largestMetadata } from "../outline/outline-transaction"
 import { holdsMoreValues } from "../web/read-body"
-import { Refusal } from "../web/refusal"
 
 /**
  * Lists and records that outsiders may make as long as they like. Zod would go on behind the first wrong entry, and its
@@ -39,12 +38,15 @@ const patches = listOf<MetadataPatch>(
     patch.path.every(key => typeof key === "string" || Number.isFinite(key)),
 )
 
+const seenText = z.object({ start: z.number().int().min(0), end: z.number().int().min(0), text }).optional()
+
 const projectid = place
 const fields: { [T in SentOperationType]: z.ZodType<OperationData[T]> } = {
   edit: z.looseObject({
     projectid,
     name: text.optional(),
     description: text.optional(),
+    seen: z.object({ name: seenText, description: seenText }).optional(),
     metadataPatches: patches.optional(),
   }),
   create: z.looseObject({ projectid: itemId, parentid: place, priority: z.number().int().min(0) }),
@@ -96,14 +98,33 @@ const pushedTree = z.looseObject({
 })
 export type PushedTree = z.infer<typeof pushedTree>
 
-/** Reads the trees of a push, but not their operations yet. Each tree may come once. */
+/**
+ * Reads the trees of a push, but not their operations yet. A page that has opened a list twice names it twice, too: its
+ * parts are taken together, since else all that came with them would be refused.
+ */
 export function readTrees(value: unknown): PushedTree[] {
-  const trees = z
-    .array(z.unknown())
-    .parse(value)
-    .map(tree => pushedTree.parse(tree))
-  if (new Set(trees.map(tree => tree.share_id || "")).size < trees.length) throw new Refusal(400)
-  return trees
+  const parts = new Map<string, PushedTree[]>()
+  for (const entry of z.array(z.unknown()).parse(value)) {
+    const tree = pushedTree.parse(entry)
+    const key = tree.share_id || ""
+    const others = parts.get(key)
+    if (others) others.push(tree)
+    else parts.set(key, [tree])
+  }
+  return [...parts.values()].map(takeTogether)
+}
+
+function takeTogether(parts: PushedTree[]): PushedTree {
+  const baseOf = (tree: PushedTree) => Number(tree.most_recent_operation_transaction_id) || 0
+  const oldest = parts.reduce((one, other) => (baseOf(other) < baseOf(one) ? other : one))
+  if (parts.length === 1) return oldest
+  return {
+    ...oldest,
+    operations: parts.flatMap(({ operations }) => operations ?? []),
+    project_expansions_delta: Object.fromEntries(
+      parts.flatMap(({ project_expansions_delta }) => Object.entries(project_expansions_delta ?? {})),
+    ),
+  }
 }
 
 export interface PushedOperation {

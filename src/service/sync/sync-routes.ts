@@ -12,8 +12,7 @@ import { enterLinkPage } from "../sharing/link-page"
 import { userOf } from "../sharing/rights"
 import { keepFile, timeInName } from "../storage/bounded-folder"
 import { storageProblem } from "../storage/storage-problem"
-import { type Form, type OpenRequest, parseJson, Refusal, type Routes } from "../web/routes"
-import { Turns } from "../web/turns"
+import { type OpenRequest, parseJson, Refusal, type Routes } from "../web/routes"
 import { exchange, TooMuchError } from "./exchange"
 import { flatTree } from "./flat-tree"
 import { initialData, linkPageData } from "./initial-data"
@@ -37,7 +36,6 @@ const exchangeForm = z.object({
 export function addSyncRoutes(routes: Routes): void {
   const { context } = routes
   const failures = new Map<string, number>()
-  const turns = new Turns()
 
   // The page goes on without a user only after 404. After any other failure it waits.
   routes.open("get", "/get_user_data", ({ c, session }) => {
@@ -46,47 +44,36 @@ export function addSyncRoutes(routes: Routes): void {
     return c.req.query("share_id") ? linkPageUserData(context, user) : userData(context, user)
   })
 
-  routes.open("get", "/get_initialization_data", request =>
-    turns.take(senderOf(request), () => {
-      const { c } = request
-      const shareId = c.req.query("share_id")
-      if (shareId) {
-        const { user, access } = enterLinkPage(context.documents, request, shareId)
-        c.header("plclientid", newClientId(user))
-        return largeJson(c, linkPageData(context, user, access))
-      }
-      const { user } = routes.requireUser(request)
-      c.header("plclientid", newClientId(user.id))
-      return largeJson(c, initialData(context, user, c.req.query("no_root_children") === "1"))
-    }),
-  )
+  routes.open("get", "/get_initialization_data", async request => {
+    const { c } = request
+    const shareId = c.req.query("share_id")
+    if (shareId) {
+      const { user, access } = enterLinkPage(context.documents, request, shareId)
+      c.header("plclientid", newClientId(user))
+      return largeJson(c, linkPageData(context, user, access))
+    }
+    const { user } = routes.requireUser(request)
+    c.header("plclientid", newClientId(user.id))
+    return largeJson(c, await initialData(context, user, c.req.query("no_root_children") === "1", request.pause))
+  })
 
-  routes.user("get", "/get_tree_data", request =>
-    turns.take(senderOf(request), () =>
-      largeJson(request.c, flatTree(context.documents, request.user, request.c.req.query("share_id"))),
-    ),
+  routes.user("get", "/get_tree_data", ({ c, user }) =>
+    largeJson(c, flatTree(context.documents, user, c.req.query("share_id"))),
   )
 
   const answerPush = (request: OpenRequest): object | Promise<object> => {
     const { form, linkToken } = request
     // A page that started as a visitor's stays one, also after somebody has logged in with this browser.
     if (form.share_id && linkToken && !form.crosscheck_user_id) {
-      return pushAndPoll(context, { user: VISITOR, linkToken }, form, failures)
+      return pushAndPoll(context, { user: VISITOR, linkToken }, request, failures)
     }
     const user = userOf(request)
     if (user === undefined || !context.users.byId(user)) return { logged_out: true }
     if (form.crosscheck_user_id && form.crosscheck_user_id !== String(user)) return { logged_out: true }
-    return pushAndPoll(context, { user }, form, failures)
+    return pushAndPoll(context, { user }, request, failures)
   }
-  routes.open(
-    "post",
-    "/push_and_poll",
-    request => turns.take(senderOf(request), () => answerPush(request)),
-    3 * largestPush,
-  )
+  routes.open("post", "/push_and_poll", answerPush, 3 * largestPush)
 }
-
-const senderOf = (request: OpenRequest) => userOf(request) ?? request.linkToken
 
 /** As bytes: of a text the server would find out the length first, which takes as long as turning it into bytes. */
 const largeJson = (c: Context, text: string) => c.body(Buffer.from(text), 200, { "content-type": "application/json" })
@@ -97,7 +84,7 @@ const newClientId = (user: UserId) => `${user === VISITOR ? "v" : user}x${genera
 async function pushAndPoll(
   context: ServiceContext,
   reader: Reader,
-  form: Form,
+  { form, pause }: OpenRequest,
   failures: Map<string, number>,
 ): Promise<object> {
   const fields = exchangeForm.parse(form)
@@ -135,6 +122,7 @@ async function pushAndPoll(
       trees,
       isTooLarge,
       longestRun: context.longestRun,
+      pause,
       keepBody: () => keepBody("held something too large"),
       refuse(error) {
         // A full disk says nothing about the push: the page keeps it and tries until there is room.

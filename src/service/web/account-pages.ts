@@ -56,7 +56,7 @@ export function addAccountPages(routes: Routes): void {
       return passwordForm(c, `Please choose a password with at least ${shortestPassword} characters.`)
     }
     if (password !== repeated) return passwordForm(c, "The two passwords differ.")
-    const hash = await passwords.hash(password)
+    const hash = await passwords.hash(password, user.id)
     // Another request with the same link may have come first.
     if (!userOf(c, "password")) return expired(c)
     documents.change(undefined, effects => {

@@ -30,10 +30,10 @@ const year = 31_536_000
 
 /** Serves the page program to browsers, from the same build as the desktop app's. */
 export function addPageFiles(routes: Routes, pageFolder: string, settings: PageSettings = {}): void {
-  const { app, context } = routes
+  const { context } = routes
   const folder = normalize(pageFolder)
 
-  app.get("/global-settings.js", c => {
+  routes.open("get", "/global-settings.js", ({ c }) => {
     c.header("cache-control", "no-cache")
     return c.body(globalSettingsScript({ ...settings, publicUrl: context.address, mediaUrl: "/media/" }), 200, {
       "content-type": types[".js"]!,
@@ -41,9 +41,11 @@ export function addPageFiles(routes: Routes, pageFolder: string, settings: PageS
   })
 
   // The log-in screen is part of the page.
-  for (const path of ["/login", "/signup"]) app.get(path, c => c.redirect(`/${new URL(c.req.url).search}`))
+  for (const path of ["/login", "/signup"]) {
+    routes.open("get", path, ({ c }) => c.redirect(`/${new URL(c.req.url).search}`))
+  }
 
-  app.get("*", async c => {
+  routes.open("get", "*", async ({ c }) => {
     const path = decodedPath(new URL(c.req.url).pathname)
     const file = path === undefined ? "" : join(folder, path === "/" ? "index.html" : path)
     if (!file.startsWith(folder + sep) || !existsSync(file) || !statSync(file).isFile()) {

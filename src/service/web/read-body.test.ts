@@ -1,11 +1,11 @@
 import { Hono } from "hono"
 import { expect, test } from "vitest"
-import { readBody } from "./read-body"
+import { receiveBody } from "./read-body"
 
 const app = new Hono()
 app.post("/", async c => {
   try {
-    const { form } = await readBody(c, 32 * 2 ** 20)
+    const { form } = await (await receiveBody(c, 32 * 2 ** 20))()
     return c.json(form)
   } catch (error) {
     return c.text((error as Error).message, 400)

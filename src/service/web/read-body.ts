@@ -1,3 +1,5 @@
+import type { IncomingMessage } from "node:http"
+import { Readable } from "node:stream"
 import type { Context } from "hono"
 import { Refusal } from "./refusal"
 
@@ -9,7 +11,12 @@ export interface Body {
   json: unknown
 }
 
-export const noBody: Body = { form: {}, json: undefined }
+const noBody: Body = { form: {}, json: undefined }
+
+/** Answers the body once it is called for: taking a large one apart takes time from everybody. */
+export type WaitingBody = () => Body | Promise<Body>
+
+export const withoutBody: WaitingBody = () => noBody
 
 /** In bytes, where a route doesn't ask for more. */
 export const usualBody = 2 ** 20
@@ -17,22 +24,23 @@ const mostFields = 1000
 /** A list of a million numbers fits into the usual body, and checking them one by one would keep everybody waiting. */
 const usualValues = 100_000
 
-export async function readBody(c: Context, largest: number): Promise<Body> {
-  try {
-    return await parseBody(c, largest)
-  } catch (error) {
-    // It was cut off on its way, or isn't what its type says.
-    throw error instanceof Refusal ? error : new Refusal(400)
-  }
-}
-
-async function parseBody(c: Context, largest: number): Promise<Body> {
+export async function receiveBody(c: Context, largest: number): Promise<WaitingBody> {
   const type = c.req.header("content-type") ?? ""
   const isForm = !/^(multipart\/form-data|application\/json)/.test(type)
-  const bytes = await readBytes(c, isForm ? largest : Math.min(largest, usualBody))
-  if (isForm) return { form: decodedForm(bytes), json: undefined }
-  if (type.startsWith("application/json")) return { form: Object.create(null), json: parseJson(bytes.toString()) }
+  const bytes = await readBytes(c, isForm ? largest : Math.min(largest, usualBody)).catch(orRefusal)
+  if (isForm) return () => ({ form: decodedForm(bytes), json: undefined })
+  if (type.startsWith("application/json")) {
+    return () => ({ form: Object.create(null), json: parseJson(bytes.toString()) })
+  }
+  return () => partsOf(bytes, type).catch(orRefusal)
+}
 
+/** The body was cut off on its way, or isn't what its type says. */
+function orRefusal(error: unknown): never {
+  throw error instanceof Refusal ? error : new Refusal(400)
+}
+
+async function partsOf(bytes: Buffer<ArrayBuffer>, type: string): Promise<Body> {
   if (hasMore(bytes, "\r\n--", mostFields)) throw new Refusal(400)
   const form: Form = Object.create(null)
   const data = await new Response(bytes, { headers: { "content-type": type } }).formData()
@@ -42,11 +50,10 @@ async function parseBody(c: Context, largest: number): Promise<Body> {
 
 /** A body that tells its length is read at once; others are counted while they come. */
 async function readBytes(c: Context, largest: number): Promise<Buffer<ArrayBuffer>> {
-  const length = c.req.header("content-length")
-  if (length !== undefined) {
-    if (Number(length) > largest) throw new Refusal(413)
-    return Buffer.from(await c.req.arrayBuffer())
-  }
+  const length = Number(c.req.header("content-length"))
+  if (length > largest) throw new Refusal(413)
+  if (length <= usualBody) return Buffer.from(await c.req.arrayBuffer())
+  if (length) return readLarge(c, length)
   const parts: Uint8Array[] = []
   let size = 0
   for await (const part of c.req.raw.body ?? []) {
@@ -55,6 +62,23 @@ async function readBytes(c: Context, largest: number): Promise<Buffer<ArrayBuffe
     parts.push(part)
   }
   return Buffer.concat(parts)
+}
+
+/** Each part goes right to its place: to put a hundred megabytes together in the end would take a second. */
+async function readLarge(c: Context, length: number): Promise<Buffer<ArrayBuffer>> {
+  const bytes = Buffer.allocUnsafeSlow(length)
+  let size = 0
+  for await (const part of bodyOf(c)) {
+    bytes.set(part, size)
+    size += part.length
+  }
+  return bytes.subarray(0, size)
+}
+
+/** Node's own stream where there is one: the web stream around it copies every chunk. */
+export function bodyOf(c: Context): AsyncIterable<Uint8Array> {
+  const { incoming } = (c.env ?? {}) as { incoming?: IncomingMessage }
+  return incoming ?? c.req.raw.body ?? Readable.from([])
 }
 
 function hasMore(bytes: Buffer, text: string, most: number): boolean {

@@ -1,12 +1,13 @@
 import type { Context, Hono } from "hono"
+import type { UserId } from "../../doc/model/item-record"
 import { LINK_TOKEN_HEADER } from "../../org/util/link-token"
 import type { Session } from "../account/sessions"
 import type { User } from "../account/users"
 import type { ServiceContext } from "../service-context"
 import { findToken } from "../sharing/join"
-import { type Form, noBody, readBody, usualBody } from "./read-body"
+import { LargeBodies } from "./large-bodies"
+import { type Form, receiveBody, usualBody, withoutBody } from "./read-body"
 import { Refusal } from "./refusal"
-import { Turns } from "./turns"
 
 export { type Form, parseJson } from "./read-body"
 export { Refusal } from "./refusal"
@@ -16,6 +17,8 @@ export interface OpenRequest {
   form: Form
   /** What a request with a JSON body holds. */
   json: unknown
+  /** Long answers call it between their parts, and go on when it is their account's turn again. */
+  pause: () => Promise<void>
   /** Who is logged in, if anybody. Only requests of a page have one. */
   session: Session | undefined
   /** The token in the address of the page that asks, if that is the page of a link. Anybody can send any text here. */
@@ -32,10 +35,12 @@ export interface UserRequest extends OpenRequest {
 type Answer = object | Response | Promise<object | Response>
 type Method = "get" | "post" | "delete"
 
-/** Registers paths with the checks that go before every answer. */
+/**
+ * Registers paths with the checks that go before every answer. Each answer takes its account's turn: what somebody asks
+ * for costs nobody else time.
+ */
 export class Routes {
-  /** Together they would fill the memory. */
-  readonly #largeBodies = new Turns()
+  readonly #largeBodies = new LargeBodies()
 
   constructor(
     readonly app: Hono,
@@ -53,22 +58,30 @@ export class Routes {
           throw new Refusal(403, { error: "wrong_address", address: this.context.address })
         }
       }
-      const session = isFromPage(c) ? this.context.sessions.find(sessionToken(c.req.header("cookie"))) : undefined
-      // Nobody fills the memory without a session or a link.
+      const { sessions, documents, thread } = this.context
+      const token = sessionToken(c.req.header("cookie"))
+      const sender = sessions.find(token)
       const linkToken = c.req.header(LINK_TOKEN_HEADER)
-      const hasBody = method !== "get" && (session || linkToken || largestBody === usualBody)
-      const isLogged = session && !session.isPending
-      const isKnown = isLogged || (linkToken && findToken(this.context.documents, linkToken)?.share.linkOn)
-      const read = () => readBody(c, isKnown ? largestBody : usualBody)
-      const isLarge = isKnown && !(Number(c.req.header("content-length")) <= usualBody)
-      const { form, json } = !hasBody
-        ? noBody
-        : await (isLarge ? this.#largeBodies.take(isLogged ? session.user : linkToken, read) : read())
-      if (session && this.context.sessions.prolong(session)) {
-        setSessionCookie(c, this.context, sessionToken(c.req.header("cookie"))!)
+      const isLogged = isFromPage(c) && sender && !sender.isPending
+      const link = linkToken && !isLogged ? findToken(documents, linkToken) : undefined
+      const account = sender?.user ?? (link ? visitorsOf(link.document) : "strangers")
+
+      const answerInTurn = async () => {
+        const body = hasBody ? await receiveBody(c, isKnown ? largestBody : usualBody) : withoutBody
+        return thread.run(account, async () => {
+          const { form, json } = await body()
+          // Asked anew: it may have ended while the request waited.
+          const session = isFromPage(c) ? sessions.find(token) : undefined
+          if (session && sessions.prolong(session)) setSessionCookie(c, this.context, token!)
+          const result = await answer({ c, form, json, session, linkToken, pause: () => thread.pause(account) })
+          return result instanceof Response ? result : c.json(result)
+        })
       }
-      const result = await answer({ c, form, json, session, linkToken })
-      return result instanceof Response ? result : c.json(result)
+      // Nobody fills the memory without a session or a link.
+      const hasBody = method !== "get" && ((isFromPage(c) && sender) || linkToken || largestBody === usualBody)
+      const isKnown = isLogged || link?.share.linkOn
+      const isLarge = hasBody && isKnown && !(Number(c.req.header("content-length")) <= usualBody)
+      return isLarge ? this.#largeBodies.take(account, c, answerInTurn) : answerInTurn()
     })
   }
 
@@ -89,6 +102,9 @@ export class Routes {
     return { ...request, session, user, client: form.clientId || undefined }
   }
 }
+
+/** In whose turn they are answered. Anybody can be a thousand visitors, also of a thousand links of his own. */
+export const visitorsOf = (document: UserId) => `visitors of ${document}`
 
 /** Cookies come with requests of foreign pages too, but those can't send this header without asking first. */
 const isFromPage = (c: Context) => c.req.header("x-requested-with") === "XMLHttpRequest"

@@ -1,12 +1,13 @@
-import { setImmediate as letOthersRun } from "node:timers/promises"
-
-/** One after the other for each user: a hundred large requests at once then keep everybody else waiting for one of them. */
+/**
+ * One after the other for each account, until each has ended: for what takes memory, or time of other threads. The time
+ * of this thread is shared by `MainThread`.
+ */
 export class Turns {
   readonly #last = new Map<unknown, Promise<unknown>>()
 
   async take<T>(who: unknown, action: () => T | Promise<T>): Promise<T> {
     const former = this.#last.get(who)
-    const turn = former ? former.then(() => letOthersRun()).then(action) : (async () => action())()
+    const turn = former ? former.then(action) : (async () => action())()
     const ended = turn.then(
       () => {},
       () => {},

@@ -9,6 +9,9 @@ let changes: Record<IdSet, Map<Item, Map<string, boolean>>> | undefined
 /**
  * Runs an action that makes or deletes items. Originals learn at its end which mirrors came and went, each by one
  * change: every change copies the original's whole list of mirrors.
+ *
+ * For the model's own functions, not for a whole step of the user's: an original that is deleted later in the same action
+ * wouldn't know the new mirror in which it must live on.
  */
 export function tellOriginalsOnce<T>(action: () => T): T {
   if (changes) return action()

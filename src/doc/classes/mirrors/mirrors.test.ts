@@ -3,14 +3,16 @@ import { ioc } from "../../../metal/registries"
 import { errorReporting } from "../../../org/errors/report"
 import { view } from "../../../org/ports/view"
 import { initializeAppState, resetAppState, updateState } from "../../../org/state/store"
+import { written } from "../../../testing/operation-laws"
 import { outline, sharedOutline, show, treeOf } from "../../../testing/outline"
+import { tieToOthers } from "../../editing/create"
 import { deleteItems } from "../../editing/delete"
 import { ItemMetadata } from "../../model/item-metadata"
 import type { MetadataPatch } from "../../model/metadata-patch"
 import { makeVirtualProjectId } from "../../model/virtual-ids"
 import { resolveTruncatedVirtualProjectId } from "../../trees/lookups"
 import type { ProjectTree } from "../../trees/project-tree"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { undo } from "../../undo/undo"
 import type { Item } from "../item"
 import { isItemVisible } from "../item-visibility"
@@ -78,7 +80,7 @@ test("an original learns of many mirrors by one change, which names them alone",
   const before = JSON.stringify(plan.metadata)
   const changesOf = (action: () => void) => {
     const from = tree.getPendingOperationList().length
-    runInOperationBatchSynchronously(action)
+    changeOutline(action)
     const edits = tree
       .getPendingOperationList()
       .slice(from)
@@ -103,6 +105,12 @@ test("an original learns of many mirrors by one change, which names them alone",
   const deleted = changesOf(() => list.applyLocalDelete())
   expect(deleted).toEqual([[paths("remove", gone), [...paths("add", gone), ...olderPaths("add", gone)]]])
   expect(mirrorsOf(plan)).toEqual(["mir3", ...copies])
+
+  // The trash brings them back without telling the original.
+  tree.operationRunner.applyOperations([written("undelete", { projectid: "list", parentid: "None", priority: 0 })])
+  expect(changesOf(() => tieToOthers([list]))).toEqual([[paths("add", gone), expect.anything()]])
+  expect(mirrorsOf(plan)).toEqual(["mir3", ...copies, ...gone])
+  undo()
 
   undo()
   undo()
@@ -137,7 +145,7 @@ test("a mirror of what is in a shared list goes and comes with the list", () => 
   sharedOutline("root(item(step))", "S")
   mirr.inDom = true
   const { version } = mirr
-  runInOperationBatchSynchronously(() => tree.getItemById("list")!.applyLocalDelete())
+  changeOutline(() => tree.getItemById("list")!.applyLocalDelete())
   expect([isItemVisible(mirr), mirr.version > version]).toEqual([false, true])
   undo()
   expect([isItemVisible(mirr), shown(mirr)]).toEqual([true, "step"])
@@ -288,10 +296,10 @@ test("a mirror that comes back shows what its original got meanwhile", () => {
   const tree = outline("plan(step) mirr>plan")
   const [plan, mirr] = itemsOf(tree, "plan mirr") as [Item, Item]
   mirr.inDom = true
-  runInOperationBatchSynchronously(() => mirr.applyLocalDelete())
+  changeOutline(() => mirr.applyLocalDelete())
   // Its row is still there and listens.
   plan.createUnder([{ nm: "more" }], 0)
-  runInOperationBatchSynchronously(() => mirr.undelete())
+  changeOutline(() => mirr.undelete())
   expect(mirr.children.map(child => [child.name, child.parent === mirr])).toEqual([
     ["more", true],
     ["step", true],

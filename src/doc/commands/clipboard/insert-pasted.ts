@@ -17,7 +17,7 @@ import { canStoreTexts, MAX_PASTE_ITEMS } from "../../editing/size-limits"
 import { type ContentElement, getProject, getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import { AttributeType } from "../../text/attribute-registry"
 import { type ContentText, contentTextFromElement, parseContentText } from "../../text/content-text"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { MirrorUrlParser } from "../identifiers/mirror-link"
 import { extractUrlAndMirrorItem } from "../items"
 import { addSharedSubtreeToProject } from "../page"
@@ -35,7 +35,7 @@ export function insertPastedItems(content: ContentElement, entries: PasteEntries
   const [first] = entries
   const isInline = !first || (entries.length === 1 && isPastedItem(first) && !first.note && !first.isComplete)
   // Opening the batch saves what was typed before, so that undoing the paste leaves it.
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     if (isInline) insertInline(content, first ? first.name : "")
     else insertAsItems(content, entries)
   })

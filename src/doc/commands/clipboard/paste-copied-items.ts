@@ -2,7 +2,7 @@ import { type CaretOffsets, focusItemNameEnd } from "../../../editor/caret"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { getProject, getProjectReferenceFromElement, type Row, rowToEdit } from "../../screen/rows"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { deleteProjects, projectIsEmpty } from "../items"
 
 interface Place {
@@ -18,7 +18,7 @@ export function pasteCopiedItems(content: Element, references: Reference[], care
   const place = row && findPlace(row, caret)
   if (!place) return
   const { parent, priority, replaced } = place
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     const before = parent.children.length
     if (!parent.pasteUnder(references, priority)) return
     const count = parent.children.length - before

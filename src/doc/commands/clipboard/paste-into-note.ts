@@ -5,7 +5,7 @@ import type { ContentElement } from "../../screen/rows"
 import { AttributeType } from "../../text/attribute-registry"
 import { contentTextFromElement, parseContentText } from "../../text/content-text"
 import { escapeMarkupText } from "../../text/markup/escape-text"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { placeCaretBehind } from "./insert-pasted"
 import { allPastedItems, type PasteEntries } from "./pasted-item"
 
@@ -19,7 +19,7 @@ export function pasteIntoNote(content: ContentElement, entries: PasteEntries, pl
   const pasted = parseContentText(isFormatted ? lines.map(line => line + lineEnd).join("") : plainMarkup)
   if (!isFormatted) pasted.locateAttribute(AttributeType.Link!)
 
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     const { start, end } = getCaretInContent(content)
     const text = contentTextFromElement([content])
     const combined = text.substring(0, start).concatenate(pasted).concatenate(text.substring(end))

@@ -1,3 +1,3 @@
-export { holdsCaret } from "./caret-refuge"
+export { holdsCaret, settle } from "./caret-refuge"
 export * from "./show-completed"
 export * from "./toggle-complete"

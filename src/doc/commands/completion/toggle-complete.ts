@@ -5,7 +5,7 @@ import { view } from "../../../org/ports/view"
 import type { Item } from "../../classes/item"
 import { slideUpAll, timings } from "../../screen/motion"
 import { getProject, rowOf, rowToEdit } from "../../screen/rows"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { getSelectedItems, getSelectedProjectsAndNavigableDescendants } from "../selection"
 import { zoomTo } from "../zoom"
 import { focusAfter, holdsCaret, settle, spareTextAtCaret } from "./caret-refuge"
@@ -36,7 +36,7 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
   const zoomed = items.find(item => item.isCurrentItem)
   const unlessActed = view.beforeWait()
   for (const item of items) item.isAnimatingCompletion = true
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     for (const item of items) item.applyLocalComplete()
     // Selected items stay selected: the same keys take the marks away again.
     if (!platformFlags.mobileLayout && !zoomed && !fromSelection) focusAfter(items[0]!, items.at(-1))
@@ -70,7 +70,7 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
 }
 
 function uncomplete(items: Item[], fromSelection: boolean) {
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     for (const item of items) item.applyLocalUncomplete()
   })
   const row = platformFlags.mobileLayout || fromSelection ? null : rowToEdit(items[0]!)

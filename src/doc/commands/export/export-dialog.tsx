@@ -1,9 +1,9 @@
 import {
-  type ClipboardEvent,
   type KeyboardEvent,
   type MouseEvent,
   type SyntheticEvent,
   useEffect,
+  useEffectEvent,
   useRef,
   useState,
 } from "react"
@@ -184,6 +184,7 @@ function Preview({ isHtml, data, writePlainText }: PreviewProps) {
     if (isHtml) return getSelection()?.anchorNode === preview && getSelection()?.focusNode === preview
     return preview.selectionStart === 0 && preview.selectionEnd === preview.value.length
   }
+  const isDialogFocused = () => element.current!.closest("[role=dialog]")?.contains(document.activeElement)
   const selectFromTop = () => {
     selectAll()
     element.current!.scrollTop = 0
@@ -198,6 +199,8 @@ function Preview({ isHtml, data, writePlainText }: PreviewProps) {
     const preview = element.current!
     undrawn.current = isHtml ? drawEntries(preview, data) : drawText(preview, data)
     drawMore()
+    // Whoever has closed the dialog meanwhile is writing again.
+    if (!isDialogFocused()) return
     preview.focus({ preventScroll: true })
     selectFromTop()
   }, [data])
@@ -209,13 +212,24 @@ function Preview({ isHtml, data, writePlainText }: PreviewProps) {
     if (wasAllSelected) selectAll()
   }
 
-  const copy = (event: ClipboardEvent) => {
+  // The key means the list wherever the focus is in the dialog, unless a text is selected.
+  const copy = useEffectEvent((event: ClipboardEvent) => {
+    if (data === undefined || !event.clipboardData || !isDialogFocused()) return
+    const preview = element.current!
+    const isInField = !isHtml && document.activeElement === preview
+    const isNothingSelected = isInField
+      ? preview.selectionStart === preview.selectionEnd
+      : getSelection()?.isCollapsed !== false
+    if (!isNothingSelected && !((isInField || isHtml) && isAllSelected())) return
     // The browser would copy only what is drawn, in the look of this page and without the levels.
-    if (data === undefined || !isAllSelected()) return
     event.preventDefault()
     if (isHtml) event.clipboardData.setData("text/html", withStyles(`<div>${data}</div>`))
     event.clipboardData.setData("text/plain", isHtml ? writePlainText() : data)
-  }
+  })
+  useEffect(() => {
+    document.addEventListener("copy", copy)
+    return () => document.removeEventListener("copy", copy)
+  }, [])
 
   // React doesn't tell of what an emoji picker is about to insert.
   useEffect(() => element.current!.addEventListener("beforeinput", prevent), [isHtml])
@@ -227,7 +241,6 @@ function Preview({ isHtml, data, writePlainText }: PreviewProps) {
     inputMode: "none",
     onFocus: selectFromTop,
     onScroll,
-    onCopy: copy,
     onKeyDown: stopEditingKeys,
     onMouseDown: (event: MouseEvent) => event.stopPropagation(),
   } as const

@@ -166,6 +166,29 @@ test.each(["Formatted", "Plain text"])("a long list is copied whole as %j, thoug
   await expect.poll(async () => (await outline.show()).replace("|", "")).toBe(items)
 })
 
+test.each(["Formatted", "Plain text"])("the copying key means the list wherever one has clicked: %s", async format => {
+  const { page } = outline
+  const dialog = page.getByRole("dialog", { name: "Export" })
+  const places = [
+    page.getByRole("radio", { name: format }),
+    dialog.getByRole("heading"),
+    dialog.getByText("to copy your list"),
+    page.locator(".previewWindow"),
+  ]
+  for (const [index, place] of places.entries()) {
+    await outline.set(`a{b ${index}}`)
+    await page.evaluate(() => (globalThis as any).PL.showExportDialog((globalThis as any).PL.rootItem().getChildren()))
+    await page.getByRole("radio", { name: format }).check()
+    await page.locator(".previewWindow:focus").waitFor()
+    await place.click({ position: { x: 5, y: 5 } })
+    await outline.press("Control+c Escape")
+    await dialog.waitFor({ state: "detached" })
+    await outline.set("|")
+    await outline.press("Control+v")
+    await expect.poll(async () => (await outline.show()).replace("|", "")).toBe(`a{b ${index}}`)
+  }
+})
+
 test("a formatted copy has the levels and a look of its own, and a file the same colours", async () => {
   await outline.set('a{b{c <span class="colored c-red">red</span>}}')
   await outline.page.evaluate(() => {

@@ -3,7 +3,7 @@ import { hooks, ioc } from "../../../metal/registries"
 import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import type { ContentText } from "../../text/content-text"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { MirrorUrlParser } from "../identifiers/mirror-link"
 import { getNextTreePositionToCreate } from "./create-item"
 import { mirror } from "./duplicate-items"
@@ -26,7 +26,7 @@ export function extractUrlAndMirrorItem(element: Element, text: ContentText): bo
     ioc("dialogs").showAlert("Cannot mirror an item into itself", "Error")
     return undefined
   }
-  return runInOperationBatchSynchronously(() => {
+  return changeOutline(() => {
     const [parent, priority] =
       replaces && target.parent
         ? ([target.parent, Math.max(target.priority, 0)] as const)

@@ -8,12 +8,8 @@ import type { Reference } from "../../classes/reference"
 import { tellAdded } from "../../editing/create"
 import { rowToEdit } from "../../screen/rows"
 import { getMainProjectTree } from "../../trees/registry"
-import {
-  finishOperationBatch,
-  isInOperationBatch,
-  runInOperationBatchSynchronously,
-  startOperationBatch,
-} from "../../undo/batches"
+import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 
 export type CreationPosition = [parent: Item, priority: number]
 
@@ -59,7 +55,7 @@ export function createNewProjectReference(parent: Reference, priority: number): 
 /** Makes an empty child and puts the caret into it. */
 export function addChild(parent: Reference, priority = 0): Reference | null {
   if (!parent.canCreateChild()) return null
-  return runInOperationBatchSynchronously(() => {
+  return changeOutline(() => {
     const created = createNewProjectReference(parent, priority)
     if (created) {
       tellAdded([created.getItem()!])

@@ -120,10 +120,13 @@ function leaveItems(items: Item[], focusNeighbour: boolean): (() => void) | unde
   if (!focusNeighbour) return undefined
   const nearest = neighbourOutside(items)
   if (!nearest) return search.isSearchActive() ? search.focusSearchBox : undefined
-  // The neighbour may go too: as a parent that has nothing left to hold, or as the mirror that showed the item.
-  const second = neighbourOutside([nearest[0]])
+  // Neighbours may go too: as a parent that has nothing left to hold, or with the mirror that showed the item.
+  const neighbours = [nearest]
+  for (let each: Item | null = nearest[0]; each && !each.isCurrentItem; each = each.parent) {
+    neighbours.push(neighbourOutside([each]) ?? nearest)
+  }
   return () => {
-    const [neighbour, isNext] = rowToEdit(nearest[0]) ? nearest : (second ?? nearest)
+    const [neighbour, isNext] = neighbours.find(([item]) => rowToEdit(item)) ?? nearest
     ;(isNext ? focusItemNameStart : focusItemNameEnd)(rowToEdit(neighbour))
   }
 }

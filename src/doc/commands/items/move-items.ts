@@ -2,7 +2,8 @@ import { ioc } from "../../../metal/registries"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { rowOf } from "../../screen/rows"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
+import { noteMove } from "../selection"
 import { groupSiblings } from "./group-siblings"
 import { keepCaret } from "./keep-caret"
 import { isTitle } from "./title"
@@ -21,7 +22,17 @@ export function move(references: Reference[], parent: Reference, priority: numbe
 }
 
 export function moveItems(items: Item[], { newParent, newPriority }: MoveInfo): Item[] {
-  return newParent.childrenAreInReadOnlyTree ? [] : newParent.moveUnder(items, newPriority)
+  if (newParent.childrenAreInReadOnlyTree) return []
+  // The same item may have been chosen in several mirrors: it moves once.
+  const places = new Map<Item, number>()
+  const former = items.map(item => {
+    const source = item.toSource()
+    if (!places.has(source)) places.set(source, places.size)
+    return { item, parentId: item.parent?.id, place: places.get(source)! }
+  })
+  const moved = newParent.moveUnder(items, newPriority)
+  for (const { item, parentId, place } of former) if (moved[place]) noteMove(item, parentId, moved[place])
+  return moved
 }
 
 export function isValidMove(item: Item, newParent: Item): boolean {
@@ -38,7 +49,7 @@ export function moveProjectsUpOrDown(items: Item[], direction: "up" | "down", ke
   if (!target || !movable.length) return
 
   const restoreCaret = keepCaretOff ? undefined : keepCaret(movable[0])
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     if (!target.newParent.areChildrenVisible) target.newParent.isExpanded = true
     const [moved] = moveItems(movable, target)
     if (restoreCaret && moved) {

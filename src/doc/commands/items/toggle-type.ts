@@ -1,7 +1,7 @@
 import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
 import type { Item } from "../../classes/item"
 import { canSetItemType, type LayoutMode, readItemType, setItemType } from "../../layouts"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { getSelectedItems, itemsMeantByKeys } from "../selection"
 import { keepCaret } from "./keep-caret"
 
@@ -22,7 +22,7 @@ export function toggleTypeForSelection(type: LayoutMode): boolean {
   const isNew = items.some(item => readItemType(item) !== type)
   // A board that gets another type is drawn anew.
   const restoreCaret = keepCaret(focused)
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     for (const item of items) setItemType(item, isNew ? type : "bullets")
   })
   restoreCaret(focused)

@@ -1,5 +1,5 @@
 import { setCaretInContent } from "../../../editor/caret"
-import { getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
+import { ownFirstRowOf } from "../../../editor/content/focused-content"
 import { appConfig, hooks, reactor } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { guides } from "../../../org/ports/guides"
@@ -12,7 +12,7 @@ import type { Reference } from "../../classes/reference"
 import { shownName } from "../../classes/shown-text"
 import { isTruncatedProjectId, truncateProjectId } from "../../model/project-ids"
 import { isVirtualProjectId } from "../../model/virtual-ids"
-import { isNavigable, nameContent, rowOf } from "../../screen/rows"
+import { isNavigable, nameContent, rowOf, rowToEdit } from "../../screen/rows"
 import {
   readUserstorageJson,
   userstorageIsEnabled,
@@ -21,7 +21,7 @@ import {
 } from "../../storage/userstorage"
 import { findProjectIdByTruncatedProjectIdGlobally, resolveTruncatedVirtualProjectId } from "../../trees/lookups"
 import { getMainProjectTree, ROOT_PROJECTID } from "../../trees/registry"
-import { getSelectedItems } from "../selection"
+import { isFocusFree } from "../selection"
 import { Location } from "./location"
 import { locationEvents } from "./location-events"
 import { isOurDomainLink } from "./own-address"
@@ -70,6 +70,8 @@ interface ApplyOptions {
   searchQueryId?: string | number | undefined
   persist?: boolean
   replace?: boolean
+  /** The page stays scrolled as the user left it, also if the caret is elsewhere. */
+  isReturn?: boolean
 }
 
 /** Goes to an item, with a search or without. Going where the page already is does nothing. */
@@ -93,7 +95,7 @@ export function navigateBackward(): void {
   if (!next) return
   rememberViewState()
   if (Location.current) forwardStack.push(Location.current)
-  applyLocation(next)
+  applyLocation(next, { isReturn: true })
 }
 
 export function navigateForward(): void {
@@ -101,7 +103,7 @@ export function navigateForward(): void {
   if (!next) return
   rememberViewState()
   if (Location.current) backStack.push(Location.current)
-  applyLocation(next)
+  applyLocation(next, { isReturn: true })
 }
 
 export function navigateToSearch(query: string | null, searchQueryId?: string | number): void {
@@ -177,7 +179,7 @@ export function initLocation(): {
 /** Every change of the page's place comes through here. */
 function applyLocation(
   next: Location,
-  { focusAndScroll = true, searchQueryId, persist = true, replace = false }: ApplyOptions = {},
+  { focusAndScroll = true, searchQueryId, persist = true, replace = false, isReturn = false }: ApplyOptions = {},
 ): void {
   // The row that is being edited may leave the page, and then its text could no longer be read.
   view.saveEditingContent()
@@ -218,7 +220,9 @@ function applyLocation(
   if (focusAndScroll) {
     const mayFocus = !next.hasSearch() && !platformFlags.mobileLayout
     if (restoreLastSavedClientViewStateForCurrentLocation()) {
-      if (mayFocus && former) focusFormerPage(former)
+      const first = mayFocus && ownFirstRowOf(state.currentItem)
+      if (first) setCaretInContent(nameContent(rowToEdit(first)), 0, 0, isReturn ? "doNotScroll" : null)
+      else if (mayFocus && former) focusFormerPage(former)
     } else {
       if (mayFocus) view.focusFirstChildOfSelected()
       window.scrollTo(0, 0)
@@ -230,7 +234,7 @@ function applyLocation(
 
 /** Whoever left the place by mouse had no caret there, but goes on by keys: in the row that he comes back out of. */
 function focusFormerPage(item: Item) {
-  if (getCurrentlyFocusedContentOrInput() || getSelectedItems().length) return
+  if (!isFocusFree()) return
   const row = rowOf(item)
   const name = isNavigable(row) && nameContent(row)
   if (name) setCaretInContent(name, 0, 0, "doNotScroll")

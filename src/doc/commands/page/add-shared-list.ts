@@ -9,8 +9,7 @@ import { truncateProjectId } from "../../model/project-ids"
 import { addAuxiliaryProjectTree } from "../../trees/build-trees"
 import { getSharedProjectTreeByShareId } from "../../trees/lookups"
 import { getMainProjectTree } from "../../trees/registry"
-import { runWithoutUndo } from "../../undo/batches"
-import { changeBehindUser } from "../../undo/behind-user"
+import { changeOutline } from "../../undo/change-outline"
 import { getFocusedItem } from "../completion/caret-refuge"
 import { addChild } from "../items"
 import { beforeTypingGoesOn } from "../type-into-new-row"
@@ -27,6 +26,7 @@ interface ShareReply {
   own_project_id?: string
 }
 
+const NOTICE_MS = 8000
 const GENERIC = "There was an error communicating with the server. Please try again."
 const messages: Record<string, string> = {
   no_shared_project: "This list is no longer shared.",
@@ -72,20 +72,21 @@ export async function addSharedSubtreeToProject(accessToken: string, link: Refer
     return
   }
   if (!findBare()) return
-  let known = reply.error === "own_shared_project"
-  if (shareId) {
-    if (getSharedProjectTreeByShareId(shareId)) known = true
-    else await openSharedTree(shareId, accessToken)
+  const findPlace = () => (shareId ? getMainProjectTree().getSharedSubtreePlaceholder(shareId)?.id : ownId)
+  if (!findPlace() && link.hasSharedAncestor()) {
+    ioc("messages").failure("A list that others share with you can't be shown inside one that you share.", NOTICE_MS)
+    return
   }
+  const isOpen = () => !shareId || getSharedProjectTreeByShareId(shareId) !== null
+  if (!isOpen()) await openSharedTree(shareId!, accessToken)
   const item = findBare()
   if (!item) return
-  const shownBy = shareId ? getMainProjectTree().getSharedSubtreePlaceholder(shareId)?.id : ownId
-  changeBehindUser(() =>
-    runWithoutUndo(() => {
-      if (shareId && !shownBy) item.projectTreeOrThrow.applyLocalMakeSharedSubtreePlaceholder(item.id, shareId)
-      else if (known) item.applyLocalDelete()
-    }),
-  )
+  const showList = () => {
+    // The same link may have been pasted again meanwhile, here or on another device.
+    if (!findPlace()) item.projectTreeOrThrow.applyLocalMakeSharedSubtreePlaceholder(item.id, shareId!)
+    else if (isOpen()) item.applyLocalDelete()
+  }
+  changeOutline(showList, { undoStep: "none", behindUser: true })
   // Words that follow the link would end up in the list's title, for everybody.
   if (getFocusedItem()?.projectReference.equals(link)) beforeTypingGoesOn(() => addItemAfter(link))
 }

@@ -1,7 +1,7 @@
 import { reaction } from "mobx"
 import { saveEditingContent } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
-import { ajax } from "../../../org/envoy"
+import { ajax, explainWrongAddress } from "../../../org/envoy"
 import { reportLog } from "../../../org/errors/report"
 import { clearCaches } from "../../../org/host/clear-caches"
 import { platformFlags } from "../../../org/platform/flags"
@@ -38,7 +38,9 @@ export async function logoutUser(): Promise<void> {
       // The next page would still be logged in, whoever opens it. The desktop window remembers not to ask.
       if (!platformFlags.packagedApp) {
         resume()
-        shell.showOfflineLogoutDialog()
+        const wrongAddress = explainWrongAddress(error)
+        if (wrongAddress) ioc("dialogs").showAlert(wrongAddress)
+        else shell.showOfflineLogoutDialog()
         return
       }
     }

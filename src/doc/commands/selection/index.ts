@@ -25,7 +25,7 @@ export {
   itemsMeantByKeys,
   removeFromSelection,
 } from "./change-selection"
-export { restoreSelectionState, saveSelectionState } from "./saved-selection"
+export { noteMove, restoreSelectionState, saveSelectionState } from "./saved-selection"
 export { isDragMode, isDragSelecting, setDragMode } from "./select-by-drag"
 export {
   expandItemSelectionUpOrDown,
@@ -34,7 +34,7 @@ export {
   startItemSelectionWithProject,
 } from "./select-by-keyboard"
 export { type ItemSelectionEntry, type ItemSelectionUIState, itemSelection } from "./selection-store"
-export { blurAndClearTextSelection } from "./text-focus"
+export { blurAndClearTextSelection, isFocusFree, isPageCovered } from "./text-focus"
 
 /** Text that gets the focus ends the selection of items. */
 export function notifyContentFocused(content: Element): void {

@@ -1,5 +1,23 @@
 import { blurFocusedContentOrInput, getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
+import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
+import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
+import { LeftBarMode } from "../../../org/state/app-state"
+import { getAppState } from "../../../org/state/store"
+import { getSelectedItems } from "./change-selection"
+
+/**
+ * Whether the next key would mean nothing: no text or field has the focus, no items are selected, and nothing covers the
+ * page. Only then may the page place the caret without being asked.
+ */
+export const isFocusFree = () => !getCurrentlyFocusedContentOrInput() && !getSelectedItems().length && !isPageCovered()
+
+/** Whether a dialog, bar or menu is open. It would lose the focus to a page that changes behind it, and may close. */
+export function isPageCovered(): boolean {
+  const { sheet, leftBarMode } = getAppState()
+  if (isDialogOpen() || sheet || (platformFlags.mobileLayout && leftBarMode !== LeftBarMode.DrawerClosed)) return true
+  return document.querySelector("[aria-haspopup=menu][aria-expanded=true]") !== null
+}
 
 /** While whole items are selected, no text is. */
 export function blurAndClearTextSelection(): void {

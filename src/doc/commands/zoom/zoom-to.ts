@@ -1,5 +1,10 @@
 import { getCaretInContent, scrollRowsIntoView, setCaretInContent } from "../../../editor/caret"
-import { blurFocusedContentOrInput, firstRowOf, getCurrentlyFocusedContent } from "../../../editor/content"
+import {
+  blurFocusedContentOrInput,
+  firstRowOf,
+  getCurrentlyFocusedContent,
+  ownFirstRowOf,
+} from "../../../editor/content"
 import { getFont } from "../../../org/kit/style/font-metrics"
 import { getTheme } from "../../../org/kit/style/themes"
 import { platformFlags } from "../../../org/platform/flags"
@@ -101,8 +106,14 @@ function revealedRowOf(item: Item): Row | null {
 function rowToFocus(target: Reference, other: Reference | undefined, focus: ZoomFocus): Row | null {
   const page = target.getItem()
   const first = focus === "first_child" && page ? (firstRowOf(page) ?? (page.isMainDocumentRoot ? null : page)) : null
-  const item = first ?? other?.getItem()
+  const item = first ?? ownRowIn(other?.getItem(), page) ?? other?.getItem()
   return item ? revealedRowOf(item) : null
+}
+
+/** The page's own first row, when it lies in the item that the user comes out of. */
+function ownRowIn(item: Item | null | undefined, page: Item | null | undefined): Item | undefined {
+  const row = item && page && ownFirstRowOf(page)
+  return row && item.isAncestor(row) ? row : undefined
 }
 
 /** The page shows both items: the one that was or will be the title, and the row that it came from or becomes. */

@@ -1,4 +1,5 @@
 import type { ProjectTree } from "../../trees/project-tree"
+import { withSeenTexts } from "../seen-texts"
 import type { Operation } from "../types"
 
 /**
@@ -11,8 +12,9 @@ export function keptForService(operation: Operation, tree: ProjectTree): Operati
   return [waiting(operation)]
 }
 
-export function waiting({ undo_data: _, ...operation }: Operation): Operation {
-  return operation
+export function waiting(operation: Operation): Operation {
+  const { undo_data: _, ...kept } = withSeenTexts(operation)
+  return kept
 }
 
 /** The operation is only kept for the service: nothing of it shows here. */

@@ -3,6 +3,7 @@ import { account } from "../../../org/ports/account"
 import { shell } from "../../../org/ports/shell"
 import { updateState } from "../../../org/state/store"
 import { getCurrentItem } from "../../classes/current-item"
+import type { NewItem } from "../../classes/item"
 import type { OutlineView } from "../../rules/outline-view"
 import { refusal } from "../../rules/refusal"
 import type { ProjectTree } from "../../trees/project-tree"
@@ -13,6 +14,7 @@ import { mergeRemoteTransactions, takeOverSharing, undeletesUnknownItem } from "
 import { getOperationType } from "../operation-types"
 import { loadRefreshedTree, type RefreshedTree } from "../refresh-tree"
 import { replayQueues } from "../replay-queues"
+import { onCurrentTexts } from "../seen-texts"
 import type { Operation, OperationTransaction, OperationType } from "../types"
 import type { Apply } from "./apply"
 import { applyBulkCreateOperation, applyCreateOperation, noteTakenBack } from "./create"
@@ -58,6 +60,7 @@ const builtIn: { [T in OperationType]?: Apply<T> } = {
 export class OperationRunner {
   private view: OutlineView | undefined
   private dropped: Operation[] = []
+  private overwritten: NewItem[] = []
 
   constructor(private readonly tree: ProjectTree) {}
 
@@ -151,11 +154,19 @@ export class OperationRunner {
     return dropped
   }
 
+  /** Others' texts whose place an own one has taken since the last call, because they couldn't be merged. */
+  takeOverwritten(): NewItem[] {
+    const { overwritten } = this
+    this.overwritten = []
+    return overwritten
+  }
+
   private applyQueue(name: string, queue: OperationQueueApi, amend: boolean, asRedo: boolean, quiet: boolean) {
     reportLog(`applying ${name}`)
     let isWhole = true
+    const noteOverwritten = (text: NewItem) => this.overwritten.push(text)
     const applied = queue.getList().flatMap(operation => {
-      const done = this.tryToApply(operation, false, asRedo, quiet)
+      const done = this.tryToApply(onCurrentTexts(operation, this.tree, noteOverwritten), false, asRedo, quiet)
       if (done) return done
       isWhole = false
       if (!amend) return waiting(operation)

@@ -16,7 +16,7 @@ import type { MetadataPatch } from "../../model/metadata-patch"
 import { storedId } from "../../model/project-ids"
 import { marksComment } from "../../rules/comment-mark"
 import { escapeMarkupText } from "../../text/markup/escape-text"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 
 declare module "../../classes/item" {
   interface Metadata {
@@ -82,7 +82,7 @@ export function addComment(item: Item, typed = ""): Item | undefined {
     return undefined
   }
   if (item.childrenAreInReadOnlyTree || item.isBacklinkRoot) return undefined
-  const comment = runInOperationBatchSynchronously(() => {
+  const comment = changeOutline(() => {
     if (!item.isExpanded) item.isExpanded = true
     const nm = commentMentionPrefix(item) + escapeMarkupText(typed)
     const [parent, position] = locationForComment(item)

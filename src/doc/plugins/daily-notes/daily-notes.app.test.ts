@@ -104,32 +104,96 @@ test("an entry that another device made while this one was closed is today's, al
   })
   await run("zoomTo", "log")
   await expect.poll(() => outline.show()).toContain("early")
-  expect(await outline.served()).toBe(`+ log{+ ${today}{early} / x}`)
+  await outline.press("'late'")
+  expect(await outline.served()).toBe(`+ log{${today}{early / late } / x}`)
   await outline.context.unrouteAll({ behavior: "ignoreErrors" })
 })
 
-test("two devices that each made today's entry offline keep both", async () => {
+/** Another browser of the same user. */
+async function openOtherDevice() {
+  const { context, client } = outline
+  const cookies = await context.cookies()
+  const other = await context.browser()!.newContext({ storageState: { cookies, origins: [] } })
+  return new OutlinePage(other, await openPage(other, client.address), client)
+}
+
+test("two devices that each made today's entry write on in one, each in its line", async () => {
   outline = await openOutline("+ log{x}")
   await giveRole("log")
-  const context = await outline.context
-    .browser()!
-    .newContext({ storageState: { cookies: await outline.context.cookies(), origins: [] } })
-  const other = new OutlinePage(context, await openPage(context, outline.client.address), outline.client)
-
-  for (const [device, text] of [
-    [outline, "one"],
-    [other, "two"],
-  ] as const) {
-    await device.page.route("**/push_and_poll", route => route.abort())
+  const other = await openOtherDevice()
+  const devices = [outline, other]
+  for (const device of devices) await device.page.route("**/push_and_poll", route => route.abort())
+  for (const device of devices) {
     await run("zoomTo", "log", device)
     await expect.poll(() => device.show()).toContain("| ")
-    await device.press(`'${text}' Control+s`)
   }
-  for (const device of [outline, other]) {
+  await outline.press("'one' Control+s")
+  for (const device of devices) {
     await device.page.unroute("**/push_and_poll")
     await device.press("Control+s")
     await device.served()
   }
-  expect(await outline.served()).toContain(`log{${today}{two } / ${today}{one } / x}`)
-  await context.close()
+  await expect.poll(() => other.show()).toBe(`@ + log{${today}{one  / | } / x}`)
+  await expect.poll(() => outline.show()).toBe(`@ + log{${today}{one|  /  } / x}`)
+  await other.press("'two'")
+  await outline.press("'!'")
+  await outline.served()
+  await other.served()
+  expect(await outline.served()).toContain(`log{${today}{one!  / two } / x}`)
+  await other.context.close()
+})
+
+test("a line that somebody is about to write in on another device is left to him", async () => {
+  outline = await openOutline("+ log{x}")
+  await giveRole("log")
+  await run("zoomTo", "log")
+  await expect.poll(() => outline.show()).toContain(`${today}{| }`)
+  await outline.served()
+  const other = await openOtherDevice()
+  await run("zoomTo", "log", other)
+  await expect.poll(() => other.show()).toBe(`@ + log{${today}{  / | } / x}`)
+  await other.context.close()
+})
+
+const picture = { op: "add", path: ["s3File"], value: { isFile: true, fileName: "a.png", fileType: "image/png" } }
+
+test.each([
+  { road: "its bullet", entry: `${today}{written}`, after: `${today}{written / new| }` },
+  { road: "the list of places", entry: `${today}{picture}`, after: `${today}{ / new| }` },
+  { road: "Back", entry: `✓ ${today}{ }`, after: `✓ ${today}{  / new| }` },
+  { road: "the start", entry: `+ ${today}{written / ✓ done}`, after: `${today}{written / ✓ done / new| }` },
+])("whoever comes by $road writes for today, not where he last wrote: $entry", async ({ road, entry, after }) => {
+  outline = await openOutline(`log{${entry} / ${yesterday}{old}} / z|`)
+  const { page } = outline
+  if (entry.includes("picture")) {
+    const edit = { projectid: await outline.id("picture"), name: "", metadataPatches: [picture] }
+    await outline.client.push([["edit", edit]])
+  }
+  await giveRole("log")
+  await outline.press("Control+o")
+  const id = await outline.id("log")
+  if (road !== "its bullet") {
+    await run("zoomTo", "log")
+    await page.locator(".page .content", { hasText: "old" }).click()
+    await outline.press("End '!'")
+    // By then the place has been noted.
+    await page.waitForTimeout(600)
+  }
+  if (road !== "its bullet" && road !== "the start") {
+    await page.locator("header a[href='/']").first().click()
+    await expect.poll(() => outline.show()).not.toContain("@")
+    await page.waitForTimeout(400)
+  }
+
+  if (road === "its bullet") await page.locator(`.project[projectid="${id}"] > .name > .bullet`).click()
+  if (road === "Back") await page.getByRole("button", { name: "Back" }).click()
+  if (road === "the start") await outline.reload()
+  if (road === "the list of places") {
+    await outline.press("Control+k 'log'")
+    await page.getByRole("option", { name: "log" }).first().waitFor()
+    await outline.press("Enter")
+  }
+  await expect.poll(() => outline.show()).toContain("| ")
+  await outline.press("'new'")
+  expect(await outline.show()).toContain(`@ log{${after} / `)
 })

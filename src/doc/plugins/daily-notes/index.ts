@@ -1,13 +1,18 @@
 import { focusFirstChildOfSelected } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
 import { hooks, reactor } from "../../../metal/registries"
-import { reportLog } from "../../../org/errors/report"
+import { platformFlags } from "../../../org/platform/flags"
 import { isLinkPage } from "../../../org/platform/page-globals"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
-import { getAppState, watchAppState } from "../../../org/state/store"
+import { view } from "../../../org/ports/view"
+import { watchAppState } from "../../../org/state/store"
+import { localStore } from "../../../org/storage/local-store"
 import type { Item } from "../../classes/item"
+import { shouldShowCompletedProjects } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
+import { holdsCaret, settle } from "../../commands/completion"
+import { isFocusFree } from "../../commands/selection"
 import { datesInMarkup, isSameDay } from "../../dates/date-range"
 import { PLDate } from "../../dates/parse-dates"
 import { isFeatureOn } from "../../features/feature"
@@ -15,9 +20,9 @@ import type { OperationBatch } from "../../operations/current-batch"
 import { DocumentSettings } from "../../settings/document-settings"
 import type { ItemTypeBehavior } from "../../shell/menu-entries"
 import { DateComponents, dateAttributesToResult } from "../../text/kinds/date-text"
+import { mainLocalStorageKey } from "../../trees/lookups"
 import { getMainProjectTree } from "../../trees/registry"
-import { runAsEffectOf, runInOperationBatchSynchronously, runWithoutUndo } from "../../undo/batches"
-import { changeBehindUser } from "../../undo/behind-user"
+import { changeOutline } from "../../undo/change-outline"
 import { getNewestUndoStep } from "../../undo/undo"
 
 declare module "../../classes/item" {
@@ -49,19 +54,10 @@ const dailyNotesProvider: Provider = {
             if (holdsRole(item) && isActive()) queueMicrotask(() => check(item))
           },
         },
-        PushPoll: {
-          succeeded() {
-            lastExchange = Date.now()
-            goOn?.()
-          },
-          failed: () => goOn?.(),
-        },
+        PushPoll: { succeeded: joinEarlierEntry },
       },
     })
-    hooks.middleware(
-      "page:first-row",
-      (page, next) => (holdsRole(page) && isActive() && findEmptyLine(page)) || next(page),
-    )
+    hooks.middleware("page:first-row", (page, next) => lineForToday(page) ?? next(page))
     watchAppState(
       state => state.currentItem?.id,
       id => {
@@ -85,10 +81,11 @@ function toggleFor(item: Item): ItemTypeBehavior {
 }
 
 function setRole(item: Item, on: boolean) {
-  runInOperationBatchSynchronously(() => DocumentSettings.i.write("dailyNotes.id", on ? item.id : null))
+  changeOutline(() => DocumentSettings.i.write("dailyNotes.id", on ? item.id : null))
   settled = undefined
   stepOfRole = getNewestUndoStep()
   item.markChanged()
+  if (on && item.isCurrentItem && !platformFlags.mobileLayout) focusFirstChildOfSelected()
   void shell.rerenderApp()
 }
 
@@ -101,77 +98,149 @@ let settled: { id: string; day: string } | undefined
 let stepOfRole: OperationBatch | undefined
 
 /** A search opens and closes items by itself, and would hide the entry or give it the day that it looks for. */
-const mayHaveEntry = (item: Item) => holdsRole(item) && !search.isSearchActive()
-const isOpen = (item: Item) => item.isExpanded || item.isCurrentItem
+const mayHaveEntry = (item: Item) => holdsRole(item) && isActive() && !search.isSearchActive()
 
 function check({ projectReference }: Item) {
   const item = projectReference.getItem()
   if (!item || !mayHaveEntry(item)) return
-  if (!isOpen(item)) {
+  if (!item.isExpanded && !item.isCurrentItem) {
     settled = undefined
     return
   }
-  const day = new Date().toDateString()
-  if (settled?.id === item.id && settled.day === day) return
-  const isJustOpened = settled?.id !== item.id
-  settled = { id: item.id, day }
-  if (findTodayEntries(item).length || !projectReference.canCreateChild()) return
-  const entry = createEntry(item)
   // Whoever writes past midnight stays in his line.
-  if (isJustOpened && item.isCurrentItem) focusFirstChildOfSelected()
-  if (entry) joinOthersEntry(projectReference, entry.projectReference).catch(reportLog)
+  const isJustOpened = settled?.id !== item.id
+  const isNew = prepareEntry(item)
+  // On a phone the keyboard would cover half of what somebody has come to read.
+  const mayFocus = isJustOpened && item.isCurrentItem && (isNew || !platformFlags.mobileLayout)
+  if (mayFocus && isFocusFree()) focusFirstChildOfSelected()
 }
 
-function createEntry(item: Item): Item | undefined {
-  let entry: Item | undefined
-  changeBehindUser(() =>
-    runAsEffectOf(stepOfRole, () => {
-      entry = item.createUnder([{ nm: PLDate.ofDay(new Date()).markup, ch: [{ nm: " " }] }], 0)[0]
-      if (entry) entry.isExpanded = true
-    }),
-  )
+/** Makes the item's entry of this day when it is due, and tells whether it did. */
+function prepareEntry(item: Item): boolean {
+  const day = new Date().toDateString()
+  if (settled?.id === item.id && settled.day === day) return false
+  settled = { id: item.id, day }
+  const [entry] = findTodayEntries(item)
+  if (entry) {
+    // Made before the page was last closed, it may still be on its way.
+    if (isUnsent(entry)) made = noteMade(item, entry)
+    return false
+  }
+  return item.projectReference.canCreateChild() && createEntry(item)
+}
+
+function createEntry(item: Item): boolean {
+  const create = () => {
+    const [created] = item.createUnder([{ nm: PLDate.ofDay(new Date()).markup, ch: [{ nm: " " }] }], 0)
+    if (created) created.isExpanded = true
+    noteOwnLine(created?.children[0])
+    return created
+  }
+  const entry = changeOutline(create, { undoStep: stepOfRole ?? "none", behindUser: true })
   stepOfRole = undefined
-  return entry
-}
-
-/** In milliseconds, for a service that doesn't answer. */
-const LONGEST_WAIT = 3000
-const FRESH_FOR = 10_000
-let lastExchange = 0
-let goOn: (() => void) | undefined
-
-/**
- * Another device may have made today's entry already, while this one slept or before it started from its stored copy.
- * With an entry from each, the day's notes would be in two places.
- */
-async function joinOthersEntry(page: Reference, own: Reference): Promise<void> {
-  if (Date.now() - lastExchange < FRESH_FOR || getAppState().isOffline || !navigator.onLine) return
+  if (!entry) return false
+  made = noteMade(item, entry)
   reactor.fire("PushPoll", "scheduleImmediatePollOnNextTick", undefined)
-  await new Promise<void>(resolve => {
-    goOn = resolve
-    setTimeout(resolve, LONGEST_WAIT)
-  })
-  const entry = own.getItem()
-  const others = findTodayEntries(page.getItem()).find(each => each.id !== entry?.id)
-  if (!entry || !others) return
-  changeBehindUser(() =>
-    runWithoutUndo(() => {
-      const written = entry.children.filter(line => line.nameInPlainText.trim() || line.hasNote || line.children.length)
-      if (written.length) others.moveUnder(written, 0)
-      entry.applyLocalDelete()
-    }),
-  )
+  return true
 }
 
-function findTodayEntries(item: Item | null | undefined): Item[] {
+/** In the browser's storage: the newest line that was made on this device to be written in. */
+const ownLineKey = () => mainLocalStorageKey("dailyNotesLine")
+const noteOwnLine = (line: Item | undefined) => line && localStore.write(ownLineKey(), line.id)
+
+/** An empty line at the end of today's entry: what is written there joins nothing else. */
+function lineForToday(page: Item): Item | undefined {
+  if (!mayHaveEntry(page)) return undefined
+  prepareEntry(page)
+  const [entry] = findTodayEntries(page)
+  if (!entry) return undefined
+  if (!entry.isExpanded) entry.isExpanded = true
+  showWhileWriting(entry)
+  const lines = entry.children.filter(({ isBacklinkRoot }) => !isBacklinkRoot)
+  const free = lines.slice(lines.findLastIndex(line => !isFree(line)) + 1).find(line => !mayBeInUse(line))
+  if (free || !entry.projectReference.canCreateChild()) return free
+  const create = () => {
+    const [line] = entry.createUnder([{ nm: " " }], lines.length)
+    // At once: a caret that finds no row may ask for this line again.
+    noteOwnLine(line)
+    return line
+  }
+  return changeOutline(create, { undoStep: "none", behindUser: true })
+}
+
+const isFree = (line: Item) =>
+  hooks(
+    "item:is-empty",
+    line,
+    line.nameContentText.isBlank() && !line.hasNote && !line.children.length && !line.isCompleted && !line.isReadOnly(),
+  )
+
+/** In seconds. */
+const JUST_NOW = 600
+
+/** Another device may have made the line a moment ago, and somebody is about to write in it there. */
+const mayBeInUse = ({ id, ct = 0, projectTreeOrThrow: tree }: Item) =>
+  ct > tree.getCurrentClientTimestamp() - JUST_NOW && id !== localStore.read(ownLineKey())
+
+/** The day may be ticked off already, and hidden with all that is completed. */
+function showWhileWriting(entry: Item) {
+  if (!entry.isCompleted || shouldShowCompletedProjects()) return
+  entry.isAnimatingCompletion = true
+  entry.markChanged()
+  // By then the caret is in the entry.
+  queueMicrotask(() => void view.untilCaretLeaves(entry.projectReference).then(() => settle([entry])))
+}
+
+function findTodayEntries(item: Item): Item[] {
   const today = DateComponents.ofDay(new Date())
   const isToday = ({ name }: Item) =>
     datesInMarkup(name).some(date => isSameDay(dateAttributesToResult(date).start, today))
-  return item?.children.filter(isToday) ?? []
+  return item.children.filter(isToday)
 }
 
-/** Who opens the page writes on in the empty line of today. */
-function findEmptyLine(page: Item): Item | undefined {
-  const [line] = findTodayEntries(page)[0]?.children ?? []
-  return line?.nameInPlainText.trim() === "" && line.parent?.isExpanded ? line : undefined
+/** The entry that this device has made, until the service has it; with the items that the tree held then. */
+let made: { page: Reference; entry: Reference; items: unknown } | undefined
+
+const noteMade = (page: Item, entry: Item) => ({
+  page: page.projectReference,
+  entry: entry.projectReference,
+  items: entry.projectTreeOrThrow.idToItemMap,
+})
+
+function isUnsent({ id, projectTreeOrThrow: tree }: Item): boolean {
+  const operations = [...tree.getInFlightOperationList(), ...tree.getPendingOperationList()]
+  return operations.some(({ type, data }) => type === "bulk_create" && data.project_trees!.includes(id))
+}
+
+/** In seconds: more than between two devices that make their entries at the same time. */
+const CLEARLY_BEFORE = 2
+
+/**
+ * Another device may have made an entry for the same day while this one slept, or in the same second. The day's notes
+ * would be in two places.
+ *
+ * Only the later device moves its lines, or each would delete the other's entry. That one finds the other entry there
+ * when the service takes its own. A fresh copy of the outline may hold an entry that came after it, too.
+ */
+function joinEarlierEntry() {
+  const own = made?.entry.getItem()
+  const page = made?.page.getItem()
+  if (!made || !own || !page) {
+    made = undefined
+    return
+  }
+  const isFreshCopy = made.items !== own.projectTreeOrThrow.idToItemMap
+  const earlier = page.children.find(
+    ({ id, name, ct = 0 }) =>
+      id !== own.id && name === own.name && (!isFreshCopy || ct < (own.ct ?? 0) - CLEARLY_BEFORE),
+  )
+  if (earlier || !isUnsent(own)) made = undefined
+  if (!earlier) return
+  const join = () => {
+    const lines = own.children.filter(line => !isFree(line) || holdsCaret(line))
+    if (lines.length) earlier.moveUnder(lines, earlier.children.length)
+    if (lines.some(holdsCaret)) earlier.isExpanded = true
+    own.applyLocalDelete()
+  }
+  changeOutline(join, { undoStep: "none", behindUser: true })
 }

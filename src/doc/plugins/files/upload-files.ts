@@ -11,7 +11,7 @@ import { attachFile, isBlank, tellTooLarge } from "../../files/file-upload"
 import { type ProcessedFile, processFile } from "../../files/processed-file"
 import { rowToEdit } from "../../screen/rows"
 import { getMainProjectTree } from "../../trees/registry"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { forgetStepsIfNewest, getNewestUndoStep } from "../../undo/undo"
 
 declare module "../../../metal/keys" {
@@ -32,7 +32,7 @@ export async function uploadFiles(files: File[], item: Item | undefined, positio
   const processed = (await Promise.all(files.map(accept))).filter(file => file !== undefined)
   if (!processed.length) return
   // The batch first saves what is being typed, so only in it is it known whether the item is empty.
-  const uploads = runInOperationBatchSynchronously(() => place(processed, reference.getItem(), position))
+  const uploads = changeOutline(() => place(processed, reference.getItem(), position))
   if (!uploads.length) return
   const steps = [getNewestUndoStep(), ...(await Promise.all(uploads))]
   // When all have failed, undo would only bring back files that never arrive.

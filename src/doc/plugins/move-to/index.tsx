@@ -1,4 +1,4 @@
-import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
+import { focusItemNameStart } from "../../../editor/caret"
 import { saveEditingContent } from "../../../editor/content"
 import { Editor } from "../../../editor/core"
 import type { Provider } from "../../../metal/app"
@@ -8,15 +8,14 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { platformFlags } from "../../../org/platform/flags"
 import type { PopupTarget, Rect } from "../../../org/poppy/popup-box"
-import { view } from "../../../org/ports/view"
 import type { Item } from "../../classes/item"
 import { labelOf } from "../../classes/shown-text"
 import { moveItems, neighbourOutside } from "../../commands/items"
-import { clearItemSelection, itemsMeantByKeys } from "../../commands/selection"
+import { itemsMeantByKeys } from "../../commands/selection"
 import { addGlobalKeyboardShortcut, joinShortcutKeys, KEY_ALT, KEY_COMMAND, KEY_CTRL } from "../../commands/shortcuts"
 import { zoomTo } from "../../commands/zoom"
 import { nameContent, rowToEdit } from "../../screen/rows"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { getNewestUndoStep, undo } from "../../undo/undo"
 
 declare module "../../../metal/keys" {
@@ -61,15 +60,12 @@ export class MoveToService {
   propose({ for: items, at }: { for: Item[]; at: PopupTarget }): void {
     const [first] = items
     if (!first) return
-    const goNearby = view.noteNeighbour(first)
     ioc("inline-search").execute(at, first, {
       onSelect(destination) {
         // Somebody else may have deleted some while the picker was open.
         const left = items.filter(item => item.isDisplayable())
-        if (!left.length) goNearby()
         moveUnder(destination, left)
       },
-      onClose: () => (first.isDisplayable() ? focusItemNameEnd(rowToEdit(first)) : goNearby()),
     })
   }
 }
@@ -91,7 +87,6 @@ function proposeByKey(event: KeyboardEvent) {
   if (items.every(item => item.projectReference.isInReadOnlyTree())) return
   if (selected.length) {
     event.preventDefault()
-    clearItemSelection()
     proposeAtName(selected)
   } else if (editor?.item) {
     event.preventDefault()
@@ -104,7 +99,7 @@ function proposeByKey(event: KeyboardEvent) {
 function moveUnder(destination: Item, items: Item[]) {
   const name = labelOf(destination)
   const [neighbour] = neighbourOutside(items) ?? []
-  const moved = runInOperationBatchSynchronously(() => {
+  const moved = changeOutline(() => {
     if (!items.length || !items.every(item => destination.canMoveUnder(item))) return []
     return moveItems(items, { newParent: destination, newPriority: 0 })
   })

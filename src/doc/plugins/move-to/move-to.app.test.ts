@@ -48,7 +48,7 @@ test("refuses to move an item into itself, and Escape gives the caret back", asy
   await outline.set("|a{inside}")
   await outline.press("Alt+Control+m")
   await outline.page.locator(".popper-container input:focus").press("Escape")
-  await shows("a|{inside}")
+  await shows("|a{inside}")
 
   await outline.set("a| / box{inside}")
   await outline.press("Shift+ArrowDown Shift+ArrowDown Alt+Control+m")

@@ -14,7 +14,7 @@ import type { Item } from "../../classes/item"
 import { shownName } from "../../classes/shown-text"
 import { mentionParser } from "../../collaboration"
 import { isFeatureOn } from "../../features/feature"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 
 declare module "../../classes/item" {
   interface Metadata {
@@ -107,9 +107,7 @@ export class PeopleNotifier {
     // Meanwhile the item may have been deleted, or replaced by a fresh copy.
     const current = projectReference.getItem()
     if (current && !current.childrenAreInReadOnlyTree) {
-      runInOperationBatchSynchronously(() =>
-        current.setMetadata(metadata => void (metadata["push-people"] = { pushedAt: Date.now() })),
-      )
+      changeOutline(() => current.setMetadata(metadata => void (metadata["push-people"] = { pushedAt: Date.now() })))
     }
     ioc("messages").success(notice("check-circle", "Notification sent"), 5000)
   }

@@ -14,7 +14,7 @@ import { toggleCompletedVisibility } from "../../commands/completion"
 import { addChild, addItemToTopOfSelected } from "../../commands/items"
 import { Location, navigate } from "../../commands/location"
 import { zoomTo } from "../../commands/zoom"
-import { filterReadOnlyProjects, getProjectReferenceFromElement, type Row } from "../../screen/rows"
+import { filterReadOnlyProjects, getProjectReferenceFromElement } from "../../screen/rows"
 import { type Elements, selectElements } from "../../screen/select-elements"
 import { getValidSavedLocations } from "../../starred/starred-locations"
 import { getGlobalTagCounts } from "../../tagging/tag-counts"
@@ -98,9 +98,10 @@ function olderGlobals() {
     ...deprecateAll("project_tree.", {
       getProjectReferenceFromDomProject: [(row: Elements) => getProjectReferenceFromDomProject(select(row)[0])],
     }),
-    showSharePopup: deprecated("showSharePopup()", "PL.showShareDialog(item: Item)", (row: Elements, offset?: number) =>
-      ioc("share:dialog").openAtCaret(select(row)[0] as Row, offset),
-    ),
+    showSharePopup: deprecated("showSharePopup()", "PL.showShareDialog(item: Item)", (row: Elements) => {
+      const item = getProjectReferenceFromDomProject(select(row)[0]).getItem()
+      if (item) ioc("share:dialog").openForItem(item)
+    }),
     location_history: deprecateAll("location_history.", {
       getCurrentLocation: [getCurrentLocation, "PL.currentItem and PL.currentSearchQuery"],
     }),

@@ -23,7 +23,8 @@ import {
 import { scheduleImmediatePushAndPoll } from "../../sync/driver"
 import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../trees/lookups"
 import { getMainProjectTree } from "../../trees/registry"
-import { isInOperationBatch, runInOperationBatch, runInOperationBatchSynchronously } from "../../undo/batches"
+import { isInOperationBatch, runInOperationBatch } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { redo, undo } from "../../undo/undo"
 import { deprecated, Item, wrap, wrapAll } from "./script-item"
 
@@ -67,7 +68,7 @@ export const PL = {
   duplicateItem(item: Item): Item | undefined {
     const parent = referenceOf(item).getParent()
     if (!parent || parent.childrenAreInReadOnlyTree()) throw refusal("be duplicated", item)
-    return runInOperationBatchSynchronously(() => {
+    return changeOutline(() => {
       const [copy] = duplicate([referenceOf(item)], parent, item.getPriority() + 1) ?? []
       if (copy) focusName(copy)
       return wrap(copy?.getItem()) ?? undefined
@@ -94,9 +95,7 @@ export const PL = {
   moveItems(items: Item[], parent: Item, priority = 0): void {
     const refused = items.find(item => parent.data.childrenAreInReadOnlyTree || !isValidMove(item.data, parent.data))
     if (refused) throw refusal("be moved there", refused)
-    runInOperationBatchSynchronously(() =>
-      move(items.map(referenceOf), referenceOf(parent), placeUnder(parent, priority)),
-    )
+    changeOutline(() => move(items.map(referenceOf), referenceOf(parent), placeUnder(parent, priority)))
   },
 
   insertText(text: string): Promise<void> {
@@ -175,7 +174,7 @@ function editable(item: Item): Item {
 
 function edit(item: Item, name: string | null, note: string | null): void {
   const reference = referenceOf(editable(item))
-  runInOperationBatchSynchronously(() => reference.applyLocalEdit(name, note))
+  changeOutline(() => reference.applyLocalEdit(name, note))
 }
 
 function exportAs(format: ExportFormat) {

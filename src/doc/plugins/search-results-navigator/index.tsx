@@ -1,5 +1,4 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react"
-import { getCurrentlyFocusedContent } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
 import { hooks, uiDecorators } from "../../../metal/registries"
 import { IconButton } from "../../../org/kit/controls/icon-button"
@@ -16,9 +15,10 @@ import { view } from "../../../org/ports/view"
 import { useAppState } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { isMentionsView, updatesOf } from "../../collaboration"
+import { isFocusFree } from "../../commands/selection"
 import { shortcutFromEvent } from "../../commands/shortcuts"
 import { getProject, nameContent, rowToEdit } from "../../screen/rows"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 
 /** A small panel in the mentions view: it steps through the unread results and marks them read. */
 const navigatorProvider: Provider = {
@@ -81,14 +81,15 @@ function Navigator({ results, total }: { results: Item[]; total: number }) {
   }
   const mark = (action: "markRead" | "markSubtreeRead") => {
     if (!current) return
-    runInOperationBatchSynchronously(() => updatesOf(current)?.[action]())
+    changeOutline(() => updatesOf(current)?.[action]())
     step(1)
   }
 
   useEffect(() => {
     if (!current) return
-    // Read elsewhere, a result leaves its place to the next one, but whoever is answering it stays there.
-    const scrolls = !isPointedAt.current && (hasStepped.current || !getCurrentlyFocusedContent())
+    // Read elsewhere, a result leaves its place to the next one, but whoever is answering it stays there, and so does
+    // whoever is typing another search.
+    const scrolls = !isPointedAt.current && (hasStepped.current || isFocusFree())
     isPointedAt.current = false
     hasStepped.current = false
     // Making a row draws the page, which can't be done in the midst of this drawing.

@@ -1,25 +1,17 @@
-import { getCaretInContent } from "../../../editor/caret"
-import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
 import type { Provider } from "../../../metal/app"
 import { reactor } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { isLinkPage } from "../../../org/platform/page-globals"
 import { collaboration } from "../../../org/ports/collaboration"
 import type { SlashCommand } from "../../layouts"
-import { rowToEdit } from "../../screen/rows"
-import {
-  openShareDialogAtCaret,
-  openShareDialogForItem,
-  refreshShareDialog,
-  refreshShareDialogAfterPush,
-} from "./open-share-dialog"
+import { openShareDialog, refreshShareDialog, refreshShareDialogAfterPush } from "./open-share-dialog"
 
 /** The share dialog, and the slash command that opens it. */
 const shareProvider: Provider = {
   name: "doc/plugins/share",
 
   register(app) {
-    app.resolver("share:dialog", () => ({ openForItem: openShareDialogForItem, openAtCaret: openShareDialogAtCaret }))
+    app.resolver("share:dialog", () => ({ openForItem: openShareDialog }))
     app.resolver("slash.commands:share", () => shareCommand)
     collaboration.bind({ refreshShareDialogFor: refreshShareDialog, refreshShareDialogAfterPush })
     reactor.plug({
@@ -40,10 +32,6 @@ const shareCommand: SlashCommand = {
   icon: "user-friends",
   execute({ items: [item] }) {
     // The menu takes the typed "/share" out of the name only after this call, which moves the caret.
-    setTimeout(() => {
-      const row = rowToEdit(item)
-      const content = getCurrentlyFocusedContent()
-      if (row) openShareDialogAtCaret(row, content ? getCaretInContent(content).start : 0)
-    })
+    setTimeout(() => item.isDisplayable() && openShareDialog(item))
   },
 }

@@ -4,7 +4,7 @@ import { isValidEmail } from "../../../org/util/is-valid-email"
 import type { Item } from "../../classes/item"
 import type { PermissionLevel } from "../../model/item-record"
 import { scheduleImmediatePushAndPoll } from "../../sync/driver"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 
 /** The addresses in what the user typed, or what to tell the user when there is anything else in it. */
 export function parseInvites(text: string): { emails: string[] } | { error: string } {
@@ -82,6 +82,6 @@ export function removeLink(item: Item): void {
 
 /** One step of undo, sent at once: the user is about to pass the link on. */
 function change(action: () => void) {
-  runInOperationBatchSynchronously(action)
+  changeOutline(action)
   scheduleImmediatePushAndPoll()
 }

@@ -153,7 +153,7 @@ test("invitations are checked, sent as one step of undo, and end with the last p
   expect(await dialog().getByRole("heading", { level: 1 }).innerText()).toBe("Plan")
 
   await ann.press("Escape")
-  expect(await ann.show()).toBe("|Plan{step} / other")
+  expect(await ann.show()).toBe("Plan|{step} / other")
   await ann.press("Control+z")
   await poll(() => ann.page.locator(".project.shared").count()).toBe(1)
   await ann.press("Control+Shift+z")
@@ -250,7 +250,7 @@ test("a team space is for its members while updates are off, and deleting it ask
   await poll(() => dialog().getByRole("listitem").innerText()).not.toContain("invited")
 
   await ann.press("Escape")
-  await poll(() => ann.show()).toBe("|Team{task}")
+  await poll(() => ann.show()).toBe("Team|{task!}")
   await ann.press("Control+Shift+Backspace")
   await dialog().getByText("you are deleting a team space containing 2 members").waitFor()
   await dialog().getByRole("button", { name: "Delete" }).click()

@@ -7,7 +7,7 @@ import { ToggleRow } from "../../../org/kit/controls/toggle-row"
 import { getUserId } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
 import { pushNow, scheduleImmediatePushAndPoll } from "../../sync/driver"
-import { runWithoutUndo } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { idOf, isTeamSpace } from "./registry"
 
 /** The switch in the share dialog. It flips when the service's operation arrives, not at the click. */
@@ -47,7 +47,7 @@ export function TeamSpaceToggle({ item }: { item: Item }) {
 
 async function askService(item: Item, change: "enable" | "disable") {
   // The service turns only an item that it knows as shared into a team space. Undo takes back neither: only the switch does.
-  if (!item.sharedInfo) runWithoutUndo(() => item.applyLocalShare())
+  if (!item.sharedInfo) changeOutline(() => item.applyLocalShare(), { undoStep: "none" })
   await pushNow()
   const owner = item.toDestination().projectTree?.getOwnerId() ?? getUserId()
   const body = new URLSearchParams({ project_id: idOf(item), owner_id: String(owner) })
@@ -55,7 +55,7 @@ async function askService(item: Item, change: "enable" | "disable") {
   const info = item.sharedInfo
   // Switching it on has shared the item, if it wasn't shared before.
   if (change === "disable" && info && !info.isSharedViaUrl() && !info.getEmailInfos().length) {
-    runWithoutUndo(() => item.applyLocalUnshare())
+    changeOutline(() => item.applyLocalUnshare(), { undoStep: "none" })
   }
   trackAppEvent(`Team Space: ${change} team space`)
   scheduleImmediatePushAndPoll()

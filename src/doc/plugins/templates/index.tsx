@@ -22,8 +22,7 @@ import { type ContentElement, getProject, nameContent, rowToEdit } from "../../s
 import { escapeMarkupText } from "../../text/markup/escape-text"
 import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../trees/lookups"
 import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
-import { runAsEffectOf, runInOperationBatchSynchronously } from "../../undo/batches"
-import { changeBehindUser } from "../../undo/behind-user"
+import { changeOutline } from "../../undo/change-outline"
 import { findUndoStep } from "../../undo/undo"
 
 /** A collapsed item that is tagged "#template" is a button which makes a copy of it. */
@@ -194,7 +193,10 @@ function useFirstChild(item: Item) {
       ({ type, data }) =>
         type === "edit" && data.projectid === template.id && data.name?.includes("template") === false,
     )
-    changeBehindUser(() => runAsEffectOf(tagging, () => createNewProjectReference(template.projectReference, 0)))
+    changeOutline(() => createNewProjectReference(template.projectReference, 0), {
+      undoStep: tagging ?? "none",
+      behindUser: true,
+    })
     item.isExpanded = false
   }, [item, isEmpty])
 }
@@ -213,7 +215,7 @@ function insertCopy(button: Item) {
   const { parent } = button
   if (!parent || parent.childrenAreInReadOnlyTree) return
   const template = (templateButtonLabel(button).source ?? button).toDestination()
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     const [copy] = parent.duplicateUnder([template], button.priority + 1, false)
     if (!copy) return
     copy.applyLocalEdit(escapeMarkupText(templateButtonLabel(copy).title), null)

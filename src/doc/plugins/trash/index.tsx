@@ -2,8 +2,9 @@ import type { Provider } from "../../../metal/app"
 import { reactor } from "../../../metal/registries"
 import { getAppState } from "../../../org/state/store"
 import { isLoggedIn } from "../../../org/user/user-readers"
+import { tieToOthers } from "../../editing/create"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
-import { runWithoutUndo } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { TrashDialog } from "./trash-dialog"
 import { TrashStore } from "./trash-store"
 
@@ -14,7 +15,7 @@ const trashProvider: Provider = {
   register(app) {
     const store = new TrashStore({
       hasItemLoadedInClientFn: id => findItemByProjectIdGlobally(id) !== null,
-      onRestored: tieToOthers,
+      onRestored: receive,
       getUserJoinDate: () => new Date(getAppState().user.dateJoined ?? Date.now()).getTime(),
     })
     reactor.plug({ reactor: { PushPoll: { succeeded: () => store.noteArrivals() } } })
@@ -37,7 +38,7 @@ const trashProvider: Provider = {
 export default trashProvider
 
 /** The service brings back the items alone. Those that they mirror or link to have to learn of them again. */
-function tieToOthers(id: string) {
+function receive(id: string) {
   const restored = findItemByProjectIdGlobally(id)
-  runWithoutUndo(() => restored?.forEachItemInSubtree(item => item.afterCreate()))
+  if (restored) changeOutline(() => tieToOthers([restored]), { undoStep: "none" })
 }

@@ -1,10 +1,11 @@
 import { observer } from "mobx-react-lite"
-import { Fragment, type PropsWithChildren, type ReactNode, useLayoutEffect, useRef, useState } from "react"
+import { Fragment, type PropsWithChildren, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react"
 import { ioc } from "../../../metal/registries"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { Icon } from "../../../org/kit/icons/icon"
 import { DialogParagraph, DialogTitle } from "../../../org/kit/layers/dialog-text"
+import { announce } from "../../../org/kit/menus/announce"
 import { MenuButton } from "../../../org/kit/menus/menu-button"
 import { Spinner } from "../../../org/kit/primitives/spinner"
 import { COLOR_RED, COLOR_RED_DARK } from "../../../org/kit/style/colors"
@@ -251,7 +252,7 @@ function Question({ label, button, answer, onConfirm, children }: PropsWithChild
       setExpanded={setIsOpen}
     >
       <div className={cssClass({ padding: "0 16px", lineHeight: "20px", color: theme.menuTextColor })}>
-        <div className={cssClass({ marginBottom: 12 })}>{children}</div>
+        <QuestionText>{children}</QuestionText>
         <Button
           type="button"
           buttonStyle={ButtonStyle.Primary}
@@ -266,5 +267,16 @@ function Question({ label, button, answer, onConfirm, children }: PropsWithChild
         </Button>
       </div>
     </MenuButton>
+  )
+}
+
+/** The focus stays at the button that asks, so a screen reader has to be told. */
+function QuestionText({ children }: PropsWithChildren) {
+  const text = useRef<HTMLDivElement>(null)
+  useEffect(() => announce(text.current!.textContent), [])
+  return (
+    <div ref={text} className={cssClass({ marginBottom: 12 })}>
+      {children}
+    </div>
   )
 }

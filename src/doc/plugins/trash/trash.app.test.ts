@@ -18,6 +18,10 @@ test("deleted items are restored to their place, deleted for good, and emptied",
   expect((await one.innerText()).replace(/\s+/g, " ").trim()).toBe("keep one x • y")
 
   await rows.filter({ hasText: "two" }).getByRole("button", { name: "Delete permanently" }).press("Enter")
+  await page
+    .getByRole("status")
+    .getByText("Are you sure you want to delete this forever?")
+    .waitFor({ state: "attached" })
   await page.getByRole("button", { name: "Delete forever" }).waitFor()
   await outline.press("Tab Enter")
   await expect.poll(() => rows.count()).toBe(2)

@@ -11,7 +11,7 @@ import { isMirrorRoot } from "../../classes/mirrors/is-mirror"
 import { hasOperator, isUpdatesView, updatesOf, updatesServices } from "../../collaboration"
 import { isFeatureOn } from "../../features/feature"
 import type { SearchQuery } from "../../search/query/search-query"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { activeCounter, hasUnreadInSubtree } from "./counters"
 import { hideCreatedForSearch } from "./search-view"
 
@@ -117,7 +117,7 @@ function ChunkBar({ item }: { item: Item }) {
     void ioc("ui:item:expand")(item).animate()
   }
   const ignore = () =>
-    runInOperationBatchSynchronously(() => {
+    changeOutline(() => {
       updatesOf(item)?.markSubtreeRead()
       hideCreatedForSearch(item)
     })

@@ -19,7 +19,7 @@ import { runSearch } from "../../search/actions"
 import { SearchCounterPill, SearchCounterView } from "../../search/counter"
 import { DocumentSettings } from "../../settings/document-settings"
 import { getMainProjectTree } from "../../trees/registry"
-import { runInOperationBatchSynchronously, runWithoutUndo } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { activeCounter, mentionsCountToShow } from "./counters"
 import { CountBadge, mentionsView, updatesView, WithMentionsDot } from "./entries"
 
@@ -39,7 +39,7 @@ export default mobileUpdatesProvider
 /** In the view of mentions a swipe completes, as it does anywhere else. */
 const readsBySwipe = () => isUpdatesView() && !isMentionsView()
 
-const markSubtreeRead = (item: Item) => runInOperationBatchSynchronously(() => updatesOf(item)?.markSubtreeRead())
+const markSubtreeRead = (item: Item) => changeOutline(() => updatesOf(item)?.markSubtreeRead())
 
 function registerEntries() {
   uiDecorators.decorate("mobile-tab-bar:left-bar-toggle", ({ className }) => (
@@ -165,7 +165,7 @@ function EndHint() {
 
 function endHint() {
   const hinted = getAppState().currentItem?.children.find(isHintRow)
-  runWithoutUndo(() => DocumentSettings.i.write(HINT_SETTING, true))
+  changeOutline(() => DocumentSettings.i.write(HINT_SETTING, true), { undoStep: "none" })
   hinted?.markChanged()
   void shell.rerenderApp()
 }

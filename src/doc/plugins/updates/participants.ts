@@ -5,7 +5,8 @@ import { getUserDisplayName, getUserEmail, getUserIdText, isLoggedIn } from "../
 import type { Item } from "../../classes/item"
 import { hashedEmailKey, type Names, plainEmailKey, storedParent } from "../../collaboration"
 import { getProjectTrees } from "../../trees/registry"
-import { isInOperationBatch, runWithoutUndo } from "../../undo/batches"
+import { isInOperationBatch } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { EntryPatches } from "./entry-patches"
 
 /** Answers who takes part in what, and keeps the lists up to date with invitations and names. */
@@ -28,7 +29,7 @@ export function registerParticipants(): void {
   })
   hooks.middleware("user:name-changed", (_, next) => {
     areNamesStale = true
-    runWithoutUndo(renameCurrentUser)
+    changeOutline(renameCurrentUser, { undoStep: "none" })
     next()
   })
 
@@ -62,8 +63,7 @@ export function leave(holder: Item): void {
 
 /** As a part of the invitation's undo step, never as a step of its own. */
 function applyWithInvitation(list: EntryPatches) {
-  if (isInOperationBatch()) list.apply()
-  else runWithoutUndo(() => list.apply())
+  changeOutline(() => list.apply(), { undoStep: isInOperationBatch() ? "own" : "none" })
 }
 
 const listOf = (holder: Item) => new EntryPatches(holder, "participants")
@@ -129,7 +129,5 @@ function treesChanged(_: unknown, next: () => void) {
 export function joinAddedLists(): void {
   const lists = getProjectTrees().filter(tree => tree.isAuxiliary() && tree.isInGlobalTree())
   if (!lists.length) return
-  runWithoutUndo(() => {
-    for (const tree of lists) join(tree.rootProject)
-  })
+  changeOutline(() => lists.forEach(tree => void join(tree.rootProject)), { undoStep: "none" })
 }

@@ -9,7 +9,7 @@ import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import type { Item } from "../../classes/item"
 import { updatesOf } from "../../collaboration"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { activeCounter, counterOfAll } from "./counters"
 import { hideCreatedForSearch, trackInView } from "./search-view"
 
@@ -41,7 +41,7 @@ function ReadStateMarker({ item }: { item: Item }) {
   const mark = () => {
     trackInView(isCurrentItem ? "'Mark all as read' button click" : "Mark as read button click")
     const action = isCurrentItem ? "markAllRead" : isSingle ? "markRead" : "markSubtreeRead"
-    runInOperationBatchSynchronously(() => updatesOf(item)?.[action]())
+    changeOutline(() => updatesOf(item)?.[action]())
   }
   if (isSingle) return <ReadButton icon="check" tooltip="Mark read" onClick={mark} />
   return (

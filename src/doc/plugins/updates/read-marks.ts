@@ -15,7 +15,7 @@ import { makeOperationWithUndo } from "../../operations/make-operation"
 import type { OperationData, OperationTypeHandler } from "../../operations/types"
 import { DocumentSettings } from "../../settings/document-settings"
 import { getMainProjectTree, getProjectTrees, ROOT_PROJECTID } from "../../trees/registry"
-import { runWithoutUndo } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import {
   changesAfter,
   countSubtree,
@@ -103,7 +103,7 @@ export function startChangeTracking(): void {
   const now = tree.getCurrentClientTimestamp()
   const since = DocumentSettings.i.read("searchForChangesAfter")
   if (typeof since === "number" && since <= now) return
-  runWithoutUndo(() => DocumentSettings.i.write("searchForChangesAfter", now))
+  changeOutline(() => DocumentSettings.i.write("searchForChangesAfter", now), { undoStep: "none" })
 }
 
 /** Where the items that were moved in this task stood at its beginning. */
@@ -128,5 +128,5 @@ function markMovedSubtrees() {
       entries.push([subtreeReadStateKey(destination.id), threshold])
   }
   moved.clear()
-  if (entries.length) runWithoutUndo(() => setReadStates(entries))
+  if (entries.length) changeOutline(() => setReadStates(entries), { undoStep: "none" })
 }

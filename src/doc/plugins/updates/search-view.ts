@@ -31,7 +31,7 @@ import { type MatchResult, MetaMatchNode } from "../../search/query/nodes"
 import { addSearchQueryNode } from "../../search/query/registry"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
 import { getMainProjectTree } from "../../trees/registry"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { activeCounter, type Cause, counterByChanges, counterOfAll, hasUnreadInSubtree } from "./counters"
 import { markRead } from "./read-marks"
 
@@ -93,7 +93,7 @@ export function trackInView(event: string): void {
 
 /** Hides an item that is among the results only because the user made or edited it there. */
 export function hideCreatedForSearch(item: Item): void {
-  runInOperationBatchSynchronously(() =>
+  changeOutline(() =>
     getMainProjectTree().applyLocalOperationAndAddToPendingQueue("local:hide_item_created_for_search", {
       [item.id]: true,
     }),
@@ -303,7 +303,7 @@ function markReadByKey(event: KeyboardEvent) {
   const edited = getCurrentlyFocusedContent()?.editor?.item
   const items = selected.length || !edited ? selected : [edited]
   if (!items.length) return
-  runInOperationBatchSynchronously(() => markRead(items))
+  changeOutline(() => markRead(items))
   clearItemSelection()
   const next = nextResultAfter(items.at(-1)!)
   if (next) focusItemNameEnd(rowToEdit(next))

@@ -220,4 +220,12 @@ test("the navigator steps to mentions that have no row yet, and its keys move no
   const { x: panelStart } = (await bob.page.getByRole("toolbar").boundingBox())!
   const rowEnd = async () => name(bob, "m251.").evaluate(({ parentElement: row }) => row!.getBoundingClientRect().right)
   await poll(rowEnd).toBeLessThan(panelStart)
+
+  const box = bob.page.locator("#srch-input")
+  await box.click()
+  await bob.press("End ' m12'")
+  await poll(shown).toMatch(/^11 /)
+  await name(bob, "m251.").waitFor({ state: "detached" })
+  await bob.press("'5'")
+  expect(await box.inputValue(), "keeps the focus while results change").toMatch(/ m125$/)
 })

@@ -2,6 +2,7 @@ import type { Editor } from "../../../editor/core/editor"
 import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
 import { drawForCaret } from "../../classes/item-rows"
+import type { ContentText } from "../../text/content-text"
 
 /**
  * How the page shows items: every item is an element of class `project` that carries the item's id. This file alone
@@ -28,6 +29,8 @@ export const isScrollingBox = (list: Element | null | undefined) => list?.matche
 /** The editable text of a name or a note. Its editor hangs on it. */
 export interface ContentElement extends HTMLElement {
   editor?: Editor
+  /** The stored text that it showed last, or what was last saved from it: what is typed changes this one. */
+  shownText?: ContentText
 }
 
 /** The closest row around an element, the element included. */

@@ -1,20 +1,19 @@
 import { focusItemNameEnd } from "../../../editor/caret"
 import type { Provider } from "../../../metal/app"
 import { ioc } from "../../../metal/registries"
+import { borrowFocus } from "../../../org/kit/layers/borrow-focus"
 import { FocusWithin } from "../../../org/kit/primitives/focus-within"
 import { platformFlags } from "../../../org/platform/flags"
 import { PopupBox, type PopupTarget } from "../../../org/poppy/popup-box"
 import type { Item } from "../../classes/item"
 import { rowToEdit } from "../../screen/rows"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { LocationPickerPopup } from "./location-picker"
 import { createItemAt, itemAt } from "./recent-locations"
 
 export interface InlineSearchOptions {
   /** Runs inside the operation batch that made the item, if it is a new one. */
   onSelect(item: Item): void
-  /** The user pressed Escape. */
-  onClose?(): void
 }
 
 declare module "../../../metal/keys" {
@@ -31,24 +30,25 @@ const inlineSearchProvider: Provider = {
 
 export default inlineSearchProvider
 
-function execute(target: PopupTarget, item: Item, { onSelect, onClose }: InlineSearchOptions) {
+function execute(target: PopupTarget, item: Item, { onSelect }: InlineSearchOptions) {
   // Now: a slash command's chip is gone by the time the popup is drawn.
   const position = new PopupBox(target).bottom.left.tuple
 
   const choose = (find: () => Item | undefined) => {
     popup.unpop()
+    const row = rowToEdit(item)
     // Undo brings the caret back to where it was when the step began.
-    focusItemNameEnd(rowToEdit(item))
-    runInOperationBatchSynchronously(() => {
+    if (row) focusItemNameEnd(row)
+    else giveFocusBack(isInPicker)
+    changeOutline(() => {
       const chosen = find()
       if (chosen) onSelect(chosen)
     })
   }
+  const giveFocusBack = borrowFocus()
+  const isInPicker = (element: Element | null) => element?.closest(".popper-container") != null
   const closeUnlessFocused = () =>
-    setTimeout(
-      () => document.activeElement?.closest(".popper-container") || popup.unpop(),
-      platformFlags.mobileLayout ? 200 : 0,
-    )
+    setTimeout(() => isInPicker(document.activeElement) || popup.unpop(), platformFlags.mobileLayout ? 200 : 0)
   const popup = ioc("popups")
     .pop(() => (
       <FocusWithin onFocusLeave={closeUnlessFocused}>
@@ -60,8 +60,8 @@ function execute(target: PopupTarget, item: Item, { onSelect, onClose }: InlineS
           onAction={location => choose(() => itemAt(location))}
           onSubAction={(location, name) => choose(() => createItemAt(location, name))}
           onClose={() => {
-            onClose?.()
             popup.unpop()
+            giveFocusBack(isInPicker)
           }}
         />
       </FocusWithin>

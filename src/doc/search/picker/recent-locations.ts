@@ -2,7 +2,7 @@ import type { Item, NewItem } from "../../classes/item"
 import { escapeMarkupText } from "../../text/content-text"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
 import { getMainProjectTree } from "../../trees/registry"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 
 /** Item id → when it was used, in seconds since `EPOCH`. */
 type Uses = Record<string, number>
@@ -57,7 +57,7 @@ class RecentlySavedToList {
     if (rootProject.childrenAreInReadOnlyTree) return
     const { ids } = this
     const now = Math.floor(Date.now() / 1000) - EPOCH
-    runInOperationBatchSynchronously(() =>
+    changeOutline(() =>
       rootProject.setMetadata(draft => {
         if (!asUses(draft._recentlySavedTo)) {
           draft._recentlySavedTo = Object.fromEntries(ids.map((older, place) => [older, now - place - 1]))

@@ -52,10 +52,11 @@ export function LocationResultsList({ filter, onSelect, accepts, children, manua
       <div role="status">{foundNothing.current && <div className="noLocations">No matching locations found</div>}</div>
       <MenuList
         ref={list}
-        keyboardMode
+        // Without keys a highlighted entry would pass for one that is chosen.
+        keyboardMode={!platformFlags.mobileLayout}
         cyclicNavigation
         stopKeydownEventPropagation
-        initialSelect={platformFlags.mobileLayout ? -1 : more.selected}
+        initialSelect={more.selected}
         align={FlyoutAlign.None}
         maxWidth="none"
         maxHeight={maxHeight}

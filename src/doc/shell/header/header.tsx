@@ -4,6 +4,7 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { drawPieces } from "../../../org/errors/draw-pieces"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
+import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { useWindowResize } from "../../../org/kit/hooks/use-window-resize"
 import { Icon, type IconName } from "../../../org/kit/icons/icon"
 import { MenuButton } from "../../../org/kit/menus/menu-button"
@@ -44,6 +45,8 @@ declare module "../../../metal/keys" {
 
 /** A narrower window has no room for the button that shows completed items. */
 export const SHOW_COMPLETED_MIN_WIDTH = 530
+/** Beside the left bar there may be even less. The menu must stay within reach; the star and the layouts have keys, too. */
+const ALL_BUTTONS_MIN_WIDTH = 300
 
 /** The bar at the top: back, forward, the path to the zoomed item, and what features add. */
 export function Header() {
@@ -53,6 +56,9 @@ export function Header() {
   const showGrids = useAppStateSelector(state => state?.showGrids)
   const isWide = useIsWiderThan(SHOW_COMPLETED_MIN_WIDTH)
   const left = leftBarOffset()
+  const hasRoom = left === 0 || window.innerWidth - left >= ALL_BUTTONS_MIN_WIDTH
+  const redraw = useRedraw()
+  useWindowResize(() => left > 0 && redraw())
   const className = useMemo(() => headerClass(theme, left, isDocked), [theme, left, isDocked])
   if (!currentItem) return null
   const canStar = !currentItem.isMainDocumentRoot && !getMainProjectTree().isShared() && currentItem.isDisplayable()
@@ -66,12 +72,14 @@ export function Header() {
       {uiDecorators("header:search", null, { currentItem })}
       {hasSecondSpacer && <div style={{ flex: "1 1 0" }} />}
       {uiDecorators("header:controls", drawPieces, { currentItem, pieces: [] })}
-      {canStar && uiDecorators("header:star", () => <StarButton id={currentItem.id} />)}
+      {canStar && hasRoom && uiDecorators("header:star", () => <StarButton id={currentItem.id} />)}
       {/* In a search that shows completed items anyway only its place is kept, or the buttons before it would move. */}
       <div style={{ display: "contents", visibility: revealsCompleted ? "hidden" : "inherit" }}>
         {isWide && <ShowCompletedButton />}
       </div>
-      {mayChangeLayout(currentItem) && <LayoutPickerButton item={currentItem} icon={layoutOf(currentItem).icon} />}
+      {hasRoom && mayChangeLayout(currentItem) && (
+        <LayoutPickerButton item={currentItem} icon={layoutOf(currentItem).icon} />
+      )}
       {!pageGlobals.IS_GUIDE_MODE && <MoreMenu />}
       {uiDecorators("header:cta")}
       {showGrids && <GridOverlay />}
@@ -90,7 +98,7 @@ const headerClass = (theme: Theme, left: number, isDocked: boolean) =>
     alignItems: "center",
     boxSizing: "border-box",
     height: HEADER_HEIGHT,
-    minWidth: 320,
+    minWidth: left ? 0 : 320,
     padding: "0 calc(8px + var(--scroll-bar-room, 0px)) 0 8px",
     fontFamily: SYSTEM_FONT.fontFamily,
     fontSize: SYSTEM_FONT.uiFontSize,
@@ -197,7 +205,6 @@ const LayoutPickerButton = memo(function LayoutButton({ item, icon }: { item: It
   const [isOpen, setIsOpen] = useState(false)
   return (
     <MenuButton
-      returnsCaret
       className="itemTypePickerMenu"
       label="Change layout"
       button={

@@ -8,7 +8,7 @@ import { MenuSeparator } from "../../../org/kit/menus/menu-fillers"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { BlueDot } from "../../../org/kit/primitives/blue-dot"
 import { useTheme } from "../../../org/kit/style/theme-context"
-import { type ClientViewState, view } from "../../../org/ports/view"
+import { view } from "../../../org/ports/view"
 import { useAppState, useAppStateSelector, useNotedState } from "../../../org/state/react-bindings"
 import type { MoreMenuEntry } from "../menu-entries"
 
@@ -23,7 +23,6 @@ export const MoreMenu = memo(function More() {
   return (
     <MenuButton
       ref={menu}
-      returnsCaret
       className="gearMenu"
       label={blueDot ? "More, with news" : "More"}
       button={<MoreMenuButton blueDot={blueDot} />}
@@ -39,22 +38,27 @@ export const MoreMenu = memo(function More() {
   )
 })
 
-/** Tab indents, so it never leads from the outline to the header. F10 does, and from the header back to the caret. */
+/**
+ * Tab indents, so it never leads from the outline to the header. F10 does: from its menu Shift+Tab goes on to the other
+ * controls, and F10 from there back to the caret.
+ */
 function useMenuKey(menu: RefObject<MenuButtonHandle | null>): void {
   useEffect(() => {
-    let caret: ClientViewState | undefined
+    let returnCaret: (() => void) | undefined
     const press = (event: KeyboardEvent) => {
       const { key, altKey, ctrlKey, metaKey, shiftKey } = event
-      if (key !== "F10" || altKey || ctrlKey || metaKey || shiftKey || isDialogOpen()) return
+      if (key !== "F10" || altKey || ctrlKey || metaKey || shiftKey) return
+      const focused = document.activeElement as HTMLElement
+      const isInHeader = focused.closest(".header")
+      if (isDialogOpen() && !isInHeader) return
       event.preventDefault()
-      const focused = document.activeElement as HTMLElement | null
-      if (caret && focused?.closest(".header")) {
+      // The answer stays the same until a text has the focus again.
+      if (isInHeader && returnCaret === view.noteCaret()) {
         focused.blur()
-        view.restoreClientViewState(caret, { scrollToFocusBehavior: "doNotScrollIfOnScreen" })
-        caret = undefined
+        returnCaret()
       } else {
-        caret = view.saveClientViewState({ editingContentText: false, selectedProject: false })
         menu.current?.focus()
+        returnCaret = view.noteCaret()
       }
     }
     document.addEventListener("keydown", press)

@@ -14,7 +14,6 @@ import { hasVisibleChildren } from "../../classes/item-visibility"
 import { getProject, type Row } from "../../screen/rows"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
 import { drawHoverButtons } from "../../ui/item/hover-buttons"
-import { giveCaretBack, rememberCaret } from "../item-type-picker"
 import { ItemMenuItems } from "./item-menu-items"
 
 /** The one row that has the controls. */
@@ -71,7 +70,6 @@ export function ItemHoverMenu() {
       if (!next) return
       event.preventDefault()
       preventBrowserMenu()
-      rememberCaret()
       setTarget(next)
     }
     const leaveWindow = () => {
@@ -158,9 +156,7 @@ const RowControls = memo(function Controls({ item, target, menuPlace, setTarget 
   })
 
   useEffect(() => {
-    if (!isOpen) return
-    menu.current?.focus()
-    return giveCaretBack
+    if (isOpen) menu.current?.focus()
   }, [isOpen])
 
   // Unlike the header, the page is light in all but the dark themes.
@@ -173,7 +169,7 @@ const RowControls = memo(function Controls({ item, target, menuPlace, setTarget 
     "&:active": { background: theme.itemButtonActiveBackground },
   }
   const dots = (
-    <IconButton size={24} style={look} onMouseDown={isOpen ? undefined : rememberCaret}>
+    <IconButton size={24} style={look}>
       <Icon icon="ellipsis-h" />
     </IconButton>
   )

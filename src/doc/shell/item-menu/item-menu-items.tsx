@@ -30,7 +30,7 @@ import {
 import { isFeatureOn } from "../../features/feature"
 import { type Row, rowToEdit } from "../../screen/rows"
 import { formatDate } from "../../text/kinds/date-text"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { layoutOf, mayChangeLayout } from "../item-type-picker"
 import { showMirrorsDialog, withMirrors } from "./mirrors-dialog"
 
@@ -123,11 +123,11 @@ function commonItems({ item, hideItemMenu }: Props): ReactNode {
   const detach = () => {
     hideItemMenu?.()
     const wasCurrent = item.isCurrentItem
-    const detached = runInOperationBatchSynchronously(() => ioc("detach-mirror")(item))
+    const detached = changeOutline(() => ioc("detach-mirror")(item))
     if (wasCurrent) navigate(detached.projectReference)
   }
   const makeTemplate = () =>
-    runInOperationBatchSynchronously(() => isTemplate(item) || item.applyLocalEdit(`${item.name} #template`, null))
+    changeOutline(() => isTemplate(item) || item.applyLocalEdit(`${item.name} #template`, null))
 
   return (
     <>
@@ -172,7 +172,7 @@ function commonItems({ item, hideItemMenu }: Props): ReactNode {
         <MenuItem
           icon="user-friends"
           label={isEmbedded ? "Embedded" : item.sharedInfo ? "Shared" : "Share"}
-          onSelect={onRow(row => share.openAtCaret(row))}
+          onSelect={() => share.openForItem(item)}
         />
       )}
       {showExportDialog && (

@@ -9,7 +9,7 @@ import type { Item } from "../../classes/item"
 import { shownName } from "../../classes/shown-text"
 import { navigate } from "../../commands/location"
 import { Breadcrumbs } from "../../ui/breadcrumbs"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 
 /** Lists all places where the item's content stands. */
 export function showMirrorsDialog(item: Item): void {
@@ -119,7 +119,7 @@ function OnceNear(props: { height: number; isNear: boolean; children: () => Reac
 /** The source goes last: deleted before its mirrors, it would hand its content on to one of them. */
 function deleteAll(places: Item[]): void {
   const hasMirrors = (item: Item) => Number(withMirrors(item).length > 1)
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     for (const item of places.toSorted((a, b) => hasMirrors(a) - hasMirrors(b))) {
       const tree = item.projectTree
       // It may have stood inside one that went before it.

@@ -60,9 +60,16 @@ test("in a narrow window the header's buttons stay beside a wide bar and a searc
   await page.setViewportSize({ width: 540, height: 800 })
   await page.click("#srch-input")
   await expect.poll(() => page.locator(".searchBox").evaluate(box => box.clientWidth)).toBeGreaterThan(180)
-  expect(await page.locator(".gearMenu").evaluate(menu => menu.getBoundingClientRect().right)).toBeLessThan(540)
-  await page.setViewportSize(size)
   await page.keyboard.press("Escape")
+  await page.mouse.move(0, 700)
+  const menuEdge = () => page.locator(".gearMenu").evaluate(menu => menu.getBoundingClientRect().right)
+  for (let width = 200; width < 300; width += 16) await page.locator(".leftBarEdge").press("ArrowRight")
+  for (const width of [560, 500]) {
+    await page.setViewportSize({ width, height: 800 })
+    await expect.poll(menuEdge).toBeLessThanOrEqual(width)
+  }
+  await page.setViewportSize(size)
+  for (let width = 300; width > 200; width -= 16) await page.locator(".leftBarEdge").press("ArrowLeft")
 })
 
 test("each tree has its own expansions; rows lead to their pages, also by keys", async () => {

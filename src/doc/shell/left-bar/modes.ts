@@ -8,6 +8,8 @@ export const LEFT_BAR_DRAWER_TRANSITION = `left ${LEFT_BAR_DRAWER_TRANSITION_TIM
 export const LEAST_WIDTH = 160
 /** What the widest bar leaves of the window: its edge must stay within reach. */
 const LEAST_BESIDE = 48
+/** The same for a bar that pushes the page aside: the header needs so much for its menu. */
+const LEAST_PAGE = 240
 /** The pointer has this long to get from the toggle button into the drawer. */
 const CLOSE_DELAY = 200
 
@@ -16,11 +18,14 @@ let pendingClose: ReturnType<typeof setTimeout> | undefined
 
 const mode = () => getAppState().leftBarMode
 
-export const usableWidth = (width: number) => Math.max(LEAST_WIDTH, Math.min(width, window.innerWidth - LEAST_BESIDE))
+const isDocked = () => !platformFlags.mobileLayout && mode() === LeftBarMode.AlwaysOpen
 
-export function offset(): number {
-  return !platformFlags.mobileLayout && mode() === LeftBarMode.AlwaysOpen ? usableWidth(getAppState().leftBarWidth) : 0
+export function usableWidth(width: number): number {
+  const beside = isDocked() ? LEAST_PAGE : LEAST_BESIDE
+  return Math.max(LEAST_WIDTH, Math.min(width, window.innerWidth - beside))
 }
+
+export const offset = (): number => (isDocked() ? usableWidth(getAppState().leftBarWidth) : 0)
 
 /** A bar that slides away under a resting pointer hears only later that it was left. */
 export const hovered = (): boolean => isPointerInside && mode() !== LeftBarMode.DrawerClosed

@@ -12,7 +12,7 @@ import { shownName } from "../../classes/shown-text"
 import { createNewProjectReference } from "../../commands/items"
 import { zoomTo } from "../../commands/zoom"
 import { expandArrowIcon } from "../../ui/item/expand-button"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import type { FilesListProps } from "./files-list"
 import { type LeftBarRowRecord, takesChildren } from "./flatten-rows"
 import { closeOnTouchLayout, rerender } from "./modes"
@@ -166,7 +166,7 @@ export function NewNodeRow({ item, depth }: { item: Item; depth: number }) {
 
 export function openNewPage(parent: Item, priority: number): void {
   closeOnTouchLayout()
-  const created = runInOperationBatchSynchronously(() => createNewProjectReference(parent.projectReference, priority))
+  const created = changeOutline(() => createNewProjectReference(parent.projectReference, priority))
   if (created) void zoomTo(created)
 }
 

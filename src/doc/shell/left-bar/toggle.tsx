@@ -4,6 +4,7 @@ import { Icon, type IconProps } from "../../../org/kit/icons/icon"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
+import { view } from "../../../org/ports/view"
 import { LeftBarMode } from "../../../org/state/app-state"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { enterToggle, leaveToggle, togglePinned } from "./modes"
@@ -68,5 +69,7 @@ const toggleAndFocus = (other: string) => (event: MouseEvent) => {
   const hadFocus = event.currentTarget === document.activeElement
   togglePinned()
   if (!hadFocus) return
-  void shell.rerenderApp().then(() => document.querySelector<HTMLElement>(other)?.focus({ preventScroll: true }))
+  const unlessActed = view.beforeWait()
+  const focusOther = () => document.querySelector<HTMLElement>(other)?.focus({ preventScroll: true })
+  void shell.rerenderApp().then(() => unlessActed(focusOther, true))
 }

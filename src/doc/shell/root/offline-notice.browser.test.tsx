@@ -5,6 +5,16 @@ import { outline } from "../../../testing/outline"
 import { render } from "../../../testing/render"
 import { OfflineNotice } from "./offline-notice"
 
+test("says why the service refuses, when it does", () => {
+  const state = { ...initializeAppState({}), isOffline: true, refusal: "Please reload the page." }
+  const { container } = render(
+    <AppStateProvider state={state}>
+      <OfflineNotice />
+    </AppStateProvider>,
+  )
+  expect(container.textContent).toBe("Your changes aren't saved. Please reload the page.")
+})
+
 test("says how long ago the last save was, as long as it shows", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] })
   onTestFinished(() => void vi.useRealTimers())

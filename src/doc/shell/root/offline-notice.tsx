@@ -10,13 +10,14 @@ import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { getTimeSinceLastSave } from "../../trees/lookups"
 import { leftBarOffset } from "../left-bar-offset"
 
-/** Says that the service can't be reached, and since when nothing was sent. */
+/** Says that the service can't be reached, and since when nothing was sent, or why it refuses to save. */
 export function OfflineNotice() {
   const theme = useTheme()
   const left = useAppStateSelector(leftBarOffset)
   const isShown = useAppStateSelector(
     state => Boolean(state?.isOffline) && !state?.mobileKeyboardShowingFor && !state?.searchFocused,
   )
+  const refusal = useAppStateSelector(state => state?.refusal)
   const isSearching = useAppStateSelector(state => Boolean(state?.searchQuery))
   const { mobileLayout } = platformFlags
   const top = TOUCH_BAR_HEIGHT + (isSearching ? TOUCH_SEARCH_HEIGHT : 0)
@@ -47,7 +48,15 @@ export function OfflineNotice() {
             })}`}
             style={{ transform: shown ? "none" : "translateY(-100%)" }}
           >
-            <b>Offline</b>. Last saved: <LastSaved />
+            {refusal ? (
+              <>
+                <b>Your changes aren't saved</b>. {refusal}
+              </>
+            ) : (
+              <>
+                <b>Offline</b>. Last saved: <LastSaved />
+              </>
+            )}
           </div>
         )}
       </ShowHideTransition>

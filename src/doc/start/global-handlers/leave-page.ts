@@ -3,6 +3,7 @@ import { hooks } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { isPushAndPollHeld, scheduleImmediatePushAndPoll } from "../../sync/driver"
+import { isRescuing } from "../../sync/rescued-words"
 import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
 import { forgetTypedText, keepTypedText } from "./typed-text"
 
@@ -26,6 +27,7 @@ export function installLeavePageHandlers(): void {
 }
 
 function hasUnsavedData(): boolean {
+  if (isRescuing()) return true
   // Who is logging out has been asked already.
   if (isPushAndPollHeld()) return false
   saveEditingContent()

@@ -7,7 +7,7 @@ import { pageActions } from "../../../org/ports/page"
 import { onClickOrTap } from "../../screen/pointer/tap"
 import { type ContentElement, getProjectReferenceFromElement } from "../../screen/rows"
 import { contentTextFromElement } from "../../text/content-text"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { burst } from "./burst"
 
 const TAG = ".contentTag"
@@ -66,7 +66,7 @@ function deleteTag(tag: HTMLElement) {
   burst(tag)
   // Also before: undo goes back to it.
   setCaretInContent(content, start)
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     setContentText(content, text.substring(0, start).concatenate(text.substring(end)).getText())
     saveContent(content)
     setCaretInContent(content, start)

@@ -5,7 +5,7 @@ import { getAppState } from "../../../org/state/store"
 import { getProjectReferenceFromElement } from "../../screen/rows"
 import { contentTextFromElement } from "../../text/content-text"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 
 const KEY = "typedText"
 
@@ -57,7 +57,7 @@ export function restoreTypedText(): void {
     localStorage.removeItem(KEY)
     const item = findItemByProjectIdGlobally(itemId)?.toViewable()
     if (!item || item.isReadOnly() || (isName ? item.name : item.note) !== before) return
-    runInOperationBatchSynchronously(() => item.applyLocalEdit(isName ? now : null, isName ? null : now))
+    changeOutline(() => item.applyLocalEdit(isName ? now : null, isName ? null : now))
   } catch (error) {
     reportLog(error)
   }

@@ -8,7 +8,7 @@ import { getAppState } from "../../../org/state/store"
 import { getCurrentLocation } from "../../commands/location"
 import { ContentText } from "../../text/content-text"
 import { dropForbiddenCharacters, escapeMarkupAttribute, escapeMarkupText } from "../../text/markup/escape-text"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 
 /** As the page of a browser extension: puts a link to the tab that the user looks at into the outline. */
 const clipperProvider: Provider = {
@@ -80,7 +80,7 @@ export async function getCurrentTabInfo(): Promise<{ title: string; link: string
 
 /** Appends the link to the item that last had the caret, or else makes it the first item of the page. */
 export function clipIntoOutline(link: string, selectedText: string): void {
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     // It may have been deleted since.
     const focused = getAppState().mostRecentlyFocusedItem?.projectReference.getItem()
     if (focused && !focused.isReadOnly()) {

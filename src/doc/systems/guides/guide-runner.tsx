@@ -6,6 +6,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import { endWriting } from "../../../org/platform/user-acts"
 import { getCurrentItem } from "../../classes/current-item"
 import type { Item } from "../../classes/item"
+import { isPageCovered } from "../../commands/selection"
 import type { Guide, GuideAction, GuideStep, GuideTrigger } from "../../model/guide"
 import { GuideLoader } from "./guide-loader"
 import { dropBlankLine, injectContentIntoDocument, setGuideId } from "./inject-content"
@@ -22,7 +23,6 @@ import { showScreen } from "./screens"
 import { StepView } from "./step-view"
 import { showTooltip } from "./tooltip"
 import { type GuideEvent, resumeTracker, setGuideSink, suspendTracker } from "./tracker"
-import { isPageCovered } from "./user-typing"
 
 declare module "../../../metal/keys" {
   interface ReactorEvents {

@@ -1,21 +1,16 @@
 import { focusItemNameEnd } from "../../../editor/caret"
-import {
-  blurFocusedContentOrInput,
-  getCurrentlyFocusedContent,
-  getCurrentlyFocusedContentOrInput,
-  isComposing,
-} from "../../../editor/content"
+import { blurFocusedContentOrInput, getCurrentlyFocusedContent, isComposing } from "../../../editor/content"
 import { isWriting } from "../../../org/platform/user-acts"
 import { GUIDE_ITEM_REFERENCES } from "../../../org/ports/guides"
 import { shell } from "../../../org/ports/shell"
 import { getCurrentItem } from "../../classes/current-item"
 import type { Item, NewItem } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
+import { isFocusFree } from "../../commands/selection"
 import type { GuideActions, GuideNode, GuideTransition } from "../../model/guide"
 import { parseContentText } from "../../text/content-text"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
 import { BEAT, resolveGuideTarget, rowsOf, sleep, zoomToGuideTarget } from "./outline-actions"
-import { isPageCovered } from "./user-typing"
 
 const NEWEST = "most-recently-created"
 /** The guide id of items that no later action names. */
@@ -172,7 +167,7 @@ function change<T>(action: () => T): T {
 function focusNewest() {
   const newest = GUIDE_ITEM_REFERENCES.get(NEWEST)
   const [row] = newest ? rowsOf(newest) : []
-  if (!row || getCurrentlyFocusedContentOrInput() || isPageCovered()) return
+  if (!row || !isFocusFree()) return
   const outer = pageAroundFrame()
   if (outer?.document.activeElement?.matches("input, textarea")) return
   const scroll = outer && { left: outer.scrollX, top: outer.scrollY }

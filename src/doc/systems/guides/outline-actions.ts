@@ -9,12 +9,13 @@ import { getCurrentItem } from "../../classes/current-item"
 import type { Reference } from "../../classes/reference"
 import { clickExpandButton } from "../../commands/expansion"
 import { Location, navigate } from "../../commands/location"
+import { isPageCovered } from "../../commands/selection"
 import { zoomTo } from "../../commands/zoom"
 import type { GuideActions } from "../../model/guide"
 import { toggleStarLocation } from "../../starred/starred-locations"
 import { getMainProjectTree } from "../../trees/registry"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
-import { holdLetters, isPageCovered } from "./user-typing"
+import { changeOutline } from "../../undo/change-outline"
+import { holdLetters } from "./user-typing"
 
 /** In milliseconds: the time that the eye needs to follow from one thing that a guide does to the next. */
 export const BEAT = 500
@@ -84,7 +85,7 @@ export async function toggleGuideTarget(target?: string, relativeTarget?: number
 
 export function setRootMetadata({ metadata }: GuideActions["rootMetadata"]): void {
   const root = getMainProjectTree().getRootProject()
-  runInOperationBatchSynchronously(() => root.setMetadata(draft => void Object.assign(draft, metadata)))
+  changeOutline(() => root.setMetadata(draft => void Object.assign(draft, metadata)))
 }
 
 /** A place that has a star already loses it. */

@@ -1,15 +1,4 @@
 import { getCurrentlyFocusedContentOrInput } from "../../../editor/content"
-import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
-import { platformFlags } from "../../../org/platform/flags"
-import { LeftBarMode } from "../../../org/state/app-state"
-import { getAppState } from "../../../org/state/store"
-
-/** Whether a dialog, bar or menu is open. It would lose the focus to a page that changes behind it, and may close. */
-export function isPageCovered(): boolean {
-  const { sheet, leftBarMode } = getAppState()
-  if (isDialogOpen() || sheet || (platformFlags.mobileLayout && leftBarMode !== LeftBarMode.DrawerClosed)) return true
-  return document.querySelector("[aria-haspopup=menu][aria-expanded=true]") !== null
-}
 
 /**
  * Keeps the letters that are typed while a guide has taken the caret away. The answer ends that, and writes them where

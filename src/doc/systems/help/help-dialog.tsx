@@ -22,7 +22,7 @@ export function HelpDialog() {
   const panes: HelpDialogPane[] = ioc.configured("help.dialog.panes", [])
   const [current, setCurrent] = useState(panes[0])
   return (
-    <div className={cssClass(contentLook, "help-dialog")}>
+    <div data-dialog-name="Help" className={cssClass(contentLook, "help-dialog")}>
       <div className={cssClass({ display: "flex", flexWrap: "wrap", gap: 4, margin: "-2px 40px 20px 0" })}>
         {panes.map(pane => (
           <Button

@@ -10,7 +10,7 @@ beforeAll(async () => {
 })
 afterAll(() => outline.close())
 
-const dialog = () => outline.page.getByRole("dialog")
+const dialog = () => outline.page.getByRole("dialog", { name: "Help" })
 const button = (name: string) => dialog().getByRole("button", { name, exact: true })
 const title = () => dialog().locator("h1").innerText()
 const video = () => dialog().locator("video")
@@ -78,7 +78,7 @@ test("says so when there are no examples, and asks again when the pane comes bac
 test("support leads to the operator's portal, and without one to a report", async () => {
   await openHelp("Support")
   await button("Get support").click()
-  await expect.poll(title).toMatch(/Report a problem/i)
+  await outline.page.getByRole("dialog", { name: "Report a problem" }).waitFor()
 
   await outline.page.evaluate(() => Object.assign(globalThis, { SUPPORT_URL: "https://example.org/help" }))
   await openHelp("Support")

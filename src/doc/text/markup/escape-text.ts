@@ -1,7 +1,6 @@
-/** Text as it stands in a name's or note's markup. */
-export function escapeMarkupText(text: string): string {
-  return /[&<>]/.test(text) ? text.replaceAll("&", "&amp;").replaceAll(">", "&gt;").replaceAll("<", "&lt;") : text
-}
+import { escapeMarkupText } from "../../../org/text/plain-text"
+
+export { escapeMarkupText }
 
 /** An attribute's value in a name's or note's markup. */
 export const escapeMarkupAttribute = (value: string): string => escapeMarkupText(value).replaceAll('"', "&quot;")

@@ -1,10 +1,12 @@
 import { reportLog } from "../../../org/errors/report"
 import { collaboration } from "../../../org/ports/collaboration"
 import { divideOperation } from "../../operations/divide"
+import { takeOverTexts } from "../../operations/merge-remote"
 import { isWaiting } from "../../operations/runner/kept-for-service"
+import { withoutSeenTexts, withSeenTexts } from "../../operations/seen-texts"
 import type { Operation, OperationTransaction } from "../../operations/types"
 import type { ProjectTree } from "../project-tree"
-import { partHeld } from "./held-texts"
+import { isHeld, partHeld } from "./held-texts"
 import { lostWords } from "./lost-words"
 import type { CompletedExchange, PushPollData, PushPollResult } from "./types"
 
@@ -14,18 +16,45 @@ const mostOperations = 5_000
 /** In characters. Form encoding may make three of one. */
 const largestPush = 8_000_000
 
-/** How many operations to send at once, after a push that couldn't be taken as a whole. */
-const portions = new WeakMap<ProjectTree, number>()
+interface Portion {
+  operations: number
+  /** Pushes of this size that got through. */
+  taken: number
+}
+
+/** So often a size must do before more is tried: each push that is refused costs as much as one that isn't. */
+const timesBeforeMore = 8
+
+/** How much to send at once, after a push that couldn't be taken as a whole. */
+const portions = new WeakMap<ProjectTree, Portion>()
 
 /** Makes the next push of a tree about half as large. False when what is on its way can't be taken apart. */
 export function sendFewerOperations(tree: ProjectTree): boolean {
   const queue = tree.inFlightOperationQueue
-  if (queue.getLength() === 1) queue.setList(divideOperation(queue.getList()[0]!))
+  const [first] = queue.getList()
+  if (queue.getLength() === 1) queue.setList(divideOperation(first!))
   const length = queue.getLength()
-  if (length < 2) return false
-  portions.set(tree, Math.ceil(length / 2))
+  if (length < 2) {
+    const literal = first && withoutSeenTexts(first)
+    if (literal) queue.setList([literal])
+    return literal !== undefined
+  }
+  portions.set(tree, { operations: Math.ceil(length / 2), taken: 0 })
   return true
 }
+
+function notePortionTaken(tree: ProjectTree) {
+  const portion = portions.get(tree)
+  if (!portion) return
+  const taken = portion.taken + 1
+  if (taken < timesBeforeMore) portions.set(tree, { ...portion, taken })
+  else if (portion.operations < mostOperations) portions.set(tree, { operations: portion.operations * 2, taken: 0 })
+  else portions.delete(tree)
+}
+
+/** Whether the tree's last push was only a part of what waits. */
+export const hasMoreToSend = (tree: ProjectTree): boolean =>
+  portions.has(tree) && tree.getPendingOperationList().some(operation => !isHeld(operation))
 
 const brokenTrees = new WeakSet<ProjectTree>()
 
@@ -58,7 +87,7 @@ export function beginPushAndPoll(tree: ProjectTree): PushPollData {
 
 /** The service takes no larger push, so what was done in a long time offline goes in several. */
 function portionToSend(tree: ProjectTree, operations: readonly Operation[]): number {
-  const most = Math.min(operations.length, mostOperations, portions.get(tree) ?? mostOperations)
+  const most = Math.min(operations.length, mostOperations, portions.get(tree)?.operations ?? mostOperations)
   let size = 0
   for (let place = 0; place < most; place++) {
     size += JSON.stringify(operations[place]).length
@@ -76,7 +105,7 @@ export function getPushPollData(tree: ProjectTree): PushPollData | null {
   if (initiatedAt !== null && initiatedAt !== newest) {
     data.most_recent_operation_transaction_id_when_pushpoll_initiated = initiatedAt
   }
-  if (tree.hasInFlightOperations()) data.operations = tree.getInFlightOperationList().map(withoutLongUndoData)
+  if (tree.hasInFlightOperations()) data.operations = tree.getInFlightOperationList().map(toSend)
   if (!tree.inFlightExpandedProjectsDelta.isEmpty()) {
     data.project_expansions_delta = tree.inFlightExpandedProjectsDelta.getDict()
   }
@@ -89,9 +118,9 @@ export function getPushPollData(tree: ProjectTree): PushPollData | null {
  * The service makes no use of undo data. With the text that it replaces, the edit of a long text could be too large to be
  * sent, though the text itself isn't.
  */
-function withoutLongUndoData(operation: Operation): Operation {
-  const { undo_data, ...sent } = operation
-  return JSON.stringify(undo_data ?? null).length > 1_000 ? sent : operation
+function toSend(operation: Operation): Operation {
+  const { undo_data, ...sent } = withSeenTexts(operation)
+  return JSON.stringify(undo_data ?? null).length > 1_000 ? sent : { ...sent, undo_data }
 }
 
 /** Takes a tree out of an exchange that came to nothing: what was on its way waits again, before what came later. */
@@ -122,26 +151,16 @@ export function completePushAndPoll(tree: ProjectTree, result: PushPollResult, i
   const isPush = tree.hasInFlightOperations()
   reportLog(`completing ${isPush ? "push" : "poll"} for tree ${tree.getTreeId()}`)
   const completed = result.error ? refused(tree, result.error, isPush, isRedo) : merged(tree, result, isPush, isRedo)
+  const { outcome } = completed
+  const isInvalid = outcome === "invalid" || outcome === "unmergeable"
   if (isPush) {
-    collaboration.refreshShareDialogAfterPush(
-      tree.inFlightOperationQueue,
-      completed.invalidResult || completed.errorEncounteredRunningClientOperationsOnServer,
-    )
+    collaboration.refreshShareDialogAfterPush(tree.inFlightOperationQueue, isInvalid || outcome === "refused")
   }
 
-  if (completed.isPostponed || (completed.invalidResult && !isPush)) resetPushAndPoll(tree)
+  if (outcome === "postponed" || outcome === "divided" || (isInvalid && !isPush)) resetPushAndPoll(tree)
   // An answer that can't be read doesn't tell whether the operations were run: only the same push, repeated, can.
-  else if (!completed.invalidResult) resetPushAndPollAfterSave(tree)
+  else if (!isInvalid) resetPushAndPollAfterSave(tree)
   return completed
-}
-
-export const nothingWrong: CompletedExchange = {
-  invalidResult: false,
-  errorEncounteredRunningClientOperationsOnServer: false,
-  errorEncounteredRunningRemoteOperationsOnClient: false,
-  loadedRefreshedProjectTree: false,
-  makeDefunct: false,
-  isPostponed: false,
 }
 
 function refused(tree: ProjectTree, error: string, isPush: boolean, isRedo: boolean): CompletedExchange {
@@ -149,27 +168,27 @@ function refused(tree: ProjectTree, error: string, isPush: boolean, isRedo: bool
   if (error === "account_is_busy") {
     reportLog("Account was busy - will try again later.")
     // The first attempt may have been run.
-    return isPush && isRedo ? { ...nothingWrong, invalidResult: true } : { ...nothingWrong, isPostponed: true }
+    return { outcome: isPush && isRedo ? "invalid" : "postponed" }
   }
-  const droppedOperations = tree.getInFlightOperationList()
+  const dropped = tree.getInFlightOperationList()
   if (error === "shared_project_does_not_exist" && tree.isAuxiliary()) {
-    const written = [...droppedOperations, ...tree.getPendingOperationList()]
+    const written = [...dropped, ...tree.getPendingOperationList()]
     // Should the list be opened again one day, these would overwrite what others have written there since.
     tree.pendingOperationQueue.clear()
-    return { ...nothingWrong, makeDefunct: true, droppedOperations, lostWords: lostWords(written, () => true) }
+    return { outcome: "closed", dropped, lostWords: lostWords(written, () => true) }
   }
-  if (!isPush) return { ...nothingWrong, invalidResult: true }
+  if (!isPush) return { outcome: "invalid" }
   // The service has run none of them because of one. The others needn't be lost with it.
-  if (sendFewerOperations(tree)) return { ...nothingWrong, isPostponed: true }
+  if (sendFewerOperations(tree)) return { outcome: "divided" }
   askForFreshCopy(tree)
-  return { ...nothingWrong, errorEncounteredRunningClientOperationsOnServer: true, droppedOperations }
+  return { outcome: "refused", dropped, lostWords: lostWords([...dropped, ...textsToCome(tree)], () => true) }
 }
 
 function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRedo: boolean): CompletedExchange {
   const answer = read(result, isPush && !isRedo)
   if (typeof answer === "string") {
     reportLog(`Invalid push/poll result: ${answer}`)
-    return { ...nothingWrong, invalidResult: true }
+    return { outcome: "invalid" }
   }
   const { newestId, remote, serverRun } = answer
   const refreshed = result.refreshed_project_tree && {
@@ -189,13 +208,12 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     // The stored state must stay one that a start can replay, so nothing of this answer is kept: a fresh copy of the
     // tree takes its place.
     askForFreshCopy(tree)
-    return { ...nothingWrong, invalidResult: true, errorEncounteredRunningRemoteOperationsOnClient: true }
+    return { outcome: "unmergeable" }
   }
   if (loadedRefreshedProjectTree) brokenTrees.delete(tree)
   // What was only kept for the service doesn't show here, so the page can't tell what has become of it.
   else if (tree.getInFlightOperationList().some(isWaiting)) askForFreshCopy(tree)
-  const portion = portions.get(tree)
-  if (portion && isPush) portions.set(tree, portion * 2)
+  if (isPush) notePortionTaken(tree)
   tree.mostRecentOperationTransactionId = newestId
   tree.pollingIntervalInMs = POLLING_INTERVAL_IN_MS
   if (serverRun) tree.operationRunner.updateShareIdsFromServerRunOperationsIfApplicable(serverRun)
@@ -206,6 +224,7 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     tree.serverRunQueueStart = newestId
   } else {
     tree.serverRunOperationTransactionQueue.appendList(serverRun ? [...remote, ...byTime(serverRun)] : remote)
+    if (serverRun) takeOverTexts(tree, serverRun)
   }
   // A push that was repeated gets no answer to its operations: any of them may have been refused.
   const notRun = serverRun?.ops.filter(({ server_data }) => server_data?.was_noop) ?? tree.getInFlightOperationList()
@@ -218,7 +237,11 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     const item = tree.getItemById(id)
     return isGone(id) || (!item?.isRoot && item?.isReadOnly() === true)
   }
-  return { ...nothingWrong, loadedRefreshedProjectTree, lostWords: lostWords(written, isGone, isClosed) }
+  return {
+    outcome: "merged",
+    isRefreshed: loadedRefreshedProjectTree,
+    lostWords: [...lostWords(written, isGone, isClosed), ...tree.operationRunner.takeOverwritten()],
+  }
 }
 
 /** Edits that empty each text that a waiting one replaces: the service hasn't decided on that one yet. */

@@ -46,18 +46,23 @@ export interface PushPollResponse {
 }
 
 /** How one tree came out of an exchange. */
-export interface CompletedExchange {
-  /** The reply can't be used. Operations that were sent stay in the exchange and are sent again as they are. */
-  invalidResult: boolean
-  errorEncounteredRunningClientOperationsOnServer: boolean
-  errorEncounteredRunningRemoteOperationsOnClient: boolean
-  loadedRefreshedProjectTree: boolean
+export type CompletedExchange =
+  | { outcome: "merged"; isRefreshed: boolean; lostWords: NewItem[] }
+  /** The service has run nothing, being busy: what was sent waits again and is sent anew soon. */
+  | { outcome: "postponed" }
+  /** It runs fewer operations at a time: what was sent waits again, and the next push, a smaller one, can go at once. */
+  | { outcome: "divided" }
+  | ({ outcome: "refused" } & Dropped)
   /** The list is no longer shared with the user. */
-  makeDefunct: boolean
-  /** The service has run nothing: what was sent waits again and is sent anew soon. */
-  isPostponed: boolean
+  | ({ outcome: "closed" } & Dropped)
+  /** The reply can't be used. Operations that were sent stay in the exchange and are sent again as they are. */
+  | { outcome: "invalid" }
+  /** The same: what others changed can't be done here. */
+  | { outcome: "unmergeable" }
+
+interface Dropped {
   /** Operations that the service refused for good. They are lost, so they go to the error report. */
-  droppedOperations?: Operation[]
-  /** What this device wrote in items that are deleted, or in a list that is closed, by the time it arrives. */
-  lostWords?: NewItem[]
+  dropped: Operation[]
+  /** What this device wrote in them, or in items that were deleted by the time it arrived. */
+  lostWords: NewItem[]
 }

@@ -9,6 +9,7 @@ import { focusRing } from "../../../org/kit/style/focus-ring"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { layoutLeft } from "../../../org/platform/layout-left"
 import { guides } from "../../../org/ports/guides"
 import { search } from "../../../org/ports/search"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
@@ -73,9 +74,9 @@ let observer: ResizeObserver | undefined
  */
 function observe(element: Element, row: PathRow): () => void {
   observer ??= new ResizeObserver(entries => {
-    const measured = entries.map(({ target }) => ({
+    const measured = entries.map(({ target, contentRect }) => ({
       row: pathRows.get(target)!,
-      space: target.getBoundingClientRect(),
+      space: { left: layoutLeft(target as HTMLElement), width: contentRect.width },
     }))
     // Drawn at once, or the paths would show for a moment as they were before.
     flushSync(() => {

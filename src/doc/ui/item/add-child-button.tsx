@@ -3,11 +3,12 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
+import { view } from "../../../org/ports/view"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { addChild } from "../../commands/items"
 import { getProjectReferenceFromElement } from "../../screen/rows"
-import { runInOperationBatchSynchronously } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { perLook } from "./per-look"
 
 const buttonClass = perLook(theme =>
@@ -66,10 +67,15 @@ export async function expandAndAddChild(element: Element, position?: number): Pr
   const reference = getProjectReferenceFromElement(element)
   const item = reference.getItem()
   if (!item) return undefined
+  const unlessActed = view.beforeWait()
   if (!item.isExpanded && !item.isCurrentItem) await ioc("ui:item:expand")(item).performWithAnimation()
-  return runInOperationBatchSynchronously(() => {
-    const created = addChild(reference, position ?? reference.getChildren().length)?.getItem()
-    if (created) created.previousVisibleItem?.shape(created)
-    return created
-  })
+  let created: Item | undefined
+  // Whoever writes elsewhere by now wants no empty row there either.
+  unlessActed(() => {
+    changeOutline(() => {
+      created = addChild(reference, position ?? reference.getChildren().length)?.getItem()
+      if (created) created.previousVisibleItem?.shape(created)
+    })
+  }, true)
+  return created
 }

@@ -5,6 +5,7 @@ import { useWindowResize } from "../../../org/kit/hooks/use-window-resize"
 import { Icon } from "../../../org/kit/icons/icon"
 import { BOARD_COLUMN_SLOT_WIDTH, BOARD_SEARCH_COLUMN_WIDTH } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
+import { layoutLeft } from "../../../org/platform/layout-left"
 import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
 import { getVisibleChildItems, hasVisibleChildren } from "../../classes/item-visibility"
@@ -104,14 +105,9 @@ function useWindowWidth(strip: RefObject<HTMLElement | null>, isNested: boolean)
     const container = page?.parentElement
     if (!isNested || !element || !page || !container) return
     const place = () => {
-      const { left, width } = container.getBoundingClientRect()
-      // Not by rectangles: rows are transformed while they slide or fly.
-      let indent = page.getBoundingClientRect().left - left
-      for (let box = element.parentElement; box && box !== page; box = box.offsetParent as HTMLElement | null) {
-        indent += box.offsetLeft + box.clientLeft
-      }
+      const indent = layoutLeft(element.parentElement!) - layoutLeft(container)
       element.style.setProperty("--strip-indent", `${indent}px`)
-      element.style.setProperty("--strip-width", `${width}px`)
+      element.style.setProperty("--strip-width", `${container.offsetWidth}px`)
     }
     place()
     // In the next frame: an observer must not resize what it observes.

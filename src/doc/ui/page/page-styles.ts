@@ -19,10 +19,14 @@ const left = "var(--page-padding-left)"
 const right = "var(--page-padding-right)"
 
 const OFFLINE_NOTICE_HEIGHT = 25
+/** It says why, in several lines. */
+const REFUSAL_NOTICE_HEIGHT = 84
 
 /** A message lies over the offline notice. */
-export const noticeHeightIn = (state: AppState | null): number =>
-  Math.max(state?.isOffline ? OFFLINE_NOTICE_HEIGHT : 0, state?.messageHeight ?? 0)
+export function noticeHeightIn(state: AppState | null): number {
+  const offlineHeight = state?.refusal ? REFUSAL_NOTICE_HEIGHT : OFFLINE_NOTICE_HEIGHT
+  return Math.max(state?.isOffline ? offlineHeight : 0, state?.messageHeight ?? 0)
+}
 
 /** As wide as the screen, between the bar at its top and the one at its bottom. */
 function touchSheet({ isBoardPage, showsSearchBox, noticeHeight }: Sheet): StyleRecord {

@@ -124,6 +124,39 @@ test("the page slides sideways to a caret in a deep row, and back", async () => 
   await expect.poll(() => left("level 0")).toBe(home)
 })
 
+test("a board's place and the path of a mirror survive unfolding, which scales what they are measured by", async () => {
+  await outline.set(
+    `board|{${rows(14, index => `column ${index}{card}`)}} / A project with a name{A section of it{Part{original}}} / list{x}`,
+  )
+  await outline.page.evaluate(() => {
+    const top = document.querySelector<any>(".page .content").editor.item.projectTree.rootProject
+    const [board, project, list] = top.ch
+    board.setMetadata((draft: any) => (draft.layoutMode = "board"))
+    list.mirrorUnder([project.ch[0].ch[0].ch[0]], 0)
+  })
+  const strip = outline.page.locator(".project.board > .children")
+  await strip.evaluate(strip => (strip.scrollLeft = 900))
+  const shown = () =>
+    outline.page.evaluate(() => {
+      const elements = [...document.querySelectorAll(".boardColumn, .mirrorOrigin a")]
+      return elements.map(element => `${element.textContent} ${element.getBoundingClientRect().left}`)
+    })
+  await expect.poll(shown).toContainEqual(expect.stringContaining("column 5"))
+  // The strip's place is kept once it has stood still.
+  await outline.page.waitForTimeout(300)
+  const before = await shown()
+  for (const name of ["board", "list", "board", "list"]) {
+    const arrow = text(name).locator("xpath=ancestor::*[contains(@class, 'name')][1]").locator(".expand")
+    for (const isOpen of [false, true]) {
+      await arrow.click()
+      // What is measured while the rows move shows when they have come to rest.
+      await outline.page.waitForTimeout(700)
+      expect((await shown()).length).toBe(isOpen ? before.length : before.length - (name === "board" ? 6 : 3))
+    }
+    expect(await shown()).toEqual(before)
+  }
+})
+
 test("each entry of the browser's history has the name of its place", async () => {
   await outline.set("over{|under}")
   const browser = await outline.page.context().newCDPSession(outline.page)

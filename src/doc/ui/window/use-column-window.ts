@@ -1,6 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from "react"
 import { flushSync } from "react-dom"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
+import { layoutLeft } from "../../../org/platform/layout-left"
 import type { Item } from "../../classes/item"
 import { itemSelection } from "../../commands/selection"
 import { dndUIState } from "../drag/drag-state"
@@ -99,10 +100,16 @@ export function useColumnWindow(
 const countPassed = (hidden: number, columnWidth: number) => Math.max(0, Math.ceil(hidden / columnWidth))
 
 function measure(strip: HTMLElement, knownWidth: number | undefined): Place {
-  const leftOf = (element: Element) => element.getBoundingClientRect().left
-  const second = strip.querySelector(":scope > .project + .project")
-  const columnWidth =
-    knownWidth ?? (second ? leftOf(second) - leftOf(second.previousElementSibling!) : strip.clientWidth)
-  // The height stays as it is when the highest columns go, or the page below the strip would jump.
-  return { hidden: leftOf(strip) - leftOf(strip.firstElementChild!), columnWidth, height: strip.clientHeight }
+  const column = strip.querySelector(":scope > .project")
+  return {
+    hidden: layoutLeft(strip) - layoutLeft(strip.firstElementChild as HTMLElement),
+    columnWidth: knownWidth ?? (column ? widthWithMargins(column) : strip.clientWidth),
+    // It stays as it is when the highest columns go, or the page below the strip would jump.
+    height: strip.clientHeight,
+  }
+}
+
+function widthWithMargins(element: Element): number {
+  const { width, marginLeft, marginRight } = getComputedStyle(element)
+  return [width, marginLeft, marginRight].reduce((sum, length) => sum + Number.parseFloat(length), 0)
 }

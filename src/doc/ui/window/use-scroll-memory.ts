@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useMemo, useRef } from "react"
+import { layoutLeft } from "../../../org/platform/layout-left"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
@@ -62,8 +63,8 @@ function showColumn(strip: HTMLElement, column: Item) {
   shell.revealRow(column)
   const row = column.projectElement
   if (!row || !strip.contains(row)) return
-  const [box, place] = [strip.getBoundingClientRect(), row.getBoundingClientRect()]
-  if (place.left < box.left || place.right > box.right) {
-    strip.scrollLeft += place.left - box.left - Number.parseFloat(getComputedStyle(strip).paddingLeft)
+  const left = layoutLeft(row) - layoutLeft(strip)
+  if (left < 0 || left + row.offsetWidth > strip.offsetWidth) {
+    strip.scrollLeft += left - Number.parseFloat(getComputedStyle(strip).paddingLeft)
   }
 }

@@ -3,7 +3,7 @@ import { DocumentSettings } from "../../../doc/settings/document-settings"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import { Color, colorOrder } from "../../../doc/text/kinds/colour-palette"
 import { getMainProjectTree } from "../../../doc/trees/registry"
-import { runInOperationBatchSynchronously, runWithoutUndo } from "../../../doc/undo/batches"
+import { changeOutline } from "../../../doc/undo/change-outline"
 import { getFormatFlags, setCaretInContent, setFormatFlags } from "../../caret"
 import { toggleContentAttribute } from "../../content"
 import type { Caret } from "../../core"
@@ -28,7 +28,7 @@ export const LastColor = {
   change(attribute: number, value: Color): void {
     if (value === Color.default || getMainProjectTree().rootProject.childrenAreInReadOnlyTree) return
     if (attribute === LastColor.attribute && value === LastColor.value) return
-    runWithoutUndo(() => DocumentSettings.i.write("latestColor", { attribute, value }))
+    changeOutline(() => DocumentSettings.i.write("latestColor", { attribute, value }), { undoStep: "none" })
   },
 
   /** False when no colour was chosen yet. */
@@ -65,7 +65,7 @@ function paint({ editor, start, end }: Caret, attribute: number, color: Color) {
     for (const held of flags) held.delete(attribute)
     setFormatFlags(flags)
   } else if (editor.writable) {
-    runInOperationBatchSynchronously(() => {
+    changeOutline(() => {
       editor.update(text => {
         text.string.removeAttribute(start, end, attribute)
         return text

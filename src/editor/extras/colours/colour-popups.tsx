@@ -1,5 +1,4 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from "react"
-import { getSelectedItems } from "../../../doc/commands/selection"
 import {
   joinShortcutKeys,
   KEY_ALT,
@@ -10,35 +9,28 @@ import {
 } from "../../../doc/commands/shortcuts"
 import { ioc } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
+import { useEscape } from "../../../org/kit/layers/close-button"
 import { Flyout, FlyoutAlign } from "../../../org/kit/layers/flyout"
+import { useCover } from "../../../org/kit/layers/use-dialog-focus"
 import { BottomSheet } from "../../../org/kit/sheets/bottom-sheet"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { units } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
 import { Box, type Caret, Editor, type Point } from "../../core"
-import { Dismissers, PopupController, type PopupTarget } from "../../signals"
-import { TeaserPopup, useCaretRefuge, useVisiblePopup } from "../links/teaser"
+import type { PopupTarget } from "../../signals"
+import { FormPopup, TeaserPopup, useVisiblePopup } from "../links/teaser"
 import { HighlightColorPicker, SWATCHES_IN_ROW, TagColorPicker, TextColorPicker } from "./colour-pickers"
 
 const colorShortcutLabel = () => joinShortcutKeys([KEY_PRIMARY_MODIFIER, KEY_SHIFT, "H"])
 export const pickerShortcutLabel = () => joinShortcutKeys([KEY_CTRL, platformFlags.macOS ? KEY_COMMAND : KEY_ALT, "H"])
 
 /** Text colours and highlights for a caret, or for the selected items. */
-export class ColorsPopup extends PopupController<Caret> {
+export class ColorsPopup extends FormPopup<Caret> {
   static override stateKey = "COLORS_POPUP"
 
   openForCaret(caret: Caret): boolean {
     return this.openForcefully({ for: caret })
-  }
-
-  dismiss(): boolean {
-    if (this.closed()) return false
-    const { editor, start } = this.target
-    this.shutDown()
-    // A caret would end the selection of items.
-    if (!getSelectedItems().length) editor.setCaret(start)
-    return true
   }
 
   override get position(): [x: number, y: number] {
@@ -73,33 +65,14 @@ class TagTarget implements PopupTarget {
   }
 }
 
-export class TagColorsPopup extends PopupController<TagTarget> {
+export class TagColorsPopup extends FormPopup<TagTarget> {
   static override stateKey = "TAG_COLORS_POPUP"
-  private caretBefore: Caret | undefined
 
   /** The tag around a node, in text that the user may edit. */
   static getTargetByTagElement(node: EventTarget | null): TagTarget | undefined {
     const tag = node instanceof Element ? node.closest(".contentTag") : null
     const editor = tag && Editor.fromNode(tag)
     return tag && editor?.writable ? new TagTarget(editor, tag) : undefined
-  }
-
-  protected override beforeOpen(): void {
-    this.caretBefore = Editor.focusedInstance?.caret
-  }
-
-  dismiss(): boolean {
-    if (this.closed()) return false
-    const { editor } = this.target
-    this.shutDown()
-    editor.setCaret(this.caretBefore?.editor === editor ? this.caretBefore.end : 0)
-    return true
-  }
-
-  /** After a choice typing goes on where it was. */
-  finish(): void {
-    this.shutDown()
-    if (this.caretBefore?.valid()) this.caretBefore.editor.setCaret(this.caretBefore.end)
   }
 }
 
@@ -170,27 +143,28 @@ export function TagColorsView() {
   return (
     <PickerFrame popup={popup} label="Tag color">
       <div style={{ padding: units(2), paddingBottom: platformFlags.nativeIOS ? units(5.25) : units(2) }}>
-        <TagColorPicker tag={target.tag} header={header} onSelect={() => popup.finish()} />
+        <TagColorPicker tag={target.tag} header={header} onSelect={() => popup.shutDown()} />
       </div>
     </PickerFrame>
   )
 }
 
 interface FrameProps {
-  popup: PopupController<PopupTarget & { editor: Editor }> & { dismiss(): boolean }
+  popup: FormPopup<PopupTarget>
   label: string
   children: ReactNode
 }
 
 function PickerFrame(props: FrameProps) {
   const { popup, children } = props
-  Dismissers.use(popup)
   ioc("location:change:before").use(() => popup.shutDown())
   useEffect(() => popup.lock.arm())
   if (platformFlags.mobileLayout) {
     return (
       <BottomSheet isMenu={false} exit={() => popup.shutDown()}>
-        {children}
+        <div role="dialog" aria-label={props.label}>
+          {children}
+        </div>
       </BottomSheet>
     )
   }
@@ -202,8 +176,9 @@ const WIDTH = units(4) * (SWATCHES_IN_ROW + 1)
 function PickerFlyout({ popup, label, children }: FrameProps) {
   const theme = useTheme()
   const panel = useRef<HTMLDivElement>(null)
-  useCaretRefuge(popup.target.editor)
-
+  // The items that are selected behind it take the colour, and no keys.
+  useCover(true)
+  useEscape(() => popup.dismiss())
   useLayoutEffect(() => {
     const swatches = swatchesIn(panel.current!)
     const first = swatches.find(swatch => swatch.ariaPressed === "true") ?? swatches[1]
@@ -247,8 +222,6 @@ function PickerFlyout({ popup, label, children }: FrameProps) {
 const swatchesIn = (panel: HTMLElement) => [...panel.querySelectorAll("button")]
 
 function walkSwatches(event: KeyboardEvent<HTMLElement>) {
-  // Other keys would act on the items that are selected behind the popup.
-  if (event.key !== "Escape") event.stopPropagation()
   const steps: Record<string, number> = {
     ArrowLeft: -1,
     ArrowRight: 1,

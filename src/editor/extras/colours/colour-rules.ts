@@ -7,7 +7,7 @@ import {
 } from "../../../doc/text/kinds/colour-palette"
 import { escapeMarkupText } from "../../../doc/text/markup/escape-text"
 import { getMainProjectTree, getMainProjectTreeIfReady } from "../../../doc/trees/registry"
-import { runInOperationBatchSynchronously } from "../../../doc/undo/batches"
+import { changeOutline } from "../../../doc/undo/change-outline"
 import { COLOR_GRAY_5 } from "../../../org/kit/style/colors"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import { DEFAULT_THEME, getTheme } from "../../../org/kit/style/themes"
@@ -79,7 +79,7 @@ export const TagColors = {
   change(tag: string, color: Color): void {
     const { rootProject } = getMainProjectTree()
     if (rootProject.childrenAreInReadOnlyTree) return
-    runInOperationBatchSynchronously(() =>
+    changeOutline(() =>
       rootProject.setMetadata(draft => {
         draft.color ??= {}
         draft.color.tags ??= {}

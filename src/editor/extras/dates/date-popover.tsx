@@ -7,7 +7,7 @@ import { getProjectReferenceFromElement } from "../../../doc/screen/rows"
 import { replaceSearchTerm, toggleSearchTerm } from "../../../doc/search/actions"
 import { parseContentText } from "../../../doc/text/content-text"
 import { type DateAttributes, type DateRange, dateAttributesToResult } from "../../../doc/text/kinds/date-text"
-import { runInOperationBatchSynchronously } from "../../../doc/undo/batches"
+import { changeOutline } from "../../../doc/undo/change-outline"
 import { reportWarn } from "../../../org/errors/report"
 import { FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
@@ -155,7 +155,7 @@ function searchFor(range: DateRange) {
 }
 
 function removeDate({ item, field, place }: ActiveDate) {
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     const text = parseContentText(item[field])
     const span = dateSpans(text)[place]
     if (!span) return

@@ -1,14 +1,14 @@
 import { getSelectedProjectsAndNavigableDescendants } from "../../../doc/commands/selection"
 import type { AttributeValue } from "../../../doc/text/attribute-registry"
 import { parseContentText } from "../../../doc/text/content-text"
-import { runInOperationBatchSynchronously } from "../../../doc/undo/batches"
+import { changeOutline } from "../../../doc/undo/change-outline"
 
 /** Formats the whole names and notes of the selected items. When all have the format, all lose it. */
 export function toggleAttributeOnSelectedItems(attribute: number, value?: AttributeValue): void {
   const texts = selectedTexts()
   if (!texts.length) return
   const lacking = texts.filter(({ text }) => !text.hasAttribute(attribute, value))
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     for (const { text, save } of lacking.length ? lacking : texts) {
       text.toggleAttribute(0, text.getPlainText().length, attribute, value)
       save(text.getText())
@@ -18,7 +18,7 @@ export function toggleAttributeOnSelectedItems(attribute: number, value?: Attrib
 
 export function removeAttributeFromSelectedItems(attribute: number): void {
   const texts = selectedTexts().filter(({ text }) => text.spans.firstOf(attribute))
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     for (const { text, save } of texts) {
       text.string.removeAttribute(0, text.getPlainText().length, attribute)
       save(text.getText())

@@ -3,7 +3,7 @@ import type { Item } from "../../../doc/classes/item"
 import { LocationPickerPopup } from "../../../doc/search/picker/location-picker"
 import { createItemAt, itemAt } from "../../../doc/search/picker/recent-locations"
 import { registerGlobalComponent } from "../../../doc/shell/root/app-root"
-import { runInOperationBatchSynchronously } from "../../../doc/undo/batches"
+import { changeOutline } from "../../../doc/undo/change-outline"
 import { hooks } from "../../../metal/registries"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { FocusWithin } from "../../../org/kit/primitives/focus-within"
@@ -124,7 +124,7 @@ function InlineSearchView({ popup }: { popup: SearchPopup }) {
     const { range } = target
     popup.shutDown()
     if (!range) return
-    runInOperationBatchSynchronously(() => {
+    changeOutline(() => {
       const chosen = find()
       if (chosen) target.insert(chosen, range)
     })

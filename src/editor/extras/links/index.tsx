@@ -1,5 +1,5 @@
 import { AttributeType } from "../../../doc/text/attribute-registry"
-import { runInOperationBatchSynchronously } from "../../../doc/undo/batches"
+import { changeOutline } from "../../../doc/undo/change-outline"
 import type { Provider } from "../../../metal/app"
 import { hooks, uiDecorators } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
@@ -78,11 +78,11 @@ function pasteAddress(editor: Editor, text: string): boolean {
   const href = withScheme(text)
   const { caret } = editor
   if (caret.stretched()) {
-    runInOperationBatchSynchronously(() => caret.format(AttributeType.Link, { href }))
+    changeOutline(() => caret.format(AttributeType.Link, { href }))
     return true
   }
   const item = InternalLink.from(href)?.target
-  if (item) runInOperationBatchSynchronously(() => editor.setCaret(insertLinkTo(item, href, editor, caret).end))
+  if (item) changeOutline(() => editor.setCaret(insertLinkTo(item, href, editor, caret).end))
   return Boolean(item)
 }
 

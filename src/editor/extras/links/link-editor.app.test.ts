@@ -66,6 +66,28 @@ test("the editor finds its link again after another device has edited the item",
   expect(await outline.show()).toBe(`more words ${link("two")} |y`)
 })
 
+test.each([
+  [
+    "Tab goes round inside",
+    async () => outline.press("Tab Tab Tab Tab Tab Shift+Tab Shift+Tab Shift+Tab Shift+Tab Shift+Tab"),
+  ],
+  [
+    "another device moves the item",
+    async () => {
+      const id = await outline.id("x one y")
+      await outline.client.push([["move", { projectid: id, parentid: await outline.id("p"), priority: 0 }]])
+      await outline.page.locator(".project .project .content", { hasText: "x one y" }).waitFor()
+    },
+  ],
+])("the editor keeps what is typed when %s", async (_name, disturb) => {
+  await outline.set("x [one| y / p{q}")
+  await outline.served()
+  await outline.press("Control+k 'a.o'")
+  await disturb()
+  await outline.press("End 'rg' Enter")
+  expect(await outline.show()).toContain(`x ${link("one")} |y`)
+})
+
 test("a hovered link shows a chevron, which opens the editor by a press or by Tab", async () => {
   await outline.set(`x / ${link("one")} y|`)
   const teaser = outline.page.getByRole("button", { name: "Edit link" })

@@ -3,21 +3,22 @@ import { SHORTCUT_SWITCHER } from "../../../doc/commands/shortcuts"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { TextInput, type TextInputHandle } from "../../../org/kit/controls/text-input"
+import { goRoundInside } from "../../../org/kit/layers/use-dialog-focus"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { isUrl } from "../../../org/text/find-urls"
 import { isScriptAddress } from "../../../org/util/link-address"
 import type { Caret } from "../../core"
-import { PopupController, type Responder } from "../../signals"
+import type { Responder } from "../../signals"
 import { LinkSpan, type SpansHolder } from "./link-span"
-import { TeaserPopup, useCaretRefuge } from "./teaser"
+import { FormPopup, TeaserPopup } from "./teaser"
 
 /** With the frame that the shell draws around the form. */
 const POPUP_WIDTH = 254
 
 /** The link editor. */
-export class LinkPopup extends PopupController<LinkSpan> implements Responder {
+export class LinkPopup extends FormPopup<LinkSpan> implements Responder {
   static override stateKey = "LINK_POPUP"
 
   /** A new link would take the place of one that it touches. */
@@ -30,12 +31,14 @@ export class LinkPopup extends PopupController<LinkSpan> implements Responder {
     return this.canOpenForCaret(caret) && this.openForcefully({ for: LinkSpan.fromCaret(caret, { href: "" }) })
   }
 
-  dismiss(): boolean {
-    if (this.closed()) return false
-    const { target } = this
-    this.shutDown()
-    target.focus()
-    return true
+  /** A selection would be replaced by what is typed next. */
+  override dismiss(): boolean {
+    const target = this.opened() && this.target
+    if (target) {
+      this.shutDown()
+      target.focus()
+    }
+    return Boolean(target)
   }
 
   respondToBlur(): void {
@@ -79,7 +82,6 @@ export function LinkForm({ span }: { span: LinkSpan }) {
   const [href, setHref] = useState(span.href)
   const textField = useRef<TextInputHandle>(null)
   const hrefField = useRef<TextInputHandle>(null)
-  useCaretRefuge(span.editor)
   useLayoutEffect(() => {
     setText(span.text)
     setHref(span.href)
@@ -112,7 +114,12 @@ export function LinkForm({ span }: { span: LinkSpan }) {
     hoverStyle: bare,
   }
   return (
-    <div role="dialog" aria-label="Edit link" className={cssClass({ ...formLook, color: theme.menuTextColor })}>
+    <div
+      role="dialog"
+      aria-label="Edit link"
+      className={cssClass({ ...formLook, color: theme.menuTextColor })}
+      onKeyDown={goRoundInside}
+    >
       <label>
         Text
         <TextInput {...field} ref={textField} value={text} onChange={event => setText(event.target.value)} />

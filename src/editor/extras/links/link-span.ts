@@ -1,10 +1,13 @@
 import type { Item } from "../../../doc/classes/item"
+import type { Reference } from "../../../doc/classes/reference"
 import { shownName } from "../../../doc/classes/shown-text"
+import { getProjectReferenceFromElement, nameContent, noteToEdit } from "../../../doc/screen/rows"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import type { LinkValue } from "../../../doc/text/kinds/link"
 import type { OffsetRange, SpanSet } from "../../../doc/text/span-set"
-import { runInOperationBatchSynchronously } from "../../../doc/undo/batches"
+import { changeOutline } from "../../../doc/undo/change-outline"
 import { plainTextIn } from "../../caret"
+import { editsName } from "../../content"
 import { type Box, type Caret, Editor, type Point } from "../../core"
 import { DomSpans } from "../../nodes"
 import { Hyperlink } from "./hyperlink"
@@ -20,11 +23,25 @@ export class LinkSpan {
   /** As it was when the span was taken. */
   readonly text: string
 
+  private readonly item: Reference
+  private readonly isInName: boolean
+
   constructor(
     private readonly span: OffsetRange & { value: LinkValue },
-    readonly editor: Editor,
+    private drawn: Editor,
   ) {
-    this.text = plainTextIn(editor.root).slice(span.start, span.end)
+    this.text = plainTextIn(drawn.root).slice(span.start, span.end)
+    this.item = getProjectReferenceFromElement(drawn.root)
+    this.isInName = editsName(drawn.root)
+  }
+
+  /** The row is drawn anew when another device has moved the item. */
+  get editor(): Editor {
+    if (!this.drawn.root?.isConnected) {
+      const row = this.item.getElement()
+      this.drawn = (row && (this.isInName ? nameContent(row) : noteToEdit(row)))?.editor ?? this.drawn
+    }
+    return this.drawn
   }
 
   static targetedIn({ spans }: SpansHolder): boolean {
@@ -89,7 +106,7 @@ export class LinkSpan {
     // The menu may have been opened from inside the link. Undo goes back to the caret, and letters there would change it.
     editor.setCaret(range.end + 1)
     // The caret is set inside the step, so that redo brings it there too.
-    runInOperationBatchSynchronously(() => {
+    changeOutline(() => {
       // Replacing unchanged text would level the formats inside it.
       if (text === old) editor.format(words, [AttributeType.Link, value])
       else editor.replace(words, text, [AttributeType.Link, value])
@@ -101,7 +118,7 @@ export class LinkSpan {
   destroy(): void {
     const { range, editor } = this
     if (!range) return
-    runInOperationBatchSynchronously(() => {
+    changeOutline(() => {
       editor.update(text => {
         text.string.removeAttribute(range.start, range.end, AttributeType.Link)
         return text

@@ -1,11 +1,10 @@
-import { type FunctionComponent, useEffect, useState } from "react"
+import { type FunctionComponent, useEffect } from "react"
 import { Icon } from "../../../org/kit/icons/icon"
+import { borrowFocus } from "../../../org/kit/layers/borrow-focus"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
-import { view } from "../../../org/ports/view"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
-import type { Editor } from "../../core"
 import { Executors, PopupController, type PopupTarget, type Responder, Responders } from "../../signals"
 
 /** Inside a popup's component: its target while it is open and what it stands beside is still there. */
@@ -18,16 +17,24 @@ export function useVisiblePopup<T extends PopupTarget>(popup: PopupController<T>
   return popup.visible() ? popup.target : undefined
 }
 
-/** Inside a popup that takes the focus: when its text is deleted elsewhere, the caret goes to a row nearby. */
-export function useCaretRefuge(editor: Editor): void {
-  // The text still has the focus.
-  const [focusNearby] = useState(() => view.noteCaret())
-  useEffect(
-    () => () => {
-      if (!editor.root?.isConnected) focusNearby()
-    },
-    [],
-  )
+/** A popup with controls of its own, in a frame with the role "dialog". Typing goes on where it was once it has closed. */
+export abstract class FormPopup<T extends PopupTarget> extends PopupController<T> {
+  private giveFocusBack: ReturnType<typeof borrowFocus> | undefined
+
+  protected override beforeOpen(): void {
+    // It may open again for another target.
+    if (this.closed()) this.giveFocusBack = borrowFocus()
+  }
+
+  override shutDown(): boolean {
+    if (!super.shutDown()) return false
+    this.giveFocusBack?.(element => element.closest("[role=dialog]") !== null)
+    return true
+  }
+
+  dismiss(): boolean {
+    return this.shutDown()
+  }
 }
 
 /** The time that the pointer has to get from the text to the chevron. */

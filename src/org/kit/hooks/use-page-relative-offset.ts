@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react"
+import { layoutLeft } from "../../platform/layout-left"
 
 interface Offset {
   left: number
@@ -15,11 +16,9 @@ export function usePageRelativeOffset(element: HTMLElement | null | undefined, f
   useEffect(() => {
     if (!element || isMeasured) return
     const frame = requestAnimationFrame(() => {
-      const { left, right } = element.getBoundingClientRect()
-      // A swipe may have begun to move it.
-      const shift = new DOMMatrix(getComputedStyle(element).transform).m41
-      const page = element.closest(".page")?.getBoundingClientRect().left ?? 0
-      setOffset({ left: page - left + shift, right: windowWidth - (right - shift - page) })
+      const page = element.closest<HTMLElement>(".page")
+      const left = layoutLeft(element) - (page ? layoutLeft(page) : 0)
+      setOffset({ left: -left, right: windowWidth - left - element.offsetWidth })
     })
     return () => cancelAnimationFrame(frame)
   }, [element, isMeasured, windowWidth])

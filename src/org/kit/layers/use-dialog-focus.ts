@@ -1,11 +1,20 @@
 import { type KeyboardEvent, type Ref, useEffect, useLayoutEffect, useRef } from "react"
 import { view } from "../../ports/view"
+import { borrowFocus } from "./borrow-focus"
 import { tabStops } from "./tab-stops"
 
-let openDialogs = 0
+let covers = 0
 
-/** A dialog covers the page: keys that change what lies behind must not act. */
-export const isDialogOpen = () => openDialogs > 0
+/** A dialog covers the page, and so does a menu that has the keyboard: keys that change what lies behind must not act. */
+export const isDialogOpen = () => covers > 0
+
+export function useCover(on: boolean): void {
+  useLayoutEffect(() => {
+    if (!on) return
+    covers++
+    return () => void covers--
+  }, [on])
+}
 
 /**
  * Keeps the keyboard in an open dialog: the focus goes in when it opens, Tab goes round inside, and the place that had
@@ -14,22 +23,19 @@ export const isDialogOpen = () => openDialogs > 0
 export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDivElement>) {
   const box = useRef<HTMLDivElement>(null)
 
-  useLayoutEffect(() => {
-    if (leaving) return
-    openDialogs++
-    return () => void openDialogs--
-  }, [leaving])
+  useCover(!leaving)
 
   const hasFocus = useRef(false)
-  const giveFocusBack = useRef<() => void>(undefined)
+  const giveFocusBack = useRef<ReturnType<typeof borrowFocus>>(undefined)
   const noteFocusOutside = () => {
     const active = document.activeElement
-    if (active && active !== document.body && !box.current?.contains(active)) giveFocusBack.current = rememberFocus()
+    if (active && active !== document.body && !box.current?.contains(active)) giveFocusBack.current = borrowFocus()
   }
   // Not in an effect: a field in the dialog takes the focus as soon as it stands in the page. That may be while the last
   // dialog is still leaving.
   if (!hasFocus.current) noteFocusOutside()
 
+  const endsByKey = useRef(false)
   const lastFocused = useRef<HTMLElement>(undefined)
   const enter = () => {
     noteFocusOutside()
@@ -41,9 +47,12 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
   const leave = () => {
     if (!hasFocus.current) return
     hasFocus.current = false
-    const active = document.activeElement
-    const isFree = !active || active === document.body || box.current?.contains(active) || !active.isConnected
-    if (isFree) giveFocusBack.current?.()
+    if (giveFocusBack.current) giveFocusBack.current(active => box.current?.contains(active) ?? false)
+    else if (endsByKey.current) {
+      // On a touch screen the tap that led here has taken the caret. Whoever closes by a key goes on typing.
+      ;(document.activeElement as HTMLElement | null)?.blur()
+      view.noteCaret()()
+    }
     giveFocusBack.current = undefined
     // What had it before may be gone. While the dialog fades out, nobody should type into it.
     if (box.current?.contains(document.activeElement)) (document.activeElement as HTMLElement).blur()
@@ -88,18 +97,26 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
       if (typeof ref === "function") return ref(element)
       if (ref) ref.current = element
     },
-    onKeyDown: goRoundInside,
+    onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
+      endsByKey.current = event.key === "Escape"
+      goRoundInside(event)
+    },
   }
 }
 
-/** A dialog is called by its heading, else by its first paragraph or field. They may come later, or change. */
+/**
+ * A dialog is called by its heading, else by its first paragraph or field. They may come later, or change. Where they
+ * belong to what the dialog shows just then, its content names it by `data-dialog-name`.
+ */
 function nameDialog(element: HTMLElement): void {
+  const own = element.querySelector<HTMLElement>("[data-dialog-name]")?.dataset.dialogName
   const source = element.querySelector("h1, h2") ?? element.querySelector(".paragraph")
   const field = element.querySelector("input[aria-label]")?.getAttribute("aria-label")
-  element.setAttribute("aria-label", source?.textContent.slice(0, 200) || field || "Dialog")
+  element.setAttribute("aria-label", own || source?.textContent.slice(0, 200) || field || "Dialog")
 }
 
-function goRoundInside(event: KeyboardEvent<HTMLDivElement>) {
+/** Tab stays in the element, and goes on at its other end. */
+export function goRoundInside(event: KeyboardEvent<HTMLDivElement>) {
   if (event.key !== "Tab" || event.defaultPrevented) return
   const controls = tabStops(event.currentTarget)
   const first = controls[0]
@@ -109,20 +126,5 @@ function goRoundInside(event: KeyboardEvent<HTMLDivElement>) {
   if (event.shiftKey ? active === first || active === event.currentTarget : active === last) {
     event.preventDefault()
     ;(event.shiftKey ? last : first).focus()
-  }
-}
-
-/** An item's text forgets its caret when a field takes the focus, and others may change the text meanwhile. */
-function rememberFocus(): () => void {
-  const element = document.activeElement as HTMLElement | null
-  const returnCaret = view.noteCaret()
-  return () => {
-    if (element?.isConnected && !element.isContentEditable) {
-      element.focus({ preventScroll: true })
-      return
-    }
-    // The field that loses it is about to go.
-    ;(document.activeElement as HTMLElement | null)?.blur()
-    returnCaret()
   }
 }

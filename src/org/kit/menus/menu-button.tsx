@@ -11,11 +11,13 @@ import {
   useState,
 } from "react"
 import { ErrorBoundary } from "../../errors/error-boundary"
-import { view } from "../../ports/view"
 import { InsideControl } from "../controls/inside-control"
 import { useBackGesture } from "../hooks/use-back-gesture"
+import { borrowFocus } from "../layers/borrow-focus"
+import { useEscape } from "../layers/close-button"
 import { FlyoutAlign, type FlyoutPlacement } from "../layers/flyout"
 import { tabStops } from "../layers/tab-stops"
+import { useCover } from "../layers/use-dialog-focus"
 import { FloatingBox, type Placement } from "../primitives/floating-box"
 import { ShowHideTransition } from "../primitives/show-hide-transition"
 import { cssClass, important } from "../style/css-class"
@@ -37,8 +39,6 @@ export interface MenuButtonProps
   /** With `setExpanded`: the owner keeps whether it is open. */
   expanded?: boolean
   setExpanded?: (expanded: boolean) => void
-  /** Whoever opened it by mouse goes on typing where he was. */
-  returnsCaret?: boolean
   /** What a screen reader says, where the button's content doesn't say it. */
   label?: string
   ref?: Ref<MenuButtonHandle>
@@ -51,7 +51,7 @@ export interface MenuButtonHandle {
 
 /**
  * A button that opens a menu of its children. It closes when an entry is chosen, when the focus or a press goes
- * elsewhere, on Escape and on a second click.
+ * elsewhere, on Escape and on a second click. Whoever was writing then goes on where he was.
  */
 export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
   const { button, children, className, placement = "bottom", actOnHover, blockCloseOnInternalClick, label, ref } = props
@@ -65,35 +65,45 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
   const [isByPointer, setIsByPointer] = useState(false)
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
 
-  const returnCaret = useRef<() => void>(undefined)
-  /** At once, for a dialog that opens next to note the caret. */
-  const giveCaretBack = () => {
-    const give = returnCaret.current
-    returnCaret.current = undefined
-    const active = document.activeElement as HTMLElement | null
-    if (!give || !(root.current?.contains(active) || isInBox(active))) return
-    active?.blur()
-    give()
+  const isInBox = (target: EventTarget | null) => box.current?.contains(target as Node) ?? false
+  const isOwn = (target: EventTarget | null) => root.current?.contains(target as Node) || isInBox(target)
+
+  const giveFocusBack = useRef<ReturnType<typeof borrowFocus>>(undefined)
+  const borrow = () => {
+    if (!isOwn(document.activeElement)) giveFocusBack.current = borrowFocus()
+  }
+  const isGivingBack = useRef(false)
+  const giveBack = () => {
+    isGivingBack.current = true
+    giveFocusBack.current?.(isOwn)
+    isGivingBack.current = false
+  }
+  const giveBackForGood = () => {
+    giveBack()
+    giveFocusBack.current = undefined
   }
 
   const turn = (on: boolean) => {
     clearTimeout(leaving.current)
     if (on === open) return
-    if (!on) giveCaretBack()
+    if (!on) giveBackForGood()
     setOwnOpen(on)
     props.setExpanded?.(on)
   }
   useOnChange(open, () => (open ? props.onShow : props.onHide)?.())
   useBackGesture(open ? () => turn(false) : undefined)
   useEffect(() => () => clearTimeout(leaving.current), [])
+  // Its owner may close it, or take it off the page with the row that it belongs to.
+  useEffect(() => (open ? giveBackForGood : undefined), [open])
+  useCover(open && !isByPointer)
+  useEscape(open && isByPointer ? () => turn(false) : undefined)
   useImperativeHandle(ref, () => ({
     focus() {
+      borrow()
       root.current?.focus()
       turn(true)
     },
   }))
-
-  const isInBox = (target: EventTarget | null) => box.current?.contains(target as Node) ?? false
 
   const press = (event: MouseEvent) => {
     if (isInBox(event.target)) {
@@ -104,8 +114,9 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     }
     // The pointer opened it on its way to this press, which asks for the same.
     wasOpenAtPress.current = open && !isByPointer
-    const isTyping = (document.activeElement as HTMLElement | null)?.isContentEditable
-    if (props.returnsCaret && isTyping) returnCaret.current = view.noteCaret()
+    const active = document.activeElement as HTMLElement
+    // From another control the keyboard goes on at this one.
+    if (active === document.body || active.isContentEditable || active.matches("input, textarea")) borrow()
   }
 
   const click = (event: MouseEvent) => {
@@ -156,9 +167,11 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
 
   const blur = (event: FocusEvent) => {
     const next = event.relatedTarget as Node | null
-    if (isInBox(next) || root.current?.contains(next)) return
+    if (isGivingBack.current || isOwn(next)) return
     // The whole window lost the focus; it comes back to the same place.
     if (!next && !document.hasFocus()) return
+    // It is on its way to where the user has sent it.
+    giveFocusBack.current = undefined
     turn(false)
   }
 
@@ -218,6 +231,8 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
                   maxWidth={props.maxWidth}
                   maxHeight={heightInside(props)}
                   reverse={props.reverse}
+                  // A dialog or popup that the entry opens finds the focus where it will return to.
+                  onChoice={giveBack}
                   exit={() => turn(false)}
                   disableKeyboard={isByPointer}
                   stopKeydownEventPropagation

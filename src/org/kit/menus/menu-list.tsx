@@ -30,6 +30,8 @@ export interface MenuListProps extends FlyoutPlacement {
   alwaysVisible?: boolean
   loadMore?: () => void
   onHiddenChange?: (hidden: boolean) => void
+  /** Called before the chosen entry acts. */
+  onChoice?: () => void
   /** Called after any entry was chosen. */
   exit?: () => void
   /** The list takes its keys before anybody else sees them. */
@@ -50,7 +52,17 @@ export interface MenuListHandle {
  * search box.
  */
 export function MenuList(props: PropsWithChildren<MenuListProps>) {
-  const { children, expanded = true, initialSelect = -1, loadMore, onHiddenChange, exit, className, ref } = props
+  const {
+    children,
+    expanded = true,
+    initialSelect = -1,
+    loadMore,
+    onHiddenChange,
+    onChoice,
+    exit,
+    className,
+    ref,
+  } = props
   const { disableKeyboard = false, stopKeydownEventPropagation = false } = props
   const [selection, setSelection] = useState<MenuSelection>(() => ({
     index: initialSelect,
@@ -74,6 +86,7 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
     // A link has to be followed as if it had been clicked.
     const link = entry?.props.href && panel.current?.parentElement?.querySelector<HTMLElement>("a.menuItem.active")
     if (link) return link.click()
+    onChoice?.()
     entry?.props.onSelect?.()
     exit?.()
   }
@@ -105,6 +118,8 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
       case "Tab":
         // Content without entries, such as a question with its own buttons, needs these keys itself.
         if (entries.length === 0) return false
+        // At a button it leads to the control before. In a text it would act on that.
+        if (event.shiftKey && event.key === "Tab" && (event.target as Element).ariaHasPopup) return false
         if (current.current.index >= 0) chooseSelected()
         return true
       default:
@@ -133,6 +148,7 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
   const handlersAt = usePlaceHandlers({
     choose(place) {
       const entry = all[place] as MenuEntry
+      onChoice?.()
       entry.props.onSelect?.()
       exit?.()
     },

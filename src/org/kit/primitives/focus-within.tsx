@@ -36,7 +36,8 @@ export function FocusWithin({ onFocusEnter, onFocusLeave, children }: PropsWithC
         clearTimeout(leaving.current)
         leaving.current = setTimeout(() => {
           leaving.current = undefined
-          if (!inside.current) leave.current?.()
+          // The whole window may have lost it: it comes back to the same place.
+          if (!inside.current && document.hasFocus()) leave.current?.()
         }, 1)
       }}
     >

@@ -12,10 +12,13 @@ import { ErrorBoundary } from "../../errors/error-boundary"
 import { platformFlags } from "../../platform/flags"
 import { scrollBehavior } from "../../platform/stillness"
 import { shell } from "../../ports/shell"
+import { view } from "../../ports/view"
 import { useAppStateSelector } from "../../state/react-bindings"
 import { useBackGesture } from "../hooks/use-back-gesture"
 import { useScrollLock } from "../hooks/use-scroll-lock"
 import { safeInsets } from "../layers/modal"
+import { tabStops } from "../layers/tab-stops"
+import { goRoundInside, useCover } from "../layers/use-dialog-focus"
 import { flatChildren, isMenuEntry, showTheSame } from "../menus/menu-entries"
 import { MenuSectionHeader, MenuSeparator } from "../menus/menu-fillers"
 import { BottomFixedContainer } from "../primitives/bottom-fixed-container"
@@ -53,6 +56,7 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
   const moveTo = useSheetSpring(sheet)
   const openSheet = useRef(useAppStateSelector(state => state?.sheet ?? null))
   useScrollLock(overScreen)
+  useCover(overScreen)
 
   const all = flatChildren(children)
   const entries = all.filter(isMenuEntry)
@@ -67,15 +71,17 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
   }, [maxHeight, moveTo])
 
   const isClosing = useRef(false)
+  const end = () => {
+    isClosing.current = true
+    // What was chosen may have opened another sheet meanwhile: that one stays.
+    if (overScreen) shell.openSheet(open => (open === openSheet.current ? null : open))
+    exit?.()
+  }
   const close = () => {
     if (isClosing.current) return
     isClosing.current = true
     moveTo(-screen.height)
-    setTimeout(() => {
-      // What was chosen may have opened another sheet meanwhile: that one stays.
-      if (overScreen) shell.openSheet(open => (open === openSheet.current ? null : open))
-      exit?.()
-    }, 150)
+    setTimeout(end, 150)
   }
 
   useBackGesture(overScreen ? close : undefined)
@@ -87,16 +93,38 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
     close()
   }
 
-  useEnter(target => {
-    // A control inside that has the focus takes the key itself.
-    if (sheet.current?.contains(target)) return false
-    const entry = entries[selected]
-    if (entry && !entry.props.disabled) choose(entry)
-    if (entry || entries.length || selected < 0 || !isMenu) return Boolean(entry)
-    // The entries stand in groups.
-    const first = sheet.current?.querySelector<HTMLElement>("[role^=menuitem]:not(:disabled, [aria-disabled=true])")
-    first?.click()
-    return Boolean(first)
+  /** Fingers go on without a caret, which would bring up the keyboard. Whoever uses keys has one of his own. */
+  const usesKeys = useRef(false)
+  const goOnTyping = () => {
+    const active = document.activeElement as HTMLElement | null
+    if (!usesKeys.current || !overScreen || active?.isContentEditable || active?.closest("[role=dialog]")) return
+    active?.blur()
+    view.noteCaret()()
+  }
+  // Its owner may take it away at once.
+  useEffect(() => goOnTyping, [])
+
+  useKeys(event => {
+    if (isClosing.current) return false
+    const isInside = sheet.current!.contains(event.target as Node)
+    usesKeys.current = true
+    if (event.key === "Enter" && !isInside) {
+      const entry = entries[selected]
+      if (entry && !entry.props.disabled) {
+        choose(entry)
+        goOnTyping()
+      }
+      return overScreen || Boolean(entry)
+    }
+    if (!overScreen) return false
+    if (event.key === "Escape") {
+      // At once: the next letters are for the text.
+      end()
+      goOnTyping()
+    } else if (event.key === "Tab" && !isInside) tabStops(sheet.current!)[0]?.focus()
+    // A control inside that has the focus takes its keys itself. The page behind gets none.
+    else return !isInside
+    return true
   })
 
   const hasRoom = maxHeight > ONE_ROW
@@ -130,6 +158,10 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
           style={{ bottom: -screen.height, maxHeight }}
           className={cssClass(sheetLook(theme))}
           onClick={event => event.stopPropagation()}
+          onKeyDown={goRoundInside}
+          onPointerDown={() => {
+            usesKeys.current = false
+          }}
           onTouchMove={() => setSelected(-1)}
         >
           {overScreen && <Handle onClick={close} />}
@@ -188,12 +220,12 @@ function useSelectedIndex(children: ReactNode[]): [number, (index: number) => vo
   return [selected, setSelected]
 }
 
-function useEnter(press: (target: Node) => boolean): void {
+function useKeys(press: (event: KeyboardEvent) => boolean): void {
   const latest = useRef(press)
   latest.current = press
   useEffect(() => {
     const listener = (event: KeyboardEvent) => {
-      if (event.key !== "Enter" || event.isComposing || !latest.current(event.target as Node)) return
+      if (event.isComposing || !latest.current(event)) return
       event.preventDefault()
       event.stopImmediatePropagation()
     }

@@ -28,24 +28,48 @@ const readStyles = new Set([
   "white-space-collapse",
 ])
 
-/** What of foreign HTML may enter the page: text, its structure and the formats that names know. */
-export function cleanHtml(html: string): DocumentFragment {
-  const clean = DOMPurify.sanitize(dropForbiddenCharacters(html), {
+/**
+ * What of foreign HTML may enter the page: text, its structure and the formats that names know. The plain text beside it
+ * tells which pictures stand for words.
+ */
+export function cleanHtml(html: string, plainText = ""): DocumentFragment {
+  // In a document of its own, which loads nothing.
+  const { body } = new DOMParser().parseFromString(dropForbiddenCharacters(html), "text/html")
+  for (const element of body.querySelectorAll("img[alt]")) element.replaceWith(wordsOfPicture(element, plainText))
+  for (const element of body.querySelectorAll("math, svg")) element.replaceWith(wordsOfDrawing(element))
+  if (sameCell.test(html)) for (const lineBreak of body.querySelectorAll("td br")) lineBreak.replaceWith(" ")
+  const clean = DOMPurify.sanitize(body, {
     ALLOWED_TAGS: `#text ${blocks} ${inline}`.split(" "),
     ALLOWED_ATTR: attributes.split(" "),
     ALLOWED_URI_REGEXP: /^/,
     ALLOW_ARIA_ATTR: false,
     ALLOW_DATA_ATTR: false,
     RETURN_DOM_FRAGMENT: true,
-  }) as DocumentFragment | null
+  })
   // A page of frames has no body. The clipboard's plain text is pasted then.
   if (!clean) return document.createDocumentFragment()
   for (const element of clean.querySelectorAll<HTMLElement>("span[style]")) writeOutFormats(element)
   for (const element of clean.querySelectorAll<HTMLElement>("[style]")) keepReadStyles(element)
-  for (const element of clean.querySelectorAll<HTMLElement>("a, b, i, u"))
+  for (const element of clean.querySelectorAll<HTMLElement>("a, b, i, u, time"))
     if (isOnlyInName(element))
       element.replaceWith(appendAll(document.createDocumentFragment(), [...element.childNodes]))
   return clean
+}
+
+/** How spreadsheets say that a line break doesn't end a cell. */
+const sameCell = /br\s*\{\s*mso-data-placement:\s*same-cell/
+
+/** In mails and chats an emoji often is a picture. What others show, such as "Logo", is no part of the text. */
+function wordsOfPicture(picture: Element, plainText: string): string {
+  const words = picture.getAttribute("alt") ?? ""
+  return plainText.includes(words) || !/[\p{L}\p{N}]/u.test(words) ? words : ""
+}
+
+/** Of formulas and charts. */
+function wordsOfDrawing(drawing: Element): string {
+  const isChart = drawing.tagName === "svg"
+  const texts = drawing.querySelectorAll(isChart ? "text" : "mi, mn, mo, ms, mtext")
+  return Array.from(texts, text => text.textContent).join(isChart ? " " : "")
 }
 
 /** Online word processors have no elements for bold and the like. */
@@ -72,7 +96,10 @@ function keepReadStyles(element: HTMLElement): void {
   else element.removeAttribute("style")
 }
 
-/** Office programs wrap whole pastes into bold elements that aren't bold, and mark places by links to nowhere. */
+/**
+ * Office programs wrap whole pastes into bold elements that aren't bold, and mark places by links to nowhere. Other pages
+ * tell the day of a date in their own way, and ours would be an empty one.
+ */
 function isOnlyInName(element: HTMLElement): boolean {
   const { fontWeight, fontStyle, textDecorationLine } = element.style
   switch (element.tagName) {
@@ -82,6 +109,8 @@ function isOnlyInName(element: HTMLElement): boolean {
       return fontStyle === "normal"
     case "U":
       return textDecorationLine === "none"
+    case "TIME":
+      return !element.getAttributeNames().some(name => name.startsWith("start"))
     default: {
       const address = element.getAttribute("href") ?? ""
       return schemeOf(address) === undefined || judgeLinkAddress(address) === "refuse"

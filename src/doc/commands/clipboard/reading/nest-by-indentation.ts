@@ -7,7 +7,10 @@ const bullet = /^[-*•◦▪‣]\s+(?:\[( |x|COMPLETE)\]\s+)?/i
 export const isListLine = (line: string): boolean => bullet.test(line.trimStart())
 
 /** Turns indented lines into lists below the lines before them. A single line stays as it is, and so do rows of cells. */
-export function nestByIndentation(lines: PastedItem[], isList = hasList(lines)): PasteEntries {
+export function nestByIndentation(lines: PastedItem[], isKnownList = false): PasteEntries {
+  const comments = linesOfComments(lines)
+  // One dash alone may belong to the text.
+  const isList = isKnownList || lines.filter(line => isListLine(line.name) && !comments.has(line)).length > 1
   if (lines.length < 2 && !isList) return lines
   const top: PasteEntries = []
   const levels = [{ indent: indentOf(lines[0]!.name), entries: top }]
@@ -20,7 +23,7 @@ export function nestByIndentation(lines: PastedItem[], isList = hasList(lines)):
     const indent = isNextRow ? levels.at(-1)!.indent : indentOf(line.name)
     while (levels.length > 1 && indent < levels.at(-1)!.indent) levels.pop()
     const level = levels.at(-1)!
-    const item = isList ? withoutMark(line) : { ...line, name: line.name.trimStart() }
+    const item = isList && !comments.has(line) ? withoutMark(line) : { ...line, name: line.name.trimStart() }
     if (indent > level.indent) {
       const last = level.entries.at(-1)
       const entries = last && !isPastedItem(last) ? last : []
@@ -36,8 +39,21 @@ export function nestByIndentation(lines: PastedItem[], isList = hasList(lines)):
   return top
 }
 
-/** One dash alone may belong to the text. */
-const hasList = (lines: PastedItem[]) => lines.filter(({ name }) => isListLine(name)).length > 1
+/** The asterisks before their lines look like bullets, but belong to the program. */
+function linesOfComments(lines: PastedItem[]): Set<PastedItem> {
+  const found = new Set<PastedItem>()
+  const follow = (lines: PastedItem[], edge: RegExp) => {
+    let isInside = false
+    for (const line of lines) {
+      isInside = edge.test(line.name) || (isInside && /^\s*\*/.test(line.name))
+      if (isInside) found.add(line)
+    }
+  }
+  follow(lines, /^\s*\/\*/)
+  // Only the end of one may have been copied.
+  follow(lines.toReversed(), /^\s*\*(.*\*)?\/\s*$/)
+  return found
+}
 
 function withoutMark(line: PastedItem): PastedItem {
   const text = line.name.trimStart()

@@ -5,62 +5,63 @@ const LEVEL_WIDTH = 48
 
 /**
  * Office programs write lists as paragraphs and tell their levels by styles. Here the levels become leading blanks that
- * no page collapses, and the bullets go.
+ * no page collapses, and the bullets go, which are answered. All else stays where it is: mails mix such paragraphs with
+ * text of any kind.
  */
-export function tidyOfficeContent(content: Element): void {
+export function tidyOfficeContent(content: Element): string {
   for (const mark of content.querySelectorAll(".EOP")) mark.remove()
-  if (replaceOnlineList(content)) return
+  openOnlineLists(content)
   indentOnlineParagraphs(content)
-  if (isFromWordProcessor(content)) indentWordLines(content)
+  return tidyWordLines(content)
 }
 
-/** Answers false when there is none. Whatever else was pasted beside the list goes. */
-function replaceOnlineList(content: Element): boolean {
-  const paragraphs = [...content.querySelectorAll(".ListContainerWrapper li[data-aria-level]")].flatMap(item => {
-    const line = [...item.querySelectorAll("p")].find(each => each.querySelector("span span"))
-    if (!line) return []
-    const paragraph = document.createElement("p")
-    paragraph.append(NBSP.repeat(levelOf(item.getAttribute("data-aria-level"))))
-    return [appendAll(paragraph, [...line.childNodes])]
-  })
-  if (paragraphs.length) replaceChildren(content, paragraphs)
-  return paragraphs.length > 0
+/** Each line is a list of its own there. */
+function openOnlineLists(content: Element): void {
+  for (const item of content.querySelectorAll(".ListContainerWrapper li[data-aria-level]")) {
+    const line = item.querySelector("p") ?? item
+    indent(line, levelOf(item.getAttribute("data-aria-level")))
+    replaceByBox(item)
+  }
+  for (const list of content.querySelectorAll(".ListContainerWrapper :is(ul, ol)"))
+    if (!list.querySelector("li")) replaceByBox(list)
 }
 
-function replaceChildren(content: Element, children: Element[]): void {
-  content.replaceChildren()
-  appendAll(content, children)
-}
+const replaceByBox = (element: Element) =>
+  element.replaceWith(appendAll(document.createElement("div"), [...element.childNodes]))
 
 function indentOnlineParagraphs(content: Element): void {
   for (const paragraph of content.querySelectorAll<HTMLElement>(".OutlineElement .Paragraph")) {
-    const indent = Number.parseInt(paragraph.style.textIndent, 10)
-    if (indent > 0) paragraph.prepend(NBSP.repeat(Math.floor(indent / LEVEL_WIDTH)))
+    const width = Number.parseInt(paragraph.style.textIndent, 10)
+    if (width > 0) paragraph.prepend(NBSP.repeat(Math.floor(width / LEVEL_WIDTH)))
   }
 }
 
-const wordLines = "p, h1, h2, h3, h4, h5, h6"
+const signs = 'o\\:p, [class*="MsoList" i], [style*="mso-list" i]'
 const listStyle = /mso-list:.*level(\d+)/i
 
-function isFromWordProcessor(content: Element): boolean {
-  const signs = 'o\\:p, [class*="MsoList" i], [style*="mso-list" i]'
-  return content.querySelector(signs) !== null && content.querySelector("li") === null
-}
-
-function indentWordLines(content: Element): void {
-  const lines = [...content.querySelectorAll(wordLines)]
-  for (const line of lines) {
+function tidyWordLines(content: Element): string {
+  if (!content.querySelector(signs)) return ""
+  // The bullet or number of a line. It may be a picture, of which only the blanks behind it are left.
+  const marks = [...content.querySelectorAll('[style*="mso-list" i][style*="ignore" i]')]
+  for (const mark of marks) mark.remove()
+  // Lists that are written as such have levels of their own, which headings wouldn't match.
+  const headingLevel = content.querySelector("li") ? undefined : levelOfHeading
+  for (const line of content.querySelectorAll("p, h1, h2, h3, h4, h5, h6")) {
     const listLevel = listStyle.exec(line.getAttribute("style") ?? "")?.[1]
-    if (listLevel) dropBullet(line)
-    const level = listLevel ?? /^H(\d)$/.exec(line.tagName)?.[1] ?? /MsoHeading(\d+)/.exec(line.className)?.[1] ?? "1"
-    line.prepend(NBSP.repeat(Math.max(levelOf(level) - 1, 0)))
+    if (listLevel && !marks.length) dropBullet(line)
+    // The element around it tells the level of these.
+    if (line.closest("li, td, th")) continue
+    indent(line, levelOf(listLevel ?? headingLevel?.(line)))
   }
-  if (lines.length) replaceChildren(content, lines)
+  return marks.map(mark => mark.textContent).join("\n")
 }
 
-/** The bullet or number is the line's first word. */
+const levelOfHeading = ({ tagName, className }: Element) =>
+  /^H(\d)$/.exec(tagName)?.[1] ?? /MsoHeading(\d+)/.exec(className)?.[1]
+
+/** Where no element marks the bullet, the blanks behind it do: words aren't followed by so many. */
 function dropBullet(line: Element): void {
-  let rest = /^\s*\S+\s*/.exec(line.textContent ?? "")?.[0].length ?? 0
+  let rest = /^\s*(?:[^\p{L}\p{N}\s]{1,3}\s+|\S{1,8}[ \t]*\u00a0\s+)/u.exec(line.textContent ?? "")?.[0].length ?? 0
   const texts = document.createTreeWalker(line, NodeFilter.SHOW_TEXT)
   while (rest > 0 && texts.nextNode()) {
     const text = texts.currentNode as Text
@@ -70,5 +71,8 @@ function dropBullet(line: Element): void {
   }
 }
 
+/** The first level is that of the text around a list. */
+const indent = (line: Element, level: number) => line.prepend(NBSP.repeat(Math.max(level - 1, 0)))
+
 /** What a paste says of itself may be anything: no list is a hundred levels deep. */
-const levelOf = (written: string | null) => Math.min(Number.parseInt(written ?? "", 10) || 0, 100)
+const levelOf = (written: string | null | undefined) => Math.min(Number.parseInt(written ?? "", 10) || 0, 100)

@@ -53,7 +53,7 @@ function readOutlines(body: Element): PasteEntries {
 }
 
 function readOutline(element: Element): PastedItem {
-  const text = element.getAttribute("text") ?? element.getAttribute("title")
+  const text = element.getAttribute("text") || element.getAttribute("title")
   const note = element.getAttribute("_note")
   const url = element.getAttribute("type")?.toLowerCase() === "link" && element.getAttribute("url")
   const feed = element.getAttribute("htmlUrl") || element.getAttribute("xmlUrl") || ""
@@ -66,8 +66,11 @@ function readOutline(element: Element): PastedItem {
   return item
 }
 
+/** Tags that no name holds, as in "Press <Enter/>". */
+const foreignTag = /<\/?(?!(a|b|em|i|mention|span|strong|time|u)\b)[a-z][^<>]*>|<[^<>]*\/>/i
+
 /** Our own exports hold markup, those of other programs plain text. */
 function toMarkup(value: string): string {
-  const text = parseContentText(value)
-  return text.failedParse ? escapeMarkupText(value) : text.getText()
+  const text = foreignTag.test(value) ? undefined : parseContentText(value)
+  return !text || text.failedParse ? escapeMarkupText(value) : text.getText()
 }

@@ -21,6 +21,11 @@ export class PastedLines {
     if (Object.keys(attributes).length && shown.trim()) this.isFormatted = true
   }
 
+  /** Sets off the next cell of a row from what the row holds so far. */
+  endCell(): void {
+    if (this.trimEnd()) this.addText("\t", {}, true)
+  }
+
   /** The border of a block. */
   endLine(): void {
     if (this.trimEnd()) this.pieces.push("line")
@@ -50,7 +55,7 @@ export class PastedLines {
 
   private endsBlank(): boolean {
     const last = this.pieces.at(-1)
-    return typeof last !== "object" || last.text.endsWith(" ")
+    return typeof last !== "object" || /[ \t]$/.test(last.text)
   }
 
   /** Takes off the blank that nobody sees at the end of a line. Answers whether a line is open. */
@@ -69,13 +74,20 @@ function plainLines(pieces: Piece[]): string[] {
   return splitLines(text).map(escapeMarkupText)
 }
 
+/** Each line by itself: the parts of one long text would each have to look through the formats of all. */
 function formattedLines(pieces: Piece[]): string[] {
-  const collector = new TextCollector()
+  const lines = [new TextCollector()]
   for (const piece of pieces) {
-    if (typeof piece === "object") collector.add(piece.text, piece.attributes)
-    else collector.add("\n", {})
+    const { text, attributes } = piece === "line" ? { text: "\n", attributes: {} } : piece
+    const [first = "", ...others] = text.split("\n")
+    lines.at(-1)!.add(first, attributes)
+    for (const other of others) {
+      lines.push(new TextCollector())
+      lines.at(-1)!.add(other, attributes)
+    }
   }
-  return new ContentText(collector.finish(), false, false).getLines().map(line => line.getText())
+  const texts = lines.map(line => new ContentText(line.finish(), false, false).getText())
+  return splitLines(texts.join("\n"))
 }
 
 /** A final line feed adds no empty line. */

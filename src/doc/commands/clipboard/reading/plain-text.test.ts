@@ -16,6 +16,17 @@ test.each([
     text: "x\ty\tz\na\t1\t2\n\t\t3\n\t4\t\n  b",
     entries: "x\ty\tz, a\t1\t2, 3, 4\t(b)",
   },
+  { name: "cells of several lines", text: 'a\t"b\n""c"" d"\n"e\nf"\t2\n"g\nh"', entries: 'a\tb "c" d, e f\t2, "g, h"' },
+  {
+    name: "the comments of a program",
+    text: "/**\n * a\n * b\n */\nc()\n",
+    entries: "/**(* a, * b, */), c()",
+  },
+  {
+    name: "the end of a comment, and a list",
+    text: " * a\n * b\n */\nc()\n\n- d\n- e",
+    entries: "* a, * b, */, c(), d, e",
+  },
   { name: "a list with tabs", text: "- a\t1\n\t- b\n- c\t2\n  - d\t3", entries: "a\t1(b), c\t2(d\t3)" },
   { name: "notes in a second column", text: "a\tn\n\tb\tn\n\tc\tn", entries: "a\tn(b\tn, c\tn)" },
   { name: "bullets", text: "- a\n  - b & c\n- d", entries: "a(b &amp; c), d" },

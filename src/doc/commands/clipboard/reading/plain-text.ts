@@ -5,7 +5,19 @@ import { splitLines } from "./pasted-lines"
 
 /** Plain lines; those that are indented stand below the ones before them. Our own exports come back as they were. */
 export function readPlainText(text: string): PasteEntries {
-  return readExportedItem(text) ?? nestByIndentation(readLines(text))
+  return readExportedItem(text) ?? nestByIndentation(readLines(joinCells(text)))
+}
+
+/** Spreadsheets put a cell of several lines in quotes. */
+function joinCells(text: string): string {
+  if (!text.includes("\t") || !text.includes('"')) return text
+  return text.replace(
+    /(^|[\t\n])"((?:[^"]|"")*)"(?=([\t\n]|$))/g,
+    (whole, before: string, cell: string, after: string) =>
+      cell.includes("\n") && (before === "\t" || after === "\t")
+        ? before + cell.replace(/\s*\n\s*/g, " ").replaceAll('""', '"')
+        : whole,
+  )
 }
 
 /** A line, its note in quotes, and then nothing but a list. */

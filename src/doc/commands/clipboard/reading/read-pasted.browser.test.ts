@@ -63,7 +63,7 @@ test.each([
   ],
   ["a word processor's list", wordLine(1, "a") + wordLine(2, "<b>b</b>\n c") + wordLine(1, "d"), "a(<b>b</b> c), d"],
   ["a word processor's headings", "<h1>a<o:p></o:p></h1><h2>b</h2><p>c</p>", "a(b), c"],
-  ["an online office list", `${onlineLine(1, run("a ") + run("b")) + onlineLine(2, run("c"))}<p>x</p>`, "a b(c)"],
+  ["an online office list", `${onlineLine(1, run("a ") + run("b")) + onlineLine(2, run("c"))}<p>x</p>`, "a b(c), x"],
   [
     "an online office outline",
     "<div class=OutlineElement><p class=Paragraph style='text-indent:0px'>a</p></div><div class=OutlineElement><p class=Paragraph style='text-indent:100px'>b</p></div>",
@@ -125,16 +125,18 @@ test("reads deep and long documents", () => {
   }
   expect(allPastedItems(readPasted(deep))).toHaveLength(8000)
 
-  const timeFor = (rows: number) => {
+  const timeFor = (row: string, rows: number) => {
     const start = performance.now()
     const long = document.createElement("div")
-    long.append(cleanHtml(`<ul>${"<li>an <b>item</b></li>".repeat(rows)}</ul>`))
+    long.append(cleanHtml(row.repeat(rows)))
     expect(readPasted(long)).toHaveLength(rows)
     return performance.now() - start
   }
-  // Ten times the rows may take ten times as long, not a hundred times.
-  const few = Math.max(timeFor(1_000), timeFor(1_000))
-  expect(timeFor(10_000)).toBeLessThan(50 * few)
+  for (const row of ["<li>an <b>item</b></li>", "<p>a <b>line</b></p>"]) {
+    // Ten times the rows may take ten times as long, not a hundred times.
+    const few = Math.max(timeFor(row, 1_000), timeFor(row, 1_000))
+    expect(timeFor(row, 10_000)).toBeLessThan(50 * few)
+  }
 })
 
 const opml = (body: string) => `<?xml version="1.0"?>\n<opml version="2.0"><head/><body>${body}</body></opml>\n`

@@ -7,7 +7,7 @@ import { PastedLines } from "./pasted-lines"
 
 /**
  * Reads page content as lines: a list item's text, with the list inside it below its last line, and all other text line
- * by line. Without lists, leading white space tells what stands below what; a note keeps it, and its empty lines.
+ * by line. Outside lists, leading white space tells what stands below what; a note keeps it, and its empty lines.
  */
 export function readPasted(content: Element, forNote = false): PasteEntries {
   const reader = new PasteReader(content, forNote)
@@ -35,6 +35,8 @@ interface OpenElement {
   attributes: Inherited
   preservesSpace: boolean
   isInCell: boolean
+  /** Borders of blocks are blanks there: a row of a table is one line, whatever its cells hold. */
+  isOneLine: boolean
 }
 
 /** A list element, or the whole paste. */
@@ -47,10 +49,9 @@ interface OpenList {
 class PasteReader {
   private readonly collector = new TextCollector()
   private readonly open: OpenElement[] = [
-    { element: undefined, attributes: {}, preservesSpace: false, isInCell: false },
+    { element: undefined, attributes: {}, preservesSpace: false, isInCell: false, isOneLine: false },
   ]
   private readonly lists: OpenList[] = [{ element: undefined, entries: [], lines: new PastedLines() }]
-  private hasLists = false
   private readonly isFormatted: boolean
 
   constructor(
@@ -73,7 +74,8 @@ class PasteReader {
       return false
     }
     if (node.tagName === "BR") {
-      if (!isOwnText(node.previousElementSibling)) this.list.lines.addBreak()
+      if (this.open.at(-1)!.isOneLine) this.list.lines.addText(" ", {}, false)
+      else if (!isOwnText(node.previousElementSibling)) this.list.lines.addBreak()
       return false
     }
     this.begin(node)
@@ -98,8 +100,7 @@ class PasteReader {
 
   finish(): PasteEntries {
     this.takeLines()
-    const { entries } = this.list
-    return this.hasLists || this.forNote ? entries : nestByIndentation(entries as PastedItem[])
+    return this.list.entries
   }
 
   private get list(): OpenList {
@@ -107,29 +108,34 @@ class PasteReader {
   }
 
   private takeLines(): void {
-    for (const name of this.list.lines.take(this.forNote)) this.list.entries.push({ name })
+    const { entries, lines } = this.list
+    const items: PastedItem[] = lines.take(this.forNote).map(name => ({ name }))
+    const isOutsideLists = this.lists.length === 1 && !this.forNote
+    for (const entry of isOutsideLists ? nestByIndentation(items) : items) entries.push(entry)
   }
 
   private begin(element: HTMLElement): void {
     const parent = this.open.at(-1)!
     if (listTags.has(element.tagName)) {
-      this.hasLists = true
       this.takeLines()
       this.lists.push({ element, entries: [], lines: new PastedLines() })
     } else {
       this.markBorder(element)
-      if (isCell(element) && this.list.lines.isOpen) this.list.lines.addText("\t", {}, true)
+      if (isCell(element)) this.list.lines.endCell()
     }
     this.open.push({
       element,
       attributes: this.isFormatted ? this.collector.enter(asPlainFormat(element), parent.attributes) : {},
       preservesSpace: preservesSpace(element) ?? parent.preservesSpace,
       isInCell: parent.isInCell || isCell(element),
+      isOneLine: parent.isOneLine || isRowOfData(element),
     })
   }
 
   private markBorder(element: HTMLElement): void {
-    if (isBlock(element)) this.list.lines.endLine()
+    if (!isBlock(element)) return
+    if (this.open.at(-1)!.isOneLine) this.list.lines.addText(" ", {}, false)
+    else this.list.lines.endLine()
   }
 
   private endList(): void {
@@ -167,7 +173,20 @@ const blockTags = new Set(
 
 const isCell = ({ tagName }: Element) => tagName === "TD" || tagName === "TH"
 
-const isBlock = (element: HTMLElement) => blockTags.has(element.tagName) || element.style.display === "block"
+const block = `:is(${[...blockTags].join(", ")})`
+const severalLines = `table, ul, ol, li, dt, pre, br ~ br, ${block} + ${block}`
+
+/** Pages and mails also use tables to place whole texts beside each other, or one in the middle. */
+function isRowOfData(element: HTMLElement): boolean {
+  if (element.tagName !== "TR" || element.querySelector(severalLines)) return false
+  return [...element.children].filter(cell => cell.textContent?.trim()).length > 1
+}
+
+const isBlock = (element: HTMLElement) =>
+  blockTags.has(element.tagName) ||
+  element.style.display === "block" ||
+  // What stands side by side there has no blanks between.
+  /^(flex|grid)$/.test(element.parentElement?.style.display ?? "")
 
 /** A name or note as our own copies hold it. Other pages use the same class names for other things. */
 const isOwnText = (element: Element | null): boolean =>

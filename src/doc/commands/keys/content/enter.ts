@@ -9,7 +9,7 @@ import type { Reference } from "../../../classes/reference"
 import { tellAdded } from "../../../editing/create"
 import { type ContentElement, rowToEdit } from "../../../screen/rows"
 import { type ContentText, contentTextFromElement } from "../../../text/content-text"
-import { runInOperationBatchSynchronously } from "../../../undo/batches"
+import { changeOutline } from "../../../undo/change-outline"
 import { getNextTreePositionToCreate, indentOrOutdent, trackItemCreated } from "../../items"
 import { type ContentKey, inContent } from "./content-key"
 
@@ -70,7 +70,7 @@ function enterInName({ content, row, item }: ContentKey) {
     mayRename: !item.isReadOnly() && !item.isCurrentItem,
   }
 
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     const created = after ? createAfter(item, split) : createBefore(item, split)
     const target = created && (after || atStart) ? created : item
     if (created) {

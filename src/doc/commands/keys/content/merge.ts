@@ -21,7 +21,7 @@ import {
 } from "../../../screen/rows"
 import { contentTextFromElement } from "../../../text/content-text"
 import { getProjectReferenceFromDomProject } from "../../../trees/lookups"
-import { runInOperationBatchSynchronously } from "../../../undo/batches"
+import { changeOutline } from "../../../undo/change-outline"
 import { deleteProjects, deleteProjectsWithWarning, projectIsEmpty, projectIsMergeable } from "../../items"
 import { type ContentKeyEvent, inContent, readOnlyItem } from "./content-key"
 
@@ -113,7 +113,7 @@ function merge(upper: Row, lower: Row) {
   const merged = getProjectReferenceFromDomProject(upper).getItem()
   if (!survivor || !merged) return
   const joined = upperText.concatenate(lowerText).getText()
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     survivor.projectReference.applyLocalEdit(joined, null)
     // A failed edit is only reported. The text must stand in the lower item before the upper one goes.
     if (survivor.name !== joined) return

@@ -16,7 +16,7 @@ import type { Item } from "../../../classes/item"
 import { keepRowsInView } from "../../../screen/pointer"
 import { getProjectReferenceFromElement } from "../../../screen/rows"
 import { contentTextFromElement } from "../../../text/content-text"
-import { runInOperationBatchSynchronously } from "../../../undo/batches"
+import { changeOutline } from "../../../undo/change-outline"
 import { toggleComplete } from "../../completion"
 import {
   copyInternalLinkOf,
@@ -169,7 +169,7 @@ function duplicateItem({ event, reference, item }: ContentKey) {
   event.preventDefault()
   const parent = reference.getParent()
   if (!item || !parent) return
-  runInOperationBatchSynchronously(() => {
+  changeOutline(() => {
     const [copy] = duplicate([reference], parent, item.priority + 1) ?? []
     if (copy) focusName(copy)
   })

@@ -2,7 +2,7 @@ import type { Item } from "../../../classes/item"
 import { keepRowsInView } from "../../../screen/pointer"
 import { copyMirrorLinks } from "../../clipboard"
 import { indentOrOutdent, moveProjectsUpOrDown, tellOfMirrors } from "../../items"
-import { itemsMeantByKeys } from "../../selection"
+import { getSelectedItemsInOrder, itemsMeantByKeys } from "../../selection"
 
 /** Runs an action on the selected items that may be changed. */
 function onSelection(action: (items: Item[]) => void) {
@@ -19,7 +19,7 @@ export const outdentSelection = onSelection(items => indentOrOutdent(items, "out
 export const moveSelection = (direction: "up" | "down") =>
   onSelection(items => {
     moveProjectsUpOrDown(items, direction, true)
-    keepRowsInView(items.map(item => item.projectReference))
+    keepRowsInView(getSelectedItemsInOrder().map(item => item.projectReference))
   })
 
 /** The next paste makes mirrors of the selected items. */

@@ -49,6 +49,7 @@ export class EditedText {
       if (item.unsaved) saveContent(root)
       this.caret.blur()
       root.editor = undefined
+      root.shownText = undefined
     }
   }
 
@@ -75,7 +76,9 @@ export class EditedText {
     if (this.element.current === document.activeElement) this.describeState()
     // What the user is typing is never replaced by the stored text.
     if (isComposing(this.editor.root) || this.isDropping || this.isReading || item.unsaved) return
-    showContent(this.editor, getContentText(item))
+    const text = getContentText(item)
+    showContent(this.editor, text)
+    this.editor.root.shownText = text
     this.onChange?.()
   }
 

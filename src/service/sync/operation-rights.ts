@@ -5,6 +5,7 @@ import type { Access } from "../outline/documents"
 import { isShareOperation } from "../outline/share-operations"
 import type { StoredOutline } from "../outline/stored-outline"
 import { rootId } from "../outline/stored-outline"
+import type { PushedOperation } from "./push-schema"
 
 /** The operation with the shared item's own id wherever the follower's page names the root of its tree. */
 export function named(data: any, root: string): any {
@@ -14,8 +15,24 @@ export function named(data: any, root: string): any {
   return result
 }
 
-/** Whether a follower may run this operation, as the outline stands now. */
-export function isAllowed(type: string, data: any, { share, level }: Access, outline: StoredOutline): boolean {
+/**
+ * Whether somebody may run this operation, as the outline stands now: every rule about it is asked here, for owners and
+ * followers alike. `access` is "owner" in the user's own outline, and undefined for a follower who has lost the list.
+ */
+export function mayRun(
+  { type, data, isTooLarge }: PushedOperation,
+  user: UserId,
+  access: Access | "owner" | undefined,
+  outline: StoredOutline,
+): boolean {
+  const isForService = type.endsWith("_team_space")
+  if (isTooLarge || isForService || !access) return false
+  if (access !== "owner" && !isWithinList(type, data, access, outline)) return false
+  return !rewritesComment(type, data, user, outline)
+}
+
+/** Whether the operation stays inside the follower's list, and their level allows it there. */
+function isWithinList(type: string, data: any, { share, level }: Access, outline: StoredOutline): boolean {
   const isInside = (id: unknown) => typeof id === "string" && outline.isInside(id, share.item)
   // A new item takes the place of a deleted one with its id, which the owner could then never restore.
   const mayReplace = (id: string) => {
@@ -57,7 +74,7 @@ export function isAllowed(type: string, data: any, { share, level }: Access, out
  * text. Not even the list's owner may: only delete it. All else in the metadata is open, since pages note there what
  * links to an item or has moved it.
  */
-export function rewritesComment(type: string, data: any, user: UserId, outline: StoredOutline): boolean {
+function rewritesComment(type: string, data: any, user: UserId, outline: StoredOutline): boolean {
   if (type !== "edit" || !changesWords(data)) return false
   const item = outline.record(data.projectid)
   if (!item || (item.cb ?? outline.document) === user) return false

@@ -1,0 +1,58 @@
+import type { NewItem } from "../classes/item"
+import { tryToMergeTexts } from "../rules/merge-texts"
+import { describeSeen, type EditedTexts, settledEdit } from "../rules/seen-texts"
+import type { ProjectTree } from "../trees/project-tree"
+import type { Operation } from "./types"
+
+/** An edit tells the service what its writer saw, so that it replaces nothing else. */
+export function withSeenTexts(operation: Operation): Operation {
+  const { type, data, undo_data } = operation
+  if (type !== "edit" || data.seen || !undo_data) return operation
+  const seen: EditedTexts["seen"] = {}
+  for (const [field, previous] of fields) {
+    const text = data[field]
+    if (text != null && undo_data[previous] != null) seen[field] = describeSeen(undo_data[previous], text)
+  }
+  return Object.keys(seen).length ? { ...operation, data: { ...data, seen } } : operation
+}
+
+/** An edit that can't be sent with what its writer saw may get through without. Nothing when it has none. */
+export function withoutSeenTexts(operation: Operation): Operation | undefined {
+  const { type, data } = withSeenTexts(operation)
+  if (type !== "edit" || (!data.seen?.name && !data.seen?.description)) return undefined
+  return { ...operation, data: { ...data, seen: {} } } as Operation
+}
+
+/**
+ * An own edit that is done again on top of what others have written since. Of the rare texts that can't be merged it
+ * takes the place, and `noteOverwritten` hears of them.
+ */
+export function onCurrentTexts(
+  operation: Operation,
+  tree: ProjectTree,
+  noteOverwritten: (text: NewItem) => void,
+): Operation {
+  if (operation.type !== "edit") return operation
+  const { data, undo_data } = operation
+  const item = tree.getItemById(data.projectid)
+  if (!item) return operation
+  const current = { name: item.name, description: item.note }
+  const isSeen = fields.every(([field, previous]) => data[field] == null || undo_data?.[previous] === current[field])
+  if (isSeen && !data.seen) return operation
+
+  const { data: change } = withSeenTexts(operation) as typeof operation
+  const settled = settledEdit(change, current)
+  for (const [field, previous, recordField] of fields) {
+    const [text, now, seen] = [data[field], current[field], undo_data?.[previous]]
+    if (text == null || settled[field] !== text || !now || now === text || now === seen) continue
+    const isMerged = change.seen?.[field] && tryToMergeTexts(seen, now, text) !== undefined
+    if (!isMerged) noteOverwritten({ [recordField]: now })
+  }
+  return { ...operation, data: settled }
+}
+
+/** With their names in undo data and in records. */
+const fields = [
+  ["name", "previous_name", "nm"],
+  ["description", "previous_description", "no"],
+] as const

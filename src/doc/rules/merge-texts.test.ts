@@ -1,0 +1,92 @@
+import { expect, test } from "vitest"
+import { LONGEST_TEXT } from "./longest-text"
+import { mergeTexts } from "./merge-texts"
+
+const date = '<time startYear="2024" startMonth="5" startDay="1">Wed, May 1, 2024</time>'
+const link = '<a href="https://example.org/a b">the plan</a>'
+
+test.each<[name: string, seen: string, current: string, wanted: string, merged: string]>([
+  ["both add at the end", "call Ann", "call Ann. She is ill.", "call Ann ok", "call Ann ok. She is ill."],
+  ["both fill an empty text", "", "from the phone", "from the laptop", "from the laptop from the phone"],
+  ["both add the same", "milk", "milk and tea", "milk and tea", "milk and tea"],
+  ["one adds what the other has added with more", "milk", "milk and tea today", "milk and tea", "milk and tea today"],
+  ["one adds before, one behind", "milk", "buy milk", "milk today", "buy milk today"],
+  ["one adds where the other takes away", "buy milk today", "buy today", "buy milk and tea today", "buy and tea today"],
+  ["both take away", "one two three four", "one three four", "one two four", "one four"],
+  ["both take away the end", "row mine yours", "row yours", "row mine", "row"],
+  ["one empties what the other goes on with", "buy milk", "", "buy milk today", "today"],
+  ["both replace the same word", "tea", "coffee", "milk", "milk"],
+  ["each replaces another word", "red green blue", "rot green blue", "red green blau", "rot green blau"],
+  ["both write the sentence anew", "buy milk today", "fix the bike now", "pay rent", "pay rent"],
+  ["one goes on with half a word", "I wen", "I wen home", "I went to Rome", "I went to Rome home"],
+  ["one has gone on with what the other mends", "I wen", "I went home", "I went", "I went home"],
+  ["one mends two words, the other one of them", "helo wrld", "hello wrld", "hallo world", "hallo world"],
+  ["one makes it bold, the other writes", "call Ann", "<b>call Ann</b>", "call Ann today", "<b>call Ann</b> today"],
+  ["each gives a format", "call Ann", "<b>call</b> Ann", "<i>call Ann</i>", "<b><i>call</i></b><i> Ann</i>"],
+  ["a format taken off, another given", "<b>a</b> b", "a b", "<b><i>a</i></b> b", "<i>a</i> b"],
+  ["characters of markup", "a &amp; b", "a &amp; b &lt; c", "x a &amp; b", "x a &amp; b &lt; c"],
+  ["lines of a note", "one\ntwo\nthree", "one\nnew\ntwo\nthree", "one\ntwo\nthree\nfour", "one\nnew\ntwo\nthree\nfour"],
+  ["a line feed and a word", "one\ntwo", "one\n\ntwo", "one more\ntwo", "one more\n\ntwo"],
+  ["both add a link or a date", "on", `on ${date}`, `on ${link}`, `on ${link} ${date}`],
+  ["the same date twice, side by side", "on", `on ${date}`, `at ${date} on`, `at ${date} on ${date}`],
+  ["both change a link", link, link.replace("plan", "old plan"), link.replace("a b", "c"), link.replace("a b", "c")],
+  [
+    "one moves a date, the other writes",
+    `a ${date}`,
+    `a ${date.replaceAll("1", "2")}`,
+    `b ${date}`,
+    `b ${date.replaceAll("1", "2")}`,
+  ],
+  ["a tag and an address", "x", "x #to-do", "x https://example.org/a-b?c=d", "x https://example.org/a-b?c=d #to-do"],
+  ["markup that nobody can read", "a", "a <b>b", "c a", "c a &lt;b&gt;b"],
+])("%s", (_, seen, current, wanted, merged) => {
+  expect(mergeTexts(seen, current, wanted)).toBe(merged)
+})
+
+test.each<[name: string, before: string, after: string, current: string, undone: string]>([
+  ["words that were added", "row", "row mine", "row mine yours", "row yours"],
+  ["words that were taken away", "row mine", "row", "row yours", "row mine yours"],
+  ["a word that somebody has replaced since", "tea", "milk", "coffee", "coffee"],
+  ["a format", "row", "<b>row</b>", "<b>row</b> yours", "row yours"],
+])("an undo takes back %s and leaves the words of others", (_, before, after, current, undone) => {
+  expect(mergeTexts(after, current, before, "current")).toBe(undone)
+})
+
+test("whatever two writers add to a text is there, and what either took away is gone", () => {
+  let state = 1
+  const below = (limit: number) => (state = (state * 48_271) % 2_147_483_647) % limit
+  for (let run = 0; run < 1000; run++) {
+    const words = Array.from({ length: below(8) }, (_, place) => `word${place}`)
+    const kept = new Set(words)
+    const added: string[] = []
+    const edited = (writer: string) => {
+      const text = [...words]
+      for (let count = below(4); count >= 0; count--) {
+        const word = `${writer}${count}`
+        const place = below(words.length + 1)
+        // Where both replace a word, that of the later one holds.
+        if (writer === "a" && below(3) === 0 && kept.has(words[place] ?? ""))
+          kept.delete(text.splice(text.indexOf(words[place]!), 1)[0]!)
+        else text.splice(below(text.length + 1), 0, added[added.push(word) - 1]!)
+      }
+      return text.join(" ")
+    }
+    const texts = [words.join(" "), edited("a"), edited("b")] as const
+    const merged = mergeTexts(...texts)
+    expect(merged.split(" ").filter(Boolean).sort(), texts.join(" | ")).toEqual([...kept, ...added].sort())
+  }
+})
+
+test("the longest texts cost no more than a moment, whatever they hold", () => {
+  const fill = (part: string) => part.repeat((LONGEST_TEXT - 100) / part.length)
+  const start = performance.now()
+  for (const part of ["a ", "\n", "a", "<b>a</b> ", `${link} `, `${"word ".repeat(20)}\n`, "<b>"]) {
+    const text = fill(part)
+    const shorter = text.slice(0, -1000 * part.length)
+    expect(mergeTexts(text, `x ${shorter} y`, `z ${text} q`).length).toBeLessThanOrEqual(LONGEST_TEXT)
+    const other = text.replaceAll("a", "ab").slice(0, LONGEST_TEXT)
+    expect(mergeTexts(text, "word ".repeat(100_000), other).length).toBeLessThanOrEqual(LONGEST_TEXT)
+  }
+  // Comparing all words of one of them would take minutes.
+  expect(performance.now() - start).toBeLessThan(5000)
+})

@@ -1,0 +1,45 @@
+import { mergeTexts } from "./merge-texts"
+
+/**
+ * The text that a writer had before him, told by the one that he made of it: how much both begin and end with, and what
+ * stood in between.
+ */
+export interface SeenText {
+  start: number
+  end: number
+  text: string
+}
+
+/** An edit that brings it is a change of what its writer saw. Without it the new text stands for itself. */
+export interface EditedTexts {
+  name?: string
+  description?: string
+  seen?: { name?: SeenText | undefined; description?: SeenText | undefined }
+}
+
+/** Nothing where it would make a long text too large to be sent. */
+export function describeSeen(seen: string, text: string): SeenText | undefined {
+  const longest = Math.min(seen.length, text.length)
+  let start = 0
+  while (start < longest && seen.charCodeAt(start) === text.charCodeAt(start)) start++
+  let end = 0
+  while (end < longest - start && seen.charCodeAt(seen.length - end - 1) === text.charCodeAt(text.length - end - 1))
+    end++
+  const between = seen.slice(start, seen.length - end)
+  const isSmall = between.length <= 1000 || between.length + text.length <= Math.max(100_000, seen.length)
+  return isSmall ? { start, end, text: between } : undefined
+}
+
+/** The edit as it turns out on the texts that stand there now. */
+export function settledEdit<E extends EditedTexts>(edit: E, current: { name: string; description: string }): E {
+  if (!edit.seen) return edit
+  const { seen, ...settled } = edit
+  for (const field of ["name", "description"] as const) {
+    const text = settled[field]
+    const before = seen[field]
+    if (text == null || !before) continue
+    const former = text.slice(0, before.start) + before.text + text.slice(text.length - before.end)
+    settled[field] = mergeTexts(former, current[field], text)
+  }
+  return settled as E
+}

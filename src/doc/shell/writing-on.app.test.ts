@@ -1,0 +1,167 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { dateMarkup } from "../../testing/app/dates"
+import { type OutlinePage, openOutline } from "../../testing/app/outline-page"
+import { openPhone, type Phone } from "../../testing/app/phone"
+
+let outline: OutlinePage
+
+/** What lies over the page, but not the menu beside selected items, which takes no keys. */
+const opened = () =>
+  outline.page.locator("[role=dialog], [role=menu]:not(.selection-menu)").filter({ visible: true }).count()
+const entry = (name: string) => outline.page.getByRole("menuitem", { name }).first()
+const button = (name: string) => outline.page.getByRole("button", { name }).first()
+const keys = (keys: string) => () => outline.press(keys)
+
+async function chooseByKeys(name: string) {
+  await entry(name).waitFor()
+  const step = async () => {
+    await outline.press("ArrowDown")
+    return outline.page.locator(".menuItem.active").allInnerTexts()
+  }
+  await expect.poll(step, { interval: 1, timeout: 10_000 }).toEqual([expect.stringContaining(name)])
+  await outline.press("Enter")
+}
+/** Until then the menu may still be fading out, and what follows it be on its way. */
+const following = (name: string) =>
+  (name === "Bullets" ? entry("Dashboard") : outline.page.getByRole("dialog").first()).waitFor()
+const byKeys = (menu: string, name: string) => async () => {
+  await outline.press(menu)
+  await chooseByKeys(name)
+  await following(name)
+}
+
+const openMoreMenu = () => outline.page.locator(".gearMenu").click()
+async function openItemMenu(name: string) {
+  await outline.page.locator(".page .name > .content").getByText(name, { exact: true }).hover()
+  await button("Item menu").click()
+}
+const byMouse = (openMenu: () => Promise<void>, name: string) => async () => {
+  await openMenu()
+  await entry(name).click()
+  await following(name)
+}
+
+/** Right after the last key, as somebody does who doesn't wait for what fades away. */
+async function closeAndWriteOn(escapes = 1) {
+  await expect.poll(opened, { timeout: 10_000 }).toBeGreaterThan(0)
+  for (let press = 0; press < escapes; press++) await outline.press("Escape")
+  await outline.page.keyboard.type("xy", { delay: 80 })
+  await expect.poll(opened, { timeout: 10_000 }).toBe(0)
+}
+
+describe("with a mouse and a keyboard", () => {
+  beforeAll(async () => {
+    outline = await openOutline("a")
+  })
+  afterAll(() => outline?.close())
+
+  const inHeader = ["Use template", "Share", "Export all", "Settings", "Help", "Report a problem", "Trash"]
+  const ofItem = ["Bullets", "Move To...", "Share", "Export"]
+  const cases: [name: string, open: () => Promise<unknown>, escapes?: number][] = [
+    ["the header's menu, by key", keys("F10")],
+    ["the header's menu, by mouse", openMoreMenu],
+    ["an item's menu, by key", keys("Shift+F10")],
+    ["the menu of the item, by mouse", () => openItemMenu("two")],
+    ["the menu of another item, by mouse", () => openItemMenu("four")],
+    ["the page's layouts", () => button("Change layout").click()],
+    ["what hangs under the pointer", () => button("Show completed").hover()],
+    ["jump-to", keys("Control+k")],
+    ["move-to", keys("Control+Alt+m")],
+    ["the colours", keys("Control+Alt+h")],
+    ["the colours of a tag, by mouse", () => outline.page.hover(".contentTag").then(() => button("Tag color").click())],
+    ["the menu of a date", () => outline.page.click(".page .content time")],
+    ["a list in a dialog", () => byMouse(openMoreMenu, "Settings")().then(() => button("Theme").click()), 2],
+    ...inHeader.flatMap((name): typeof cases => [
+      [`${name}, from the header's menu by key`, byKeys("F10", name)],
+      [`${name}, from the header's menu by mouse`, byMouse(openMoreMenu, name)],
+    ]),
+    ...ofItem.flatMap((name): typeof cases => [
+      [`${name}, from the item's menu by key`, byKeys("Shift+F10", name)],
+      [`${name}, from another item's menu by mouse`, byMouse(() => openItemMenu("four"), name)],
+    ]),
+  ]
+
+  test.each(cases)("the next letters follow the last ones after %s", async (_name, open, escapes) => {
+    await outline.page.mouse.move(0, 700)
+    await outline.set(`@ page{tw|o{three} / four / #tag ${dateMarkup(new Date(2099, 0, 6))}}`)
+    await open()
+    await closeAndWriteOn(escapes)
+    expect(await outline.show()).toContain("{twxy|o{three} / four /")
+  })
+
+  test("the next letters follow the last ones after an export that was closed before its list was written", async () => {
+    await outline.set("tw|o")
+    // While the dialog fades out.
+    await outline.page.evaluate("idle = requestIdleCallback, requestIdleCallback = action => setTimeout(action, 200)")
+    await byKeys("Shift+F10", "Export")()
+    await closeAndWriteOn()
+    await outline.page.evaluate("void (requestIdleCallback = idle)")
+    expect(await outline.show()).toBe("twxy|o")
+  })
+
+  test.each([
+    ["the header's menu", "F10"],
+    ["the colours", "Control+Alt+h"],
+    ["jump-to", "Control+k"],
+    ["move-to", "Control+Alt+m"],
+  ])("no key takes the selected items from behind %s, and they stay selected", async (_name, key) => {
+    await outline.page.mouse.move(0, 700)
+    await outline.set("a| / b / c")
+    await outline.press(`Shift+ArrowDown Shift+ArrowDown ${key}`)
+    await expect.poll(opened).toBeGreaterThan(0)
+    await outline.press("Backspace Delete Control+x Alt+Shift+ArrowDown Escape")
+    await expect.poll(opened).toBe(0)
+    expect(await outline.show()).toBe("* a / * b / c")
+  })
+
+  test("F10 leads to the header's other controls, too, and back to the caret", async () => {
+    await outline.set("@ page{tw|o}")
+    await outline.press("F10 Shift+Tab")
+    expect(await outline.page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Change layout")
+    await outline.press("Enter Escape F10 'xy'")
+    expect(await outline.show()).toBe("@ page{twxy|o}")
+  })
+})
+
+describe.each(["android", "iphone"] as const)("with a keyboard at an %s", kind => {
+  let phone: Phone
+  beforeAll(async () => {
+    phone = await openPhone("", kind)
+    outline = phone.outline
+  })
+  afterAll(() => phone?.outline.close())
+
+  test.each([
+    ["the page's sheet", () => phone.tap("More")],
+    [
+      "a dialog that it opens",
+      () => phone.tap("More").then(() => phone.tap("Settings").then(() => following("Settings"))),
+    ],
+    ["jump-to", keys("Control+k")],
+    ["the colours", () => phone.tap("More colors")],
+  ])("the next letters follow the last ones after %s", async (_name, open) => {
+    await outline.set("a / tw|o")
+    await open()
+    await closeAndWriteOn()
+    expect(await outline.show()).toBe("a / twxy|o")
+  })
+
+  test("Enter and letters do nothing behind a sheet", async () => {
+    await outline.set("a / tw|o")
+    await outline.press("'z'")
+    await phone.tap("More")
+    await outline.page.getByRole("menuitem", { name: "Undo" }).waitFor()
+    await outline.press("Enter 'q' Backspace")
+    expect(await opened()).toBeGreaterThan(0)
+    await closeAndWriteOn()
+    expect(await outline.show()).toBe("a / twzxy|o")
+  })
+
+  test("Enter chooses the first item that the search for a link has found", async () => {
+    await outline.set("alpha / |")
+    await outline.press("'[[alp'")
+    await entry("alpha").waitFor()
+    await outline.press("Enter")
+    await expect.poll(() => outline.show()).toContain("Backlink")
+  })
+})

@@ -1,0 +1,53 @@
+import { expect, onTestFinished, test } from "vitest"
+import { type OutlinePage, openOutline, openPage } from "../../testing/app/outline-page"
+import { shareFirstItem } from "../../testing/app/shared-list"
+
+const trashOf = async ({ client, context }: OutlinePage): Promise<string[]> => {
+  const address = `${client.address}/trash/contents/${Date.now() * 2}/0/`
+  const reply = await context.request.get(address, { headers: { "X-Requested-With": "XMLHttpRequest" } })
+  return (await reply.json()).deleted_nodes
+    .map(({ name }: { name: string }) => name)
+    .filter(Boolean)
+    .sort()
+}
+
+test.each([
+  {
+    name: "ended the link",
+    method: "RemoveSharedUrl",
+    told: "The project was unshared. What you wrote is in the trash.",
+  },
+  {
+    name: "made it view-only",
+    method: "AddSharedUrl",
+    told: "You can only view Trip. Your last changes there were not saved. What you wrote is in the trash.",
+  },
+])(
+  "what was written on the page of a link whose owner has meanwhile $name is in the writer's trash",
+  async ({ method, told }) => {
+    const ann = await openOutline("Trip{tent / map}")
+    const bob = await openOutline("own")
+    onTestFinished(async () => {
+      await ann.close()
+      await bob.close()
+    })
+    const { token } = await shareFirstItem(ann, bob)
+    const page = await openPage(bob.context, `${bob.client.address}/s/trip/${token}`)
+    await bob.page.close()
+    await bob.context.setOffline(true)
+    await page.locator(".page .content", { hasText: "map" }).last().click()
+    await page.keyboard.press("End")
+    await page.keyboard.type(" of the north")
+    await page.keyboard.press("Enter")
+    await page.keyboard.type("a paragraph")
+    await ann.page.evaluate(method => {
+      const { item } = document.querySelector<any>(".page .project .project .content").editor
+      ;(globalThis as any).ioc("undo").batch.sync(() => item.projectTree[`applyLocal${method}`](item, 1))
+    }, method)
+    expect(await ann.served()).toBe("Trip{tent / map}")
+    await bob.context.setOffline(false)
+    await page.getByText(told).waitFor()
+    expect(await trashOf(bob)).toEqual(["a paragraph", "map of the north"])
+    expect(await trashOf(ann)).toEqual([])
+  },
+)

@@ -1,0 +1,120 @@
+import { ioc } from "../../metal/registries"
+import { ajax } from "../../org/envoy"
+import { reportLog, reportWarn } from "../../org/errors/report"
+import { isLinkPage } from "../../org/platform/page-globals"
+import { isLoggedIn } from "../../org/user/user-readers"
+import { generateGuid } from "../../org/util/guid"
+import { generateRandomId } from "../../org/util/random-id"
+import { toJson } from "../../org/util/to-json"
+import type { NewItem } from "../classes/item"
+import { isWaiting } from "../operations/runner/kept-for-service"
+import type { Operation } from "../operations/types"
+import type { PushPollResponse } from "../trees/exchange/types"
+import { getMainProjectTree, getProjectTrees } from "../trees/registry"
+import { changeOutline } from "../undo/change-outline"
+
+export const IN_TRASH = "What you wrote is in the trash."
+
+const retryDelayInMs = 5_000
+
+/** Words have been rescued since the user last heard of it. */
+let isUntold = false
+/** Why they would have been lost. */
+let reason = ""
+/** The items that hold rescued words. */
+const rescued = new Set<string>()
+let requests = 0
+
+/**
+ * Words that would be lost become items that are deleted at once: all devices have them in the trash, and nowhere else.
+ * False when there is no trash for them.
+ */
+export function rescue(words: NewItem[]): boolean {
+  const tree = getMainProjectTree()
+  if (!words.length) return false
+  if (isLinkPage() && isLoggedIn()) {
+    isUntold = true
+    void putIntoOwnTrash(words).then(isThere => {
+      isUntold &&= isThere
+      tellWhenRescued()
+    })
+    return true
+  }
+  if (tree.isReadOnly()) return false
+  isUntold = true
+  const { rootProject } = tree
+  const createDeleted = () => {
+    for (const item of rootProject.createUnder(words, rootProject.ch.length)) {
+      rescued.add(item.id)
+      item.applyLocalDelete()
+    }
+  }
+  changeOutline(createDeleted, { undoStep: "none" })
+  return true
+}
+
+/** Is told together with the place of the rescued words. */
+export function explainLoss(why: string): void {
+  reason = why
+}
+
+/** Tells where the words are once the service has them all: the trash shows what it holds. */
+export function tellWhenRescued(): void {
+  if (!isUntold || requests) return
+  const unsent = getProjectTrees().flatMap(tree => [
+    ...tree.getInFlightOperationList(),
+    ...tree.getPendingOperationList(),
+  ])
+  // The service may refuse what only waits for it, and more words would follow.
+  if (unsent.some(operation => isWaiting(operation) || rescued.has(operation.data.projectid!))) return
+  isUntold = false
+  const isVisitor = isLinkPage() && !isLoggedIn()
+  const place = isVisitor ? "What you wrote is in the trash of the list's owner." : IN_TRASH
+  ioc.maybe("messages")?.showMessage(`${reason} ${place}`)
+}
+
+/** Whether the service refuses even the rescue. Its words, rescued again, would come back for ever. */
+export function isFailedRescue(refused: readonly Operation[]): boolean {
+  const ids = [...rescued]
+  if (!refused.some(({ data }) => ids.some(id => JSON.stringify(data).includes(id)))) return false
+  isUntold = false
+  return true
+}
+
+/** Whether words are on their way that no storage keeps. */
+export const isRescuing = (): boolean => requests > 0
+
+/**
+ * For the page of a link: its main tree is another's, and the user's own outline isn't there. Tries until the service
+ * answers. False when it refuses.
+ */
+export async function putIntoOwnTrash(words: NewItem[]): Promise<boolean> {
+  const waiting = [...words]
+  for (let item = waiting.pop(); item; item = waiting.pop()) {
+    item.id = generateGuid()
+    waiting.push(...(item.ch ?? []))
+  }
+  const operations = [
+    { type: "bulk_create", data: { parentid: "None", starting_priority: 0, project_trees: toJson(words) } },
+    ...words.map(({ id }) => ({ type: "delete", data: { projectid: id } })),
+  ]
+  // Newer than anything there: the answer then leaves out what has changed in the outline.
+  const most_recent_operation_transaction_id = String(Number.MAX_SAFE_INTEGER)
+  const body = new URLSearchParams({
+    client_id: "",
+    push_poll_id: generateRandomId(8),
+    push_poll_data: JSON.stringify([{ most_recent_operation_transaction_id, operations }]),
+  })
+  requests += 1
+  for (;;) {
+    const reply = await ajax<PushPollResponse>("/push_and_poll", { method: "POST", body }).catch(reportLog)
+    const [result] = reply?.results ?? []
+    if (result) {
+      requests -= 1
+      if (result.error) reportWarn(`The trash takes no words: ${result.error}`)
+      return !result.error
+    }
+    await new Promise(resolve => setTimeout(resolve, retryDelayInMs))
+    body.set("is_redo", "true")
+  }
+}
