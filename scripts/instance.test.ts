@@ -56,23 +56,14 @@ test("a name whose holder was killed is free", async () => {
   release?.()
 })
 
-test("a program that ignores signals ends with its command, and the next one that writes packages waits for it", async () => {
-  const start = (code: string) => {
-    const preload = ["end-with-parent.mjs?SIGKILL", "hold-packages.mjs"].flatMap(name => [
-      "--import",
-      new URL(name, import.meta.url).href,
-    ])
-    return spawn(process.execPath, [...preload, "--eval", code], { stdio: ["ignore", "pipe", "inherit", "ipc"] })
-  }
-  const first = start("process.on('SIGTERM', () => {}); console.log('first'); setInterval(() => {}, 1000)")
-  await new Promise(resolve => first.stdout!.once("data", resolve))
-  let hasBegun = false
-  const second = start("console.log('second')")
-  const begun = new Promise(resolve => second.stdout!.once("data", resolve)).then(() => (hasBegun = true))
-  await new Promise(resolve => setTimeout(resolve, 1000))
-  expect(hasBegun).toBe(false)
-  const ended = new Promise(resolve => first.once("exit", (_code, signal) => resolve(signal)))
-  first.disconnect()
+test("a program that ignores signals ends with the command that started it", async () => {
+  const endWithParent = new URL("end-with-parent.mjs?SIGKILL", import.meta.url).href
+  const code = "process.on('SIGTERM', () => {}); console.log('ready'); setInterval(() => {}, 1000)"
+  const program = spawn(process.execPath, ["--import", endWithParent, "--eval", code], {
+    stdio: ["ignore", "pipe", "inherit", "ipc"],
+  })
+  await new Promise(resolve => program.stdout!.once("data", resolve))
+  const ended = new Promise(resolve => program.once("exit", (_code, signal) => resolve(signal)))
+  program.disconnect()
   expect(await ended).toBe("SIGKILL")
-  await begun
 })

@@ -82,20 +82,19 @@ async function npm(...args) {
   const program = process.env.npm_execpath
   if (!program?.endsWith("npm-cli.js")) return run("npm", ...args)
   // At other signals it would first undo what it has installed, for ten seconds and more.
-  const loaded = preload("end-with-parent.mjs?SIGKILL", "hold-packages.mjs")
-  const child = spawn(process.execPath, [...loaded, program, ...args], { cwd: root, stdio: ["ignore", 2, 2, "ipc"] })
+  const endWithParent = new URL("end-with-parent.mjs?SIGKILL", import.meta.url).href
+  const child = spawn(process.execPath, ["--import", endWithParent, program, ...args], {
+    cwd: root,
+    stdio: ["ignore", 2, 2, "ipc"],
+  })
   const code = await new Promise(resolve => child.once("exit", resolve))
   if (code !== 0) throw new Refusal(`"npm ${args.join(" ")}" failed.`)
 }
 
-/** @param {string[]} names of scripts beside this one */
-const preload = (...names) => names.flatMap(name => ["--import", new URL(name, import.meta.url).href])
-
 /** Compiles SQLite in a process of its own, unless it is there. @returns {Promise<void>} */
 async function sqlite() {
   if (existsSync(join(root, "node_modules", "better-sqlite3", "build", "Release", "better_sqlite3.node"))) return
-  const program = join(root, "scripts", "sqlite.mjs")
-  const child = spawn(process.execPath, [...preload("hold-packages.mjs"), program], { stdio: ["ignore", 2, 2] })
+  const child = spawn(process.execPath, [join(root, "scripts", "sqlite.mjs")], { stdio: ["ignore", 2, 2] })
   const code = await new Promise(resolve => child.once("exit", resolve))
   // It has said why.
   if (code !== 0) process.exit(1)

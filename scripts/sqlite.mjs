@@ -2,6 +2,7 @@
 import { spawn, spawnSync } from "node:child_process"
 import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync } from "node:fs"
 import { dirname, join } from "node:path"
+import { claim } from "./instance.mjs"
 import { exitOnFailure, Refusal } from "./settings.mjs"
 import { cache, root, run } from "./setup.mjs"
 
@@ -9,6 +10,8 @@ const folder = join(root, "node_modules", "better-sqlite3")
 const built = join(folder, "build", "Release", "better_sqlite3.node")
 
 exitOnFailure(async () => {
+  // One that outlives its command still writes to the same files.
+  await claim(`SQLite of ${root}`, "wait", () => undefined)
   const { version } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))
   const { platform, arch, versions } = process
   const kept = join(cache, `sqlite-${version}-${versions.modules}-${platform}-${arch}.node`)

@@ -95,7 +95,7 @@ test.each([
     "Rated 9/10|",
     "Take 1/2|",
     "Cut it by 1/2|",
-    "Friday the 13 guests| arrive",
+    "Friday the 13| guests arrive",
     "Take 1/2-3/4| of it",
     "Yoga every Monday|",
     "Black Friday|",

@@ -17,6 +17,7 @@ test.each([
     entries: "x\ty\tz, a\t1\t2, 3, 4\t(b)",
   },
   { name: "cells of several lines", text: 'a\t"b\n""c"" d"\n"e\nf"\t2\n"g\nh"', entries: 'a\tb "c" d, e f\t2, "g, h"' },
+  { name: "cells with a quote each", text: 'a\t"5 inch\nb\t6"', entries: 'a\t"5 inch, b\t6"' },
   {
     name: "the comments of a program",
     text: "/**\n * a\n * b\n */\nc()\n",

@@ -8,11 +8,11 @@ export function readPlainText(text: string): PasteEntries {
   return readExportedItem(text) ?? nestByIndentation(readLines(joinCells(text)))
 }
 
-/** Spreadsheets put a cell of several lines in quotes. */
+/** Spreadsheets put a cell of several lines in quotes. Those around several cells are inches, or the like. */
 function joinCells(text: string): string {
   if (!text.includes("\t") || !text.includes('"')) return text
   return text.replace(
-    /(^|[\t\n])"((?:[^"]|"")*)"(?=([\t\n]|$))/g,
+    /(^|[\t\n])"((?:[^"\t]|"")*)"(?=([\t\n]|$))/g,
     (whole, before: string, cell: string, after: string) =>
       cell.includes("\n") && (before === "\t" || after === "\t")
         ? before + cell.replace(/\s*\n\s*/g, " ").replaceAll('""', '"')

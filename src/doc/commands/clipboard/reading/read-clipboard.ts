@@ -35,7 +35,7 @@ export function readClipboard(bin: HTMLElement, html: string, text: string, forN
 
 /** The best reading of those that have all words: of the tidied content, of the content as it stands, of the plain text. */
 function readAllWords(bin: HTMLElement, html: string, text: string, forNote: boolean): PasteEntries {
-  // That of a copied link is its address, often another one than the link's own.
+  // The text of a copied link is only an address, often another one than the link's own.
   const hasText = text.trim() !== "" && !(/^\s*https?:\/\/\S+\s*$/i.test(text) && bin.querySelector("a"))
   const words = hasText ? text : textOf(readPasted(bin, forNote))
   let marks = ""
