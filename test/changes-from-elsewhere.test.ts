@@ -124,6 +124,31 @@ describe("typing goes on", () => {
     expect(await outline.mistakes()).toEqual([])
   })
 
+  test.each([
+    ["behind a text", "a / one| / z", "' five'", "' six'", "a / five six| / z"],
+    ["within a text", "a / one |two / z", "'five '", "'six'", "a / five six| / z"],
+    ["in an empty row", "a / | / z", "'five s'", "'ix'", "a / five six| / z"],
+    ["in a note", "a / one // two| more / z", "' five'", "' six'", "a / five six| / z"],
+  ])(
+    "in a new row, with what was written %s that others deleted meanwhile",
+    async (_name, before, begin, goOn, after) => {
+      await outline.set(before)
+      await outline.served()
+      const { rootProjectChildren } = (await outline.client.data()).projectTreeData.mainProjectTreeInfo
+      const held: Route[] = []
+      await outline.page.route("**/push_and_poll", route => void held.push(route))
+      await outline.press(begin)
+      await outline.client.push([["delete", { projectid: rootProjectChildren[1].id }]])
+      await expect.poll(() => held.length).toBeGreaterThan(0)
+      for (const route of held) await route.continue()
+      await outline.page.unroute("**/push_and_poll")
+      await expect.poll(names).toEqual(["a", "z"])
+      await outline.press(goOn)
+      expect(await outline.show()).toBe(after)
+      expect(await outline.mistakes()).toEqual([])
+    },
+  )
+
   test("in the row that gets the caret when the menu's entry has deleted its own", async () => {
     await outline.set("a / b| / z")
     await outline.press("Shift+F10")
@@ -158,6 +183,23 @@ describe("typing goes on", () => {
     await outline.press("Control+z")
     expect(await outline.show()).toBe("a| / three")
   })
+
+  test.each([
+    ["takes back words", "one two| / z", "' mine'", "Control+z", "one two mine", "All: one two| / z"],
+    ["writes words again", "one two| / z", "' mine' Control+z", "Control+y", "one two", "All: one two mine| / z"],
+    ["takes back a move", "p{x} / one| two / z", "Tab", "Control+z", "one two", "p{x} / All: one| two / z"],
+  ])(
+    "at its letter in a text that others have changed, after undo %s",
+    async (_name, before, act, undo, name, after) => {
+      await outline.set(before)
+      await outline.press(act)
+      await outline.served()
+      await outline.client.push([["edit", { projectid: await outline.id(name), name: `All: ${name}` }]])
+      await expect.poll(names).toContain(`All: ${name}`)
+      await outline.press(undo)
+      expect(await outline.show()).toBe(after)
+    },
+  )
 
   const chooseFromMenu = async (entry: string) => {
     await nameOf(outline.page, "b").hover()

@@ -133,6 +133,18 @@ test("a line for signals keeps nothing but the names of its channels, and a user
   expect(() => ann.listen([])).toThrow("429")
 })
 
+test("a message that waited until its line was closed does nothing", async () => {
+  const { own } = await ann.push([["share", { projectid }]])
+  const { share_id } = own!.ops[0]!.data as { share_id: string }
+  const request = { url: `/ws/signal/${ann.client}/`, cookie: ann.cookie, protocol: undefined }
+  const line = world.service.openSignals(request, { send() {}, close() {} })
+  if (typeof line === "number") throw new Error(`Refused with ${line}`)
+  await world.restart()
+  line.send(
+    JSON.stringify({ type: "do.subscribe", channels: [{ type: "EMBED_DOCUMENT_UPDATE", shared_id: share_id }] }),
+  )
+})
+
 test("invitations have a budget, and their sender is told", async () => {
   const invitations = Array.from(
     { length: 1001 },

@@ -44,6 +44,44 @@ test.each(["a user", "a stranger", "visitors of many links"])(
   },
 )
 
+test.each(["a user", "strangers"])(
+  "a flood of bodies by %s isn't taken in before there is a place for it",
+  async who => {
+    const headers = {
+      "x-requested-with": "XMLHttpRequest",
+      "content-type": "application/json",
+      "content-length": "900000",
+      ...(who === "a user" && { cookie: eve.cookie }),
+    }
+    let begun = 0
+    let end = () => {}
+    const isOver = new Promise<void>(resolve => {
+      end = resolve
+    })
+    const flood = Array.from({ length: 300 }, () => {
+      const pull = async (controller: ReadableStreamDefaultController) => {
+        begun++
+        await isOver
+        controller.enqueue(Buffer.from("{}"))
+        controller.close()
+      }
+      const body = new ReadableStream({ pull }, { highWaterMark: 0 })
+      const init = { method: "POST", headers, body, duplex: "half" } as RequestInit
+      return world.service.request(new Request("http://localhost/push/send/", init))
+    })
+    // Small ones pass by.
+    const sender = who === "a user" ? eve : new Person(world, "")
+    expect((await sender.post("/api/auth", { email: "x" })).status).toBe(200)
+    expect(begun).toBeGreaterThan(5)
+    expect(begun).toBeLessThan(50)
+    end()
+    expect(new Set((await Promise.all(flood)).map(({ status }) => status))).toEqual(
+      new Set([who === "a user" ? 400 : 401]),
+    )
+    expect(begun).toBe(300)
+  },
+)
+
 test("what still waits when a log-in ends is refused", async () => {
   const statuses: number[] = []
   const flood: Promise<unknown>[] = []
@@ -107,6 +145,23 @@ test("lists that lie in each other are sent again only up to a limit, and the ou
   expect(others.length).toBeGreaterThan(10)
   expect(others.length).toBeLessThan(levels)
   expect(others.map(({ rootProject }) => rootProject!.id)).toContain(id(names[0]!))
+}, 30_000)
+
+test("all lists in one that is shared as well are sent, whatever their size", async () => {
+  await eve.plant("a(b c d)")
+  for (const parent of ["b", "c"]) {
+    const items = Array.from({ length: 10 }, (_, at) => ({ id: id(`${parent}${at}`), nm: "x".repeat(1_000_000) }))
+    await eve.push([
+      ["bulk_create", { parentid: id(parent), starting_priority: 0, project_trees: JSON.stringify(items) }],
+    ])
+  }
+  await eve.push(["a", "b", "c", "d"].flatMap(name => link(name, `Token-of-${name}`)))
+  for (const name of ["a", "b", "c", "d"]) {
+    const { share_id } = await (await ann.post("/get-share-id/", { access_token: `Token-of-${name}` })).json()
+    await ann.post("/add_shared_subtree", { share_id })
+  }
+  const { others } = await ann.load()
+  expect(others.map(({ rootProject }) => rootProject!.id)).toEqual(["a", "b", "c", "d"].map(id))
 }, 30_000)
 
 test("every line hears of an edit that lies in many lists", async () => {

@@ -198,6 +198,7 @@ export class Person {
     this.test.now++
     const headers = new Headers({ "x-requested-with": "XMLHttpRequest", cookie: this.cookie })
     if (this.linkToken) headers.set(LINK_TOKEN_HEADER, this.linkToken)
+    if (init.body) headers.set("content-length", String(Buffer.byteLength(String(init.body))))
     for (const [name, value] of Object.entries(init.headers ?? {})) headers.set(name, value as string)
     const response = await this.test.service.request(new Request(`http://localhost${path}`, { ...init, headers }))
     const cookie = response.headers.get("set-cookie")?.split(";")[0]

@@ -54,6 +54,7 @@ import { keepCaretThroughMerge, outermostClosed } from "./keep-caret-through-mer
 import { Location, navigate } from "./location"
 import { isWindowFocused, logoutUser, windowBlurHandler, windowFocusHandler } from "./page"
 import { getSelectedItems, restoreSelectionState, saveSelectionState } from "./selection"
+import { noteUnsentWords } from "./unsent-words"
 
 /** Notes where the user is editing. */
 function saveClientViewState(options: CaptureOptions = {}): ClientViewState {
@@ -82,8 +83,8 @@ function captureContent({
     projectReference,
     contentType: editsName(content) ? "name" : "note",
     caret: deferred?.caret ?? getCaretInContent(content),
+    plainText: plainTextIn(content),
   }
-  if (editingContentText) info.plainText = plainTextIn(content)
   if (editingContentText && !content.classList.contains("readOnly") && projectReference.getItem()?.unsaved) {
     const text = contentTextFromElement([content]).getText()
     if (text !== storedText(projectReference, content)) info.changedContentText = text
@@ -102,7 +103,7 @@ function leaveContent() {
     ? {
         content,
         caret: getCaretInContent(content),
-        goNearby: keepCaretThroughMerge(item => focusItemNameEnd(rowToEdit(item)), true),
+        goNearby: keepCaretThroughMerge(item => focusItemNameEnd(rowToEdit(item)), { isOwnUndo: true }),
       }
     : undefined
   blurFocusedContentOrInput()
@@ -163,10 +164,25 @@ function restoreContent(info: EditingContentInfo, options: RestoreOptions): void
 }
 
 /** Another device may have written in front of the caret, which stays at the letters where it was. */
-function caretInChangedText({ caret, plainText: before = "" }: EditingContentInfo, now: string): CaretOffsets {
+function caretInChangedText({ caret, plainText: before }: EditingContentInfo, now: string): CaretOffsets {
   if (!before || before === now) return caret
   const { start, end, reversed } = caret
   return { start: offsetInChangedText(start, before, now), end: offsetInChangedText(end, before, now), reversed }
+}
+
+function keepPlaceThroughMerge({ editingContentInfo: info }: ClientViewState, byFeature = false): () => void {
+  if (!info) return keepCaretThroughMerge(() => {})
+  const unsentWords = byFeature ? undefined : noteUnsentWords()
+  return keepCaretThroughMerge(({ projectReference }) => restoreContent({ ...info, projectReference }, {}), {
+    takeAlong(projectReference) {
+      const words = unsentWords?.()
+      if (!words) return
+      const isBehindBlank = /\s$/.test(info.plainText.slice(0, info.caret.start))
+      // The next word stays apart from the last one.
+      const changedContentText = isBehindBlank && !/\s$/.test(words) ? `${words} ` : words
+      restoreContent({ ...info, projectReference, contentType: "name", changedContentText }, {})
+    },
+  })
 }
 
 /** Where a line wraps, one offset has two places: a caret that never left keeps its own. */
@@ -241,8 +257,7 @@ export function bindEditingView(): void {
     restoreClientViewState,
     restoreSelectionState,
     saveEditingContent,
-    keepCaretThroughMerge: ({ editingContentInfo: info }) =>
-      keepCaretThroughMerge(({ projectReference }) => info && restoreContent({ ...info, projectReference }, {})),
+    keepCaretThroughMerge: keepPlaceThroughMerge,
     noteCaret,
     blurFocusedContent,
     blurFocusedContentOrInput: leaveContent,

@@ -3,6 +3,7 @@ import { focusFirstChildOfSelected, getCurrentlyFocusedContentOrInput } from "..
 import { shell } from "../../org/ports/shell"
 import { getAppState } from "../../org/state/store"
 import type { Item } from "../classes/item"
+import type { Reference } from "../classes/reference"
 import { rowToEdit } from "../screen/rows"
 import { findItemByProjectIdGlobally } from "../trees/lookups"
 import { isInOperationBatch } from "../undo/batches"
@@ -14,8 +15,12 @@ import { beforeTypingGoesOn } from "./type-into-new-row"
 /**
  * Changes from elsewhere may take the row that has the caret, or the selected ones, off the page, and typing would then
  * go nowhere. Call this before they are merged, and its answer afterwards. `focus` puts the caret back into the row's text.
+ * When typing goes on in a new row, `takeAlong` puts there what was begun in the one that is gone.
  */
-export function keepCaretThroughMerge(focus: (item: Item) => void, isOwnUndo = false): () => void {
+export function keepCaretThroughMerge(
+  focus: (item: Item) => void,
+  { isOwnUndo = false, takeAlong }: { isOwnUndo?: boolean; takeAlong?: (row: Reference) => void } = {},
+): () => void {
   const focused = getFocusedItem() ?? selectedUnlessElsewhere()
   if (!focused) return () => {}
   const sourceId = focused.toSource().id
@@ -41,6 +46,10 @@ export function keepCaretThroughMerge(focus: (item: Item) => void, isOwnUndo = f
     focusFirstChildOfSelected()
   }
   const createInPlace = () => {
+    const created = createNearby()
+    if (created) takeAlong?.(created)
+  }
+  const createNearby = () => {
     for (const { parentId, priority } of places) {
       const parent = findItemByProjectIdGlobally(parentId)
       // A list that was closed takes no more items.

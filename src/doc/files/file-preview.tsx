@@ -248,7 +248,6 @@ function UploadProgress({ upload }: { upload: FileUpload | undefined }) {
             size={20}
             label="Cancel upload"
             style={{ "&:hover": { background: "rgba(255, 255, 255, 0.25)" } }}
-            onMouseDown={keepFocus}
             onClick={() => upload.abort()}
           />
         </>

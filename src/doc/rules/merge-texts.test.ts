@@ -46,6 +46,7 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
 test.each<[name: string, before: string, after: string, current: string, undone: string]>([
   ["words that were added", "row", "row mine", "row mine yours", "row yours"],
   ["words that were taken away", "row mine", "row", "row yours", "row mine yours"],
+  ["the last word, whose blank was left,", "one two", "one ", "one yours ", "one two yours"],
   ["a word that somebody has replaced since", "tea", "milk", "coffee", "coffee"],
   ["a format", "row", "<b>row</b>", "<b>row</b> yours", "row yours"],
 ])("an undo takes back %s and leaves the words of others", (_, before, after, current, undone) => {

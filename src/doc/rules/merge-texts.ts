@@ -55,9 +55,12 @@ export function tryToMergeTexts(
   // Before the common end stood a blank or a line feed, in all three texts.
   const gap = end && middle && !/\s$/.test(middle) ? seen[rest - 1] : ""
   let text = seen.slice(0, start) + middle + gap + seen.slice(rest)
-  // Of a blank between two words one side has taken the first, the other the second.
-  if (text.endsWith(" ") && !current.endsWith(" ") && !wanted.endsWith(" ")) text = text.slice(0, -1)
-  if (text.startsWith(" ") && !current.startsWith(" ") && !wanted.startsWith(" ")) text = text.slice(1)
+  // Of a blank between two words one side has taken the first, the other the second. Or a word has come behind the blank
+  // that stood at the end.
+  const isMeant = (isThere: (text: string) => boolean) =>
+    isThere(current) === isThere(seen) ? isThere(wanted) : isThere(current)
+  if (text.endsWith(" ") && !isMeant(each => each.endsWith(" "))) text = text.slice(0, -1)
+  if (text.startsWith(" ") && !isMeant(each => each.startsWith(" "))) text = text.slice(1)
   return text.length > LONGEST_TEXT ? undefined : text
 }
 

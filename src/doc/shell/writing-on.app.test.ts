@@ -64,6 +64,8 @@ describe("with a mouse and a keyboard", () => {
     ["the menu of the item, by mouse", () => openItemMenu("two")],
     ["the menu of another item, by mouse", () => openItemMenu("four")],
     ["the page's layouts", () => button("Change layout").click()],
+    ["Share, from its button", () => outline.page.locator(".header").getByRole("button", { name: "Share" }).click()],
+    ["one menu after another, by mouse", () => openMoreMenu().then(() => openItemMenu("four"))],
     ["what hangs under the pointer", () => button("Show completed").hover()],
     ["jump-to", keys("Control+k")],
     ["move-to", keys("Control+Alt+m")],
@@ -87,6 +89,70 @@ describe("with a mouse and a keyboard", () => {
     await open()
     await closeAndWriteOn(escapes)
     expect(await outline.show()).toContain("{twxy|o{three} / four /")
+  })
+
+  const besideAll = () => outline.page.mouse.click(980, 780)
+  const atClose = () => outline.page.getByRole("dialog").getByRole("button", { name: "Close" }).click()
+  test.each<[name: string, open: () => Promise<unknown>, close: () => Promise<unknown>]>([
+    ["the header's menu, by a press beside it", keys("F10"), besideAll],
+    ["an item's menu, by a press beside it", keys("Shift+F10"), besideAll],
+    ["the page's layouts, by a press beside them", () => button("Change layout").click(), besideAll],
+    ["move-to, by a press beside it", keys("Control+Alt+m"), besideAll],
+    ["the colours, by a press beside them", keys("Control+Alt+h"), besideAll],
+    ["jump-to, by a press beside it", keys("Control+k"), besideAll],
+    ["Settings, by its cross", byMouse(openMoreMenu, "Settings"), atClose],
+  ])("the next letters follow the last ones after closing %s", async (_name, open, close) => {
+    await outline.page.mouse.move(0, 700)
+    await outline.set("@ page{tw|o{three} / four}")
+    await open()
+    await expect.poll(opened).toBeGreaterThan(0)
+    await close()
+    // Nobody's hand gets from the mouse to the keys sooner.
+    await outline.page.waitForTimeout(80)
+    await outline.page.keyboard.type("xy", { delay: 80 })
+    expect(await outline.show()).toBe("@ page{twxy|o{three} / four}")
+  })
+
+  test("a press beside the link editor leaves the linked text as it was", async () => {
+    await outline.set("t[w|o")
+    await outline.press("Control+k 'a.org'")
+    await besideAll()
+    await outline.page.waitForTimeout(80)
+    await outline.page.keyboard.type("xy", { delay: 80 })
+    expect(await outline.show()).toBe("twxy|o")
+  })
+
+  const fromMenu = (name: string) => async () => {
+    await openItemMenu("four")
+    await entry(name).click()
+  }
+  const manyItems = Array(101).fill("i").join(" / ")
+  test.each<[name: string, act: () => Promise<unknown>, after: string, inside?: string]>([
+    ["completed", fromMenu("Complete"), "twxy|o{three} / ✓ four / five"],
+    ["duplicated", fromMenu("Duplicate"), "twxy|o{three} / four / four #copy / five"],
+    ["deleted", fromMenu("Delete"), "twxy|o{three} / five"],
+    [
+      "deleted after a question",
+      () => fromMenu("Delete")().then(() => button("Delete Nodes").click()),
+      "twxy|o{three} / five",
+      manyItems,
+    ],
+    [
+      "moved",
+      async () => {
+        await fromMenu("Move To...")()
+        await outline.page.keyboard.type("five", { delay: 80 })
+        await outline.page.locator(".menuItem", { hasText: "five" }).first().waitFor()
+        await outline.press("Enter")
+      },
+      "twxy|o{three} / + five{four}",
+    ],
+  ])("whoever writes stays there when another item is %s from its menu", async (_name, act, after, inside) => {
+    await outline.page.mouse.move(0, 700)
+    await outline.set(`@ page{tw|o{three} / ${inside ? `+ four{${inside}}` : "four"} / five}`)
+    await act()
+    await outline.page.keyboard.type("xy", { delay: 80 })
+    expect(await outline.show()).toBe(`@ page{${after}}`)
   })
 
   test("the next letters follow the last ones after an export that was closed before its list was written", async () => {

@@ -27,7 +27,7 @@ type AtOnce<T> = T extends PromiseLike<unknown> ? never : T
 export function changeOutline<T>(action: () => AtOnce<T>, options: ChangeOptions = { undoStep: "own" }): T {
   const { undoStep, behindUser = false } = options
   const change = () => (undoStep === "own" ? runInOwnStep(action) : runBesideOpenStep(action, undoStep))
-  return behindUser ? changeBehindUser(change) : change()
+  return behindUser ? changeBehindUser(change, true) : change()
 }
 
 // Both close what they have opened also after a failure: a batch left open would swallow all later steps.

@@ -11,14 +11,14 @@ import { shell } from "../../org/ports/shell"
 import { type ClientViewState, view } from "../../org/ports/view"
 import { monotonicNow } from "../../org/util/monotonic-now"
 import { debounce } from "../../org/util/rate-limit"
-import { type CaretOffsets, getCaretInContent } from "../caret"
+import { type CaretOffsets, getCaretInContent, plainTextIn } from "../caret"
 import { getCurrentlyFocusedContent } from "./focused-content"
 
 const PAUSE = 500
 
 let waiting: Element | undefined
 /** Where the caret stood before what waits to be saved was typed. */
-let typedFrom: { element: Element; caret: CaretOffsets } | undefined
+let typedFrom: { element: Element; caret: CaretOffsets; plainText: string } | undefined
 let lastTyped = 0
 /** The step of a text that was saved in the midst of typing. What is typed before the next pause belongs to it. */
 let unfinished: OperationBatch | undefined
@@ -47,7 +47,7 @@ export function saveContent(content: Element): void {
 /** The text is about to change: undoing the change will bring the caret back to where it is now. */
 export function noteCaretBeforeEdit(content: Element): void {
   if (waiting === content) return
-  typedFrom = { element: content, caret: getCaretInContent(content) }
+  typedFrom = { element: content, caret: getCaretInContent(content), plainText: plainTextIn(content) }
   if (monotonicNow() > lastTyped + PAUSE) unfinished = undefined
 }
 
@@ -141,6 +141,9 @@ export function runAsEdit(content: Element, action: () => void): void {
 
 function viewBeforeTyping(content: Element): ClientViewState {
   const state = view.saveClientViewState({ editingContentText: false, tagAutocompleterState: false })
-  if (state.editingContentInfo && typedFrom?.element === content) state.editingContentInfo.caret = typedFrom.caret
+  if (state.editingContentInfo && typedFrom?.element === content) {
+    const { caret, plainText } = typedFrom
+    Object.assign(state.editingContentInfo, { caret, plainText })
+  }
   return state
 }

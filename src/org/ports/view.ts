@@ -21,8 +21,8 @@ export interface EditingContentInfo {
   projectReference: Reference
   contentType: "name" | "note"
   caret: { start: number; end: number; reversed: boolean }
-  /** The text in which the caret's offsets count. Undo has none: it brings the text back as well. */
-  plainText?: string
+  /** The text in which the caret's offsets count. Others may change it before the caret is put back. */
+  plainText: string
   /** Typed text that the item doesn't hold yet, as markup. */
   changedContentText?: string
   tagAutocompleterState?: TagAutocompleterState
@@ -66,8 +66,11 @@ export interface ViewPort {
    * joins that step.
    */
   saveEditingContent(isTypingOn?: boolean): void
-  /** Notes the caret before changes from elsewhere are merged. The answer finds it a row if it has lost its own. */
-  keepCaretThroughMerge(state: ClientViewState): () => void
+  /**
+   * Notes the caret before changes from elsewhere are merged. The answer finds it a row if it has lost its own. A feature
+   * of this page knows what was written in a row that it takes away: those words don't come along.
+   */
+  keepCaretThroughMerge(state: ClientViewState, byFeature?: boolean): () => void
   /**
    * Notes the caret before something takes the focus from the text. The answer puts it back, or nearby if the row is gone
    * by then, unless something has the focus. What opens over the page calls `borrowFocus`, which asks for this.

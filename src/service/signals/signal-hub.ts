@@ -46,6 +46,9 @@ export class SignalHub {
   }
 
   receive(connection: SignalConnection, text: string): void {
+    const subscriptions = this.#channels.get(connection)
+    // The line, or the whole service, may have closed while the message waited.
+    if (!subscriptions) return
     if (holdsMoreValues(text, 10 * mostChannels)) return
     let message: any
     try {
@@ -54,15 +57,14 @@ export class SignalHub {
       return
     }
     if (message?.type !== "do.subscribe" || !Array.isArray(message.channels)) return
-    const subscriptions = this.#channels.get(connection)
     for (const channel of message.channels.slice(0, mostChannels)) {
       const { type, shared_id } = channel ?? {}
       if (type === "EMBED_DOCUMENT_UPDATE") {
         if (typeof shared_id !== "string" || !this.access(connection, shared_id)) continue
-        subscriptions?.add(name({ type, shared_id }))
+        subscriptions.add(name({ type, shared_id }))
       } else if (ownChannels.has(type) && connection.user !== VISITOR) {
         // Whatever else stands there would be kept as long as the line is open.
-        subscriptions?.add(name({ type }))
+        subscriptions.add(name({ type }))
       }
     }
   }

@@ -29,17 +29,22 @@ export async function initialData(
   const tops = new Set(lists.map(({ document, share }) => `${document} ${share.item}`))
 
   // A list inside another one is a tree of its own, too. Where a hundred lie one in the other, no page could hold the
-  // innermost texts a hundred times. Then it gets only the outer ones, in which everything stands.
+  // innermost texts a hundred times. Then it gets only the outer ones, in which everything stands. Lists that lie in one
+  // other at most are always sent, and first.
+  const known = new Map<string, number>()
+  const depths = new Map(lists.map(access => [access, depthBelow(documents, access, tops, known)]))
+  const isDeep = (access: Access) => depths.get(access)! > 1
+  lists.sort((a, b) => Number(isDeep(a)) - Number(isDeep(b)))
   let repeated = 0
   let others = ""
   if (lists.length && main.length > longTree) await pause()
-  for (const { share } of lists) {
+  for (const list of lists) {
+    if (isDeep(list) && repeated > mostRepeated) continue
     // Asked anew: the owner may have closed it meanwhile.
-    const access = documents.access(user.id, share.id)
-    const isRepeated = access && liesBelow(documents, access, tops)
-    if (!access || (isRepeated && repeated > mostRepeated)) continue
+    const access = documents.access(user.id, list.share.id)
+    if (!access) continue
     const tree = treeInfo(documents, user.id, access, withoutChildren)
-    if (isRepeated) repeated += tree.length
+    if (depths.get(list)) repeated += tree.length
     // Joining them in the end would copy them all at once.
     others += others ? `,${tree}` : tree
     if (tree.length > longTree) await pause()
@@ -48,12 +53,30 @@ export async function initialData(
   return `{"projectTreeData":${trees},${rest.slice(1)}`
 }
 
-/** Whether the list lies in another one of the same document that begins at one of `tops`. */
-function liesBelow(documents: Documents, { document, share }: Access, tops: ReadonlySet<string>): boolean {
+/**
+ * In how many others of the same document, which begin at `tops`, the list lies. `known` keeps the answer for each item
+ * above it: a thousand lists may stand thousands of levels down.
+ */
+function depthBelow(
+  documents: Documents,
+  { document, share }: Access,
+  tops: ReadonlySet<string>,
+  known: Map<string, number>,
+): number {
   const outline = documents.outline(document)
-  let above = outline.parentOf(share.item)
-  while (above !== null && !tops.has(`${document} ${above}`)) above = outline.parentOf(above)
-  return above !== null
+  const path: string[] = []
+  let depth = 0
+  for (let above = outline.parentOf(share.item); above !== null; above = outline.parentOf(above)) {
+    const key = `${document} ${above}`
+    depth = known.get(key) ?? 0
+    if (known.has(key)) break
+    path.push(key)
+  }
+  for (const key of path.reverse()) {
+    if (tops.has(key)) depth++
+    known.set(key, depth)
+  }
+  return depth
 }
 
 /** The same for the page of a link, whose main tree is the shared list. */

@@ -4,13 +4,22 @@ import { Turns } from "./turns"
 
 /** In milliseconds. */
 const betweenLooks = 1500
+/** In bytes. Thousands of these may wait. */
+const smallBody = 2 ** 16
+/** More than anybody's devices send at once. */
+const usualPlaces = 16
 
-/** One at a time for each account, until it is answered: together they would fill the memory. */
+/**
+ * Takes in only few at a time from each account, and of those beyond the usual size one, until they are answered: a flood
+ * of them would fill the memory while it waits for its turn.
+ */
 export class LargeBodies {
   readonly #turns = new Turns()
   readonly #senders = new Map<unknown, number>()
 
-  async take<T>(who: unknown, c: Context, answer: () => Promise<T>): Promise<T> {
+  async take<T>(account: unknown, isUsual: boolean, c: Context, answer: () => Promise<T>): Promise<T> {
+    if (Number(c.req.header("content-length")) <= smallBody) return answer()
+    const who = isUsual ? this.#place(account) : account
     this.#senders.set(who, (this.#senders.get(who) ?? 0) + 1)
     try {
       return await this.#turns.take(who, async () => {
@@ -26,6 +35,12 @@ export class LargeBodies {
       if (left) this.#senders.set(who, left)
       else this.#senders.delete(who)
     }
+  }
+
+  #place(account: unknown): string {
+    const places = Array.from({ length: usualPlaces }, (_, at) => `${account}, place ${at}`)
+    const sendersAt = (place: string) => this.#senders.get(place) ?? 0
+    return places.reduce((least, place) => (sendersAt(place) < sendersAt(least) ? place : least))
   }
 
   /** A body that no longer moves gives way to the next: its sender has often lost the connection and sends it again. */

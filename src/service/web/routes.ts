@@ -80,8 +80,8 @@ export class Routes {
       // Nobody fills the memory without a session or a link.
       const hasBody = method !== "get" && ((isFromPage(c) && sender) || linkToken || largestBody === usualBody)
       const isKnown = isLogged || link?.share.linkOn
-      const isLarge = hasBody && isKnown && !(Number(c.req.header("content-length")) <= usualBody)
-      return isLarge ? this.#largeBodies.take(account, c, answerInTurn) : answerInTurn()
+      const isUsual = !isKnown || Number(c.req.header("content-length")) <= usualBody
+      return hasBody ? this.#largeBodies.take(account, isUsual, c, answerInTurn) : answerInTurn()
     })
   }
 

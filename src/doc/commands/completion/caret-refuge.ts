@@ -5,7 +5,7 @@ import type { Item } from "../../classes/item"
 import { shouldShowCompletedProjects } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
 import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
-import { nextOutside } from "../selection"
+import { getSelectedItems, nextOutside } from "../selection"
 
 export function getFocusedItem(): Item | undefined {
   const content = getCurrentlyFocusedContent()
@@ -19,10 +19,19 @@ export function lendCaret(item: Reference | undefined): void {
   lender = item
 }
 
+const writtenItem = () => getFocusedItem() ?? lender?.getItem()
+
 /** Whether the user writes in the item or below it. */
 export function holdsCaret(item: Item): boolean {
-  const focused = getFocusedItem() ?? lender?.getItem()
+  const focused = writtenItem()
   return focused ? item === focused || item.isAncestor(focused) : false
+}
+
+/** Whether the user writes in another row that stays on the page. What a menu does to these items leaves him there. */
+export function writesElsewhere(items: Item[]): boolean {
+  const written = writtenItem()
+  if (!written || getSelectedItems().length) return false
+  return written.isDisplayable() && !hiddenWith(written) && !items.some(holdsCaret)
 }
 
 /** From now on the page's settings tell whether completed items show. */

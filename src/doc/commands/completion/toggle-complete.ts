@@ -8,7 +8,7 @@ import { getProject, rowOf, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
 import { getSelectedItems, getSelectedProjectsAndNavigableDescendants } from "../selection"
 import { zoomTo } from "../zoom"
-import { focusAfter, holdsCaret, settle, spareTextAtCaret } from "./caret-refuge"
+import { focusAfter, holdsCaret, settle, spareTextAtCaret, writesElsewhere } from "./caret-refuge"
 import { shouldShowCompletedProjects } from "./show-completed"
 
 const PAUSE = 1000
@@ -17,11 +17,20 @@ const ZOOM_OUT_DELAY = 500
 
 const wait = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
-/** Completes the items, or takes the marks away when all are completed. Resolves when the page is still. */
-export async function toggleComplete(items: Item[], fromSelection = false, noAnimation = false): Promise<void> {
+/**
+ * Completes the items, or takes the marks away when all are completed. Resolves when the page is still. The caret goes to
+ * the next row, unless the user writes in another one, from which he only opened a menu.
+ */
+export async function toggleComplete(
+  items: Item[],
+  fromSelection = false,
+  noAnimation = false,
+  fromMenu = false,
+): Promise<void> {
   if (!items.length || items.some(item => item.isBacklinkRoot)) return
-  if (items.some(item => !item.isCompleted)) await complete(items, fromSelection, noAnimation)
-  else uncomplete(items, fromSelection)
+  const movesCaret = !platformFlags.mobileLayout && !fromSelection && !(fromMenu && writesElsewhere(items))
+  if (items.some(item => !item.isCompleted)) await complete(items, fromSelection, noAnimation, movesCaret)
+  else uncomplete(items, movesCaret)
 }
 
 function getItemSelectionProjectsToComplete(): Item[] {
@@ -32,14 +41,14 @@ export function completeItemSelectedProjects(): void {
   void toggleComplete(getItemSelectionProjectsToComplete(), true)
 }
 
-async function complete(items: Item[], fromSelection: boolean, noAnimation: boolean) {
+async function complete(items: Item[], fromSelection: boolean, noAnimation: boolean, movesCaret: boolean) {
   const zoomed = items.find(item => item.isCurrentItem)
   const unlessActed = view.beforeWait()
   for (const item of items) item.isAnimatingCompletion = true
   changeOutline(() => {
     for (const item of items) item.applyLocalComplete()
     // Selected items stay selected: the same keys take the marks away again.
-    if (!platformFlags.mobileLayout && !zoomed && !fromSelection) focusAfter(items[0]!, items.at(-1))
+    if (movesCaret && !zoomed) focusAfter(items[0]!, items.at(-1))
   })
 
   const leaves = !shouldShowCompletedProjects() && !noAnimation
@@ -69,10 +78,10 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
   }
 }
 
-function uncomplete(items: Item[], fromSelection: boolean) {
+function uncomplete(items: Item[], movesCaret: boolean) {
   changeOutline(() => {
     for (const item of items) item.applyLocalUncomplete()
   })
-  const row = platformFlags.mobileLayout || fromSelection ? null : rowToEdit(items[0]!)
+  const row = movesCaret ? rowToEdit(items[0]!) : null
   if (row && getProject(getCurrentlyFocusedContent()) !== row) focusItemNameStart(row)
 }

@@ -8,6 +8,7 @@ import type { Reference } from "../../classes/reference"
 import { deleteItems } from "../../editing/delete"
 import { rowToEdit } from "../../screen/rows"
 import { finishOperationBatch, startOperationBatch } from "../../undo/batches"
+import { writesElsewhere } from "../completion/caret-refuge"
 import { navigate } from "../location"
 import { clearItemSelection, getSelectedItemsInOrder, nextOutside } from "../selection"
 import { showConfirmDialog } from "./confirm"
@@ -47,7 +48,7 @@ export function deleteProjects(items: Item[], options: DeleteOptions = {}): void
     const placeCaret = leaveItems(items, focusNeighbour)
     deleteAll()
     // Before the step ends, so that redo comes back here, and at once, so that no letter typed next is lost.
-    placeCaret?.()
+    if (!writesElsewhere(items)) placeCaret?.()
   } finally {
     finishOperationBatch(undoNoticeMark ?? message !== undefined)
   }

@@ -4,7 +4,6 @@ import type { Provider } from "../../../metal/app"
 import { hooks, reactor, uiDecorators } from "../../../metal/registries"
 import { Dropdown } from "../../../org/kit/controls/dropdown"
 import { IconButton } from "../../../org/kit/controls/icon-button"
-import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { SettingsRow } from "../../../org/kit/layers/settings-section"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { platformFlags } from "../../../org/platform/flags"
@@ -150,8 +149,6 @@ function CameraAccessory() {
     <IconButton
       icon="camera"
       label="Take Photo"
-      // The name keeps the focus, and the keyboard stays.
-      onMouseDown={keepFocus}
       onClick={() => pickFilesInto(Editor.focusedInstance?.item, filePickers.photo)}
     />
   )

@@ -10,6 +10,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import type { PopupTarget, Rect } from "../../../org/poppy/popup-box"
 import type { Item } from "../../classes/item"
 import { labelOf } from "../../classes/shown-text"
+import { writesElsewhere } from "../../commands/completion/caret-refuge"
 import { moveItems, neighbourOutside } from "../../commands/items"
 import { itemsMeantByKeys } from "../../commands/selection"
 import { addGlobalKeyboardShortcut, joinShortcutKeys, KEY_ALT, KEY_COMMAND, KEY_CTRL } from "../../commands/shortcuts"
@@ -108,7 +109,7 @@ function moveUnder(destination: Item, items: Item[]) {
     ioc("messages").failure(`Can't move selected item(s) to '${name}'`, MESSAGE_TIME)
     return
   }
-  focusItemNameStart(rowToEdit(neighbour ?? moved[0]!))
+  if (!writesElsewhere(moved)) focusItemNameStart(rowToEdit(neighbour ?? moved[0]!))
 
   const { projectReference } = destination
   // The move becomes a step of undo when the picker finishes its batch.

@@ -2,7 +2,6 @@ import { useEffect, useLayoutEffect, useRef, useState } from "react"
 import type { Provider } from "../../../metal/app"
 import { hooks, uiDecorators } from "../../../metal/registries"
 import { IconButton } from "../../../org/kit/controls/icon-button"
-import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import type { IconName } from "../../../org/kit/icons/icon"
 import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import { cssClass } from "../../../org/kit/style/css-class"
@@ -142,7 +141,6 @@ function Navigator({ results, total }: { results: Item[]; total: number }) {
       tooltip={label}
       disabled={disabled}
       style={disabled ? { color: theme.gray5, pointerEvents: "none" } : { cursor: "pointer" }}
-      onMouseDown={keepFocus}
       onClick={onClick}
     />
   )

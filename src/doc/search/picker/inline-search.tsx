@@ -1,4 +1,5 @@
 import { focusItemNameEnd } from "../../../editor/caret"
+import { getCurrentlyFocusedContent } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
 import { ioc } from "../../../metal/registries"
 import { borrowFocus } from "../../../org/kit/layers/borrow-focus"
@@ -35,11 +36,9 @@ function execute(target: PopupTarget, item: Item, { onSelect }: InlineSearchOpti
   const position = new PopupBox(target).bottom.left.tuple
 
   const choose = (find: () => Item | undefined) => {
-    popup.unpop()
-    const row = rowToEdit(item)
     // Undo brings the caret back to where it was when the step began.
-    if (row) focusItemNameEnd(row)
-    else giveFocusBack(isInPicker)
+    close()
+    if (!getCurrentlyFocusedContent()) focusItemNameEnd(rowToEdit(item))
     changeOutline(() => {
       const chosen = find()
       if (chosen) onSelect(chosen)
@@ -47,8 +46,16 @@ function execute(target: PopupTarget, item: Item, { onSelect }: InlineSearchOpti
   }
   const giveFocusBack = borrowFocus()
   const isInPicker = (element: Element | null) => element?.closest(".popper-container") != null
-  const closeUnlessFocused = () =>
-    setTimeout(() => isInPicker(document.activeElement) || popup.unpop(), platformFlags.mobileLayout ? 200 : 0)
+  const close = () => {
+    popup.unpop()
+    giveFocusBack(isInPicker)
+  }
+  const closeUnlessFocused = () => {
+    const { mobileLayout } = platformFlags
+    // Whoever puts a phone's keyboard away doesn't want it back.
+    const leave = mobileLayout ? () => popup.unpop() : close
+    setTimeout(() => isInPicker(document.activeElement) || leave(), mobileLayout ? 200 : 0)
+  }
   const popup = ioc("popups")
     .pop(() => (
       <FocusWithin onFocusLeave={closeUnlessFocused}>
@@ -59,10 +66,7 @@ function execute(target: PopupTarget, item: Item, { onSelect }: InlineSearchOpti
           analyticsPrefix="Move-to"
           onAction={location => choose(() => itemAt(location))}
           onSubAction={(location, name) => choose(() => createItemAt(location, name))}
-          onClose={() => {
-            popup.unpop()
-            giveFocusBack(isInPicker)
-          }}
+          onClose={close}
         />
       </FocusWithin>
     ))

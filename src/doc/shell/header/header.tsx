@@ -127,7 +127,6 @@ const BackForwardButtons = memo(function Buttons() {
         label="Back"
         disabled={!canNavigateBackward}
         style={look(canNavigateBackward)}
-        onMouseDown={keepFocus}
         onClick={navigateBackward}
       >
         <Icon icon="chevron-left" size="lg" />
@@ -136,7 +135,6 @@ const BackForwardButtons = memo(function Buttons() {
         label="Forward"
         disabled={!canNavigateForward}
         style={{ ...look(canNavigateForward), [SMALL_SCREEN]: { display: "none" } }}
-        onMouseDown={keepFocus}
         onClick={navigateForward}
       >
         <Icon icon="chevron-right" size="lg" />
@@ -154,7 +152,6 @@ const StarButton = memo(function Star({ id }: { id: string }) {
     <IconButton
       tooltip={isStarred ? "Unstar" : "Star"}
       style={{ color: isStarred ? COLOR_YELLOW_DARK : theme.headerButtonColor, cursor: "pointer" }}
-      onMouseDown={keepFocus}
       onClick={() => toggleStarLocation(page)}
     >
       <Icon icon="star" pack={isStarred ? "fas" : "far"} size="lg" />

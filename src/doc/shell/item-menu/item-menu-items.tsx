@@ -117,7 +117,7 @@ function commonItems({ item, hideItemMenu }: Props): ReactNode {
     if (row) action(row)
   }
   const complete = () => {
-    void toggleComplete([item])
+    void toggleComplete([item], false, false, true)
     guides.fireTrackerEvent("completed")
   }
   const detach = () => {

@@ -32,13 +32,12 @@ export class LinkPopup extends FormPopup<LinkSpan> implements Responder {
   }
 
   /** A selection would be replaced by what is typed next. */
-  override dismiss(): boolean {
+  override shutDown(): boolean {
     const target = this.opened() && this.target
-    if (target) {
-      this.shutDown()
-      target.focus()
-    }
-    return Boolean(target)
+    if (!target || !super.shutDown()) return false
+    // By a press it may have been sent elsewhere.
+    if (document.activeElement === target.editor.root) target.focus()
+    return true
   }
 
   respondToBlur(): void {

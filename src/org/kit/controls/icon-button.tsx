@@ -9,6 +9,7 @@ import type { Style, StyleRecord } from "../style/style-record"
 import { useTheme } from "../style/theme-context"
 import { clickByKey } from "./click-by-key"
 import { useIsInsideControl } from "./inside-control"
+import { keepFocus } from "./keep-focus"
 
 interface Props {
   /** Or any drawing as the child. */
@@ -61,7 +62,8 @@ export function IconButton(props: PropsWithChildren<Props>) {
         aria-disabled={disabled || undefined}
         className={`${className} iconButton ${look}`}
         onClick={props.onClick}
-        onMouseDown={props.onMouseDown}
+        // A press leaves the caret where it is, and the keyboard of a phone open. What it is the face of decides itself.
+        onMouseDown={props.onMouseDown ?? (isFace ? undefined : keepFocus)}
         onMouseEnter={props.onMouseEnter}
         onMouseLeave={props.onMouseLeave}
         onKeyDown={isFace ? undefined : clickByKey}

@@ -12,7 +12,7 @@ export function borrowFocus(): (isOwn: (element: Element) => boolean) => void {
   // screen it isn't editable any more by then, either.
   const isControl = lender !== null && lender !== document.body && !lender.isContentEditable
   const returnCaret = view.noteCaret()
-  return isOwn => {
+  const giveBack = (isOwn: (element: Element) => boolean) => {
     // What the user has chosen there may draw the row anew that has the caret.
     shell.drawNow()
     const active = document.activeElement as HTMLElement | null
@@ -20,5 +20,11 @@ export function borrowFocus(): (isOwn: (element: Element) => boolean) => void {
     if (isControl && lender.isConnected) return lender.focus({ preventScroll: true })
     active?.blur()
     returnCaret()
+  }
+  return isOwn => {
+    giveBack(isOwn)
+    // A press beside it closes it. Where that leads nowhere, it takes the focus once everybody has heard of the press.
+    if (window.event?.type !== "mousedown") return
+    window.addEventListener("mouseup", () => giveBack(isOwn), { capture: true, once: true })
   }
 }
