@@ -198,13 +198,12 @@ function findTodayEntries(item: Item): Item[] {
   return item.children.filter(isToday)
 }
 
-/** The entry that this device has made, until the service has it; with the items that the tree held then. */
-let made: { page: Reference; entry: Reference; items: unknown } | undefined
+/** The entry that this device has made, until the service has it. */
+let made: { page: Reference; entry: Reference } | undefined
 
 const noteMade = (page: Item, entry: Item) => ({
   page: page.projectReference,
   entry: entry.projectReference,
-  items: entry.projectTreeOrThrow.idToItemMap,
 })
 
 function isUnsent({ id, projectTreeOrThrow: tree }: Item): boolean {
@@ -212,15 +211,12 @@ function isUnsent({ id, projectTreeOrThrow: tree }: Item): boolean {
   return operations.some(({ type, data }) => type === "bulk_create" && data.project_trees!.includes(id))
 }
 
-/** In seconds: more than between two devices that make their entries at the same time. */
-const CLEARLY_BEFORE = 2
-
 /**
  * Another device may have made an entry for the same day while this one slept, or in the same second. The day's notes
  * would be in two places.
  *
- * Only the later device moves its lines, or each would delete the other's entry. That one finds the other entry there
- * when the service takes its own. A fresh copy of the outline may hold an entry that came after it, too.
+ * Only the later device moves its lines, or each would delete the other's entry. An entry is made as the first child, so
+ * the earlier one stands below. A fresh copy of the outline may hold one that came later, too.
  */
 function joinEarlierEntry() {
   const own = made?.entry.getItem()
@@ -229,11 +225,8 @@ function joinEarlierEntry() {
     made = undefined
     return
   }
-  const isFreshCopy = made.items !== own.projectTreeOrThrow.idToItemMap
-  const earlier = page.children.find(
-    ({ id, name, ct = 0 }) =>
-      id !== own.id && name === own.name && (!isFreshCopy || ct < (own.ct ?? 0) - CLEARLY_BEFORE),
-  )
+  const below = page.children.slice(page.children.findIndex(({ id }) => id === own.id) + 1)
+  const earlier = below.find(({ name }) => name === own.name)
   if (earlier || !isUnsent(own)) made = undefined
   if (!earlier) return
   const join = () => {
