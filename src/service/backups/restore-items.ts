@@ -148,10 +148,14 @@ async function readItems(path: string, pause: () => Promise<void>): Promise<Item
     }
     return items
   }
-  try {
+  // Apart, so that the text doesn't stay in memory while its items are restored.
+  const read = async () => {
     const text = await readFile(path, "utf8")
     await pause()
-    const items = await checked(backupFile.parse(JSON.parse(text)).items)
+    return backupFile.parse(JSON.parse(text)).items
+  }
+  try {
+    const items = await checked(await read())
     const waiting = [...items]
     for (let item = waiting.pop(); item; item = waiting.pop()) {
       if (!item.ch) continue

@@ -34,7 +34,7 @@ export async function openDataFolder(path: string, now: () => number = Date.now)
       // What people delete must not stay readable in the file.
       db.pragma("secure_delete = ON")
       db.pragma("cache_size = -64000")
-      db.pragma("mmap_size = 268435456")
+      db.pragma("mmap_size = 67108864")
       checkIntegrity(db, path)
       await updateSchema(db, path, now)
       if (db.pragma("application_id", { simple: true }) === copyMark) leaveLostTransactionsOut(db, now())
