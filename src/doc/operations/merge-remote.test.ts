@@ -285,4 +285,10 @@ test("what a fresh copy doesn't know stays in the queue for the service, which k
   expect([show(tree), pendingTypes(tree)]).toEqual(["a", ["undelete", "edit"]])
   merge(tree, remote(["create", { projectid: "c", parentid: "a", priority: 0 }]))
   expect([show(tree), pendingTypes(tree)]).toEqual(["a(c)", ["undelete", "edit"]])
+
+  // Somebody else has brought it back: the words go on from what their writer saw.
+  const children = [{ id: "a" }, { id: "b", nm: "b" }]
+  tree.operationRunner.loadRefreshedProjectTree({ ...refreshed, refreshedRootProjectChildren: children })
+  expect(tree.getItemById("b")!.name).toBe("words")
+  expect(tree.operationRunner.takeOverwritten()).toEqual([])
 })

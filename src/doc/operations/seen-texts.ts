@@ -1,6 +1,6 @@
 import type { NewItem } from "../classes/item"
 import { tryToMergeTexts } from "../rules/merge-texts"
-import { describeSeen, type EditedTexts, settledEdit } from "../rules/seen-texts"
+import { describeSeen, type EditedTexts, settledEdit, textBefore } from "../rules/seen-texts"
 import type { ProjectTree } from "../trees/project-tree"
 import type { Operation } from "./types"
 
@@ -43,9 +43,10 @@ export function onCurrentTexts(
   const { data: change } = withSeenTexts(operation) as typeof operation
   const settled = settledEdit(change, current)
   for (const [field, previous, recordField] of fields) {
-    const [text, now, seen] = [data[field], current[field], undo_data?.[previous]]
-    if (text == null || settled[field] !== text || !now || now === text || now === seen) continue
-    const isMerged = change.seen?.[field] && tryToMergeTexts(seen, now, text) !== undefined
+    const [text, now, seen] = [data[field], current[field], change.seen?.[field]]
+    if (text == null || settled[field] !== text || !now || now === text || now === undo_data?.[previous]) continue
+    // An edit that was only kept for the service has no undo data.
+    const isMerged = seen && tryToMergeTexts(textBefore(text, seen), now, text) !== undefined
     if (!isMerged) noteOverwritten({ [recordField]: now })
   }
   return { ...operation, data: settled }

@@ -30,6 +30,10 @@ export function describeSeen(seen: string, text: string): SeenText | undefined {
   return isSmall ? { start, end, text: between } : undefined
 }
 
+/** What the writer of the text had before him. */
+export const textBefore = (text: string, seen: SeenText): string =>
+  text.slice(0, seen.start) + seen.text + text.slice(text.length - seen.end)
+
 /** The edit as it turns out on the texts that stand there now. */
 export function settledEdit<E extends EditedTexts>(edit: E, current: { name: string; description: string }): E {
   if (!edit.seen) return edit
@@ -38,8 +42,7 @@ export function settledEdit<E extends EditedTexts>(edit: E, current: { name: str
     const text = settled[field]
     const before = seen[field]
     if (text == null || !before) continue
-    const former = text.slice(0, before.start) + before.text + text.slice(text.length - before.end)
-    settled[field] = mergeTexts(former, current[field], text)
+    settled[field] = mergeTexts(textBefore(text, before), current[field], text)
   }
   return settled as E
 }
