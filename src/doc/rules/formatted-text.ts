@@ -1,4 +1,4 @@
-import { entities, escapeMarkupText } from "../../org/text/plain-text"
+import { decodeEntities, escapeMarkupText } from "../../org/text/plain-text"
 
 /**
  * A name or note with its formats apart from its text. Links, dates and mentions stand in the text as one character
@@ -81,7 +81,7 @@ function readElements(markup: string, objects: ObjectTable): FormattedText | und
     const next = markup.indexOf("<", at)
     const tagAt = next < 0 ? markup.length : next
     if (tagAt > at) {
-      const text = decoded(markup.slice(at, tagAt))
+      const text = decodeEntities(markup.slice(at, tagAt))
       if (text === undefined) return undefined
       if (!object) {
         written.add(
@@ -116,16 +116,6 @@ function readElements(markup: string, objects: ObjectTable): FormattedText | und
     at = tag.lastIndex
   }
   return open.length ? undefined : written.finish()
-}
-
-function decoded(text: string): string | undefined {
-  if (!text.includes("&")) return text
-  let isKnown = true
-  const result = text.replace(/&([a-z]+);/g, (_, name: string) => {
-    isKnown &&= entities[name] !== undefined
-    return entities[name] ?? ""
-  })
-  return isKnown ? result : undefined
 }
 
 /** Joins pieces of text. */

@@ -1,5 +1,5 @@
 /** The named character references of stored markup. All others are text. */
-export const entities: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
+const entities: Readonly<Record<string, string>> = Object.assign(Object.create(null), {
   amp: "&",
   lt: "<",
   gt: ">",
@@ -14,6 +14,17 @@ export const entities: Readonly<Record<string, string>> = Object.assign(Object.c
 export function plainText(markup: string): string {
   const text = markup.includes("<") ? markup.replace(/<\/?[A-Za-z][^<>]*>/g, "") : markup
   return text.includes("&") ? text.replace(/&([a-z]+);/g, (whole, name: string) => entities[name] ?? whole) : text
+}
+
+/** Stored text between tags as it is read. Nothing for a named entity that markup doesn't define. */
+export function decodeEntities(text: string): string | undefined {
+  if (!text.includes("&")) return text
+  let isKnown = true
+  const decoded = text.replace(/&([a-z]+);/g, (_, name: string) => {
+    isKnown &&= entities[name] !== undefined
+    return entities[name] ?? ""
+  })
+  return isKnown ? decoded : undefined
 }
 
 /** Text as it stands in a name's or note's markup. */

@@ -1,4 +1,4 @@
-import { entities } from "../../../org/text/plain-text"
+import { decodeEntities } from "../../../org/text/plain-text"
 import { AttrString } from "../attr-string"
 import type { ReadableElement } from "../attribute-registry"
 import { type Inherited, TextCollector } from "./collect-text"
@@ -84,18 +84,7 @@ class MarkupElement implements ReadableElement {
   }
 }
 
-/** Nothing for a named entity that XML does not define. */
-function decode(text: string): string | undefined {
-  const lines = text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text
-  if (!lines.includes("&")) return lines
-  let known = true
-  const decoded = lines.replace(/&([a-z]+);/g, (_, name: string) => {
-    const character = entities[name]
-    known &&= character !== undefined
-    return character ?? ""
-  })
-  return known ? decoded : undefined
-}
+const decode = (text: string) => decodeEntities(text.includes("\r") ? text.replace(/\r\n?/g, "\n") : text)
 
 function readWithParser(markup: string): AttrString | undefined {
   if (typeof DOMParser === "undefined") return undefined
