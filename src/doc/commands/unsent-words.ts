@@ -15,7 +15,7 @@ export function noteUnsentWords(): (() => string) | undefined {
   if (!tree) return undefined
   const text = storedText(reference!, content!)
   const isName = editsName(content!)
-  for (const { type, data, undo_data } of [...tree.getInFlightOperationList(), ...tree.getPendingOperationList()]) {
+  for (const { type, data, undo_data } of tree.getUnsavedOperationList()) {
     if (type !== "edit" || data.projectid !== source.id) continue
     const before = isName ? undo_data?.previous_name : undo_data?.previous_description
     if (before != null) return () => mergeTexts(before, "", text)

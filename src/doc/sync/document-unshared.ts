@@ -33,7 +33,7 @@ export function handleDocumentUnshared(shareId: string): void {
 export async function leaveUnsharedPage(): Promise<void> {
   view.saveEditingContent()
   const main = getMainProjectTree()
-  const words = lostWords([...main.getInFlightOperationList(), ...main.getPendingOperationList()], () => true)
+  const words = lostWords(main.getUnsavedOperationList(), () => true)
   main.readOnly = true
   main.pendingOperationQueue.clear()
   main.inFlightOperationQueue.clear()

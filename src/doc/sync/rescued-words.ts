@@ -61,10 +61,7 @@ export function explainLoss(why: string): void {
 /** Tells where the words are once the service has them all: the trash shows what it holds. */
 export function tellWhenRescued(): void {
   if (!isUntold || requests) return
-  const unsent = getProjectTrees().flatMap(tree => [
-    ...tree.getInFlightOperationList(),
-    ...tree.getPendingOperationList(),
-  ])
+  const unsent = getProjectTrees().flatMap(tree => tree.getUnsavedOperationList())
   // The service may refuse what only waits for it, and more words would follow.
   if (unsent.some(operation => isWaiting(operation) || rescued.has(operation.data.projectid!))) return
   isUntold = false

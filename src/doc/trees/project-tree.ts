@@ -573,6 +573,11 @@ export class ProjectTree implements TreeApi {
     return this.inFlightOperationQueue.getList()
   }
 
+  /** What the service hasn't confirmed, the oldest first. */
+  getUnsavedOperationList(): Operation[] {
+    return [...this.getInFlightOperationList(), ...this.getPendingOperationList()]
+  }
+
   /** The root's record, without its children. */
   buildInfoFromTree(): ItemRecord {
     return { ...makeItemRecord(this.rootProject), ch: [] }

@@ -87,6 +87,7 @@ export interface TreeApi {
   hasInFlightOperations(): boolean
   getPendingOperationList(): Operation[]
   getInFlightOperationList(): Operation[]
+  getUnsavedOperationList(): Operation[]
 
   /** The one entry of every change that the user makes. False when an undo or redo step failed. */
   applyLocalOperationAndAddToPendingQueue<T extends OperationType>(

@@ -207,8 +207,9 @@ const noteMade = (page: Item, entry: Item) => ({
 })
 
 function isUnsent({ id, projectTreeOrThrow: tree }: Item): boolean {
-  const operations = [...tree.getInFlightOperationList(), ...tree.getPendingOperationList()]
-  return operations.some(({ type, data }) => type === "bulk_create" && data.project_trees!.includes(id))
+  return tree
+    .getUnsavedOperationList()
+    .some(({ type, data }) => type === "bulk_create" && data.project_trees!.includes(id))
 }
 
 /**

@@ -33,7 +33,7 @@ export function invite(item: Item, emails: string[], level: PermissionLevel): vo
 export function isSent(item: Item, email: string): boolean {
   const { id, projectTree, sharedInfo } = item.toDestination()
   if (!projectTree || sharedInfo?.getShareId() == null) return false
-  const waiting = [...projectTree.getInFlightOperationList(), ...projectTree.getPendingOperationList()]
+  const waiting = projectTree.getUnsavedOperationList()
   return !waiting.some(
     ({ type, data, undo_data }) =>
       type === "add_shared_email" &&
