@@ -145,7 +145,11 @@ const change = (what: Change) => (page: Page, record: ItemRecord) =>
     ([id, what]) => {
       const zoomed = ioc("item").root.projectTree.getItemById(id)
       const list = zoomed.children.at(-1)
-      if (what === "export") return PL.exportOPML([PL.currentItem()]).length
+      if (what === "export") {
+        // Once is over before the clock has moved.
+        for (let time = 0; time < 100; time++) PL.exportOPML([PL.currentItem()])
+        return
+      }
       if (what === "open" || what === "close") {
         // As the menu does it: the model alone wouldn't be drawn, and its time is next to nothing.
         ioc(`more-menu.view.${what === "open" ? "expand" : "collapse"}-all`).onSelect()
@@ -239,7 +243,7 @@ const cases: Case[] = [
     after: change("open"),
   },
   {
-    name: "exporting them",
+    name: "exporting them 100 times",
     pages: atTwoSizes(5, tiedLists),
     act: change("export"),
   },

@@ -1,14 +1,11 @@
-import { createReadStream } from "node:fs"
-import { readFile, stat } from "node:fs/promises"
 import * as http from "node:http"
 import * as https from "node:https"
 import { type AddressInfo, createServer as createTwin, type Server as NetServer, type Socket } from "node:net"
-import { extname, join, normalize } from "node:path"
 import type { Duplex } from "node:stream"
-import { type FilePart, filePart } from "../org/util/byte-range"
-import { contentPolicy } from "../org/util/content-policy"
+import { getRequestListener } from "@hono/node-server"
 import { LONGEST_REQUEST_MS } from "../org/util/file-limits"
 import { globalSettingsScript, type PageSettings } from "../org/util/global-settings"
+import { pageFiles } from "../service/page-files"
 
 export const PAGE_PORTS = [60000, 61000, 62000]
 
@@ -21,39 +18,27 @@ export interface PageServerOptions extends PageSettings {
   publicAddress: string
 }
 
-const mediaTypes: Record<string, string> = {
-  ".html": "text/html; charset=utf-8",
-  ".js": "text/javascript; charset=utf-8",
-  ".css": "text/css; charset=utf-8",
-  ".json": "application/json",
-  ".map": "application/json",
-  ".svg": "image/svg+xml",
-  ".png": "image/png",
-  ".ico": "image/x-icon",
-  ".gif": "image/gif",
-  ".jpg": "image/jpeg",
-  ".webp": "image/webp",
-  ".woff2": "font/woff2",
-  ".mp4": "video/mp4",
-  ".webm": "video/webm",
-  ".wasm": "application/wasm",
-}
-
 /**
  * Serves the page to this machine and forwards every other request, sockets included, to the service. So the page
  * talks to its own origin only, with the service's cookies.
  */
 export function createPageServer(options: PageServerOptions): http.Server {
-  const server = http.createServer(async (request, response) => {
+  const files = getRequestListener(pageFiles(options.folder, options).fetch, {
+    overrideGlobalObjects: false,
+    // A path that is no path.
+    errorHandler: () => new Response(null, { status: 404 }),
+  })
+  const server = http.createServer((request, response) => {
     if (!isOwnPage(request)) return refuse(response, 403)
     const path = pathOf(request.url)
     if (path === "/global-settings.js") {
-      response.writeHead(200, { "content-type": mediaTypes[".js"], "cache-control": "no-cache" })
+      response.writeHead(200, {
+        "content-type": "text/javascript; charset=utf-8",
+        "cache-control": "no-cache",
+      })
       return response.end(globalSettingsScript({ ...options, publicUrl: options.publicAddress }))
     }
-    if (isEntry(path) || /^\/(assets|media)\//.test(path)) {
-      return sendFile(options, path === "/" ? "/index.html" : path, request, response)
-    }
+    if (isEntry(path) || /^\/(assets|media)\//.test(path)) return files(request, response)
     forward(options, request, response)
   })
   server.requestTimeout = LONGEST_REQUEST_MS
@@ -84,43 +69,6 @@ const isEntry = (path: string) => path === "/" || path === "/index.html"
 function refuse(response: http.ServerResponse, status: number) {
   response.writeHead(status, { "content-type": "text/plain" })
   response.end(http.STATUS_CODES[status])
-}
-
-async function sendFile(
-  { folder, outsideScripts }: PageServerOptions,
-  path: string,
-  request: http.IncomingMessage,
-  response: http.ServerResponse,
-): Promise<void> {
-  if (request.method !== "GET" && request.method !== "HEAD") return refuse(response, 405)
-  let file: string
-  let policy: string
-  let part: FilePart
-  try {
-    // A path that climbs ends at "/" before it is joined, so it can't leave the folder.
-    file = join(folder, normalize(decodeURIComponent(path)))
-    const found = await stat(file)
-    if (!found.isFile()) return refuse(response, 404)
-    policy = await contentPolicy(await readFile(join(folder, "index.html"), "utf8"), outsideScripts)
-    part = filePart(request.headers.range, found.size)
-  } catch {
-    return refuse(response, 404)
-  }
-  response.writeHead(part.status, {
-    ...part.headers,
-    "content-type": mediaTypes[extname(file).toLowerCase()] ?? "application/octet-stream",
-    "x-content-type-options": "nosniff",
-    "content-security-policy": policy,
-    // Names under /assets/ change with their content.
-    "cache-control": path.startsWith("/assets/") ? "public, max-age=31536000, immutable" : "no-cache",
-  })
-  if (request.method === "HEAD" || part.start === part.end) {
-    response.end()
-    return
-  }
-  createReadStream(file, { start: part.start, end: part.end - 1 })
-    .on("error", () => response.destroy())
-    .pipe(response)
 }
 
 function ask({ service, publicAddress }: PageServerOptions, { url, method, headers }: http.IncomingMessage) {

@@ -9,9 +9,12 @@ const longestPause = 60 * day
 /** Gets the time by which it may remove what is old. */
 type Job = (time: number) => unknown
 
-/** Work that is done once on every day on which the service runs. A job that fails is tried again an hour later. */
+/**
+ * Work that is done once on every day on which the service runs, or every hour. A job that fails is tried again an hour
+ * later.
+ */
 export class DailyJobs {
-  readonly #jobs = new Map<string, Job>()
+  readonly #jobs = new Map<string, { job: Job; isHourly: boolean }>()
   readonly #timers: NodeJS.Timeout[]
   #running = Promise.resolve()
   #isStopped = false
@@ -29,8 +32,8 @@ export class DailyJobs {
   }
 
   /** The name is stored with the day of the last run, so that a restart doesn't run the job again. */
-  add(name: string, job: Job): void {
-    this.#jobs.set(name, job)
+  add(name: string, job: Job, isHourly = false): void {
+    this.#jobs.set(name, { job, isHourly })
   }
 
   /** Comes after a run that is on its way: that one may have begun on the day before. */
@@ -48,11 +51,11 @@ export class DailyJobs {
   async #runInTurn() {
     const now = this.now()
     const today = new Date(now).toISOString().slice(0, 10)
-    for (const [name, job] of this.#jobs) {
+    for (const [name, { job, isHourly }] of this.#jobs) {
       if (this.#isStopped) return
       try {
         const last = this.#lastDay.get(name) as string | undefined
-        if (last === today) continue
+        if (last === today && !isHourly) continue
         const dayAfter = last ? Date.parse(last) + day : now
         await job(now - dayAfter > longestPause ? dayAfter : now)
         this.#noteDay.run(name, today)

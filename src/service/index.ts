@@ -26,8 +26,9 @@ import { Mailer } from "./mail/mailer"
 import type { SmtpSettings } from "./mail/smtp"
 import { Documents } from "./outline/documents"
 import { addTrashRoutes } from "./outline/trash-routes"
+import { addPageFiles } from "./page-files"
 import type { ServiceContext } from "./service-context"
-import { mailInvitations } from "./sharing/invitation-mail"
+import { mailInvitations, mailWaitingInvitations } from "./sharing/invitation-mail"
 import { addLinkPage } from "./sharing/link-page"
 import { addNotifyRoutes } from "./sharing/notify-routes"
 import { addSharingRoutes } from "./sharing/sharing-routes"
@@ -42,7 +43,6 @@ import { shortenLogs } from "./sync/shorten-logs"
 import { addSyncRoutes } from "./sync/sync-routes"
 import { addAccountPages } from "./web/account-pages"
 import { MainThread } from "./web/main-thread"
-import { addPageFiles } from "./web/page-files"
 import { Refusal, Routes } from "./web/routes"
 import { addSmallRoutes } from "./web/small-routes"
 
@@ -165,6 +165,7 @@ async function build(options: ServiceOptions) {
   removeDoomedFiles(folder).catch(error => log(`Files of deleted accounts could not be removed: ${describe(error)}`))
   context.daily.add("copy", () => copyDatabase(folder.db, folder.path, now()))
   context.daily.add("summary", () => mailSummaries(context))
+  context.daily.add("mail of waiting invitations", () => mailWaitingInvitations(context), true)
   context.daily.add("shortening of logs", time => shortenLogs(folder.db, time))
   context.daily.add("removal of old log-ins", time => {
     context.sessions.removeOld(time)

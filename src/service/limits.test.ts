@@ -94,6 +94,22 @@ test("a push that takes too long comes back whole, and runs in parts", async () 
   expect(await ann.outline()).toBe("a(c b)")
 })
 
+test("a paste of too many items comes back whole, and runs in parts", async () => {
+  const items = Array.from({ length: 50_001 }, (_, at) => ({
+    id: `${String(at).padStart(8, "0")}-0000-0000-0000-000000000001`,
+  }))
+  const pasteOf = (part: object[]): Change => [
+    "bulk_create",
+    { parentid: projectid, starting_priority: 0, project_trees: JSON.stringify(part) },
+  ]
+  expect((await ann.push([pasteOf(items), ["complete", { projectid }]])).result).toEqual({
+    error: "invalid_operations",
+  })
+  expect((await ann.load()).main.rootProjectChildren).toMatchObject([{ nm: "a" }])
+  for (const part of [items.slice(25_000), items.slice(0, 25_000)]) await ann.push([pasteOf(part)])
+  expect((await ann.load()).main.rootProjectChildren[0]!.ch).toHaveLength(items.length)
+})
+
 test.each(["true", "false"])("a slow push that has run is answered when it is repeated, redo: %s", async is_redo => {
   const slow = [ann.tree([["edit", { projectid, name: "slow" }], patch(1, 1)])]
   await ann.exchange(slow, { push_poll_id: "slow" })
@@ -145,7 +161,7 @@ test("a message that waited until its line was closed does nothing", async () =>
   )
 })
 
-test("invitations have a budget, and their sender is told", async () => {
+test("invitations have a budget, their sender is told, and the others are mailed later", async () => {
   const invitations = Array.from(
     { length: 1001 },
     (_, at): Change => [
@@ -157,6 +173,15 @@ test("invitations have a budget, and their sender is told", async () => {
   expect(world.mails()).toHaveLength(50)
   expect(reply.dropdown_message).toContain("950 invitations were not mailed")
   expect(own!.ops.at(-1)).toHaveProperty("server_data.was_noop")
+
+  await ann.push([["remove_shared_email", { projectid, shared_email: "p50@example.org" }]])
+  await world.service.runDailyJobs()
+  expect(world.mails()).toHaveLength(50)
+  await world.restart()
+  world.now += 3_600_000
+  await world.service.runDailyJobs()
+  const invited = world.mails().map(mail => /^To: (.*)/.exec(mail)![1])
+  expect(invited).toEqual(Array.from({ length: 101 }, (_, at) => `p${at}@example.org`).toSpliced(50, 1))
 })
 
 test("reports of strangers are few and short", async () => {

@@ -1,6 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs"
 import { connect } from "node:net"
 import { join } from "node:path"
+import { text } from "node:stream/consumers"
+import { setTimeout as delay } from "node:timers/promises"
 import { afterEach, beforeEach, expect, test } from "vitest"
 import { id, Person, TestService } from "../testing/service"
 import { startService } from "."
@@ -98,7 +100,7 @@ test("what still waits when a log-in ends is refused", async () => {
   expect([statuses[0], statuses.at(-1)]).toEqual([200, 401])
 })
 
-test("a large push that stopped on its way gives way to the next one", async () => {
+test("a large push on a slow line holds up no other device, and pushes that stopped on their way give way", async () => {
   await world.service.close()
   const service = await startService({ port: 0, dataFolder: world.folder, now: () => world.now })
   world.service = service
@@ -109,17 +111,28 @@ test("a large push that stopped on its way gives way to the next one", async () 
     "content-type": "application/x-www-form-urlencoded",
   }
   const body = `client_id=x&push_poll_id=x&push_poll_data=[]&more=${"x".repeat(2_000_000)}`
-  const line = connect(service.port, "localhost")
-  const ended = new Promise(resolve => line.on("error", () => {}).on("close", resolve))
-  const head = Object.entries({ host: "localhost", ...headers, "content-length": body.length })
-  const lines = head.map(([name, value]) => `${name}: ${value}\r\n`).join("")
-  line.write(`POST /push_and_poll HTTP/1.1\r\n${lines}\r\n${body.slice(0, 1_500_000)}`)
-  await new Promise(resolve => setTimeout(resolve, 200))
+  const push = async () => (await fetch(`${service.address}/push_and_poll`, { method: "POST", headers, body })).json()
+  const beginPush = () => {
+    const line = connect(service.port, "localhost")
+    const head = Object.entries({ host: "localhost", ...headers, "content-length": body.length, connection: "close" })
+    const lines = head.map(([name, value]) => `${name}: ${value}\r\n`).join("")
+    line.write(`POST /push_and_poll HTTP/1.1\r\n${lines}\r\n${body.slice(0, 1_500_000)}`)
+    return line
+  }
 
-  const answer = await fetch(`${service.address}/push_and_poll`, { method: "POST", headers, body })
-  expect(await answer.json()).toEqual({ results: [] })
-  await ended
-}, 30_000)
+  const slow = beginPush()
+  const answer = text(slow)
+  await delay(200)
+  expect(await push()).toEqual({ results: [] })
+  slow.write(body.slice(1_500_000))
+  expect(await answer).toContain('{"results":[]}')
+
+  const stopped = Array.from({ length: 3 }, beginPush)
+  let isAnyEnded = false
+  for (const line of stopped) line.on("error", () => {}).on("close", () => (isAnyEnded = true))
+  while (!isAnyEnded) expect(await push()).toEqual({ results: [] })
+  for (const line of stopped) line.destroy()
+})
 
 // Each id once asked each list: that took most of a minute, in which nobody else was served.
 test("thousands of ids are checked against hundreds of lists in a moment", async () => {

@@ -1,4 +1,4 @@
-import { reactor } from "../../metal/registries"
+import { ioc, reactor } from "../../metal/registries"
 import { GUIDE_ITEM_REFERENCES } from "../../org/ports/guides"
 import { search } from "../../org/ports/search"
 import { generateGuid } from "../../org/util/guid"
@@ -6,6 +6,7 @@ import { generateRandomId } from "../../org/util/random-id"
 import { toJson } from "../../org/util/to-json"
 import type { Item, NewItem } from "../classes/item"
 import type { Reference } from "../classes/reference"
+import { partsToStore } from "../editing/size-limits"
 import type { ItemRecord, PermissionLevel } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
 import { isVirtualProjectId } from "../model/virtual-ids"
@@ -26,6 +27,9 @@ declare module "../../metal/keys" {
 const LINK_TOKEN_LENGTH = 16
 const EMAIL_TOKEN_LENGTH = 10
 
+const TOO_LONG = "A name or a note holds up to a million characters. The end of this one is now in a new item below it."
+
+/** Of a text that is too long, the service would refuse all. What doesn't fit becomes new items below. */
 export function edit(
   tree: ProjectTree,
   item: Item,
@@ -34,13 +38,21 @@ export function edit(
   metadataPatches: MetadataPatch[],
   metadataInversePatches: MetadataPatch[],
 ): void {
+  const [ownName = null, ...restOfName] = name === null ? [] : partsToStore(name)
+  const [ownNote = null, ...restOfNote] = note === null ? [] : partsToStore(note)
+  const rest = [...restOfName.map(nm => ({ nm })), ...restOfNote.map(no => ({ nm: "…", no }))]
+  if (rest.length) {
+    item.createUnder(rest, 0)
+    item.isExpanded = true
+    ioc.maybe("messages")?.showMessage(TOO_LONG)
+  }
   const projectid = item.isSharedRoot && item.id === "None" ? (item.rootProjectId ?? item.id) : item.id
   applyLocalOperation(tree, "edit", {
     projectid,
     metadataPatches,
     metadataInversePatches,
-    ...(name !== null && { name }),
-    ...(note !== null && { description: note }),
+    ...(ownName !== null && { name: ownName }),
+    ...(ownNote !== null && { description: ownNote }),
   })
   guarded(() => reactor.fire("Item", "applyLocalEdit", { item }))
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest"
 import { outline, sharedOutline, show } from "../../testing/outline"
+import { LONGEST_TEXT } from "../rules/longest-text"
 import { isInOperationBatch } from "../undo/batches"
 import { changeOutline } from "../undo/change-outline"
 import { undo } from "../undo/undo"
@@ -39,6 +40,24 @@ test("items of several parents that are moved on together can be taken back for 
   expect(show(tree)).toBe("a c e(b d)")
   tree.operationRunner.undoLocalOperations(tree.getPendingOperationList())
   expect(show(tree)).toBe("a(b) c d e")
+})
+
+test.each([
+  { name: "words", part: "word " },
+  { name: "no blanks", part: "😀" },
+  { name: "formats", part: "<b>a</b> &amp; " },
+  { name: "links", part: '<a href="https://example.org/">two words</a>' },
+])("a text of $name that is too long goes on in new items below, and one step of undo takes them away", ({ part }) => {
+  const tree = outline("a(b)")
+  const item = tree.getItemById("a")!
+  const text = part.repeat((2.2 * LONGEST_TEXT) / part.length)
+  changeOutline(() => item.applyLocalEdit(null, text))
+  const notes = [item, ...item.children.slice(0, -1)].map(({ note }) => note)
+  expect(notes).toHaveLength(3)
+  expect(notes.filter(({ length }) => length > LONGEST_TEXT)).toEqual([])
+  expect(notes.join("") === text).toBe(true)
+  undo()
+  expect([show(tree), item.note]).toEqual(["a(b)", ""])
 })
 
 test("what a command has changed before it fails is sent, since it shows", () => {

@@ -1,8 +1,16 @@
+import type { Item } from "../../doc/classes/item"
 import { clearItemUnsaved, setItemUnsaved } from "../../doc/classes/item-data"
 import type { Reference } from "../../doc/classes/reference"
 import type { OperationBatch } from "../../doc/operations/current-batch"
+import { LONGEST_TEXT } from "../../doc/rules/longest-text"
 import { mergeTexts } from "../../doc/rules/merge-texts"
-import { type ContentElement, getProjectReferenceFromElement } from "../../doc/screen/rows"
+import {
+  type ContentElement,
+  getProjectReferenceFromElement,
+  nameContent,
+  noteToEdit,
+  rowToEdit,
+} from "../../doc/screen/rows"
 import { AttributeType } from "../../doc/text/attribute-registry"
 import { contentTextFromElement, parseContentText } from "../../doc/text/content-text"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../doc/undo/batches"
@@ -11,7 +19,7 @@ import { shell } from "../../org/ports/shell"
 import { type ClientViewState, view } from "../../org/ports/view"
 import { monotonicNow } from "../../org/util/monotonic-now"
 import { debounce } from "../../org/util/rate-limit"
-import { type CaretOffsets, getCaretInContent, plainTextIn } from "../caret"
+import { type CaretOffsets, getCaretInContent, plainTextIn, setCaretInContent } from "../caret"
 import { getCurrentlyFocusedContent } from "./focused-content"
 
 const PAUSE = 500
@@ -121,6 +129,17 @@ function saveIfChanged(content: Element): void {
   })
   element.shownText = merged === text ? storedContent() : parseContentText(text)
   if (unfinished) joinNewestStep(unfinished)
+  if (merged.length > LONGEST_TEXT) followEnd(element, item)
+}
+
+/** The end of a text that was too long stands in a new item below by now. Whoever was typing there goes on there. */
+function followEnd(content: ContentElement, item: Item): void {
+  if (content !== getCurrentlyFocusedContent()) return
+  const { end } = getCaretInContent(content)
+  shell.drawNow()
+  const { length } = plainTextIn(content)
+  const row = end > length && item.children[0] ? rowToEdit(item.children[0]) : null
+  if (row) setCaretInContent(editsName(content) ? nameContent(row) : noteToEdit(row), end - length)
 }
 
 const textAsShown = (markup: string) => parseContentText(markup).locateAttribute(AttributeType.Link!).getText()

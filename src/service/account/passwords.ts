@@ -4,7 +4,7 @@ import { Refusal } from "../web/routes"
 import { Turns } from "../web/turns"
 import type { User } from "./users"
 
-/** Node makes four hashes at a time, each in about half a second. */
+/** Of one account, and of accounts. Node makes four hashes at a time, each in about half a second. */
 const mostWaiting = 8
 
 /** Whose password it is. All who have no account yet are one. */
@@ -19,8 +19,8 @@ type Owner = UserId | "stranger"
  */
 export class Passwords {
   readonly #unknown: string
-  readonly #waiting = new Map<Owner, number>()
-  readonly #turns = new Turns()
+  readonly #accounts = new Turns()
+  readonly #strangers = new Turns(mostWaiting)
 
   constructor(readonly cost = 17) {
     this.#unknown = [cost, randomBytes(16).toString("base64url"), randomBytes(32).toString("base64url")].join("$")
@@ -42,25 +42,16 @@ export class Passwords {
 
   /** A flood of guesses is turned away at once. In a queue it would keep a true log-in waiting for minutes. */
   refuseWhenBusy(owner: Owner): void {
-    const own = this.#waiting.get(owner) ?? 0
-    const accounts = this.#waiting.size - Number(this.#waiting.has("stranger"))
-    const isFull = own ? own >= mostWaiting : owner !== "stranger" && accounts >= mostWaiting
-    if (isFull) throw new Refusal(429)
+    const turns = this.#turnsOf(owner)
+    if ((turns.waiting(owner) || turns.accounts) >= mostWaiting) throw new Refusal(429)
   }
 
   async #derive(owner: Owner, password: string, salt: Buffer, cost: number): Promise<Buffer> {
     this.refuseWhenBusy(owner)
-    const waiting = this.#waiting
-    waiting.set(owner, (waiting.get(owner) ?? 0) + 1)
-    const make = () => derive(password, salt, cost)
-    try {
-      return await (owner === "stranger" ? make() : this.#turns.take(owner, make))
-    } finally {
-      const left = waiting.get(owner)! - 1
-      if (left) waiting.set(owner, left)
-      else waiting.delete(owner)
-    }
+    return this.#turnsOf(owner).take(owner, () => derive(password, salt, cost))
   }
+
+  readonly #turnsOf = (owner: Owner) => (owner === "stranger" ? this.#strangers : this.#accounts)
 }
 
 export const ownerOf = (user: User | undefined): Owner => user?.id ?? "stranger"

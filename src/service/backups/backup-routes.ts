@@ -17,6 +17,7 @@ export function addBackupRoutes(routes: Routes): void {
   const { backups, users, sessions, secrets, thread } = context
 
   context.daily.add("backup", () => backUpAll(context))
+  context.daily.add("rest of restores", () => backups.goOn(users, user => thread.pause(user)), true)
 
   routes.open("get", "/authorize_dropbox", ({ c }) => {
     const place = isOnOwnMachine(context) ? html`<code>${backups.folder}</code>` : "a folder of this Plorin's server"

@@ -117,6 +117,52 @@ test("a large backup comes in pieces, whole and in order, while others are answe
   expect(names(others)).toBe(before)
 })
 
+test.each([
+  { backup: "is whole", isWhole: true, name: /^Backup of .*M$/ },
+  {
+    backup: "is damaged by then",
+    isWhole: false,
+    name: /^Backup of .*M \(not complete: please delete this and restore it again\)$/,
+  },
+])(
+  "a restore that the end of the service cuts off goes on, or says what to do, when the backup $backup",
+  async ({ isWhole, name }) => {
+    await ann.plant(Array.from({ length: 900 }, (_, place) => `i${place}(x${place})`).join(" "))
+    await ann.push([["complete", { projectid: id("x899") }]])
+    const before = names(await outline())
+    await turnOn()
+    const form = await formOn(await ann.get(path))
+    let changes = 0
+    let end = () => {}
+    const ended = new Promise<void>(resolve => {
+      // The first change makes the item that holds all others.
+      end = () => void (++changes === 2 && resolve(world.service.close()))
+    })
+    const request = { url: `/ws/signal/${ann.client}/`, cookie: ann.cookie, protocol: undefined }
+    const line = world.service.openSignals(request, { send: () => end(), close() {} })
+    if (typeof line === "number") throw new Error(`Refused with ${line}`)
+    line.send(JSON.stringify({ type: "do.subscribe", channels: [{ type: "OWNER_DOCUMENT_UPDATE" }] }))
+    await Promise.all([ann.post(path, form), ended])
+
+    await world.restart()
+    const [left] = await outline()
+    expect(left!.nm).toContain("(not complete yet)")
+    expect(left!.ch!.length).toBeLessThan(900)
+    // Who doesn't wait for the rest finds nothing back that was deleted.
+    await ann.push([["delete", { projectid: left!.ch![0]!.id }]])
+    if (!isWhole) writeFileSync(join(folder(), readdirSync(folder())[0]!), "")
+    await world.service.runDailyJobs()
+    await world.service.runDailyJobs()
+    const [restored, ...others] = await outline()
+    expect(restored!.nm).toMatch(name)
+    expect(names(others)).toBe(before)
+    if (isWhole) {
+      expect(names(restored!.ch!)).toBe(before.slice("i0(x0) ".length))
+      expect(restored!.ch!.at(-1)!.ch![0]!.cp).toBeDefined()
+    }
+  },
+)
+
 test("only its owner gets at a backup, with a session or by the link that the app asks for", async () => {
   await turnOn()
   const { name } = await formOn(await ann.get(path))

@@ -1,11 +1,13 @@
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
 import { join, resolve } from "node:path"
-import type { User } from "../account/users"
+import type { UserId } from "../../doc/model/item-record"
+import { generateGuid } from "../../org/util/guid"
+import type { User, Users } from "../account/users"
 import type { Documents } from "../outline/documents"
 import { itemsBelow } from "../outline/outline-text"
 import { rootId } from "../outline/stored-outline"
 import { Turns } from "../web/turns"
-import { restoreItems } from "./restore-items"
+import { restoreItems, restoreRest, unfinishedRestores } from "./restore-items"
 
 export interface Backup {
   name: string
@@ -41,7 +43,7 @@ export class Backups {
     const made = new Date(documents.now()).toISOString()
     const head = JSON.stringify({ format: 1, made, metadata: outline.rootMetadata })
     // Without the share settings: their tokens would let whoever reads the file in.
-    const text = `${head.slice(0, -1)},"items":${itemsBelow(documents.db, outline, rootId, false)}}\n`
+    const text = `${head.slice(0, -1)},"items":${itemsBelow(documents.db, outline, rootId, false).join("")}}\n`
 
     const folder = this.folderOf(user)
     const unfinished = join(folder, "unfinished")
@@ -75,7 +77,16 @@ export class Backups {
 
   /** Adds copies of the backup's items below one new item at the top of the outline. Nothing else changes. */
   restore(user: User, { name }: Backup, title: string, pause: () => Promise<void>): Promise<void> {
-    const path = join(this.folderOf(user), name)
-    return this.#restores.take(user.id, () => restoreItems(this.documents, user.id, path, title, pause))
+    const restore = { top: generateGuid(), user: user.id, backup: name, title }
+    return this.#restores.take(user.id, () => restoreItems(this.documents, restore, this.folderOf(user), pause))
+  }
+
+  /** Goes on with restores that were cut off. */
+  async goOn(users: Users, pause: (user: UserId) => Promise<void>): Promise<void> {
+    for (const { top, user } of unfinishedRestores(this.documents)) {
+      await this.#restores.take(user, () =>
+        restoreRest(this.documents, top, this.folderOf(users.byId(user)!), () => pause(user)),
+      )
+    }
   }
 }

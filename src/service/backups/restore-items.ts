@@ -1,12 +1,14 @@
+import { createHash } from "node:crypto"
 import { readFile } from "node:fs/promises"
+import { join } from "node:path"
 import { z } from "zod"
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import { idsOfRecords } from "../../doc/rules/refusal"
-import { generateGuid } from "../../org/util/guid"
 import { toJson } from "../../org/util/to-json"
 import type { Documents } from "../outline/documents"
 import { OutlineTransaction } from "../outline/outline-transaction"
 import { rootId } from "../outline/stored-outline"
+import { statements } from "../storage/statements"
 
 /** The file is gone, or isn't a backup any more. */
 export class UnreadableBackupError extends Error {}
@@ -14,40 +16,71 @@ export class UnreadableBackupError extends Error {}
 /** Requests are answered after so many items. A large outline in one go would keep everybody waiting for seconds. */
 const PORTION = 1000
 
-/** Adds copies of a backup's items below a new item at the top of the outline. Its name tells while some are missing. */
-export async function restoreItems(
+interface Restore {
+  /** The id of the new item. */
+  top: string
+  user: UserId
+  backup: string
+  title: string
+}
+
+const mostTries = 5
+
+const unfinishedName = ({ title }: Restore) => `${title} (not complete yet)`
+
+export const unfinishedRestores = ({ db }: Documents) => statementsOf(db).unfinished.all() as Restore[]
+
+/** Goes on with a restore that was cut off, unless that has been done by now. */
+export async function restoreRest(
   documents: Documents,
-  user: UserId,
-  path: string,
-  title: string,
+  top: string,
+  folder: string,
   pause: () => Promise<void>,
 ): Promise<void> {
+  const restore = statementsOf(documents.db).tryAgain.get(top) as (Restore & { tries: number }) | undefined
+  if (!restore) return
+  try {
+    // One that brings the service down must not do so for ever.
+    if (restore.tries > mostTries) throw new UnreadableBackupError(restore.backup)
+    await restoreItems(documents, restore, folder, pause)
+  } catch (error) {
+    if (!(error instanceof UnreadableBackupError)) throw error
+    finish(documents, restore, `${restore.title} (not complete: please delete this and restore it again)`)
+  }
+}
+
+/**
+ * Adds copies of a backup's items below a new item at the top of the outline. Its name tells while some are missing.
+ * What is there from an earlier try stays as it is.
+ */
+export async function restoreItems(
+  documents: Documents,
+  restore: Restore,
+  folder: string,
+  pause: () => Promise<void>,
+): Promise<void> {
+  const { top, user } = restore
+  const path = join(folder, restore.backup)
   const items = await readItems(path, pause)
   const ids = idsOfRecords(items)
   if (new Set(ids).size < ids.length) throw new UnreadableBackupError(path)
-  const withNewIds = await idReplacer(ids, pause)
+  const withNewIds = await idReplacer(ids, top, pause)
 
-  const change = (action: (transaction: OutlineTransaction) => void, times: (number | undefined)[] = [undefined]) =>
-    documents.change(undefined, effects => {
-      for (const time of times) {
-        const transaction = new OutlineTransaction(documents, effects, user, { user, isService: true }, time)
-        action(transaction)
-        transaction.finish()
-      }
-    })
   const add = (transaction: OutlineTransaction, { parentid, place, items }: Siblings) => {
     // The user may have deleted the first items before the last ones come.
     if (!transaction.outline.isLive(parentid)) return
     const project_trees = withNewIds(toJson(items))
+    if (transaction.outline.node(withNewIds(items[0]!.id))) return
     transaction.run({ type: "bulk_create", data: { parentid, starting_priority: place, project_trees } })
   }
 
-  const top = generateGuid()
-  const unfinished = `${title} (not complete yet)`
-  change(transaction => add(transaction, { parentid: rootId, place: 0, items: [{ id: top, nm: unfinished }] }))
+  change(documents, user, transaction => {
+    statementsOf(documents.db).begin.run(restore)
+    add(transaction, { parentid: rootId, place: 0, items: [{ id: top, nm: unfinishedName(restore) }] })
+  })
   for (const portion of portionsOf(items, top)) {
     await pause()
-    change(transaction => {
+    change(documents, user, transaction => {
       for (const siblings of portion) add(transaction, { ...siblings, parentid: withNewIds(siblings.parentid) })
     })
   }
@@ -57,6 +90,8 @@ export async function restoreItems(
   for (let place = 0; place < times.length; place += PORTION) {
     await pause()
     change(
+      documents,
+      user,
       transaction => {
         for (const id of completed.get(transaction.stamp.time)!) {
           const projectid = withNewIds(id)
@@ -67,10 +102,33 @@ export async function restoreItems(
     )
   }
   await pause()
-  change(transaction => {
+  finish(documents, restore, restore.title)
+}
+
+/** Gives the new item its last name, unless the user has named it otherwise. */
+function finish(documents: Documents, restore: Restore, name: string) {
+  const { top, user } = restore
+  change(documents, user, transaction => {
+    statementsOf(documents.db).end.run(top)
     const { outline } = transaction
-    if (!outline.isLive(top) || outline.record(top)?.nm !== unfinished) return
-    transaction.run({ type: "edit", data: { projectid: top, name: title } })
+    if (!outline.isLive(top) || outline.record(top)?.nm !== unfinishedName(restore)) return
+    transaction.run({ type: "edit", data: { projectid: top, name } })
+  })
+}
+
+/** Changes the user's outline in one transaction of the database, and one of its log for each time. */
+function change(
+  documents: Documents,
+  user: UserId,
+  action: (transaction: OutlineTransaction) => void,
+  times: (number | undefined)[] = [undefined],
+) {
+  documents.change(undefined, effects => {
+    for (const time of times) {
+      const transaction = new OutlineTransaction(documents, effects, user, { user, isService: true }, time)
+      action(transaction)
+      transaction.finish()
+    }
   })
 }
 
@@ -171,14 +229,26 @@ async function readItems(path: string, pause: () => Promise<void>): Promise<Item
 /**
  * Replaces the ids wherever they stand, so that mirrors, backlinks and links among the restored items lead to each other
  * and not to the items of today. A link names its item by the id's last twelve digits.
+ *
+ * The new ids follow from the old ones and `top`: a restore that goes on must know what is there already.
  */
-async function idReplacer(ids: string[], pause: () => Promise<void>): Promise<(text: string) => string> {
+async function idReplacer(ids: string[], top: string, pause: () => Promise<void>): Promise<(text: string) => string> {
   const replacements = new Map<string, string>()
   for (const [place, id] of ids.entries()) {
     if (place % PORTION === 0) await pause()
-    const fresh = generateGuid()
+    const digits = createHash("sha256")
+      .update(top + id)
+      .digest("hex")
+    const fresh = digits.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*/, "$1-$2-$3-$4-$5")
     replacements.set(id, fresh).set(`#/${id.slice(-12)}`, `#/${fresh.slice(-12)}`)
   }
   const pattern = new RegExp(`${idPattern}|#/[0-9a-f]{12}\\b`, "g")
   return text => text.replace(pattern, found => replacements.get(found) ?? found)
 }
+
+const statementsOf = statements(db => ({
+  begin: db.prepare("INSERT OR IGNORE INTO restores (top, user, backup, title) VALUES (@top, @user, @backup, @title)"),
+  unfinished: db.prepare("SELECT top, user, backup, title FROM restores"),
+  tryAgain: db.prepare("UPDATE restores SET tries = tries + 1 WHERE top = ? RETURNING top, user, backup, title, tries"),
+  end: db.prepare("DELETE FROM restores WHERE top = ?"),
+}))

@@ -10,8 +10,9 @@ export interface Effects {
   accounts: Set<UserId>
   readStates: { user: UserId; changes: Record<string, number | null> }[]
   invitations: { document: UserId; item: string; from: UserId; email: string; token: string }[]
-  /** How many of them got no mail. Known once the change is published. */
+  /** How many of them got no mail, and how many get it later. Known once the change is published. */
   unmailedInvitations: number
+  waitingInvitations: number
 }
 
 export const emptyEffects = (): Effects => ({
@@ -23,4 +24,5 @@ export const emptyEffects = (): Effects => ({
   readStates: [],
   invitations: [],
   unmailedInvitations: 0,
+  waitingInvitations: 0,
 })

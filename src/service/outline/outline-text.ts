@@ -10,13 +10,14 @@ type Family = [parent: string, items: string, grandparent: string | null]
 const separator = ",\n"
 
 /**
- * The records of all items below `top`, nested, as the text of a JSON list.
+ * The records of all items below `top`, nested, as the text of a JSON list. It comes in pieces: to join them takes as long
+ * as to read them from the database.
  *
  * Whole families come as one text each, and only those that hold further families are taken apart: making an object or
  * even a text of every item takes most of the time with 100,000 items. Loops, because outlines may be thousands of
  * levels deep.
  */
-export function itemsBelow(db: Db, outline: StoredOutline, top: string, withShares: boolean): string {
+export function itemsBelow(db: Db, outline: StoredOutline, top: string, withShares: boolean): string[] {
   const { whole, part } = statementsOf(db)
   const { document, shares } = outline
   const rows = (top === rootId ? whole.all({ document }) : part.all({ document, top })) as Family[]
@@ -43,7 +44,7 @@ export function itemsBelow(db: Db, outline: StoredOutline, top: string, withShar
     open.push({ items: mixed.has(parent) ? items.split(separator) : [items], at: 0 })
     return mixed.has(parent)
   }
-  if (!enter(top)) return `[${families.get(top) ?? ""}]`
+  if (!enter(top)) return ["[", families.get(top) ?? "", "]"]
   while (open.length) {
     const family = open.at(-1)!
     const item = family.items[family.at++]
@@ -63,7 +64,7 @@ export function itemsBelow(db: Db, outline: StoredOutline, top: string, withShar
       enter(id)
     } else parts.push(text.slice(0, -1), ',"ch":[', children, "]}")
   }
-  return parts.join("")
+  return parts
 }
 
 // Every record begins with its id.

@@ -113,7 +113,7 @@ export class ShareViews {
   #arrive(shares: readonly Share[], ids: readonly string[], { data, client_timestamp }: Operation) {
     if (!shares.length) return
     const texts = ids.map(id => {
-      const below = itemsBelow(this.db, this.outline, id, false)
+      const below = itemsBelow(this.db, this.outline, id, false).join("")
       const own = JSON.stringify(this.outline.record(id))
       return below === "[]" ? own : `${own.slice(0, -1)},"ch":${below}}`
     })

@@ -3,7 +3,7 @@ import type { UserId } from "../../doc/model/item-record"
 import { generateGuid } from "../../org/util/guid"
 import { OutlineTransaction } from "../outline/outline-transaction"
 import { rootId } from "../outline/stored-outline"
-import { treeInfo } from "../sync/initial-data"
+import { answerJson, treeInfo } from "../sync/initial-data"
 import { Refusal, type Routes, type UserRequest } from "../web/routes"
 import { join } from "./join"
 import { joinByPage } from "./link-page"
@@ -30,7 +30,7 @@ export function addSharingRoutes(routes: Routes): void {
     if (access_token && !documents.access(user.id, share_id)) open(user.id, access_token, client)
     const access = documents.access(user.id, share_id)
     if (!access) throw new Refusal(404)
-    return c.body(treeInfo(documents, user.id, access), 200, { "content-type": "application/json" })
+    return answerJson(c, treeInfo(documents, user.id, access))
   })
 
   routes.user("post", "/add_shared_subtree", ({ form, user, linkToken }) => {

@@ -216,4 +216,18 @@ export const schemaSteps = [
   -- Files of deleted accounts. They go after the commit, or at the next start.
   CREATE TABLE doomed_files (path TEXT PRIMARY KEY) STRICT, WITHOUT ROWID;
   `,
+  `
+  -- Who has invited, as long as the mail has to wait.
+  ALTER TABLE invitations ADD COLUMN unmailed_from INTEGER;
+  CREATE INDEX unmailed_invitations ON invitations (unmailed_from) WHERE unmailed_from IS NOT NULL;
+
+  -- Backups whose items are being added below the item "top". What the end of the service cuts off goes on later.
+  CREATE TABLE restores (
+    top TEXT PRIMARY KEY,
+    user INTEGER NOT NULL REFERENCES users ON DELETE CASCADE,
+    backup TEXT NOT NULL,
+    title TEXT NOT NULL,
+    tries INTEGER NOT NULL DEFAULT 0
+  ) STRICT, WITHOUT ROWID;
+  `,
 ]

@@ -7,7 +7,7 @@ import { VISITOR } from "../outline/share-table"
 import { textAsHtml } from "../outline/text-as-html"
 import { statements } from "../storage/statements"
 import { mayRun, named } from "./operation-rights"
-import { type PushedOperation, type PushedTree, readOperation } from "./push-schema"
+import { type PushedOperation, type PushedTree, readOperation, TooMuchError } from "./push-schema"
 import { followerView, ownView } from "./views"
 
 export interface ExchangeRequest extends Reader {
@@ -28,9 +28,6 @@ export interface ExchangeRequest extends Reader {
   /** The same for a tree whose operations can't be run at all. Throws when the page should send them again as they are. */
   refuse(error: unknown): void
 }
-
-/** The push asks for more than one request may. */
-export class TooMuchError extends Error {}
 
 interface TreeResult {
   share_id?: string
@@ -73,6 +70,7 @@ class Exchange {
   readonly #viewOnly = new Map<string, string>()
   #holdsTooLarge = false
   #unmailed = 0
+  #waiting = 0
 
   constructor(
     readonly documents: Documents,
@@ -115,10 +113,12 @@ class Exchange {
     if (this.#holdsTooLarge) {
       messages.push("Something was too large to be saved. A name or a note holds up to a million characters.")
     }
-    const unmailed = this.#unmailed
-    if (unmailed) {
-      const those = unmailed === 1 ? "One invitation was" : `${unmailed} invitations were`
-      messages.push(`${those} not mailed. Please check the address, and invite again in an hour.`)
+    const those = (count: number) => (count === 1 ? "One invitation was" : `${count} invitations were`)
+    if (this.#unmailed) messages.push(`${those(this.#unmailed)} not mailed. Please check the address.`)
+    if (this.#waiting) {
+      messages.push(
+        `${those(this.#waiting)} not mailed yet, being too many at once. Plorin mails them in the next hours.`,
+      )
     }
     return messages.join(" ")
   }
@@ -144,6 +144,7 @@ class Exchange {
         return answer
       })
       this.#unmailed += told!.unmailedInvitations
+      this.#waiting += told!.waitingInvitations
       return result
     } catch (error) {
       if (!tree.operations?.length) throw error

@@ -1,3 +1,4 @@
+import type { Context } from "hono"
 import type { ProjectTreeInfo, UserId } from "../../doc/model/item-record"
 import { linkPageUserData, userData } from "../account/user-data"
 import type { User } from "../account/users"
@@ -14,13 +15,13 @@ const mostRepeated = 16 * 2 ** 20
 /** In characters. Others have their turn after it. */
 const longTree = 2 ** 20
 
-/** Everything that a page starts from, as JSON text: the outlines are too large to be built as objects first. */
+/** Everything that a page starts from, in pieces of JSON: the outlines are too large to be built as objects first. */
 export async function initialData(
   context: ServiceContext,
   user: User,
   withoutChildren: boolean,
   pause: () => Promise<void>,
-): Promise<string> {
+): Promise<string[]> {
   const { documents } = context
   const outline = documents.outline(user.id)
   const main = treeInfo(documents, user.id, undefined, withoutChildren)
@@ -36,21 +37,38 @@ export async function initialData(
   const isDeep = (access: Access) => depths.get(access)! > 1
   lists.sort((a, b) => Number(isDeep(a)) - Number(isDeep(b)))
   let repeated = 0
-  let others = ""
-  if (lists.length && main.length > longTree) await pause()
+  const others: string[][] = []
+  if (lists.length && lengthOf(main) > longTree) await pause()
   for (const list of lists) {
     if (isDeep(list) && repeated > mostRepeated) continue
     // Asked anew: the owner may have closed it meanwhile.
     const access = documents.access(user.id, list.share.id)
     if (!access) continue
     const tree = treeInfo(documents, user.id, access, withoutChildren)
-    if (depths.get(list)) repeated += tree.length
-    // Joining them in the end would copy them all at once.
-    others += others ? `,${tree}` : tree
-    if (tree.length > longTree) await pause()
+    const length = lengthOf(tree)
+    if (depths.get(list)) repeated += length
+    others.push(others.length ? [",", ...tree] : tree)
+    if (length > longTree) await pause()
   }
-  const trees = `{"mainProjectTreeInfo":${main},"auxiliaryProjectTreeInfos":[${others}]}`
-  return `{"projectTreeData":${trees},${rest.slice(1)}`
+  return startData(main, others.flat(), rest)
+}
+
+const startData = (main: string[], others: string[], rest: string): string[] => [
+  '{"projectTreeData":{"mainProjectTreeInfo":',
+  ...main,
+  ',"auxiliaryProjectTreeInfos":[',
+  ...others,
+  `]},${rest.slice(1)}`,
+]
+
+const lengthOf = (pieces: string[]) => pieces.reduce((length, piece) => length + piece.length, 0)
+
+/** Answers a long JSON text. Put together as a text first, it would take as long again, and twice the memory. */
+export function answerJson(c: Context, pieces: string[]): Response {
+  const bytes = Buffer.allocUnsafeSlow(pieces.reduce((length, piece) => length + Buffer.byteLength(piece), 0))
+  let at = 0
+  for (const piece of pieces) at += bytes.write(piece, at)
+  return c.body(bytes, 200, { "content-type": "application/json" })
 }
 
 /**
@@ -80,20 +98,20 @@ function depthBelow(
 }
 
 /** The same for the page of a link, whose main tree is the shared list. */
-export function linkPageData(context: ServiceContext, user: UserId, access: Access): string {
+export function linkPageData(context: ServiceContext, user: UserId, access: Access): string[] {
   const main = treeInfo(context.documents, user, access, false, true)
   const rest = JSON.stringify(linkPageUserData(context, context.users.byId(user)))
-  return `{"projectTreeData":{"mainProjectTreeInfo":${main},"auxiliaryProjectTreeInfos":[]},${rest.slice(1)}`
+  return startData(main, [], rest)
 }
 
-/** One tree: the user's own outline, or a shared item with all that lies in it. */
+/** One tree in pieces of JSON: the user's own outline, or a shared item with all that lies in it. */
 export function treeInfo(
   documents: Documents,
   user: UserId,
   access: Access | undefined,
   withoutChildren = false,
   isMainTree = false,
-): string {
+): string[] {
   const document = access?.document ?? user
   const outline = documents.outline(document)
   const newest = documents.newest(document)
@@ -110,8 +128,10 @@ export function treeInfo(
     sharedData: teamSpaces(documents, document, user, access),
   }
   const withShares = !access || access.level === 3
-  const children = withoutChildren ? "[]" : itemsBelow(documents.db, outline, access?.share.item ?? rootId, withShares)
-  return `${JSON.stringify(info).slice(0, -1)},"rootProjectChildren":${children}}`
+  const children = withoutChildren
+    ? ["[]"]
+    : itemsBelow(documents.db, outline, access?.share.item ?? rootId, withShares)
+  return [`${JSON.stringify(info).slice(0, -1)},"rootProjectChildren":`, ...children, "}"]
 }
 
 function rootRecord(documents: Documents, { document, share, level }: Access, isMainTree: boolean) {

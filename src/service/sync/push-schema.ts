@@ -127,6 +127,9 @@ function takeTogether(parts: PushedTree[]): PushedTree {
   }
 }
 
+/** The push asks for more than one request may. Its page sends it again in smaller parts. */
+export class TooMuchError extends Error {}
+
 export interface PushedOperation {
   /** A newer page may send a type that isn't in the table: it is logged and passed on. */
   type: OperationType
@@ -142,7 +145,10 @@ const operationFrame = z.object({
   client_timestamp: z.number().min(Number.MIN_SAFE_INTEGER).max(Number.MAX_SAFE_INTEGER).nullish(),
 })
 
-/** Reads one operation. Throws when it has another form than a page gives it. */
+/**
+ * Reads one operation. Throws when it has another form than a page gives it, and a `TooMuchError` when it concerns too
+ * many items: then its page can divide it.
+ */
 export function readOperation(value: unknown): PushedOperation {
   const { type, data, client_timestamp } = operationFrame.parse(value)
   if (Object.hasOwn(fields, type)) fields[type as SentOperationType].parse(data)
@@ -181,7 +187,8 @@ function isTooLarge(type: string, data: any): boolean {
     case "bulk_create":
       return isTooLargePaste(data.project_trees)
     case "bulk_move":
-      return holdsMoreValues(data.projectids_json, mostValues)
+      refuseCountless(data.projectids_json)
+      return false
     case "set_read_state":
       return Object.keys(data.read_state_changes).length > mostReadStates
     default:
@@ -194,13 +201,18 @@ const isTooLargeEdit = ({ name, description, metadataPatches }: any) =>
 
 const tooLong = (value: unknown) => typeof value === "string" && value.length > LONGEST_TEXT
 
+function refuseCountless(json: string) {
+  if (holdsMoreValues(json, mostValues)) throw new TooMuchError("it concerns too many items")
+}
+
 function isTooLargePaste(text: string): boolean {
-  if (holdsMoreValues(text, mostValues)) return true
+  refuseCountless(text)
   let count = 0
   const waiting = z.array(z.unknown()).parse(JSON.parse(text))
   for (let value = waiting.pop(); value !== undefined; value = waiting.pop()) {
     const { nm, no, metadata, ch } = newItem.parse(value)
-    if (++count > mostRecords || tooLong(nm) || tooLong(no)) return true
+    if (++count > mostRecords) throw new TooMuchError("it makes too many items")
+    if (tooLong(nm) || tooLong(no)) return true
     if (metadata && (isDeeperThan(deepestMetadata, metadata) || JSON.stringify(metadata).length > largestMetadata))
       return true
     if (ch) for (const child of ch) waiting.push(child)

@@ -1,6 +1,5 @@
 import { createHash } from "node:crypto"
 import { join } from "node:path"
-import type { Context } from "hono"
 import { z } from "zod"
 import type { UserId } from "../../doc/model/item-record"
 import { generateRandomId } from "../../org/util/random-id"
@@ -13,10 +12,10 @@ import { userOf } from "../sharing/rights"
 import { keepFile, timeInName } from "../storage/bounded-folder"
 import { storageProblem } from "../storage/storage-problem"
 import { type OpenRequest, parseJson, Refusal, type Routes } from "../web/routes"
-import { exchange, TooMuchError } from "./exchange"
+import { exchange } from "./exchange"
 import { flatTree } from "./flat-tree"
-import { initialData, linkPageData } from "./initial-data"
-import { mostValues, readTrees } from "./push-schema"
+import { answerJson, initialData, linkPageData } from "./initial-data"
+import { mostValues, readTrees, TooMuchError } from "./push-schema"
 
 const mostFailures = 5
 /** In characters. Form encoding may make nine of one, and the page counts before that. */
@@ -50,15 +49,15 @@ export function addSyncRoutes(routes: Routes): void {
     if (shareId) {
       const { user, access } = enterLinkPage(context.documents, request, shareId)
       c.header("plclientid", newClientId(user))
-      return largeJson(c, linkPageData(context, user, access))
+      return answerJson(c, linkPageData(context, user, access))
     }
     const { user } = routes.requireUser(request)
     c.header("plclientid", newClientId(user.id))
-    return largeJson(c, await initialData(context, user, c.req.query("no_root_children") === "1", request.pause))
+    return answerJson(c, await initialData(context, user, c.req.query("no_root_children") === "1", request.pause))
   })
 
   routes.user("get", "/get_tree_data", ({ c, user }) =>
-    largeJson(c, flatTree(context.documents, user, c.req.query("share_id"))),
+    answerJson(c, [flatTree(context.documents, user, c.req.query("share_id"))]),
   )
 
   const answerPush = (request: OpenRequest): object | Promise<object> => {
@@ -74,9 +73,6 @@ export function addSyncRoutes(routes: Routes): void {
   }
   routes.open("post", "/push_and_poll", answerPush, 3 * largestPush)
 }
-
-/** As bytes: of a text the server would find out the length first, which takes as long as turning it into bytes. */
-const largeJson = (c: Context, text: string) => c.body(Buffer.from(text), 200, { "content-type": "application/json" })
 
 /** A page of another user can't pass this id off as its own: `openSignals` reads the number in it. */
 const newClientId = (user: UserId) => `${user === VISITOR ? "v" : user}x${generateRandomId(16)}`

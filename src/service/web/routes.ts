@@ -58,31 +58,37 @@ export class Routes {
           throw new Refusal(403, { error: "wrong_address", address: this.context.address })
         }
       }
-      const { sessions, documents, thread } = this.context
-      const token = sessionToken(c.req.header("cookie"))
-      const sender = sessions.find(token)
-      const linkToken = c.req.header(LINK_TOKEN_HEADER)
-      const isLogged = isFromPage(c) && sender && !sender.isPending
-      const link = linkToken && !isLogged ? findToken(documents, linkToken) : undefined
-      const account = sender?.user ?? (link ? visitorsOf(link.document) : "strangers")
+      const { sessions, thread } = this.context
+      const { account, most } = this.#senderOf(c, largestBody)
+      const largest = method === "get" ? 0 : most
 
-      const answerInTurn = async () => {
-        const body = hasBody ? await receiveBody(c, isKnown ? largestBody : usualBody) : withoutBody
+      return this.#largeBodies.take(account, largest, c, async () => {
+        const body = largest ? await receiveBody(c, largest) : withoutBody
         return thread.run(account, async () => {
           const { form, json } = await body()
-          // Asked anew: it may have ended while the request waited.
+          // Asked only now: it may have ended while the request waited.
+          const token = sessionToken(c.req.header("cookie"))
           const session = isFromPage(c) ? sessions.find(token) : undefined
           if (session && sessions.prolong(session)) setSessionCookie(c, this.context, token!)
+          const linkToken = c.req.header(LINK_TOKEN_HEADER)
           const result = await answer({ c, form, json, session, linkToken, pause: () => thread.pause(account) })
           return result instanceof Response ? result : c.json(result)
         })
-      }
-      // Nobody fills the memory without a session or a link.
-      const hasBody = method !== "get" && ((isFromPage(c) && sender) || linkToken || largestBody === usualBody)
-      const isKnown = isLogged || link?.share.linkOn
-      const isUsual = !isKnown || Number(c.req.header("content-length")) <= usualBody
-      return hasBody ? this.#largeBodies.take(account, isUsual, c, answerInTurn) : answerInTurn()
+      })
     })
+  }
+
+  /** Who sends a request: in whose turn it is answered, and how many bytes may come with it. */
+  #senderOf(c: Context, largestBody: number): { account: unknown; most: number } {
+    const { sessions, documents } = this.context
+    const session = sessions.find(sessionToken(c.req.header("cookie")))
+    const isLoggedIn = isFromPage(c) && session && !session.isPending
+    const linkToken = c.req.header(LINK_TOKEN_HEADER)
+    const link = linkToken && !isLoggedIn ? findToken(documents, linkToken) : undefined
+    const account = session?.user ?? (link ? visitorsOf(link.document) : "strangers")
+    if (isLoggedIn || link?.share.linkOn) return { account, most: largestBody }
+    // Nobody else fills the memory. A page whose link was turned off still has to be told so.
+    return { account, most: linkToken || largestBody === usualBody ? usualBody : 0 }
   }
 
   /** For users who are logged in. */

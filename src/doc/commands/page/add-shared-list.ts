@@ -28,6 +28,7 @@ interface ShareReply {
 
 const NOTICE_MS = 8000
 const GENERIC = "There was an error communicating with the server. Please try again."
+const TOO_MANY_DEAD = "Too many links led to no list. Please paste this one again in a quarter of an hour."
 const messages: Record<string, string> = {
   no_shared_project: "This list is no longer shared.",
   adding_own_shared_project: "This is your own list. It's already in your account!",
@@ -64,6 +65,7 @@ export async function addSharedSubtreeToProject(accessToken: string, link: Refer
   }
   const reply = await post<ShareReply>("/get-share-id/", { access_token: accessToken }).catch((error): ShareReply => {
     reportLog(error)
+    if (error.status === 429) ioc("messages").failure(TOO_MANY_DEAD, NOTICE_MS)
     return {}
   })
   const { share_id: shareId, own_project_id: ownId } = reply

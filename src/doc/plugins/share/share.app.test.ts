@@ -1,5 +1,5 @@
 import type { Page } from "playwright"
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
 import { OutlineClient, type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
 import type { ItemRecord } from "../../model/item-record"
 
@@ -255,4 +255,14 @@ test("a team space is for its members while updates are off, and deleting it ask
   await dialog().getByText("you are deleting a team space containing 2 members").waitFor()
   await dialog().getByRole("button", { name: "Delete" }).click()
   await bob.page.getByText("The project was unshared").waitFor()
+})
+
+test("after too many dead links, a pasted one tells when it can be opened", async () => {
+  const eve = await openOutline("|")
+  onTestFinished(() => eve.close())
+  for (let time = 0; time < 5; time++) await eve.client.post("/get-share-id/", { access_token: "nothing" })
+  await eve.context.grantPermissions(["clipboard-read", "clipboard-write"])
+  await eve.page.evaluate(() => navigator.clipboard.writeText(`${location.origin}/s/trip/any`))
+  await eve.press("Control+v")
+  await eve.page.getByText("Please paste this one again in a quarter of an hour.").first().waitFor()
 })
