@@ -47,6 +47,15 @@ test.each<[string, before: string, Foreign, after: string]>([
   ["lines into the title", "@ x|{y}", text("a\nb"), "@ x{a / b| / y}"],
   ["indented lines", "|", text("a\n  b\nc"), "a{b} / c|"],
   ["a list", "w|", list, "wx{y} / <b>z</b>|"],
+  [
+    "a list whose rows are boxes",
+    "|",
+    {
+      html: "<ul><li style='display: flex'><b>200 g</b><span>flour</span></li><li style='display: flex'>Mix<i>well</i></li></ul>",
+      text: "200 g\nflour\nMix\nwell",
+    },
+    "<b>200 g</b> flour / Mix <i>well</i>|",
+  ],
   ["OPML", "w|", opml, "wx // n{✓ y|}"],
   ["an article", "|", html("<main><div><p>a <b>b</b></p><p>c<br>d</p></div></main>"), "a <b>b</b> / c / d|"],
   ["OPML with a comment and titles", "|", text('<!-- c --><opml><body><outline title="x"/></body></opml>'), "x|"],

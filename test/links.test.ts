@@ -1,6 +1,11 @@
+import { mkdtempSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { startService } from "../src/service"
+import { built } from "../src/testing/app/build"
 import { dateMarkup } from "../src/testing/app/dates"
-import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+import { OutlineClient, OutlinePage, openOutline, openPage } from "../src/testing/app/outline-page"
 
 let outline: OutlinePage
 beforeAll(async () => {
@@ -135,4 +140,45 @@ test("a new account sees the backlinks of an item, and where they stand after a 
   await outline.page.locator(".references nav", { hasText: "shelf" }).waitFor()
   await outline.client.push([["edit", { projectid: await outline.id("shelf"), name: "desk" }]])
   await outline.page.locator(".references nav", { hasText: "desk" }).waitFor()
+})
+
+test("links between items outlive a move of the service to another port", async () => {
+  const dataFolder = mkdtempSync(join(tmpdir(), "plorin-moved-"))
+  const start = () => startService({ port: 0, dataFolder, pageFolder: built("page"), passwordCost: 4 })
+  const former = await start()
+  const context = await outline.context.browser()!.newContext()
+  const client = new OutlineClient(context, former.address)
+  await client.signUp("moved@example.org")
+  const before = new OutlinePage(context, await openPage(context, former.address), client)
+  await before.set("target{x} / |")
+  const id = (await before.id("target")).slice(-12)
+  await before.press("'new [[targ'")
+  await before.page.locator(".popper-container .locationEntry").first().waitFor()
+  await before.press("Enter Enter")
+  // As former versions stored them.
+  const old = `old <a href="${former.address}/#/${id}">there</a>`
+  await before.page.evaluate(name => {
+    const item = (document.activeElement as any).editor.item
+    ;(globalThis as any).ioc("undo").batch.sync(() => item.applyLocalEdit(name))
+  }, old)
+  expect(await before.show()).toContain(`new <a href="/#/${id}">target</a>`)
+  await expect.poll(() => client.show()).toContain(old)
+  await before.page.close()
+  await former.close()
+
+  const service = await start()
+  expect(service.address).not.toBe(former.address)
+  const page = await openPage(context, service.address)
+  for (const text of ["target", "there"]) {
+    const link = page.locator(".page > .project > .children .contentLink", { hasText: text }).last()
+    const [opened] = await Promise.all([context.waitForEvent("page"), link.click({ modifiers: ["Control"] })])
+    await opened.waitForURL(`${service.address}/#/${id}`)
+    await opened.close()
+    await link.click()
+    await expect.poll(() => page.url()).toBe(`${service.address}/#/${id}`)
+    await page.goBack()
+  }
+  await context.close()
+  await service.close()
+  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 20 })
 })

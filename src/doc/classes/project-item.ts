@@ -627,7 +627,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   }
 
   get fullUrl(): string {
-    return ServerUrl.expand(this.url)
+    return ServerUrl.forOthers(this.url)
   }
 
   get urlToCopy(): string {

@@ -373,7 +373,4 @@ function referencesOf(items: Item[]): Reference[] {
   return items.map(item => item.projectReference)
 }
 
-function shareAddress(path: string): string {
-  // The desktop window's own origin means nothing to anybody else.
-  return pageGlobals.PUBLIC_URL ? `${pageGlobals.PUBLIC_URL}/s/${path}` : ServerUrl.expand(`/s/${path}`)
-}
+const shareAddress = (path: string) => ServerUrl.forOthers(`/s/${path}`)

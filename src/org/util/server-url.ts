@@ -1,3 +1,5 @@
+import { pageGlobals } from "../platform/page-globals"
+
 export interface AddressBuilder {
   build(path: string): string
 }
@@ -17,6 +19,11 @@ export class ServerUrl {
 
   static expand(path: string): string {
     return new ServerUrl(path).full
+  }
+
+  /** The address of a path for other programs and other people: the desktop window's own origin means nothing to them. */
+  static forOthers(path: string): string {
+    return pageGlobals.PUBLIC_URL ? pageGlobals.PUBLIC_URL + path : ServerUrl.expand(path)
   }
 
   static get root(): string {

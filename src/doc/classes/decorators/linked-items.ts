@@ -25,7 +25,8 @@ export function mayLinkToItems(markup = ""): boolean {
 
 export function shortIdOf(address: string): string {
   try {
-    return new URL(address).hash.slice("#/".length)
+    // Stored links to items have no host.
+    return new URL(address, "http://localhost").hash.slice("#/".length)
   } catch {
     return ""
   }

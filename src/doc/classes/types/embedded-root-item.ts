@@ -1,5 +1,4 @@
 import { reportLog } from "../../../org/errors/report"
-import { ServerUrl } from "../../../org/util/server-url"
 import { getMainProjectTreeIfReady } from "../../trees/registry"
 import type { Item } from "../item"
 import { ProjectItem } from "../project-item"
@@ -34,7 +33,7 @@ export class EmbeddedRootItem extends ProjectItem {
 
   override get fullUrl(): string {
     const viewable = this.subtreesToPlaceholders()
-    return viewable === this ? ServerUrl.expand(this.url) : viewable.fullUrl
+    return viewable === this ? super.fullUrl : viewable.fullUrl
   }
 
   override get isPotentiallyVisible(): boolean {

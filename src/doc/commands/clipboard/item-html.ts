@@ -2,6 +2,7 @@ import { GUARD } from "../../../editor/caret"
 import type { Item } from "../../classes/item"
 import { type ContentText, escapeMarkupText } from "../../text/content-text"
 import { COLORED_CLASS } from "../../text/kinds/colour-palette"
+import { addressForOthers } from "../location"
 import { EXPORT_STYLES, EXPORTED_COLORS } from "./export-styles"
 
 type ChildrenOf = (item: Item) => Item[]
@@ -98,6 +99,8 @@ function elementHtml(text: ContentText): string {
   }
   const holder = document.createElement("div")
   holder.append(text.getContentFragment())
+  for (const link of holder.querySelectorAll("a"))
+    link.setAttribute("href", addressForOthers(link.getAttribute("href") ?? ""))
   // Other programs don't know what the characters around a date are for.
   return holder.innerHTML.replaceAll(GUARD, "")
 }

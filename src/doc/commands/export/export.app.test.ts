@@ -88,6 +88,31 @@ test("an outline is the same after an export as OPML and a paste into a new acco
   }
 })
 
+test("links to items get a host on their way out, and lose it on their way back", async () => {
+  await outline.set("target / x|")
+  const { address } = outline.client
+  const path = `/#/${(await outline.id("target")).slice(-12)}`
+  const links = [path, `http://localhost:1${path}`].map(href => `<a href="${href}">there</a>`)
+  await outline.page.evaluate(names => {
+    const { PL } = globalThis as any
+    PL.setItemName(PL.rootItem().getChildren()[1], names)
+  }, links.join(" "))
+  const html = await exported("HTML")
+  for (const text of [html, (await exported("OPML")).replaceAll("&quot;", '"')])
+    expect(text.match(/(?<=href=")[^"]*/g)).toEqual([address + path, address + path])
+  await outline.page.evaluate(
+    html => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData("text/html", html)
+      document.activeElement!.dispatchEvent(
+        new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+      )
+    },
+    html.slice(html.lastIndexOf("<li>")),
+  )
+  await expect.poll(() => outline.show()).toContain(`${links[0]} ${links[0]}`)
+})
+
 test("characters that XML forbids, and a chain deeper than the stack, leave it well-formed", async () => {
   await outline.set("+ a{b}")
   const result = await outline.page.evaluate(() => {
@@ -187,6 +212,22 @@ test.each(["Formatted", "Plain text"])("the copying key means the list wherever 
     await outline.press("Control+v")
     await expect.poll(async () => (await outline.show()).replace("|", "")).toBe(`a{b ${index}}`)
   }
+})
+
+test("a formatted copy pastes back with formats, addresses and dates, also beside completed items", async () => {
+  const link = '<a href="https://example.org/?a=1&amp;b=2">link</a>'
+  const items = `a <b>b</b>{✓ <i>c</i> ${dateMarkup(new Date(2025, 0, 6))} // n <b>m</b>{${link}}} / ✓ d`
+  await outline.set(items)
+  await outline.page.evaluate(() => {
+    const { PL } = globalThis as any
+    return PL.showExportDialog(PL.rootItem().getChildren())
+  })
+  await outline.page.locator(".previewWindow:focus").waitFor()
+  await outline.press("Control+c Escape")
+  await outline.page.getByRole("dialog").waitFor({ state: "detached" })
+  await outline.set("|")
+  await outline.press("Control+v")
+  await expect.poll(async () => (await outline.show()).replace("|", "")).toBe(items)
 })
 
 test("a formatted copy has the levels and a look of its own, and a file the same colours", async () => {

@@ -8,6 +8,7 @@ import type { Reference } from "../../classes/reference"
 import { shownName, shownNote } from "../../classes/shown-text"
 import { dropForbiddenCharacters, htmlEscapeAttribute } from "../../text/markup/escape-text"
 import { renderItemHtml, renderItemListHtml } from "../clipboard/item-html"
+import { addressForOthers } from "../location"
 
 export const ExportFormat = { GuideJson: 0, Html: 1, Text: 2, Opml: 3 } as const
 export type ExportFormat = (typeof ExportFormat)[keyof typeof ExportFormat]
@@ -111,8 +112,9 @@ function renderItemOpml(top: Item, childrenOf: ChildrenOf, unit = "  ", indent =
 /** Blanks that mean nothing would else fill the memory for a chain of many thousand levels. */
 const DEEPEST_INDENT = 100
 
-function opmlValue(markup: string): string {
-  if (!/[^ !#-%'-;=?-~]/.test(markup)) return markup
+function opmlValue(stored: string): string {
+  if (!/[^ !#-%'-;=?-~]/.test(stored)) return stored
+  const markup = stored.replace(/(?<=<a href=")[^"]*/g, addressForOthers)
   // An ampersand is escaped once, unless it would then be read as the start of a reference.
   const escaped = htmlEscapeAttribute(dropForbiddenCharacters(markup).replace(/&amp;(?![a-z]+;)/g, "&"))
   // Readers would make blanks of these.

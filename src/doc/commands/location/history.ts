@@ -24,7 +24,7 @@ import { getMainProjectTree, ROOT_PROJECTID } from "../../trees/registry"
 import { isFocusFree } from "../selection"
 import { Location } from "./location"
 import { locationEvents } from "./location-events"
-import { isOurDomainLink } from "./own-address"
+import { leadsIntoOutline } from "./own-address"
 import {
   rememberViewState,
   restoreLastSavedClientViewStateForCurrentLocation,
@@ -110,9 +110,9 @@ export function navigateToSearch(query: string | null, searchQueryId?: string | 
   navigate(Location.current?.toProjectReference() ?? mainRoot(), query || null, false, searchQueryId)
 }
 
-/** Follows an address of our own. False when it isn't one, or when it names no item. */
+/** Follows an address that leads into the outline. False when it doesn't, or when it names no item. */
 export function navigateToInternalLink(address: string): boolean {
-  if (!isOurDomainLink(address)) return false
+  if (!leadsIntoOutline(address)) return false
   const hash = address.includes("#") ? address.slice(address.indexOf("#")) : ""
   const location = hashToLocation(hash, true)
   if (location.empty) return false

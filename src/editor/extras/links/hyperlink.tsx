@@ -1,4 +1,4 @@
-import { navigateToInternalLink } from "../../../doc/commands/location"
+import { addressToStore, navigateToInternalLink } from "../../../doc/commands/location"
 import { hooks, ioc } from "../../../metal/registries"
 import { openExternally } from "../../../org/host/host-bridge"
 import { ConfirmBox } from "../../../org/kit/controls/confirm-box"
@@ -44,7 +44,9 @@ export class Hyperlink {
 }
 
 /** Hands the address to the system. One whose scheme may start any program is opened only after a look at it. */
-export function openOutside(address: string): void {
+export function openOutside(href: string): void {
+  // An item's link may name a host at which Plorin no longer answers.
+  const address = addressToStore(href)
   // The desktop's host judges by the same rule, and asks the question itself.
   if (platformFlags.desktopApp) {
     openExternally(address)

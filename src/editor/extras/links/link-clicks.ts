@@ -1,4 +1,4 @@
-import { hashToLocation, isOurDomainLink } from "../../../doc/commands/location"
+import { hashToLocation, leadsIntoOutline } from "../../../doc/commands/location"
 import { onClickOrTap } from "../../../doc/screen/pointer/tap"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import type { LinkValue } from "../../../doc/text/kinds/link"
@@ -62,7 +62,7 @@ function clickLink(element: HTMLElement, { ctrlKey, metaKey }: MouseEvent) {
 
 /** It leads into the outline, to an item that isn't there. */
 function isBroken(address: string): boolean {
-  if (!address.includes("#") || !isOurDomainLink(address)) return false
+  if (!address.includes("#") || !leadsIntoOutline(address)) return false
   const { pathname, hash } = new URL(address, location.href)
   // A shared list's page and the user's own outline don't know each other's items.
   if (pathname !== (isLinkPage() ? location.pathname : "/")) return false

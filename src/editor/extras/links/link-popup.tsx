@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react"
+import { addressForOthers, addressToStore } from "../../../doc/commands/location"
 import { SHORTCUT_SWITCHER } from "../../../doc/commands/shortcuts"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
@@ -78,12 +79,12 @@ export function LinkForm({ span }: { span: LinkSpan }) {
   const popup = LinkPopup.instance()
   const theme = useTheme()
   const [text, setText] = useState(span.text)
-  const [href, setHref] = useState(span.href)
+  const [href, setHref] = useState(() => addressForOthers(span.href))
   const textField = useRef<TextInputHandle>(null)
   const hrefField = useRef<TextInputHandle>(null)
   useLayoutEffect(() => {
     setText(span.text)
-    setHref(span.href)
+    setHref(addressForOthers(span.href))
     // At once, or the next letter would replace the selected text in the outline.
     ;(span.href ? textField : hrefField).current?.focus()
   }, [span])
@@ -92,7 +93,7 @@ export function LinkForm({ span }: { span: LinkSpan }) {
   const canApply = text.trim() !== "" && href.trim() !== "" && !isScriptAddress(href)
   const apply = () => {
     popup.shutDown()
-    span.update({ text: text.trim(), value: { href: withScheme(href.trim()) } })
+    span.update({ text: text.trim(), value: { href: addressToStore(withScheme(href.trim()), text.trim()) } })
   }
   const unlink = () => {
     popup.shutDown()

@@ -15,7 +15,7 @@ export function putOutsideLinkColor(theme: Theme): void {
 
 /** Adds the look of links to that of editable text. Links to our own pages are quieter than those that lead away. */
 export function addLinkStyles(rules: StyleRecord, theme: Theme): void {
-  const own = [...new Set([location.origin, pageGlobals.PUBLIC_URL])].filter(Boolean)
+  const own = [...new Set(["/", location.origin, pageGlobals.PUBLIC_URL])].filter(Boolean)
   rules[".contentLink"] = {
     color: `var(${OUTSIDE_COLOR})`,
     cursor: "pointer",
@@ -24,5 +24,5 @@ export function addLinkStyles(rules: StyleRecord, theme: Theme): void {
     u: { textDecoration: "none" },
     "@media print": { color: DEFAULT_THEME.linkColor },
   }
-  if (own.length) rules[own.map(origin => `.contentLink[href^="${origin}"]`).join(", ")] = { color: theme.linkColor }
+  rules[own.map(origin => `.contentLink[href^="${origin}"]`).join(", ")] = { color: theme.linkColor }
 }

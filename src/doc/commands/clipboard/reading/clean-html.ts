@@ -1,14 +1,18 @@
 import DOMPurify from "dompurify"
 import { appendAll } from "../../../../org/platform/append-all"
 import { judgeLinkAddress, schemeOf } from "../../../../org/util/link-address"
+import { contentTextFromElement } from "../../../text/content-text"
 import { dropForbiddenCharacters } from "../../../text/markup/escape-text"
+import { addressToStore } from "../../location"
+import { writeOutFields } from "./form-fields"
 
 const blocks =
-  "address article aside blockquote center dd details div dl dt fieldset figcaption figure footer form h1 h2 h3 h4 h5 " +
-  "h6 header hgroup hr li main menu nav ol p pre section summary table tbody td tfoot th thead caption tr ul"
+  "address article aside blockquote center dd details dialog div dl dt fieldset figcaption figure footer form h1 h2 h3 " +
+  "h4 h5 h6 header hgroup hr legend li main menu nav ol p pre search section summary table tbody td tfoot th thead " +
+  "caption tr ul"
 const inline =
-  "a abbr b bdi bdo big br cite code del dfn em font i ins kbd label mark mention o:p q s samp small span strike " +
-  "strong sub sup time tt u var wbr"
+  "a abbr acronym b bdi bdo big br button cite code data del dfn em font i ins kbd label mark mention nobr o:p output q " +
+  "rp rt ruby s samp small span strike strong sub sup time tt u var wbr"
 const attributes =
   "class data-aria-level data-plid href id by ts style snoozetimestamp startyear startmonth startday starthour " +
   "startminute endyear endmonth endday endhour endminute"
@@ -18,8 +22,11 @@ const readStyles = new Set([
   "background-color",
   "color",
   "display",
+  "flex-direction",
+  "flex-flow",
   "font-style",
   "font-weight",
+  "grid-template-columns",
   "mso-list",
   "text-decoration",
   "text-decoration-line",
@@ -30,17 +37,26 @@ const readStyles = new Set([
 
 /**
  * What of foreign HTML may enter the page: text, its structure and the formats that names know. The plain text beside it
- * tells which pictures stand for words.
+ * tells which pictures stand for words, and what was typed into fields.
  */
 export function cleanHtml(html: string, plainText = ""): DocumentFragment {
   // In a document of its own, which loads nothing.
   const { body } = new DOMParser().parseFromString(dropForbiddenCharacters(html), "text/html")
+  putBoxesOnLines(body)
+  writeOutFields(body, plainText)
+  // The cleaner takes a form for an attack, and drops it, if it has something called "attributes" or the like.
+  for (const element of body.querySelectorAll("form :is([name], [id]):not(mention)")) {
+    element.removeAttribute("name")
+    element.removeAttribute("id")
+  }
   for (const element of body.querySelectorAll("img[alt]")) element.replaceWith(wordsOfPicture(element, plainText))
   for (const element of body.querySelectorAll("math, svg")) element.replaceWith(wordsOfDrawing(element))
   if (sameCell.test(html)) for (const lineBreak of body.querySelectorAll("td br")) lineBreak.replaceWith(" ")
   const clean = DOMPurify.sanitize(body, {
     ALLOWED_TAGS: `#text ${blocks} ${inline}`.split(" "),
     ALLOWED_ATTR: attributes.split(" "),
+    // Pages make their own elements for rows and the like.
+    CUSTOM_ELEMENT_HANDLING: { tagNameCheck: /-/ },
     ALLOWED_URI_REGEXP: /^/,
     ALLOW_ARIA_ATTR: false,
     ALLOW_DATA_ATTR: false,
@@ -50,14 +66,34 @@ export function cleanHtml(html: string, plainText = ""): DocumentFragment {
   if (!clean) return document.createDocumentFragment()
   for (const element of clean.querySelectorAll<HTMLElement>("span[style]")) writeOutFormats(element)
   for (const element of clean.querySelectorAll<HTMLElement>("[style]")) keepReadStyles(element)
-  for (const element of clean.querySelectorAll<HTMLElement>("a, b, i, u, time"))
-    if (isOnlyInName(element))
-      element.replaceWith(appendAll(document.createDocumentFragment(), [...element.childNodes]))
+  for (const element of clean.querySelectorAll<HTMLElement>("a, b, i, u, time, mention"))
+    if (isOnlyInName(element)) element.replaceWith(asPlainBox(element))
+    else if (element.tagName === "A")
+      element.setAttribute("href", addressToStore(element.getAttribute("href")!, element.textContent))
   return clean
+}
+
+/** It may still be what parts two words. */
+function asPlainBox(element: HTMLElement): HTMLElement {
+  const box = appendAll(document.createElement("span"), [...element.childNodes])
+  box.style.display = element.style.display
+  return box
 }
 
 /** How spreadsheets say that a line break doesn't end a cell. */
 const sameCell = /br\s*\{\s*mso-data-placement:\s*same-cell/
+
+/** A copied list of labels with boxes comes without the element that put each on a line of its own. */
+function putBoxesOnLines(body: HTMLElement): void {
+  let former: HTMLElement | undefined
+  for (const box of body.querySelectorAll("[type=checkbox], [type=radio]")) {
+    const label = box.closest("label") ?? box.nextElementSibling
+    if (!(label instanceof HTMLLabelElement) || label === former) continue
+    if (former?.parentNode === label.parentNode)
+      for (const { style } of [former!, label]) style.display = style.display.replace(/^inline-?/, "") || "block"
+    former = label
+  }
+}
 
 /** In mails and chats an emoji often is a picture. What others show, such as "Logo", is no part of the text. */
 function wordsOfPicture(picture: Element, plainText: string): string {
@@ -68,7 +104,7 @@ function wordsOfPicture(picture: Element, plainText: string): string {
 /** Of formulas and charts. */
 function wordsOfDrawing(drawing: Element): string {
   const isChart = drawing.tagName === "svg"
-  const texts = drawing.querySelectorAll(isChart ? "text" : "mi, mn, mo, ms, mtext")
+  const texts = drawing.querySelectorAll(isChart ? "text, foreignObject" : "mi, mn, mo, ms, mtext")
   return Array.from(texts, text => text.textContent).join(isChart ? " " : "")
 }
 
@@ -109,6 +145,9 @@ function isOnlyInName(element: HTMLElement): boolean {
       return fontStyle === "normal"
     case "U":
       return textDecorationLine === "none"
+    case "MENTION":
+      // Somebody whom this account doesn't know would lose his name.
+      return !contentTextFromElement([element]).getShownText().includes(element.textContent.trim())
     case "TIME":
       return !element.getAttributeNames().some(name => name.startsWith("start"))
     default: {

@@ -8,11 +8,12 @@ const LEVEL_WIDTH = 48
  * no page collapses, and the bullets go, which are answered. All else stays where it is: mails mix such paragraphs with
  * text of any kind.
  */
-export function tidyOfficeContent(content: Element): string {
-  for (const mark of content.querySelectorAll(".EOP")) mark.remove()
+export function tidyOfficeContent(content: Element): void {
+  for (const mark of content.querySelectorAll(".EOP"))
+    if (!mark.textContent.trim() && !mark.childElementCount) mark.remove()
   openOnlineLists(content)
   indentOnlineParagraphs(content)
-  return tidyWordLines(content)
+  tidyWordLines(content)
 }
 
 /** Each line is a list of its own there. */
@@ -39,8 +40,8 @@ function indentOnlineParagraphs(content: Element): void {
 const signs = 'o\\:p, [class*="MsoList" i], [style*="mso-list" i]'
 const listStyle = /mso-list:.*level(\d+)/i
 
-function tidyWordLines(content: Element): string {
-  if (!content.querySelector(signs)) return ""
+function tidyWordLines(content: Element): void {
+  if (!content.querySelector(signs)) return
   // The bullet or number of a line. It may be a picture, of which only the blanks behind it are left.
   const marks = [...content.querySelectorAll('[style*="mso-list" i][style*="ignore" i]')]
   for (const mark of marks) mark.remove()
@@ -53,15 +54,18 @@ function tidyWordLines(content: Element): string {
     if (line.closest("li, td, th")) continue
     indent(line, levelOf(listLevel ?? headingLevel?.(line)))
   }
-  return marks.map(mark => mark.textContent).join("\n")
 }
 
 const levelOfHeading = ({ tagName, className }: Element) =>
   /^H(\d)$/.exec(tagName)?.[1] ?? /MsoHeading(\d+)/.exec(className)?.[1]
 
-/** Where no element marks the bullet, the blanks behind it do: words aren't followed by so many. */
+/** A sign, a letter of a font for symbols, or a number. A word in its place stays. */
+const bullet =
+  /^\s*(?:[^\p{L}\p{N}\s]{1,3}\s+|\p{L}[ \t]*\u00a0{2}\s+|\(?(?:[\p{Nd}.]*\p{Nd}|\p{L}|[ivxlc]+)[.)][ \t]*\u00a0\s+)/iu
+
+/** Where no element marks the bullet. */
 function dropBullet(line: Element): void {
-  let rest = /^\s*(?:[^\p{L}\p{N}\s]{1,3}\s+|\S{1,8}[ \t]*\u00a0\s+)/u.exec(line.textContent ?? "")?.[0].length ?? 0
+  let rest = bullet.exec(line.textContent)?.[0].length ?? 0
   const texts = document.createTreeWalker(line, NodeFilter.SHOW_TEXT)
   while (rest > 0 && texts.nextNode()) {
     const text = texts.currentNode as Text

@@ -21,6 +21,13 @@ export class PastedLines {
     if (Object.keys(attributes).length && shown.trim()) this.isFormatted = true
   }
 
+  /** Sets off the next text, unless there is a blank between or a comma and the like goes on. */
+  endWord(next: string): void {
+    const last = this.pieces.at(-1)
+    if (typeof last === "object" && !/\s$/.test(last.text) && !/^[\s\p{Pe}\p{Pf}!',.:;?]/u.test(next))
+      this.addText(" ", {}, false)
+  }
+
   /** Sets off the next cell of a row from what the row holds so far. */
   endCell(): void {
     if (this.trimEnd()) this.addText("\t", {}, true)

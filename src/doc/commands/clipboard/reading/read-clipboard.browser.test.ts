@@ -1,10 +1,32 @@
 import { expect, test } from "vitest"
-import { hooks } from "../../../../metal/registries"
+import { SeededRandom } from "../../../../testing/random"
 import { showEntries } from "../../../../testing/show-paste-entries"
+import { parseContentText } from "../../../text/content-text"
+import { allPastedItems } from "../pasted-item"
 import { readClipboard } from "./read-clipboard"
 
-const read = (html: string, text = "", forNote = false) =>
-  showEntries(readClipboard(document.createElement("div"), html, text, forNote))
+const readEntries = (html: string, text = "", forNote = false) =>
+  readClipboard(document.createElement("div"), html, text, forNote)
+const read = (html: string, text?: string) => showEntries(readEntries(html, text))
+
+const words = (text: string): string[] => text.normalize("NFKC").match(/[\p{L}\p{N}]+/gu) ?? []
+
+/** The text that a browser copies from a page, without the marks of a word processor's lists. */
+function copiedText(html: string) {
+  const page = document.createElement("div")
+  page.innerHTML = html
+  for (const mark of page.querySelectorAll('[style*="mso-list:Ignore"]')) mark.remove()
+  document.body.append(page)
+  getSelection()!.selectAllChildren(page)
+  const text = String(getSelection())
+  page.remove()
+  return text
+}
+
+function pastedWords(html: string, text: string, forNote: boolean) {
+  const markup = allPastedItems(readEntries(html, text, forNote)).flatMap(({ name, note = "" }) => [name, note])
+  return markup.flatMap(each => words(parseContentText(each).getShownText()))
+}
 
 /** As word processors and the mail programs built on them write it. */
 const office = (
@@ -128,33 +150,114 @@ test.each([
     entries: '[ ] one, <b>two</b>, c(), <a href="https://x.org/">end</a>',
   },
   {
-    name: "page content without some of the words",
-    html: "<p>The <b>sum</b> of <input value=alpha></p>",
-    text: "The sum of alpha\nend",
-    entries: "The sum of alpha, end",
-  },
-  {
-    name: "page content and a text that each lack words of the other",
-    html: "<p>a <b>title</b> <time datetime=2026-01-05>of today</time></p><input>",
-    text: "title\nfield",
-    entries: "a <b>title</b> of today, field",
-  },
-  {
     name: "the words of pictures, formulas and boxes side by side",
     html: "<p><b>Hi</b> <img src=x alt='🙂'><img src=y alt=Logo>, <math><mi>x</mi><mo>=</mo><mn>4</mn></math></p><div style='display: flex'><span>left</span><span>right</span></div><svg><title>no</title><text>chart</text></svg>",
     text: "Hi 🙂, \nx\n=\n4\n\nleft\nright\nchart",
     entries: "<b>Hi</b> 🙂, x=4, left, right, chart",
   },
+  {
+    name: "a list whose rows are boxes side by side",
+    html: "<ul><li style='display: flex; gap: 8px;'><span>200 g</span><div>flour</div></li><li><div style='display: grid; grid-template-columns: minmax(0, 1fr) 3fr'><span>3</span><b>eggs</b></div></li><li style='display: flex; flex-direction: column'><b>Bake</b><i>slowly</i></li></ul>",
+    text: "200 g\nflour\n3\neggs\nBake\nslowly",
+    entries: "200 g flour, 3 <b>eggs</b>, <b>Bake</b>, <i>slowly</i>",
+  },
+  {
+    name: "rows of boxes that are no list, and a menu",
+    html: "<div style='display: flex'><span>200 g</span><span>flour</span></div><div style='display: flex'><span>3</span><b>eggs</b></div><nav style='display: flex'><a href='https://x.org/a'>Cakes</a><a href='https://x.org/b'>Pies</a></nav>",
+    text: "200 g\nflour\n3\neggs\nCakes\nPies",
+    entries: '200 g flour, 3 <b>eggs</b>, <a href="https://x.org/a">Cakes</a>, <a href="https://x.org/b">Pies</a>',
+  },
+  {
+    name: "a sentence in which a link is a box of its own",
+    html: "<p style='display: flex; gap: 4px;'>Please read<a href='https://x.org/'>the rules</a>, before you post.</p><p>b</p>",
+    text: "Please read\nthe rules\n, before you post.\n\nb",
+    entries: 'Please read <a href="https://x.org/">the rules</a>, before you post., b',
+  },
+  {
+    name: "labels with check boxes",
+    html: "<label><input type='checkbox'> One</label><label><input type='checkbox' checked> Two</label><div><input type='radio'> <label>Three</label> years</div>",
+    text: "One\nTwo\nThree years",
+    entries: "One, Two, Three years",
+  },
 ])("reads $name", ({ html = "", text, entries }) => {
   expect(read(html, text)).toBe(entries)
+  if (!html) return
   // Some programs give no plain text.
-  if (html && !html.includes("<input")) expect(read(html)).toBe(entries)
+  expect(read(html)).toBe(entries)
+  for (const forNote of [false, true])
+    expect(pastedWords(html, text, forNote)).toEqual(expect.arrayContaining(words(copiedText(html))))
 })
 
-test("passes over what a step made of the content when it lost words", () => {
-  hooks.middleware("paste:bucket:process", (value, next) => {
-    value.bucket.querySelector("p")?.remove()
-    return next(value)
-  })
-  for (const text of ["", "a\nb"]) expect(read("<p>a</p><p><b>b</b></p>", text)).toBe("a, <b>b</b>")
+test.each([
+  [
+    "words that only the layout of a page parts",
+    "Please read<a href='https://x.org/'>the rules</a>before you un<b>believ</b>ably post.",
+    "1. Please read\nthe rules\nbefore you unbelievably post.",
+    'Please read <a href="https://x.org/">the rules</a> before you un<b>believ</b>ably post.',
+  ],
+  [
+    "what was typed into fields",
+    "<form><label>Name <input name=attributes></label><p><b>Text</b> <textarea></textarea></p>Kind <select><option>A</option><option selected>B</option></select></form><p>end</p>",
+    "Name \nAnn Name\n\nText \none\ntwo\n\nKind \nC\nend",
+    "Name Ann Name, <b>Text</b> one, two, Kind C, end",
+  ],
+  [
+    "the address of a link",
+    "<a href='/1'>A &amp; B</a>",
+    "https://x.org/1?a&b",
+    '<a href="https://x.org/1?a&amp;b">A &amp; B</a>',
+  ],
+  ["the words in a picture's place", "<a href='https://x.org/'><img src=x></a>", "a\nb", "a, b"],
+])("takes from the plain text %s", (_name, html, text, entries) => {
+  expect(read(html, text)).toBe(entries)
 })
+
+test("reads the fields that the plain text doesn't tell of", () => {
+  const fields =
+    "<input type=hidden value=no><input value=a><select><option>b<option>c</select><input type=radio value=no>"
+  expect(read(`<p><b>x</b> ${fields}</p>`)).toBe("<b>x</b> a b")
+})
+
+const inline = "a b button em font i label mention output span time x-cell".split(" ")
+const anything = [..."article blockquote div dl form h2 legend ol p pre section table ul x-row".split(" "), ...inline]
+const inside: Record<string, string[]> = { table: ["tr"], tr: ["td"], ul: ["li"], ol: ["li"], dl: ["dt", "dd"] }
+for (const name of ["dt", "h2", "p", "pre", ...inline]) inside[name] = inline
+const displays = "block flex grid inline inline-block inline-flex inline-grid".split(" ").map(each => `display:${each}`)
+const layouts = ["display:flex;flex-direction:column", "display:grid;grid-template-columns:auto 1fr"]
+const styles = [...displays, ...layouts, "white-space:pre", "mso-list:l0 level2 lfo1"]
+const classes = "EOP ListContainerWrapper MsoListParagraph OutlineElement Paragraph name note".split(" ")
+
+function randomPage(random: SeededRandom, names = anything, depth = 4): string {
+  const word = () => random.pick(["", " ", "\n"]) + random.below(1e6) + random.pick(["", " ", ", "])
+  const part = () => {
+    if (names.includes("b") && (!depth || random.chance(0.5))) return random.chance(0.9) ? word() : "<br>"
+    const name = random.pick(names)
+    const style = random.chance(0.3) ? random.pick(styles) : ""
+    const className = random.chance(0.1) ? random.pick(classes) : ""
+    const content = randomPage(random, inside[name], Math.max(depth - 1, 0))
+    return `<${name} style="${style}" class="${className}">${content}</${name}>`
+  }
+  return Array.from({ length: 1 + random.below(3) }, part).join("")
+}
+
+test("all words of a page arrive, in order, and none is joined with the next", () => {
+  const random = new SeededRandom(1)
+  for (let round = 0; round < 300; round++) {
+    const html = randomPage(random)
+    const text = copiedText(html)
+    for (const given of ["", text]) {
+      const pasted = pastedWords(html, given, random.chance(0.3))
+      expect(pasted.join(""), html).toBe(words(text).join(""))
+      const ends = new Set(endsOf(pasted))
+      expect(
+        endsOf(words(text)).every(end => ends.has(end)),
+        html,
+      ).toBe(true)
+    }
+  }
+})
+
+function endsOf(all: string[]) {
+  let end = 0
+  return all.map(({ length }) => (end += length))
+}

@@ -1,7 +1,10 @@
 import { hooks } from "../../../../metal/registries"
+import { isUrl } from "../../../../org/text/find-urls"
+import { isWebAddress } from "../../../../org/util/link-address"
 import { selectElements } from "../../../screen/select-elements"
+import { parseContentText } from "../../../text/content-text"
+import { escapeMarkupAttribute } from "../../../text/markup/escape-text"
 import { isPastedItem, type PasteEntries } from "../pasted-item"
-import { hasAllWords, linesWithOtherWords, textOf } from "./all-words"
 import { cleanHtml } from "./clean-html"
 import { tidyOfficeContent } from "./office-levels"
 import { parseOpmlText } from "./opml"
@@ -17,46 +20,35 @@ declare module "../../../../metal/keys" {
 
 /**
  * Reads what other programs put on the clipboard, as page content, plain text or both. The page content has levels and
- * formats, but the plain text tells whether all words arrive. The bin holds the page content while it is read.
+ * formats, and all that is written in it arrives. The bin holds it while it is read.
  */
 export function readClipboard(bin: HTMLElement, html: string, text: string, forNote = false): PasteEntries {
   try {
     bin.replaceChildren(cleanHtml(html, text))
     const opml = forNote ? undefined : parseOpmlText(text || (bin.textContent ?? ""))
     if (opml) return opml
-    if (!bin.firstChild) return readPlainText(text)
-    const entries = readAllWords(bin, html, text, forNote)
-    return isPlainLine(entries, text) ? readPlainText(text) : entries
+    hooks("paste:bucket:process", { bucket: bin, $: selectElements }, ({ bucket }) => tidyOfficeContent(bucket))
+    const entries = readPasted(bin, forNote, text)
+    // A picture or a page of frames has no text of its own.
+    return entries.length ? joinWithText(entries, text) : readPlainText(text)
   } finally {
     // Before the page changes, which would lay out all of it.
     bin.replaceChildren()
   }
 }
 
-/** The best reading of those that have all words: of the tidied content, of the content as it stands, of the plain text. */
-function readAllWords(bin: HTMLElement, html: string, text: string, forNote: boolean): PasteEntries {
-  // The text of a copied link is only an address, often another one than the link's own.
-  const hasText = text.trim() !== "" && !(/^\s*https?:\/\/\S+\s*$/i.test(text) && bin.querySelector("a"))
-  const words = hasText ? text : textOf(readPasted(bin, forNote))
-  let marks = ""
-  hooks("paste:bucket:process", { bucket: bin, $: selectElements }, ({ bucket }) => {
-    marks = tidyOfficeContent(bucket)
-  })
-  const tidied = readPasted(bin, forNote)
-  if (hasAllWords(`${textOf(tidied)}\n${marks}`, words)) return tidied
-
-  bin.replaceChildren(cleanHtml(html, text))
-  const untouched = readPasted(bin, forNote)
-  const read = textOf(untouched)
-  if (!hasText || hasAllWords(read, text)) return untouched
-  const plain = readPlainText(text)
-  if (hasAllWords(text, read)) return plain
-  // Each has words that the other hasn't.
-  return [...untouched, ...readPlainText(linesWithOtherWords(read, text).join("\n"))]
+/** Completes a single line without formats by what only the plain text tells. */
+function joinWithText(entries: PasteEntries, text: string): PasteEntries {
+  const [line, ...others] = entries
+  if (!line || others.length || !isPastedItem(line) || line.note || line.isComplete || line.name.includes("<"))
+    return entries
+  // Page content writes blanks in many ways, plain text in one.
+  const isSame = withoutBlanks(parseContentText(line.name).getPlainText()) === withoutBlanks(text)
+  if (isSame && !text.includes("\n")) return readPlainText(text)
+  // Some programs give the text of a link as page content, and its address as plain text.
+  const address = text.trim()
+  const isLink = !isSame && isWebAddress(address) && isUrl(address)
+  return isLink ? [{ name: `<a href="${escapeMarkupAttribute(address)}">${line.name.trim()}</a>` }] : entries
 }
 
-/** Page content writes the blanks around a single word in many ways, plain text in one. */
-function isPlainLine([entry, ...others]: PasteEntries, text: string): boolean {
-  if (!entry || others.length || !isPastedItem(entry) || !text.trim() || text.includes("\n")) return false
-  return !entry.note && !entry.isComplete && !entry.name.includes("<")
-}
+const withoutBlanks = (text: string) => text.replace(/\s/g, "")

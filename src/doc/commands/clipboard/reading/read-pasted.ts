@@ -4,13 +4,17 @@ import { type Inherited, TextCollector } from "../../../text/markup/collect-text
 import { isPastedItem, type PastedItem, type PasteEntries } from "../pasted-item"
 import { nestByIndentation } from "./nest-by-indentation"
 import { PastedLines } from "./pasted-lines"
+import { PlainTextCursor } from "./plain-text-cursor"
 
 /**
  * Reads page content as lines: a list item's text, with the list inside it below its last line, and all other text line
  * by line. Outside lists, leading white space tells what stands below what; a note keeps it, and its empty lines.
+ *
+ * The plain text beside it tells where words end that only the layout parts: who copies a part of a page doesn't always
+ * get the element that did so.
  */
-export function readPasted(content: Element, forNote = false): PasteEntries {
-  const reader = new PasteReader(content, forNote)
+export function readPasted(content: Element, forNote = false, plainText = ""): PasteEntries {
+  const reader = new PasteReader(content, forNote, new PlainTextCursor(plainText))
   // A loop: pasted documents may be thousands of elements deep.
   let node: Node | null = content.firstChild
   while (node && node !== content) {
@@ -35,7 +39,7 @@ interface OpenElement {
   attributes: Inherited
   preservesSpace: boolean
   isInCell: boolean
-  /** Borders of blocks are blanks there: a row of a table is one line, whatever its cells hold. */
+  /** Borders of blocks are blanks there: a row is one line, whatever its cells hold. */
   isOneLine: boolean
 }
 
@@ -53,10 +57,13 @@ class PasteReader {
   ]
   private readonly lists: OpenList[] = [{ element: undefined, entries: [], lines: new PastedLines() }]
   private readonly isFormatted: boolean
+  /** A border has been passed since the last text of a row. */
+  private isApart = false
 
   constructor(
     content: Element,
     private readonly forNote: boolean,
+    private readonly plainText: PlainTextCursor,
   ) {
     // Features name the elements of their formats in the hook "content:test".
     this.isFormatted = ContentText.test([content]) || content.querySelector("strong, em, time") !== null
@@ -74,7 +81,7 @@ class PasteReader {
       return false
     }
     if (node.tagName === "BR") {
-      if (this.open.at(-1)!.isOneLine) this.list.lines.addText(" ", {}, false)
+      if (this.open.at(-1)!.isOneLine) this.isApart = true
       else if (!isOwnText(node.previousElementSibling)) this.list.lines.addBreak()
       return false
     }
@@ -86,7 +93,11 @@ class PasteReader {
     const { element, attributes, preservesSpace, isInCell } = this.open.at(-1)!
     const { lines } = this.list
     // Between cells the source has line breaks that nobody sees.
-    if (element?.tagName === "TR") return
+    if (element?.tagName === "TR" && !text.trim()) return
+    if (text.trim()) {
+      if (this.plainText.pass(text) || this.isApart) lines.endWord(text)
+      this.isApart = false
+    }
     // A row that begins with an empty cell isn't indented.
     const isMargin = isInCell && !lines.isOpen && !(preservesSpace && text.trim())
     lines.addText(isMargin ? text.trimStart() : text, attributes, preservesSpace)
@@ -116,7 +127,8 @@ class PasteReader {
 
   private begin(element: HTMLElement): void {
     const parent = this.open.at(-1)!
-    if (listTags.has(element.tagName)) {
+    const isList = listTags.has(element.tagName)
+    if (isList) {
       this.takeLines()
       this.lists.push({ element, entries: [], lines: new PastedLines() })
     } else {
@@ -128,13 +140,13 @@ class PasteReader {
       attributes: this.isFormatted ? this.collector.enter(asPlainFormat(element), parent.attributes) : {},
       preservesSpace: preservesSpace(element) ?? parent.preservesSpace,
       isInCell: parent.isInCell || isCell(element),
-      isOneLine: parent.isOneLine || isRowOfData(element),
+      isOneLine: (parent.isOneLine && !isList) || isRowOfData(element) || isRowOfBoxes(element, this.lists.length > 1),
     })
   }
 
   private markBorder(element: HTMLElement): void {
     if (!isBlock(element)) return
-    if (this.open.at(-1)!.isOneLine) this.list.lines.addText(" ", {}, false)
+    if (this.open.at(-1)!.isOneLine) this.isApart = true
     else this.list.lines.endLine()
   }
 
@@ -154,11 +166,15 @@ class PasteReader {
   private readOwnText(element: HTMLElement): void {
     this.takeLines()
     const { entries } = this.list
-    const text = contentTextFromElement([element.firstElementChild!]).getText()
+    for (const lineBreak of element.querySelectorAll("br")) lineBreak.replaceWith("\n")
+    const inner = element.firstElementChild!
+    // Other programs may have added words behind it, or blanks around.
+    const isAlone = inner.textContent.trim() === element.textContent.trim()
+    const text = contentTextFromElement([isAlone ? inner : element]).getText()
     const item = entries.at(-1)
     if (element.classList.contains("name"))
       entries.push({ name: text, ...(element.classList.contains("done") && { isComplete: true }) })
-    else if (item && isPastedItem(item)) item.note = text
+    else if (item && isPastedItem(item)) item.note = item.note ? `${item.note}\n${text}` : text
     else entries.push({ name: text })
   }
 }
@@ -166,8 +182,8 @@ class PasteReader {
 const listTags = new Set(["UL", "OL", "LI", "DT"])
 const blockTags = new Set(
   (
-    "ADDRESS ARTICLE ASIDE BLOCKQUOTE CAPTION CENTER DD DETAILS DIV DL FIELDSET FIGCAPTION FIGURE FOOTER FORM H1 H2 H3 " +
-    "H4 H5 H6 HEADER HGROUP HR MAIN MENU NAV P PRE SECTION SUMMARY TABLE TR"
+    "ADDRESS ARTICLE ASIDE BLOCKQUOTE CAPTION CENTER DD DETAILS DIALOG DIV DL FIELDSET FIGCAPTION FIGURE FOOTER FORM " +
+    "H1 H2 H3 H4 H5 H6 HEADER HGROUP HR LEGEND MAIN MENU NAV P PRE SEARCH SECTION SUMMARY TABLE TR"
   ).split(" "),
 )
 
@@ -182,11 +198,39 @@ function isRowOfData(element: HTMLElement): boolean {
   return [...element.children].filter(cell => cell.textContent?.trim()).length > 1
 }
 
+/** Entries of lists are often written as boxes side by side, such as an amount and its name. So are sentences with links. */
+function isRowOfBoxes(element: HTMLElement, isInList: boolean): boolean {
+  if (!isSideBySide(element) || [...element.children].some(hasSeveralLines)) return false
+  const siblings = [element.previousElementSibling, element.nextElementSibling]
+  const isLikeRow = (sibling: Element | null) =>
+    sibling?.tagName === element.tagName &&
+    sibling.childElementCount === element.childElementCount &&
+    isSideBySide(sibling as HTMLElement)
+  return (
+    isInList ||
+    element.style.display.startsWith("inline") ||
+    siblings.some(isLikeRow) ||
+    [...element.childNodes].some(node => node instanceof Text && node.data.trim())
+  )
+}
+
+/** Lists inside are read by themselves. */
+const hasSeveralLines = (box: Element) =>
+  box.tagName === "TABLE" || (!listTags.has(box.tagName) && box.querySelector(severalLines) !== null)
+
+/** Whether what an element holds stands in one row. */
+function isSideBySide({ style, childNodes }: HTMLElement): boolean {
+  const { display } = style
+  if (display.endsWith("flex")) return !`${style.flexDirection} ${style.flexFlow}`.includes("column")
+  if (!display.endsWith("grid")) return false
+  return childNodes.length <= style.gridTemplateColumns.replace(/\(.*?\)/g, "").split(" ").length
+}
+
 const isBlock = (element: HTMLElement) =>
   blockTags.has(element.tagName) ||
-  element.style.display === "block" ||
+  /^(block|flex|grid)$/.test(element.style.display) ||
   // What stands side by side there has no blanks between.
-  /^(flex|grid)$/.test(element.parentElement?.style.display ?? "")
+  /(flex|grid)$/.test(element.parentElement?.style.display ?? "")
 
 /** A name or note as our own copies hold it. Other pages use the same class names for other things. */
 const isOwnText = (element: Element | null): boolean =>
