@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+import { launchBrowser, OutlinePage, openOutline, openPage } from "../src/testing/app/outline-page"
 
 let outline: OutlinePage
 beforeAll(async () => {
@@ -37,6 +37,29 @@ test.each(["Control+k", "Alt+Control+m"])(
     await expect.poll(() => outline.show()).toBe("ab|")
   },
 )
+
+test("nothing moves sideways when the page's scroll bar comes or goes, as it does at every dialog", async () => {
+  const browser = await launchBrowser([], { ignoreDefaultArgs: ["--hide-scrollbars"] })
+  const context = await browser.newContext({ storageState: await outline.context.storageState() })
+  const page = await openPage(context, outline.client.address)
+  const withBar = new OutlinePage(context, page, outline.client)
+  const look = () =>
+    page.evaluate(() => ({
+      hasBar: document.documentElement.clientWidth < innerWidth,
+      places: ["[projectid] [projectid] .content", ".gearMenu"].map(
+        selector => document.querySelector(selector)!.getBoundingClientRect().x,
+      ),
+    }))
+  await withBar.set("a")
+  const { hasBar, places } = await look()
+  expect(hasBar).toBe(false)
+  await withBar.set(`a|${" / b".repeat(60)}`)
+  expect(await look()).toEqual({ hasBar: true, places })
+  await withBar.press("Control+k")
+  await page.waitForFunction(() => document.activeElement?.matches("input"))
+  expect(await look()).toEqual({ hasBar: false, places })
+  await browser.close()
+})
 
 test.each([
   ["a dialog", "Control+k", () => outline.page.waitForFunction(() => document.activeElement?.matches("input"))],

@@ -85,6 +85,23 @@ describe("an item's menu", () => {
     await eventually(() => outline.show()).toBe("a / c // note|")
   })
 
+  test("shows all of itself in a low window, and leaves its dots free", async () => {
+    const { page } = outline
+    await page.setViewportSize({ width: 1280, height: 720 })
+    await outline.set(`${"a / ".repeat(9)}b${" / c".repeat(40)}`)
+    await openItemMenu("b")
+    const menu = page.getByRole("menu")
+    const hidden = () => menu.evaluate(list => list.scrollHeight - list.clientHeight)
+    await eventually(hidden).toBe(0)
+    const { x, y, width, height } = (await menu.boundingBox())!
+    const dots = (await page.getByRole("button", { name: "Item menu" }).boundingBox())!
+    expect(y).toBeGreaterThanOrEqual(0)
+    expect(y + height).toBeLessThanOrEqual(720)
+    expect(x + width <= dots.x || x >= dots.x + dots.width).toBe(true)
+    await outline.press("Escape")
+    await page.setViewportSize({ width: 1000, height: 800 })
+  })
+
   test("leads to the layouts, and by keyboard back to the caret", async () => {
     await closed()
     await outline.set("a|b{c}")
@@ -249,6 +266,7 @@ describe("the header's menu", () => {
     await page.getByRole("button", { name: "Send" }).click()
     expect((await sent).postDataJSON().request).toMatchObject({ subject: "Bug report", comment: { body: "It broke" } })
     await page.getByRole("heading", { name: "Thank you!" }).waitFor()
+    await page.getByText(/your report is a file in .+outbox/).waitFor()
     await outline.press("Escape")
     await page.getByRole("dialog").waitFor({ state: "detached" })
   })

@@ -84,13 +84,24 @@ async function sendReport(text: string): Promise<void> {
   try {
     await postToHelpDesk(text)
     unsent = ""
-    if (dialogs.current === form) dialogs.showAlert("We’ll be in touch as soon as possible.", "Thank you!")
+    if (dialogs.current === form) dialogs.showAlert(<WhatFollows />, "Thank you!")
   } catch (error) {
     reportLog(error)
     // Whoever has closed the form may be in another dialog by now.
     if (dialogs.current === form) dialogs.show(pageGlobals.SUPPORT_EMAIL ? <MailInstead text={text} /> : <TryAgain />)
     else ioc("messages").failure("Your report couldn't be sent. Choose “Report a problem” to try again.")
   }
+}
+
+/** Without a mail server nobody hears of the report: whoever runs the service has to look for it. */
+function WhatFollows() {
+  const outbox = pageGlobals.MAIL_OUTBOX
+  if (!outbox) return "We’ll be in touch as soon as possible."
+  return (
+    <span style={{ overflowWrap: "anywhere" }}>
+      This Plorin has no mail server: your report is a file in <span style={{ userSelect: "all" }}>{outbox}</span>
+    </span>
+  )
 }
 
 async function postToHelpDesk(text: string): Promise<void> {

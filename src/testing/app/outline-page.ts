@@ -8,6 +8,7 @@ import {
   type BrowserContextOptions,
   type CDPSession,
   chromium,
+  type LaunchOptions,
   type Page,
 } from "playwright"
 import { findChromium } from "../../../scripts/find-chromium.mjs"
@@ -30,7 +31,7 @@ const flags = [
 ]
 
 /** Starts a browser that ends with this process. */
-export const launchBrowser = (moreFlags: string[] = []): Promise<Browser> =>
+export const launchBrowser = (moreFlags: string[] = [], options: LaunchOptions = {}): Promise<Browser> =>
   chromium.launch({
     executablePath: findChromium(),
     args: [...flags, ...moreFlags],
@@ -38,6 +39,7 @@ export const launchBrowser = (moreFlags: string[] = []): Promise<Browser> =>
     handleSIGINT: false,
     handleSIGTERM: false,
     handleSIGHUP: false,
+    ...options,
   })
 
 const headers = { "X-Requested-With": "XMLHttpRequest" }

@@ -154,7 +154,7 @@ function Menus() {
   return (
     <Section title="Menus">
       <Standing>
-        <MenuList disableKeyboard align={FlyoutAlign.Left} minWidth={220} keyboardMode initialSelect={1}>
+        <MenuList disableKeyboard align={FlyoutAlign.Left} minWidth={220} initialSelect={1}>
           {menuEntries}
         </MenuList>
       </Standing>

@@ -85,7 +85,7 @@ const Sidebar = memo(function ShortcutSidebar() {
     if (isOn && !hasRoom) setIsCollapsed(true)
   }, [hasRoom])
   useLayoutEffect(() => {
-    putGlobalStyle("body", { "@media screen": { paddingRight: width } })
+    putGlobalStyle("body", { "--right-bar-width": `${width}px` })
     hooks("keyboard-shortcut-sidebar:update", { width }, undefined)
   }, [width])
 
@@ -114,6 +114,8 @@ function Panel({ isCollapsed, toggle }: { isCollapsed: boolean; toggle(): void }
         zIndex: 1,
         width: WIDTH - HANDLE_WIDTH,
         background: theme.sidebarBackground,
+        // Up to the window's edge while the page has no scroll bar.
+        boxShadow: `8px 0 ${theme.sidebarBackground}`,
         color: theme.sidebarTextColor,
         fontFamily: font.fontFamily,
         fontSize: font.uiFontSize,

@@ -94,7 +94,8 @@ const LoadState = observer(function State({ store }: { store: TrashStore }) {
     const { SUPPORT_EMAIL } = pageGlobals
     return (
       <span role="alert">
-        Sorry, we seem to be having technical difficulties.
+        Sorry, we seem to be having technical difficulties. The trash needs a connection to our servers: please check
+        yours and open it again.
         {SUPPORT_EMAIL && (
           <>
             {" "}

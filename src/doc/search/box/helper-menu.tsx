@@ -43,6 +43,13 @@ interface Selection {
   byKeyboard: boolean
 }
 
+interface PointerState {
+  hasRested: boolean
+  /** The category that opens once the timer ends. */
+  over?: number
+  timer?: ReturnType<typeof setTimeout>
+}
+
 const NOTHING: Selection = { category: -1, value: -1, byKeyboard: false }
 
 /** Hangs under the search box and offers terms for the query: a row of categories, and the values of one of them. */
@@ -52,7 +59,7 @@ export function SearchHelperMenu({ tagCounts, field, query, onSelect }: Props) {
   const [selection, select] = useState(NOTHING)
   const icons = useRef<HTMLDivElement>(null)
   const chips = useRef<HTMLDivElement>(null)
-  const pointer = useRef({ hasRested: false, timer: undefined as ReturnType<typeof setTimeout> | undefined }).current
+  const pointer = useRef<PointerState>({ hasRested: false }).current
   const category = categories[selection.category]
 
   // Whoever types on wants the blank and the arrows for the text again.
@@ -125,9 +132,11 @@ export function SearchHelperMenu({ tagCounts, field, query, onSelect }: Props) {
     select({ ...NOTHING, category: index })
   }
   const point = (index: number) => {
+    if (pointer.hasRested) return show(index)
+    if (pointer.over === index) return
     clearTimeout(pointer.timer)
-    if (pointer.hasRested) show(index)
-    else pointer.timer = setTimeout(show, POINTER_DELAY, index)
+    pointer.over = index
+    pointer.timer = setTimeout(show, POINTER_DELAY, index)
   }
 
   const selected = { color: theme.searchHelperSelectedText, background: theme.searchHelperSelectedBackground }
@@ -143,7 +152,9 @@ export function SearchHelperMenu({ tagCounts, field, query, onSelect }: Props) {
     textOverflow: "ellipsis",
     whiteSpace: "nowrap",
     cursor: "pointer",
-    "&:hover, &[aria-selected=true]": selected,
+    // Enter doesn't take the value under the pointer.
+    "&:hover": { boxShadow: `inset 0 0 0 1px ${theme.searchHelperSelectedBackground}` },
+    "&[aria-selected=true]": selected,
   })
   const iconClass = cssClass({
     display: "flex",
@@ -175,6 +186,7 @@ export function SearchHelperMenu({ tagCounts, field, query, onSelect }: Props) {
         onMouseLeave={() => {
           clearTimeout(pointer.timer)
           pointer.hasRested = false
+          pointer.over = undefined
         }}
       >
         <div ref={icons} role="tablist" aria-label="Search helpers" className={iconRowClass}>
@@ -186,7 +198,8 @@ export function SearchHelperMenu({ tagCounts, field, query, onSelect }: Props) {
               aria-label={label}
               aria-selected={index === selection.category}
               className={iconClass}
-              onMouseEnter={() => point(index)}
+              // Not as it enters: the menu may open under a pointer that rests.
+              onMouseMove={index === selection.category ? undefined : () => point(index)}
               onClick={() => show(index)}
             >
               <Icon icon={icon} size="sm" />

@@ -177,13 +177,11 @@ export function OperatorValuesMenu({ values, query, onSelect, onHiddenChange }: 
   const borderColor = query ? theme.accent : theme.headerSearchBoxBorder
   const look = { borderColor, background: theme.headerBackground, ...blurBehind(theme.headerBackground) }
   // The icons' own grey would be lost on the highlight.
-  const highlighted = { "& .icon": { color: important("inherit") } }
-  const rows = { "& .menuItem.active": highlighted, "& .menuItem.canHover:hover": highlighted }
+  const highlightedIcon = { "& .menuItem.active .icon": { color: important("inherit") } }
   return (
-    <div className={cssClass({ "& .flyout": look, ...rows }, "searchValuesMenu")}>
+    <div className={cssClass({ "& .flyout": look, ...highlightedIcon }, "searchValuesMenu")}>
       <MenuList
         rounded
-        keyboardMode
         cyclicNavigation
         stopKeydownEventPropagation
         initialSelect={0}

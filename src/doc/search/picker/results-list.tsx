@@ -3,7 +3,6 @@ import { FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { MenuItem, type MenuItemProps } from "../../../org/kit/menus/menu-item"
 import { MenuList, type MenuListHandle } from "../../../org/kit/menus/menu-list"
 import { cssClass } from "../../../org/kit/style/css-class"
-import { platformFlags } from "../../../org/platform/flags"
 import type { Item } from "../../classes/item"
 import { labelOf } from "../../classes/shown-text"
 import { Breadcrumbs } from "../../ui/breadcrumbs"
@@ -52,8 +51,6 @@ export function LocationResultsList({ filter, onSelect, accepts, children, manua
       <div role="status">{foundNothing.current && <div className="noLocations">No matching locations found</div>}</div>
       <MenuList
         ref={list}
-        // Without keys a highlighted entry would pass for one that is chosen.
-        keyboardMode={!platformFlags.mobileLayout}
         cyclicNavigation
         stopKeydownEventPropagation
         initialSelect={more.selected}

@@ -1,4 +1,4 @@
-import { Fragment, memo, type ReactNode, type RefObject, useEffect, useRef, useState } from "react"
+import { memo, type ReactNode, type RefObject, useEffect, useRef, useState } from "react"
 import { appConfig, ioc } from "../../../metal/registries"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -90,24 +90,23 @@ function moreMenuItems(): ReactNode {
   const groups = entryGroups()
     .map(group => group.filter(entry => !entry.hidden))
     .filter(group => group.length)
-  return groups.map((group, index) => (
-    <Fragment key={index}>
-      {index > 0 && <MenuSeparator />}
-      {group.map((entry, place) => (
-        <MenuItem
-          key={place}
-          icon={entry.icon}
-          label={entry.label}
-          subtext={entry.subtext && <Subtext entry={entry} />}
-          shortcut={entry.shortcut}
-          disabled={entry.disabled}
-          blueDot={entry.blueDot}
-          href={entry.href}
-          onSelect={entry.onSelect && (() => entry.onSelect?.())}
-        />
-      ))}
-    </Fragment>
-  ))
+  // An entry keeps its key while others come and go: it may be the selected one.
+  return groups.flatMap((group, index) => [
+    index > 0 && <MenuSeparator key={index} />,
+    ...group.map(entry => (
+      <MenuItem
+        key={entry.label}
+        icon={entry.icon}
+        label={entry.label}
+        subtext={entry.subtext && <Subtext entry={entry} />}
+        shortcut={entry.shortcut}
+        disabled={entry.disabled}
+        blueDot={entry.blueDot}
+        href={entry.href}
+        onSelect={entry.onSelect && (() => entry.onSelect?.())}
+      />
+    )),
+  ])
 }
 
 /** Changes by itself. As a prop, each "Saving..." would count as a new list and lose the keyboard's place in it. */

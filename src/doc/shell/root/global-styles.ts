@@ -28,7 +28,7 @@ export function applyGlobalStyles(theme: Theme, font: FontMetrics): void {
   putGlobalStyle("body", {
     minHeight: "100%",
     margin: 0,
-    paddingRight: "var(--scroll-bar-room)",
+    "@media screen": { paddingRight: "calc(var(--scroll-bar-room, 0px) + var(--right-bar-width, 0px))" },
     textSizeAdjust: "100%",
     background: theme.background,
     color: theme.defaultFontColor,

@@ -60,7 +60,7 @@ export const dockedBox = {
   [LOW_WINDOW]: { height: important("calc(100dvh - 47px)") },
 } as const
 
-const contentLook = { display: "flex", flexDirection: "column", height: 528, [LOW_WINDOW]: { height: "100%" } }
+const contentLook = { display: "flex", flexDirection: "column", height: 592, [LOW_WINDOW]: { height: "100%" } }
 /** Reaches into the box's padding, where the scroll bar takes no room from the video. */
 const paneLook = {
   flex: 1,
@@ -134,22 +134,22 @@ function ExampleOffer({ description, template }: Example) {
 function Support() {
   const theme = useTheme()
   const { SUPPORT_URL } = pageGlobals
-  const report = (event: { preventDefault(): void }) => {
-    event.preventDefault()
-    showReportProblemDialog()
-  }
-  const way = SUPPORT_URL ? { href: SUPPORT_URL, target: "_blank", rel: "noreferrer" } : { onClick: report }
+  const portal = { href: SUPPORT_URL, target: "_blank", rel: "noreferrer" }
   return (
     <>
       <DialogTitle>Plorin Support</DialogTitle>
-      <DialogParagraph>
-        Please visit our{" "}
-        <a href="#report" {...way} style={{ color: theme.buttonHoverColorPrimary }}>
-          customer support portal
-        </a>{" "}
-        to ask a question and view answers to common questions:
-      </DialogParagraph>
-      <Button buttonStyle={ButtonStyle.Primary} {...way}>
+      {SUPPORT_URL ? (
+        <DialogParagraph>
+          Please visit our{" "}
+          <a {...portal} style={{ color: theme.buttonHoverColorPrimary }}>
+            customer support portal
+          </a>{" "}
+          to ask a question and view answers to common questions:
+        </DialogParagraph>
+      ) : (
+        <DialogParagraph>Please write to us if you have a question, or if something is not working:</DialogParagraph>
+      )}
+      <Button buttonStyle={ButtonStyle.Primary} {...(SUPPORT_URL ? portal : { onClick: showReportProblemDialog })}>
         Get support
       </Button>
     </>

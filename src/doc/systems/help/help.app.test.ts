@@ -78,7 +78,7 @@ test("says so when there are no examples, and asks again when the pane comes bac
 test("support leads to the operator's portal, and without one to a report", async () => {
   await openHelp("Support")
   await button("Get support").click()
-  await outline.page.getByRole("dialog", { name: "Report a problem" }).waitFor()
+  await outline.page.getByRole("dialog", { name: "Report a problem" }).locator("textarea:focus").waitFor()
 
   await outline.page.evaluate(() => Object.assign(globalThis, { SUPPORT_URL: "https://example.org/help" }))
   await openHelp("Support")

@@ -112,7 +112,6 @@ const screenLook = {
   position: "relative",
   width: 500,
   maxWidth: "100%",
-  aspectRatio: "500 / 281",
   borderRadius: 4,
   overflow: "hidden",
 }

@@ -22,7 +22,8 @@ export async function showSettingsDialog(highlight?: string): Promise<void> {
     ioc("messages").failure("The settings could not be loaded. Please check your connection and try again.")
     return
   }
-  ioc("dialogs").show(<SettingsDialog highlight={highlight} />)
+  // With room beside the text for the close button, which stays while that scrolls.
+  ioc("dialogs").show(<SettingsDialog highlight={highlight} />, { boxStyles: { maxWidth: 608 } })
 }
 
 export function isSettingsDialogOpen(): boolean {

@@ -40,7 +40,7 @@ export function SettingsDialog({ highlight }: { highlight?: string }) {
     if (highlight) highlightSettingsSection(highlight)
   }, [highlight])
   return (
-    <>
+    <div style={{ marginRight: 32 }}>
       <DialogTitle>
         Settings <VersionBadge />
       </DialogTitle>
@@ -62,7 +62,7 @@ export function SettingsDialog({ highlight }: { highlight?: string }) {
         </Button>
       )}
       <DeleteAccountSection />
-    </>
+    </div>
   )
 }
 

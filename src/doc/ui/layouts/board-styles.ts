@@ -173,7 +173,6 @@ function column(context: StyleContext): StyleRecord {
     "& > .name > .nameHoverButtons": {
       flexDirection: "column",
       alignItems: "flex-end",
-      top: 10,
       left: -3,
       minWidth: 0,
       paddingLeft: 0,
@@ -216,6 +215,7 @@ function columnName(context: StyleContext): StyleRecord {
     },
     "&.name > .expand": { left: mobileLayout ? 4 : 10, top: 8 + line / 2 - 10, ...(mobileLayout && { opacity: 0.3 }) },
     "&.name > .itemMenu": { top: 8 + line / 2 - 12 },
+    "&.name > .nameHoverButtons": { top: 8 + line / 2 - 17, transform: "none" },
     ...ringBullet(context.theme, 8 + line / 2, { backgroundColor: context.theme.gray7, borderRadius: 18 }),
   }
 }

@@ -76,7 +76,6 @@ export function AutocompleteList(props: ListProps) {
     <div className="autocompleteList" style={{ position: "absolute", left, top, zIndex: 100 }}>
       <MenuList
         ref={props.ref}
-        keyboardMode
         initialSelect={0}
         align={FlyoutAlign.Left}
         minWidth="100%"

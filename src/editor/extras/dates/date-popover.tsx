@@ -77,7 +77,6 @@ export function DateHelperPopover({ projectId, close, visible = true }: Props) {
         className="dateHelperPopover"
         align={FlyoutAlign.Left}
         maxWidth={400}
-        keyboardMode={opening?.byKeyboard}
         initialSelect={opening?.byKeyboard ? 0 : -1}
         cyclicNavigation
         stopKeydownEventPropagation
@@ -134,7 +133,7 @@ function popoverRows(date: ActiveDate, close: () => void) {
         key="remove"
         icon="trash-alt"
         label={<span className={strong}>Remove Date {isRange && "range"}</span>}
-        className={cssClass({ "&.menuItem:not(.active, .canHover:hover)": { color: COLOR_RED_DARK } })}
+        className={cssClass({ "&.menuItem:not(.active)": { color: COLOR_RED_DARK } })}
         onSelect={() => {
           close()
           removeDate(date)

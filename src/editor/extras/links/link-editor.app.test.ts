@@ -30,6 +30,16 @@ test.each([
   expect(await outline.mistakes()).toEqual([])
 })
 
+test("the link editor says what it refuses, and takes the whole address", async () => {
+  await outline.set("x [one| y")
+  await outline.press("Control+k 'a' Enter")
+  expect(await form().getByRole("alert").textContent()).toContain("whole address")
+  await outline.press("'.org'")
+  expect(await form().getByRole("alert").count()).toBe(0)
+  await outline.press("Enter")
+  await expect.poll(() => outline.show()).toBe(`x ${link("one")} |y`)
+})
+
 test("the link editor shows its buttons at the window's lower edge too", async () => {
   const { page } = outline
   const apply = form().getByRole("button", { name: "Apply" })

@@ -9,7 +9,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { isUrl } from "../../../org/text/find-urls"
-import { isScriptAddress } from "../../../org/util/link-address"
+import { isScriptAddress, schemeOf } from "../../../org/util/link-address"
 import type { Caret } from "../../core"
 import type { Responder } from "../../signals"
 import { LinkSpan, type SpansHolder } from "./link-span"
@@ -74,26 +74,41 @@ export class LinkTeaserPopup extends TeaserPopup<LinkSpan> {
 export const withScheme = (address: string) =>
   isUrl(address) && !address.includes("://") ? `http://${address}` : address
 
+/** Any other address would lead to a page of our own site that doesn't exist. */
+const leadsSomewhere = (address: string) => schemeOf(address) !== undefined || /^\/?#\//.test(address)
+
 /** Edits the text and the address of a link. */
 export function LinkForm({ span }: { span: LinkSpan }) {
   const popup = LinkPopup.instance()
   const theme = useTheme()
   const [text, setText] = useState(span.text)
   const [href, setHref] = useState(() => addressForOthers(span.href))
+  /** Whether the user has tried to apply what can't be. */
+  const [isRefused, setRefused] = useState(false)
   const textField = useRef<TextInputHandle>(null)
   const hrefField = useRef<TextInputHandle>(null)
   useLayoutEffect(() => {
     setText(span.text)
     setHref(addressForOthers(span.href))
+    setRefused(false)
     // At once, or the next letter would replace the selected text in the outline.
     ;(span.href ? textField : hrefField).current?.focus()
   }, [span])
 
+  const isFilledIn = text.trim() !== "" && href.trim() !== ""
+  const address = withScheme(href.trim())
   // A link to a script is not drawn, and its text would vanish with it.
-  const canApply = text.trim() !== "" && href.trim() !== "" && !isScriptAddress(href)
+  const isAddress =
+    !isScriptAddress(address) &&
+    (leadsSomewhere(address) || (address !== "" && address === addressForOthers(span.href)))
   const apply = () => {
+    if (!text.trim() || !isAddress) {
+      setRefused(true)
+      ;(isAddress ? textField : hrefField).current?.focus()
+      return
+    }
     popup.shutDown()
-    span.update({ text: text.trim(), value: { href: addressToStore(withScheme(href.trim()), text.trim()) } })
+    span.update({ text: text.trim(), value: { href: addressToStore(address, text.trim()) } })
   }
   const unlink = () => {
     popup.shutDown()
@@ -103,7 +118,7 @@ export function LinkForm({ span }: { span: LinkSpan }) {
     if (event.key !== "Enter" || event.nativeEvent.isComposing) return
     event.preventDefault()
     event.stopPropagation()
-    if (canApply) apply()
+    apply()
   }
 
   const field = { autoSelect: true, autoComplete: "off", spellCheck: false, onKeyDown: applyAtEnter }
@@ -122,11 +137,25 @@ export function LinkForm({ span }: { span: LinkSpan }) {
     >
       <label>
         Text
-        <TextInput {...field} ref={textField} value={text} onChange={event => setText(event.target.value)} />
+        <TextInput
+          {...field}
+          ref={textField}
+          label="Text"
+          value={text}
+          error={isRefused && !text.trim() ? "Please type what the link shows." : null}
+          onChange={event => setText(event.target.value)}
+        />
       </label>
       <label>
         Link
-        <TextInput {...field} ref={hrefField} value={href} onChange={event => setHref(event.target.value)} />
+        <TextInput
+          {...field}
+          ref={hrefField}
+          label="Link"
+          value={href}
+          error={isRefused && !isAddress ? "Please type a whole address, such as https://example.org." : null}
+          onChange={event => setHref(event.target.value)}
+        />
       </label>
       <div className={cssClass({ display: "flex", alignItems: "center", gap: 12, marginTop: 4 })}>
         <Button {...textButton} onClick={() => popup.dismiss()}>
@@ -140,8 +169,8 @@ export function LinkForm({ span }: { span: LinkSpan }) {
         )}
         <Button
           buttonStyle={ButtonStyle.Primary}
-          disabled={!canApply}
-          style={{ cursor: canApply ? "pointer" : "default" }}
+          disabled={!isFilledIn}
+          style={{ cursor: isFilledIn ? "pointer" : "default" }}
           onClick={apply}
         >
           Apply

@@ -55,7 +55,6 @@ export const SuggestMenu = observer(function SuggestMenuView({ input }: { input:
     >
       {/* Not `Menu`, which takes no keys until it has begun to unfold: a quick Enter would split the item. */}
       <MenuList
-        keyboardMode
         initialSelect={0}
         cyclicNavigation
         stopKeydownEventPropagation

@@ -71,7 +71,9 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
   // The control that had the focus may be gone: its click has put another dialog in the place of its own.
   useLayoutEffect(() => {
     if (!leaving && document.activeElement === document.body) enter()
-    if (box.current!.contains(document.activeElement)) lastFocused.current = document.activeElement as HTMLElement
+    const active = document.activeElement as HTMLElement
+    // The box itself stays when its content is replaced, which may have a field that wants the focus.
+    if (active !== box.current && box.current!.contains(active)) lastFocused.current = active
   })
 
   useEffect(() => {

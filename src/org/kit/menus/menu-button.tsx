@@ -215,6 +215,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
             ref={box}
             anchor={anchor}
             placement={placement}
+            mayStandBeside
             style={{ padding: BOX_PADDING, zIndex: 1001 }}
             onClickOutside={event => {
               if (!root.current?.contains(event.target as Node)) turn(false)

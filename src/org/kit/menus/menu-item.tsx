@@ -41,7 +41,7 @@ export interface MenuItemProps {
   href?: string
   disabled?: boolean
   onSelect?: () => void
-  onMouseEnter?: MouseEventHandler
+  onMouseMove?: MouseEventHandler
   onMouseLeave?: MouseEventHandler
   onMouseDown?: MouseEventHandler
   className?: string
@@ -50,7 +50,7 @@ export interface MenuItemProps {
   bottomSticky?: boolean
   /** Set by the list. */
   isSelected?: boolean
-  /** Set by the list. */
+  /** Set by the list: the selected entry is read out, and scrolled into view. */
   isInKeyboardMode?: boolean
 }
 
@@ -91,7 +91,6 @@ function MenuRow(props: MenuItemProps) {
         menuItem: true,
         [className === "menuItem" ? "" : className]: true,
         active: isSelected,
-        canHover: !disabled && !isInKeyboardMode,
       })} ${cssClass(rowLook(theme, props))}`}
       style={props.style}
       onClick={choose}
@@ -100,7 +99,7 @@ function MenuRow(props: MenuItemProps) {
         // The focus stays in the editor or field that the menu belongs to.
         event.preventDefault()
       }}
-      onMouseEnter={props.onMouseEnter}
+      onMouseMove={props.onMouseMove}
       onMouseLeave={props.onMouseLeave}
     >
       {pretext && <div className={cssClass({ ...small, marginBottom: -6 })}>{pretext}</div>}
@@ -175,13 +174,8 @@ const badgeLook: StyleRecord = {
   textTransform: "uppercase",
 }
 
-function rowLook(theme: Theme, { href, disabled, isSelected, isInKeyboardMode, checked }: MenuItemProps): StyleRecord {
+function rowLook(theme: Theme, { href, disabled, isSelected, checked }: MenuItemProps): StyleRecord {
   const { mobileLayout } = platformFlags
-  const highlighted = {
-    color: theme.menuSelectedTextColor,
-    background: theme.menuSelectedBackground,
-    "--menu-light-text": theme.menuSelectedTextColor,
-  }
   return {
     display: "block",
     flexShrink: 0,
@@ -203,8 +197,12 @@ function rowLook(theme: Theme, { href, disabled, isSelected, isInKeyboardMode, c
     color: disabled ? theme.menuLightTextColor : theme.menuTextColor,
     // Themes with dark menus have no lighter text colour.
     opacity: disabled && theme.menuLightTextColor === theme.menuTextColor ? 0.5 : null,
-    ...(isSelected && highlighted),
-    "&:hover": { textDecoration: "none", ...(!disabled && !isInKeyboardMode && !mobileLayout && highlighted) },
+    ...(isSelected && {
+      color: theme.menuSelectedTextColor,
+      background: theme.menuSelectedBackground,
+      "--menu-light-text": theme.menuSelectedTextColor,
+    }),
+    "&:hover": { textDecoration: "none" },
   }
 }
 

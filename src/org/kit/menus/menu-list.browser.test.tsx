@@ -51,7 +51,7 @@ test("Enter chooses, then tells the owner; a folded list leaves the keys alone",
 })
 
 test("other entries start the selection anew, more entries that an arrow key asked for don't", async () => {
-  const { show } = render(list("a b", { initialSelect: 0, keyboardMode: true }))
+  const { show } = render(list("a b", { initialSelect: 0 }))
   await userEvent.keyboard("{ArrowDown}")
   show(list("a b c", { initialSelect: 0 }))
   expect(selected()).toBe("b")
@@ -63,8 +63,37 @@ test("other entries start the selection anew, more entries that an arrow key ask
   expect(selected()).toBe("c")
 })
 
+test("a pointer that rests chooses nothing, and Enter takes the highlighted entry", async () => {
+  const choose = vi.fn()
+  const { container, show } = render(list("a b c", { initialSelect: 0 }, choose))
+  await userEvent.hover(container.querySelectorAll(".menuItem")[1]!)
+  expect(selected()).toBe("b")
+  await userEvent.keyboard("x")
+  show(list("d e f", { initialSelect: 0 }, choose))
+  // The browser tells the entry under the pointer a moment later.
+  await pause(100)
+  expect(selected()).toBe("d")
+  await userEvent.keyboard("{Enter}")
+  expect(choose).toHaveBeenCalledExactlyOnceWith("d")
+})
+
+test("an entry that the user has moved to stays selected when others are enabled", async () => {
+  const withUndo = (canUndo: boolean) => (
+    <MenuList>
+      <MenuItem label="undo" disabled={!canUndo} />
+      <MenuItem label="save" />
+      <MenuItem label="print" />
+    </MenuList>
+  )
+  const { show } = render(withUndo(false))
+  await userEvent.keyboard("{ArrowDown}")
+  expect(selected()).toBe("save")
+  show(withUndo(true))
+  expect(selected()).toBe("save")
+})
+
 test("while an input method composes, only the Control keys work", async () => {
-  render(list("a b", { initialSelect: 0, keyboardMode: true }))
+  render(list("a b", { initialSelect: 0 }))
   followComposition()
   hooks("editor:compositionstart", { editor: { root: document.body } } as never, undefined)
   await userEvent.keyboard("{ArrowDown}")

@@ -1,6 +1,5 @@
 import {
   cloneElement,
-  type MouseEvent,
   type MouseEventHandler,
   type PropsWithChildren,
   type ReactNode,
@@ -10,6 +9,7 @@ import {
   useRef,
   useState,
 } from "react"
+import { platformFlags } from "../../platform/flags"
 import { useInfiniteScroll } from "../hooks/use-infinite-scroll"
 import { Flyout, type FlyoutPlacement } from "../layers/flyout"
 import { inputMethodTakesKeys } from "./composing"
@@ -19,10 +19,8 @@ import { type MenuSelection, moveSelection, nearsEnd } from "./menu-selection"
 
 export interface MenuListProps extends FlyoutPlacement {
   expanded?: boolean
-  /** Starts with the selected entry highlighted. */
-  keyboardMode?: boolean
   disableKeyboard?: boolean
-  /** The selected index at the start and whenever the entries change. */
+  /** The selected index at the start, and once the user has typed and other entries show. */
   initialSelect?: number
   /** Moving past either end goes on at the other. */
   cyclicNavigation?: boolean
@@ -50,6 +48,9 @@ export interface MenuListHandle {
 /**
  * Entries that the keyboard moves through. The list listens on the window, so the focus may stay in an editor or a
  * search box.
+ *
+ * Enter takes the highlighted entry. Only keys and movements of the pointer choose another: the list may open, scroll or
+ * change under a pointer that rests.
  */
 export function MenuList(props: PropsWithChildren<MenuListProps>) {
   const {
@@ -67,10 +68,11 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
   const [selection, setSelection] = useState<MenuSelection>(() => ({
     index: initialSelect,
     hidden: false,
-    keyboardMode: props.keyboardMode ?? false,
+    keyboardMode: !platformFlags.mobileLayout,
   }))
   const current = useRef(selection)
-  const arrowPressed = useRef(false)
+  /** Whether the user has moved the selection since the last other key. */
+  const hasMoved = useRef(false)
   const panel = useRef<HTMLDivElement>(null)
 
   const all = flatChildren(children)
@@ -94,6 +96,7 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
   const move = (step: -1 | 1) => {
     const before = current.current
     const next = moveSelection(before, step, entries.length, props)
+    hasMoved.current = true
     change(next)
     if (loadMore && nearsEnd(before, step, entries.length, props) && !entries.at(-1)?.props.bottomSticky) loadMore()
     onHiddenChange?.(next.hidden)
@@ -101,7 +104,7 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
 
   /** Whether the key was the list's. */
   const press = (event: KeyboardEvent): boolean => {
-    arrowPressed.current = false
+    hasMoved.current = false
     if (event.ctrlKey) {
       if (event.key !== "p" && event.key !== "n") return false
       move(event.key === "p" ? -1 : 1)
@@ -111,7 +114,6 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
     switch (event.key) {
       case "ArrowUp":
       case "ArrowDown":
-        arrowPressed.current = true
         move(event.key === "ArrowUp" ? -1 : 1)
         return true
       case "Enter":
@@ -130,20 +132,28 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
   useKeys(press, !disableKeyboard && expanded, stopKeydownEventPropagation && !selection.hidden)
   useImperativeHandle(ref, () => ({ select: chooseSelected }))
 
-  const shown = useRef<{ children: ReactNode; all: ReactNode[]; initialSelect: number }>(undefined)
+  const shown = useRef<{ children: ReactNode; all: ReactNode[]; entries: MenuEntry[]; initialSelect: number }>(
+    undefined,
+  )
   useLayoutEffect(() => {
     const before = shown.current
-    shown.current = { children, all, initialSelect }
-    const isSame =
-      before?.initialSelect === initialSelect && (before.children === children || showTheSame(before.all, all))
-    // Entries that an arrow key asked for join the list: the selection goes on from where it is.
-    if (isSame || arrowPressed.current) return
-    const { index, hidden } = current.current
-    if (index !== initialSelect || hidden) change({ ...current.current, index: initialSelect, hidden: false })
+    shown.current = { children, all, entries, initialSelect }
+    const isRestarted = before?.initialSelect !== initialSelect
+    if (!isRestarted && (before.children === children || showTheSame(before.all, all))) return
+    const { index, hidden, keyboardMode } = current.current
+    if (hasMoved.current && !isRestarted) {
+      if (hidden) return
+      // Others may have come, gone or been disabled.
+      const place = entries.findIndex(({ key }) => key === before.entries[index]?.key)
+      if (place >= 0) return place === index ? undefined : change({ ...current.current, index: place })
+    }
+    const isRead = keyboardMode || !platformFlags.mobileLayout
+    if (index !== initialSelect || hidden || keyboardMode !== isRead) {
+      change({ index: initialSelect, hidden: false, keyboardMode: isRead })
+    }
     onHiddenChange?.(false)
   })
 
-  const pointer = useRef("")
   const indexes = new Map(entries.map((entry, index) => [entry, index]))
   const handlersAt = usePlaceHandlers({
     choose(place) {
@@ -152,18 +162,24 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
       entry.props.onSelect?.()
       exit?.()
     },
-    enter(place, { screenX, screenY }) {
-      const last = pointer.current
-      pointer.current = `${screenX},${screenY}`
+    point(place) {
       const index = indexes.get(all[place] as MenuEntry)
-      // An arrow key may scroll the list under a resting pointer, which has chosen nothing by that.
-      if (index !== undefined && last !== pointer.current) change({ index, hidden: false, keyboardMode: false })
+      // Fingers point at nothing before they choose it.
+      if (index === undefined || platformFlags.mobileLayout) return
+      hasMoved.current = true
+      if (index !== current.current.index) change({ index, hidden: false, keyboardMode: false })
     },
   })
+  // On a touch screen an entry that no key has led to would pass for the one that is set.
+  const isShown = selection.keyboardMode || !platformFlags.mobileLayout
   const drawn = all.map((child, place) => {
     if (!isMenuEntry(child)) return child
-    const isSelected = selection.keyboardMode && indexes.get(child) === selection.index
-    return cloneElement(child, { isSelected, isInKeyboardMode: selection.keyboardMode, ...handlersAt(place) })
+    const isSelected = isShown && indexes.get(child) === selection.index
+    return cloneElement(child, {
+      isSelected,
+      isInKeyboardMode: isSelected && selection.keyboardMode,
+      ...handlersAt(place),
+    })
   })
   const isSticky = (child: ReactNode) => isMenuEntry(child) && child.props.bottomSticky === true
 
@@ -185,7 +201,10 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
         reverse={props.reverse}
         rounded={props.rounded}
         onMouseEnter={props.onMouseEnter}
-        onMouseLeave={props.onMouseLeave}
+        onMouseLeave={event => {
+          if (disableKeyboard) change({ ...current.current, index: -1 })
+          props.onMouseLeave?.(event)
+        }}
         onScroll={useInfiniteScroll(loadMore)}
       >
         {drawn.filter(child => !isSticky(child))}
@@ -201,10 +220,10 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
 
 interface PlaceActions {
   choose(place: number): void
-  enter(place: number, event: MouseEvent): void
+  point(place: number): void
 }
 
-type PlaceHandlers = Required<Pick<MenuItemProps, "onSelect" | "onMouseEnter">>
+type PlaceHandlers = Required<Pick<MenuItemProps, "onSelect" | "onMouseMove">>
 
 /** The same functions at every drawing, so that an arrow key draws two entries anew and not a long list. */
 function usePlaceHandlers(actions: PlaceActions): (place: number) => PlaceHandlers {
@@ -214,7 +233,8 @@ function usePlaceHandlers(actions: PlaceActions): (place: number) => PlaceHandle
   return place =>
     (handlers.current[place] ??= {
       onSelect: () => latest.current.choose(place),
-      onMouseEnter: event => latest.current.enter(place, event),
+      // Not as it enters: a resting pointer does so when the list moves or changes under it.
+      onMouseMove: () => latest.current.point(place),
     })
 }
 

@@ -23,12 +23,20 @@ export type AnchorSource = Anchor | RefObject<Anchor | null> | null
 interface Props extends HTMLAttributes<HTMLDivElement> {
   anchor: AnchorSource
   placement?: Placement
+  /** Where neither the room above its anchor nor that below is enough, but the window's height is, it stands beside it. */
+  mayStandBeside?: boolean
   /** [along the anchor's edge, away from it] */
   offset?: [along: number, away: number]
   /** Called for a press on neither the box nor its anchor. */
   onClickOutside?: (event: Event) => void
   ref?: RefObject<HTMLDivElement | null>
 }
+
+/** Between the box and the window's edges. */
+const MARGIN = 5
+
+/** Beside its anchor the box opens downwards, and `shift` moves it up as far as it must. */
+const orBeside = { fallbackAxisSideDirection: "start", flipAlignment: false, crossAxis: false } as const
 
 /**
  * A box at the end of the page's body that stays beside its anchor, inside the window. Its property "--room" tells how
@@ -37,6 +45,7 @@ interface Props extends HTMLAttributes<HTMLDivElement> {
 export function FloatingBox({
   anchor,
   placement = "bottom",
+  mayStandBeside = false,
   offset = [0, 0],
   onClickOutside,
   style,
@@ -52,10 +61,13 @@ export function FloatingBox({
     transform: false,
     middleware: [
       offsetBy({ crossAxis: offset[0], mainAxis: offset[1] }),
-      flip({ padding: 5 }),
-      shift({ padding: 5 }),
+      flip(({ rects }) => {
+        const fitsWindow = rects.floating.height <= window.innerHeight - 2 * MARGIN
+        return { padding: MARGIN, ...(mayStandBeside && fitsWindow && orBeside) }
+      }),
+      shift({ padding: MARGIN }),
       size({
-        padding: 5,
+        padding: MARGIN,
         apply: ({ availableHeight, elements }) =>
           elements.floating.style.setProperty("--room", `${Math.floor(availableHeight)}px`),
       }),

@@ -20,7 +20,10 @@ interface Props {
   ref?: Ref<HTMLVideoElement>
 }
 
-/** The browser's own player, as large as its parent. It fetches no more than the first picture before it plays. */
+/** As high as the browser draws the controls, at the bottom of the player. The recordings have their captions there. */
+export const CONTROLS_HEIGHT = 64
+
+/** The browser's own player, as wide as its parent. It fetches no more than the first picture before it plays. */
 export function VideoPlayer(props: Props) {
   const { src, label, autoPlay = false, playing } = props
   const video = useRef<HTMLVideoElement>(null)
@@ -34,19 +37,21 @@ export function VideoPlayer(props: Props) {
   }, [src, playing, autoPlay])
 
   return (
-    <video
-      ref={video}
-      src={src}
-      aria-label={label}
-      controls
-      controlsList="nofullscreen nodownload"
-      playsInline
-      preload="metadata"
-      style={{ display: "block", width: "100%", height: "100%", background: "#000" }}
-      onPlay={() => props.onPlaying?.()}
-      onPause={() => props.onPause?.()}
-      onEnded={() => props.onEnd?.()}
-      onError={() => props.onError?.()}
-    />
+    <div style={{ position: "relative", aspectRatio: "16 / 9", paddingBottom: CONTROLS_HEIGHT, background: "#000" }}>
+      <video
+        ref={video}
+        src={src}
+        aria-label={label}
+        controls
+        controlsList="nofullscreen nodownload"
+        playsInline
+        preload="metadata"
+        style={{ position: "absolute", width: "100%", height: "100%", objectPosition: "top" }}
+        onPlay={() => props.onPlaying?.()}
+        onPause={() => props.onPause?.()}
+        onEnded={() => props.onEnd?.()}
+        onError={() => props.onError?.()}
+      />
+    </div>
   )
 }

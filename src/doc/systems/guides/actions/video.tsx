@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react"
 import { ioc } from "../../../../metal/registries"
 import { Button, ButtonStyle } from "../../../../org/kit/controls/button"
-import { VideoPlayer } from "../../../../org/kit/primitives/video-player"
+import { CONTROLS_HEIGHT, VideoPlayer } from "../../../../org/kit/primitives/video-player"
 import { cssClass } from "../../../../org/kit/style/css-class"
 import { useTheme } from "../../../../org/kit/style/theme-context"
 import type { GuideAction, GuideActions, VideoInstructions } from "../../../model/guide"
@@ -97,7 +97,7 @@ function VideoOverlay({ video, playing, size = "small", instructions }: VideoSta
     "> div": {
       flexShrink: 0,
       // As wide as lets the picture and the instructions fit a low window.
-      width: `min(95%, (96vh - ${instructions ? 140 : 0}px) * 16 / 9)`,
+      width: `min(95%, (96vh - ${CONTROLS_HEIGHT + (instructions ? 140 : 0)}px) * 16 / 9)`,
       maxHeight: "96vh",
       overflow: "auto",
       borderRadius: 6,
@@ -130,18 +130,16 @@ function VideoOverlay({ video, playing, size = "small", instructions }: VideoSta
             </div>
           </div>
         )}
-        <div style={{ aspectRatio: "16 / 9", minHeight: 0 }}>
-          <VideoPlayer
-            ref={player}
-            src={video.action.videoURL}
-            label="Guide video"
-            playing={playing}
-            onPlaying={() => video.change({ playing: true })}
-            onPause={() => video.change({ playing: false })}
-            onEnd={() => video.change({ playing: false, ended: true })}
-            onError={fail}
-          />
-        </div>
+        <VideoPlayer
+          ref={player}
+          src={video.action.videoURL}
+          label="Guide video"
+          playing={playing}
+          onPlaying={() => video.change({ playing: true })}
+          onPause={() => video.change({ playing: false })}
+          onEnd={() => video.change({ playing: false, ended: true })}
+          onError={fail}
+        />
       </div>
     </section>
   )
