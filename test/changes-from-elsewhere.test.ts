@@ -1,6 +1,7 @@
 import type { Route } from "playwright"
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
 import type { PushPollResponse } from "../src/doc/trees/exchange/types"
+import { generateGuid } from "../src/org/util/guid"
 import { grab, nameOf } from "../src/testing/app/mouse"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 import { readOutline } from "../src/testing/app/outline-text"
@@ -245,6 +246,50 @@ describe("typing goes on", () => {
     await outline.press("'!'")
     await expect.poll(names).toEqual(["!", "list", "list", "heard"])
   })
+})
+
+test.each([
+  ["' @'", "Escape", "buy fresh milk @"],
+  ["' /'", "Escape", "buy fresh milk /"],
+  ["' /mirror'", "Enter", "buy fresh milk "],
+  ["' @'", "", "buy fresh milk @"],
+])("others' words stay in a text where %s has opened a menu, after %j", async (typed, key, after) => {
+  await outline.set("buy milk| / z")
+  await outline.press(typed)
+  await outline.page.locator(".suggestMenu").waitFor()
+  await outline.served()
+  const [{ id: projectid, nm }] = (await outline.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
+  await outline.client.push([["edit", { projectid, name: nm.replace("milk", "fresh milk") }]])
+  await expect.poll(() => outline.show()).toContain("fresh")
+  if (key) await outline.press(key)
+  else await nameOf(outline.page, "z").locator("> .content").click()
+  expect(await outline.served()).toBe(`${after} / z`)
+  expect(await outline.mistakes()).toEqual([])
+})
+
+test.each([
+  ["at the same place", "one ", "two three", "one  /  / |two three / z"],
+  ["further up", "one ", "two three", "one  / two  / |three / z"],
+])("words stand once in a text that others have split %s", async (_name, above, rest, after) => {
+  await outline.set(after.includes("|two") ? "one |two three / z" : "one two |three / z")
+  await outline.served()
+  const held: Route[] = []
+  await outline.page.route("**/push_and_poll", route => void held.push(route))
+  await outline.press("Enter")
+  const [{ id: projectid }] = (await outline.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
+  const project_trees = JSON.stringify([{ id: generateGuid(), nm: above }])
+  await outline.client.push([
+    ["bulk_create", { parentid: "None", starting_priority: 0, project_trees }],
+    ["edit", { projectid, name: rest }],
+  ])
+  await expect.poll(() => held.length).toBeGreaterThan(0)
+  for (const route of held) await route.continue()
+  await outline.page.unroute("**/push_and_poll")
+  expect(await outline.served()).toBe(after.replace("|", ""))
+  expect(await outline.show()).toBe(after)
+  await outline.press("Control+z")
+  await outline.page.getByText("This can't be undone").waitFor()
+  expect(await outline.show()).toBe(after)
 })
 
 test.each([

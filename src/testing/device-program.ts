@@ -287,6 +287,16 @@ const page = {
   paste(parentId: string, priority: number, records: string): void {
     act(() => findParent(parentId).createUnder(JSON.parse(records), priority))
   },
+  /** As Enter does within a name, behind so many of its words. */
+  split(id: string, count: number): void {
+    act(() => {
+      const item = findWritable(id)
+      const words = item.name.split(" ")
+      const nm = `${words.splice(0, count).join(" ")} `
+      if (!words.length || !item.parent?.createUnder([{ nm, isSplitOff: true }], item.priority).length) return
+      item.applyLocalEdit(words.join(" "))
+    })
+  },
   rename(id: string, name: string): void {
     act(() => findWritable(id).applyLocalEdit(name))
   },

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest"
 import type { Device } from "./device"
 import { outlineOfService, outlineText } from "./outline-text"
+import { SeededRandom } from "./random"
 import { World } from "./world"
 
 let world: World
@@ -149,6 +150,34 @@ describe("what several devices write into one text is all there", () => {
     await expectSame("buy <b>milk</b>. Ask the neighbours first! ok 0 1 2", devices)
   })
 
+  test.each<[name: string, trouble: (device: Device) => unknown]>([
+    ["after both have split it", () => {}],
+    ["after both have split it, and one starts again from its disk", device => device.restart()],
+    ["after both have split it, and the answer to one is lost", loseReply],
+  ])("once and in order, %s", async (_name, trouble) => {
+    const random = new SeededRandom(1)
+    const words = "ab cd ef gh ij kl mn"
+    await pair("")
+    for (let round = 0; round < 15; round++) {
+      plant(a, "")
+      a.page.paste("None", 0, JSON.stringify([{ nm: "top" }, { nm: words }, { nm: "end" }]))
+      await world.calm()
+      const row = a.page.id(words)
+      const devices = random.chance(0.5) ? [a, b] : [b, a]
+      for (const device of devices) {
+        device.goOffline()
+        for (let left = 1 + random.below(3); left > 0; left--) device.page.split(row, 1 + random.below(3))
+      }
+      for (const device of devices) {
+        await trouble(device)
+        device.goOnline()
+        await world.calm()
+      }
+      await expectSame(a.page.show())
+      expect(a.page.show().split(/\s+/).join(" ")).toBe(`top ${words} end`)
+    }
+  })
+
   test("though one of them has it on the page twice, in a list and in one inside it", async () => {
     await pair("list(inner(row))")
     const guest = await world.device("bob")
@@ -165,6 +194,11 @@ describe("what several devices write into one text is all there", () => {
     guest.goOnline()
     await expectSame("list(inner(row two one))")
     await expectSame("{inner(row two one)} {list(inner(row two one))} own", [guest])
+
+    act(guest, "create new under inner at 0")
+    await expectSame("list(inner(new row two one))")
+    act(guest, "undo")
+    await expectSame("list(inner(row two one))")
   })
 })
 

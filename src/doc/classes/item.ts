@@ -258,7 +258,12 @@ export interface Item {
 }
 
 /** A record of an item to be made: it gets its id when it is created. */
-export type NewItem = Omit<ItemRecord, "id" | "ch"> & { id?: string; ch?: NewItem[] }
+export type NewItem = Omit<ItemRecord, "id" | "ch"> & {
+  id?: string
+  ch?: NewItem[]
+  /** Its name is the first part of the one below, which is being split. */
+  isSplitOff?: boolean
+}
 
 /** Adds a feature's behaviour to items. It may have any of the behaviour operations, and calls `item` to go inward. */
 export interface ItemDecorator extends Partial<Omit<Item, "item" | "identity">> {

@@ -41,7 +41,7 @@ function divideCreation(operation: Operation<"bulk_create">): Operation[] {
 
   const creation = (parentid: string, records: ItemRecord[], starting_priority: number, after?: string) => ({
     ...operation,
-    data: { ...data, parentid, starting_priority, after, project_trees: toJson(records) },
+    data: { ...data, parentid, starting_priority, after, split: undefined, project_trees: toJson(records) },
   })
   const rest = path.flatMap(({ parentid, records, place }, depth) => {
     const missing = records.splice(place)

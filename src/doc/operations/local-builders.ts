@@ -10,6 +10,7 @@ import { partsToStore } from "../editing/size-limits"
 import type { ItemRecord, PermissionLevel } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
 import { isVirtualProjectId } from "../model/virtual-ids"
+import { describeSeen } from "../rules/seen-texts"
 import type { ProjectTree } from "../trees/project-tree"
 import { getProjectTrees } from "../trees/registry"
 import { changeOutline } from "../undo/change-outline"
@@ -82,6 +83,10 @@ export function createChildren(
   }
   const after = siblingAbove(parent, priority)
   if (after) data.after = after
+  const [first] = newItems
+  const below = first && "isSplitOff" in first && first.isSplitOff ? parent.ch[priority] : undefined
+  const seen = below && describeSeen(below.nm ?? "", records[0]!.nm ?? "")
+  if (seen) data.split = { projectid: below.id, seen }
   if (search.isSearchActive()) data.isForSearch = true
   applyLocalOperation(tree, "bulk_create", data)
   if (data.isForSearch) for (const id of open.inSearch) tree.getItemById(id)!.isExpanded = true

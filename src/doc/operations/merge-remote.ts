@@ -33,7 +33,7 @@ export function mergeRemoteTransactions(
       reportLog("applying remote")
       runner.applyOperations(remote, runner.throwsErrors)
       hasRemoteOperations = true
-      noteChangesFromElsewhere(remote)
+      noteChangesFromElsewhere(tree, remote, notAppliedOnServerForRedo ? tree.getInFlightOperationList() : [])
     }
   } catch (error) {
     // The user's own words come back all the same. The lists stay as they were: what doesn't apply to this half-way
@@ -90,6 +90,7 @@ export function takeOverTexts(tree: ProjectTree, { ops, ...transaction }: Operat
   if (!edits.length) return
   reportLog(`taking over ${edits.length} texts`)
   tree.operationRunner.applyOperations(flattenTransactions([{ ...transaction, ops: edits }]), false)
+  noteChangesFromElsewhere(tree, edits)
 }
 
 /** Others bring back an item that this page has never seen: only a fresh copy of the tree can show it. */

@@ -1,6 +1,7 @@
 import type { PermissionLevel, UserId } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
 import type { EditedTexts } from "../rules/seen-texts"
+import type { SplitText } from "../rules/split-text"
 
 /**
  * Operation type → its data. A feature declares its types here by `declare module`, and serves them by
@@ -21,6 +22,8 @@ export interface OperationData {
     parentid: string
     starting_priority: number
     after?: string
+    /** Only on its way to the service. */
+    split?: SplitText
     project_trees: string
     isForSearch?: boolean
   }

@@ -4,24 +4,53 @@ import type { OperationBatch, OperationInfo } from "../operations/current-batch"
 import type { Operation, OperationData, OperationType } from "../operations/types"
 import { mergeTexts } from "../rules/merge-texts"
 import { idsOfRecords } from "../rules/refusal"
+import { describeSeen } from "../rules/seen-texts"
 import type { ProjectTree } from "../trees/project-tree"
 
-/** Item id → the merge that last brought a change of it: by somebody else, or by another device of the user. */
-const changed = new Map<string, number>()
+/**
+ * Tree → item id → the merge that last brought a change of it: by somebody else, or by another device of the user. A list
+ * inside another one is a tree of its own, to which the page's own changes of the other come back, too.
+ */
+const changed = new WeakMap<ProjectTree, Map<string, number>>()
 let merges = 0
 
 /** These leave nothing in an item that undo could take away with it. */
 const leavingNothing = new Set<OperationType>(["complete", "uncomplete", "delete"])
 
-/** Called with the operations that a merge has brought. */
-export function noteChangesFromElsewhere(operations: readonly Operation[]): void {
+/**
+ * Called with the operations that a merge has brought. The page's `own` ones are among them when the answer to their push
+ * was lost.
+ */
+export function noteChangesFromElsewhere(
+  tree: ProjectTree,
+  operations: readonly Operation[],
+  own: readonly Operation[] = [],
+): void {
   merges += 1
-  for (const { type, data, server_data } of operations) {
-    if (server_data?.was_noop || leavingNothing.has(type)) continue
-    if (data.projectid) changed.set(data.projectid, merges)
-    if (data.projectids_json) for (const id of JSON.parse(data.projectids_json)) changed.set(id, merges)
-    if (type === "bulk_create") for (const id of idsOfRecords(JSON.parse(data.project_trees))) changed.set(id, merges)
+  const inTree = changed.get(tree) ?? new Map<string, number>()
+  changed.set(tree, inTree)
+  const ownLeft = new Map<string, number>()
+  for (const operation of own) {
+    const key = keyOf(operation, itemsIn(operation))
+    ownLeft.set(key, (ownLeft.get(key) ?? 0) + 1)
   }
+  for (const operation of operations) {
+    if (operation.server_data?.was_noop || leavingNothing.has(operation.type)) continue
+    const ids = itemsIn(operation)
+    const key = ownLeft.size ? keyOf(operation, ids) : ""
+    const left = ownLeft.get(key)
+    if (left) ownLeft.set(key, left - 1)
+    else for (const id of ids) inTree.set(id, merges)
+  }
+}
+
+/** All else in an operation may come back otherwise than it was sent. */
+const keyOf = ({ type }: Operation, ids: readonly string[]) => `${type} ${ids}`
+
+function itemsIn({ type, data }: Operation): string[] {
+  if (type === "bulk_create") return idsOfRecords(JSON.parse(data.project_trees))
+  if (data.projectids_json) return JSON.parse(data.projectids_json)
+  return data.projectid ? [data.projectid] : []
 }
 
 /** A moment to compare with: changes that come later count as new. */
@@ -53,7 +82,7 @@ export function sparingOthers({ operationInfos, merge }: OperationBatch): Operat
   for (const { operation, projectTreeReference } of operationInfos) {
     const tree = operation.type === "delete" ? projectTreeReference.getProjectTree() : null
     const item = tree?.getItemById(operation.data.projectid!)
-    if (!item || !holdsNewsSince(merge, item, leaving)) continue
+    if (!item || !holdsNewsSince(merge, tree!, item, leaving)) continue
     staying.add(item.id)
     for (const { id } of tree!.subtreeOf(item)) keepingText.add(id)
   }
@@ -63,8 +92,26 @@ export function sparingOthers({ operationInfos, merge }: OperationBatch): Operat
     (type === "delete" && staying.has(data.projectid)) || (type === "edit" && keepingText.has(data.projectid))
   const rest = operationInfos.filter(info => !isSpared(info))
   // The step has split a text, or joined two: half of it would leave the same words in both.
-  return textsChangedBy(rest).length ? [] : rest
+  return rest.some(info => bringsWordsBack(info, rest)) ? [] : rest
 }
+
+/** Whether an edit puts words into a text that don't come from an item which the same step deletes. */
+function bringsWordsBack({ operation }: OperationInfo, step: readonly OperationInfo[]): boolean {
+  if (operation.type !== "edit") return false
+  const { data, undo_data } = operation
+  return [
+    [data.name, undo_data.previous_name],
+    [data.description, undo_data.previous_description],
+  ].some(([text, former]) => {
+    if (text == null) return false
+    const words = describeSeen(text, former ?? "")?.text.trim()
+    if (words === "") return false
+    return !words || !step.some(info => textThatGoes(info)?.includes(words))
+  })
+}
+
+const textThatGoes = ({ operation: { type, data }, projectTreeReference }: OperationInfo): string | undefined =>
+  type === "delete" ? projectTreeReference.getProjectTree()?.getItemById(data.projectid)?.name : undefined
 
 /** The names and notes that the operations write, each as one text. */
 export const textsChangedBy = (infos: OperationInfo[]): string[] =>
@@ -77,12 +124,13 @@ export const textsChangedBy = (infos: OperationInfo[]): string[] =>
   )
 
 /** Whether the item, or something below it that isn't in `without`, has been changed from elsewhere since the merge. */
-function holdsNewsSince(merge: number, top: Item, without: ReadonlySet<string>): boolean {
-  if (merge === merges) return false
+function holdsNewsSince(merge: number, tree: ProjectTree, top: Item, without: ReadonlySet<string>): boolean {
+  const inTree = changed.get(tree)
+  if (merge === merges || !inTree) return false
   let holds = false
   // What a mirror or an embedded list shows stays where it is stored.
   walkSubtree(top, item => {
-    holds ||= !without.has(item.id) && (changed.get(item.id) ?? 0) > merge
+    holds ||= !without.has(item.id) && (inTree.get(item.id) ?? 0) > merge
     return holds || without.has(item.id) || item.as || item.identity.mirroringMetadata !== undefined
   })
   return holds

@@ -35,7 +35,11 @@ function type(name: string) {
 }
 const step = (...names: string[]) => changeOutline(() => names.forEach(type))
 
+const messages = { isCurrentMessage: () => true, hideMessage: vi.fn(), failure: vi.fn() }
+ioc.resolver("messages", () => messages as any)
+
 beforeEach(() => {
+  vi.clearAllMocks()
   initializeAppState({})
   clearStacks()
   text = ""
@@ -131,6 +135,17 @@ function openOutline(items: string) {
         { id: 7, client_timestamp: 900, ops: changes.map(([type, data]) => written(type, data)) },
       ])
     },
+    /** What was done here comes back among the changes of others. */
+    own() {
+      const ops = tree.getPendingOperationList()
+      tree.inFlightOperationQueue.setList(ops)
+      tree.pendingOperationQueue.clear()
+      const log = ops.map(({ undo_data: _, ...operation }) => structuredClone(operation) as Operation)
+      tree.operationRunner.applyConcurrentRemoteOperationTransactions(
+        [{ id: 7, client_timestamp: 900, ops: log }],
+        true,
+      )
+    },
     show: () => shownTexts(root.ch),
     pending: () => tree.getPendingOperationList(),
   }
@@ -207,6 +222,28 @@ test.each<{ name: string; step(outline: Outline): void; meanwhile: Change; undon
     redone: "one / two three / b",
   },
   {
+    name: "pasted lines of which others go on with one",
+    step({ add, item, rename }) {
+      rename("a", "a p")
+      add("q", 1)
+      item("a").parent!.createUnder([{ nm: "r" }], 2)
+    },
+    meanwhile: naming("new", "q, green"),
+    undone: "a / q, green / b",
+    redone: "a p / q, green / r / b",
+  },
+  {
+    name: "lines pasted into a text whose end others leave alone",
+    step({ add, item, rename }) {
+      rename("a", "p")
+      add("q", 1)
+      item("a").parent!.createUnder([{ nm: "ra" }], 2)
+    },
+    meanwhile: naming("new", "q, green"),
+    undone: "a / q, green / b",
+    redone: "p / q, green / ra / b",
+  },
+  {
     name: "joined texts that others go on with",
     step({ item, rename }) {
       rename("a", "a b")
@@ -226,17 +263,27 @@ test.each<{ name: string; step(outline: Outline): void; meanwhile: Change; undon
   expect(outline.show()).toBe(redone)
 })
 
-test("a step that others' words hold back whole takes up no key press", () => {
+test("no older change goes in place of one that others' words hold back, and the user hears of it", () => {
+  const { failure } = messages
   const { add, item, merge, rename, show } = openOutline("a b")
   changeOutline(() => item("a").applyLocalDelete())
   changeOutline(() => rename("b", "B"))
   changeOutline(() => add(""))
   merge(naming("new", "theirs"))
+  expect([undo(), show(), failure.mock.calls.length]).toEqual([true, "B / theirs", 1])
   expect([undo(), show()]).toEqual([true, "b / theirs"])
   expect([undo(), show()]).toEqual([true, "a / b / theirs"])
   merge(naming("a", "A"))
-  expect([redo(), show()]).toEqual([true, "A / B / theirs"])
-  expect([redo(), getAppState().undoRedo]).toEqual([false, [true, false]])
+  expect([redo(), show(), failure.mock.calls.length]).toEqual([true, "A / b / theirs", 2])
+  expect([redo(), show(), redo()]).toEqual([true, "A / B / theirs", false])
+  expect([getAppState().undoRedo, failure.mock.calls.length]).toEqual([[true, false], 2])
+})
+
+test("the page's own change is its own also when the answer to its push was lost", () => {
+  const { add, own, show } = openOutline("a b")
+  changeOutline(() => add("mine"))
+  own()
+  expect([undo(), show()]).toEqual([true, "a / b"])
 })
 
 test("a change is undone as a step, with the step that it follows from, or never", () => {
@@ -283,8 +330,7 @@ test("a deletion isn't done again over what others have written since it was und
 })
 
 test("what has come back by another road isn't offered, nor deleted by the next undo", () => {
-  const hideMessage = vi.fn()
-  ioc.resolver("messages", () => ({ isCurrentMessage: () => true, hideMessage }) as any)
+  const { hideMessage } = messages
   const { item, merge, show } = openOutline("a b")
   startOperationBatch()
   item("a").applyLocalDelete()

@@ -12,6 +12,7 @@ import { besideOthersWords, latestMerge, sparingOthers, textsChangedBy } from ".
 
 const maxSteps = 100
 const scrolledToPx = 160
+const noticeMs = 5_000
 
 // Steps are kept inverted: applying the newest one takes back what was done last.
 let undoStack: OperationBatch[] = []
@@ -70,12 +71,13 @@ export function clearStacks(): void {
   publish()
 }
 
-/** Takes back the newest step that can be. False when there is none. */
+/** Takes back what can be of the newest step, or says that nothing can: an older one never goes in its place. */
 export function undo(restoreFocus = true): boolean {
   view.saveEditingContent()
-  const step = takeNewest(undoStack)
+  const step = undoStack.pop()
   const back = step && applyStep(step, restoreFocus)
   if (back) redoStack.push(back)
+  else if (step) sayImpossible("This can't be undone")
   if (step && step === lastDeleteStep) forgetDeletion()
   publish()
   return step !== undefined
@@ -84,18 +86,16 @@ export function undo(restoreFocus = true): boolean {
 /** Does again what was taken back last. False when there is nothing. */
 export function redo(restoreFocus = true): boolean {
   view.saveEditingContent()
-  const step = takeNewest(redoStack)
-  if (step) pushTrimmed(applyStep(step, restoreFocus))
+  const step = redoStack.pop()
+  const back = step && applyStep(step, restoreFocus)
+  if (back) pushTrimmed(back)
+  else if (step) sayImpossible("This can't be done again")
   publish()
   return step !== undefined
 }
 
-/** A step that is held back whole, for the sake of others' words, is passed over: its key press would do nothing. */
-function takeNewest(steps: OperationBatch[]): OperationBatch | undefined {
-  let step = steps.pop()
-  while (step && !sparingOthers(step).length) step = steps.pop()
-  return step
-}
+const sayImpossible = (what: string) =>
+  ioc.maybe("messages")?.failure(`${what}: it was changed elsewhere since.`, noticeMs)
 
 /** The link "Undelete": brings back what was deleted last, whatever was done since. */
 export function undoLastDeleteTriggeringDropdown(): void {
@@ -132,12 +132,14 @@ function inverted(infos: OperationInfo[]): OperationInfo[] {
 
 /** Answers the step that does the opposite of what could be done, if anything could. */
 function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch | undefined {
+  const possible = sparingOthers(step)
+  if (!possible.length) return undefined
   view.blurFocusedContentOrInput()
   const { operationInfos, postBatchClientViewState } = step
   let isTreeMissing = false
   const done: OperationInfo[] = []
   queueTogether(() => {
-    for (const info of sparingOthers(step)) {
+    for (const info of possible) {
       const tree = info.projectTreeReference.getProjectTree()
       if (!tree) isTreeMissing = true
       else if (apply(tree, info.operation)) done.push(info)

@@ -206,11 +206,16 @@ export class Editor {
     return new Box(from.left, from.top - window.scrollY, to.top + to.height - from.top, to.left - from.left)
   }
 
-  /** Shows a node in place of the element's content and keeps the caret where it is. */
-  setContentWithCursor(node: Node): void {
+  /**
+   * Shows a node in place of the element's content and keeps the caret where it is. False when a feature keeps the element
+   * as it is.
+   */
+  setContentWithCursor(node: Node): boolean {
+    let isShown = false
     hooks("editor:render", { html: node, editor: this }, ({ html }) => {
       const selection = window.getSelection()
       if (!selection) return
+      isShown = true
       const { root } = this
       const caret = this.focused ? getCaretInContent(root) : undefined
       const before = caret && plainTextIn(root)
@@ -223,6 +228,7 @@ export class Editor {
       if (caret.reversed) reverseSelection()
       hooks("editor:caret-move", { editor: this, sel: selection }, undefined)
     })
+    return isShown
   }
 
   _transform<V>(step: (plugin: EditorPlugin, value: V) => V | undefined, value: V): V {

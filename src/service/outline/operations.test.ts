@@ -151,6 +151,21 @@ test("an edit changes what its writer saw, and passes on the text that came of i
   expect((await ann.load()).main.rootProjectChildren[0]!.nm).toBe("call Bob")
 })
 
+test.each<[undo_data: unknown, after: string]>([
+  [{ previous_name: "call Ann" }, "call Ann soon today"],
+  [{ previous_name: 7, previous_description: [] }, "call Ann soon"],
+  [{ previous_name: "x".repeat(1_000_001) }, "call Ann soon"],
+  ["call Ann", "call Ann soon"],
+  [undefined, "call Ann soon"],
+])("a page of a former version tells what its writer saw by undo data alone: %.60j", async (undo_data, after) => {
+  await ann.plant("a")
+  await ann.push([["edit", { projectid: id("a"), name: "call Ann today" }]])
+  const data = { projectid: id("a"), name: "call Ann soon" }
+  const operations = [{ type: "edit", data, client_timestamp: 60, undo_data }]
+  await ann.exchange([{ most_recent_operation_transaction_id: ann.bases.get(""), operations }])
+  expect((await ann.load()).main.rootProjectChildren[0]!.nm).toBe(after)
+})
+
 test("an item of a guide is the user's own once an operation names it", async () => {
   const project_trees = trees("a b c d").replaceAll('"nm"', '"gid":"guideContent","nm"')
   await ann.plant("z")

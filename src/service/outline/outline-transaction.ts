@@ -5,6 +5,7 @@ import { patched } from "../../doc/rules/patched"
 import { placeBehind } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
 import { settledEdit } from "../../doc/rules/seen-texts"
+import { firstPart, placeOfNew } from "../../doc/rules/split-text"
 import { toJson } from "../../org/util/to-json"
 import { statements } from "../storage/statements"
 import type { Documents } from "./documents"
@@ -18,6 +19,9 @@ import { type NewItem, rootId, type Stamp, type StoredOutline } from "./stored-o
 export const largestMetadata = LONGEST_TEXT
 
 const longestGuideId = 100
+
+/** Into so many items somebody may have split a name that others split, too. */
+const mostSplits = 10
 
 export interface Author {
   user: UserId
@@ -137,13 +141,16 @@ export class OutlineTransaction {
         return true
       case "bulk_create": {
         const items = this.#newItems(JSON.parse(data.project_trees))
-        const { after, ...rest } = data
-        const starting_priority = placeBehind(
-          after,
-          data.starting_priority,
-          outline.childrenOf(data.parentid),
-          id => id,
-        )
+        const { after: _, split, ...rest } = data
+        const siblings = outline.childrenOf(data.parentid)
+        const starting_priority = placeOfNew(data, siblings, id => id)
+        const [first] = items
+        if (split && first?.nm && siblings[starting_priority] === split.projectid) {
+          const nameOf = (id: string) => outline.record(id)?.nm ?? ""
+          const above = () => siblings.slice(Math.max(0, starting_priority - mostSplits), starting_priority).map(nameOf)
+          const name = firstPart(first.nm, split, nameOf(split.projectid), () => above().join(" "))
+          if (name !== first.nm) this.later("edit", { projectid: first.id, name })
+        }
         operation.data = { ...rest, starting_priority, project_trees: toJson(items) }
         if (outline.shares.anyOpen) endFormerShares(this, idsOfRecords(items))
         outline.insert(items, data.parentid, starting_priority, stamp)

@@ -3,6 +3,7 @@ import type { ItemRecord } from "../../doc/model/item-record"
 import type { MetadataPatch } from "../../doc/model/metadata-patch"
 import type { OperationData, OperationType, SentOperationType } from "../../doc/operations/types"
 import { LONGEST_TEXT } from "../../doc/rules/longest-text"
+import type { EditedTexts } from "../../doc/rules/seen-texts"
 import { isRecord } from "../../org/util/is-record"
 import { largestMetadata } from "../outline/outline-transaction"
 import { holdsMoreValues } from "../web/read-body"
@@ -38,7 +39,7 @@ const patches = listOf<MetadataPatch>(
     patch.path.every(key => typeof key === "string" || Number.isFinite(key)),
 )
 
-const seenText = z.object({ start: z.number().int().min(0), end: z.number().int().min(0), text }).optional()
+const seenText = z.object({ start: z.number().int().min(0), end: z.number().int().min(0), text })
 
 const projectid = place
 const fields: { [T in SentOperationType]: z.ZodType<OperationData[T]> } = {
@@ -46,11 +47,16 @@ const fields: { [T in SentOperationType]: z.ZodType<OperationData[T]> } = {
     projectid,
     name: text.optional(),
     description: text.optional(),
-    seen: z.object({ name: seenText, description: seenText }).optional(),
+    seen: z.object({ name: seenText.optional(), description: seenText.optional() }).optional(),
     metadataPatches: patches.optional(),
   }),
   create: z.looseObject({ projectid: itemId, parentid: place, priority: z.number().int().min(0) }),
-  bulk_create: z.looseObject({ parentid: place, starting_priority: z.number().int().min(0), project_trees: text }),
+  bulk_create: z.looseObject({
+    parentid: place,
+    starting_priority: z.number().int().min(0),
+    split: z.object({ projectid: itemId, seen: seenText }).optional(),
+    project_trees: text,
+  }),
   complete: z.looseObject({ projectid }),
   uncomplete: z.looseObject({ projectid }),
   delete: z.looseObject({ projectid }),
@@ -143,6 +149,7 @@ const operationFrame = z.object({
   type: z.string().min(1).max(100),
   data: z.record(z.string(), z.unknown()),
   client_timestamp: z.number().min(Number.MIN_SAFE_INTEGER).max(Number.MAX_SAFE_INTEGER).nullish(),
+  undo_data: z.unknown().optional(),
 })
 
 /**
@@ -150,9 +157,11 @@ const operationFrame = z.object({
  * many items: then its page can divide it.
  */
 export function readOperation(value: unknown): PushedOperation {
-  const { type, data, client_timestamp } = operationFrame.parse(value)
+  const { type, data, client_timestamp, undo_data } = operationFrame.parse(value)
   if (Object.hasOwn(fields, type)) fields[type as SentOperationType].parse(data)
   const { undo_data: _undo, executed_by: _user, ...kept } = data as any
+  // Pages of former versions tell what their user saw only by this. Scripts send neither: their texts stand for themselves.
+  if (type === "edit") kept.seen ??= seenBefore(undo_data)
   const clientTimestamp = client_timestamp == null ? null : Math.floor(client_timestamp)
   const frame = { type: type as OperationType, clientTimestamp }
   if (isTooDeep(type, kept)) {
@@ -161,6 +170,14 @@ export function readOperation(value: unknown): PushedOperation {
     return { ...frame, data: kept, isTooLarge: true }
   }
   return { ...frame, data: kept, isTooLarge: isTooLarge(type, kept) }
+}
+
+/** Anything may stand in it: nothing else reads it. */
+function seenBefore(undoData: unknown): EditedTexts["seen"] {
+  if (!isRecord(undoData)) return undefined
+  const whole = (text: unknown) => (typeof text === "string" ? { start: 0, end: 0, text } : undefined)
+  const [name, description] = [whole(undoData.previous_name), whole(undoData.previous_description)]
+  return name || description ? { name, description } : undefined
 }
 
 /** In the JSON of a push, or in one operation's list, outside of texts: each takes time and memory before any check. */

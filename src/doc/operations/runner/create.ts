@@ -2,7 +2,7 @@ import { search } from "../../../org/ports/search"
 import { tagging } from "../../../org/ports/tagging"
 import type { Item } from "../../classes/item"
 import type { ItemRecord } from "../../model/item-record"
-import { placeBehind } from "../../rules/placed"
+import { placeOfNew } from "../../rules/split-text"
 import type { ProjectTree } from "../../trees/project-tree"
 import type { Operation } from "../types"
 import type { Application, Apply } from "./apply"
@@ -16,11 +16,9 @@ export const applyCreateOperation: Apply<"create"> = ({ projectid, parentid, pri
   return {}
 }
 
-export const applyBulkCreateOperation: Apply<"bulk_create"> = (
-  { project_trees, parentid, starting_priority, after, isForSearch = false },
-  by,
-) => {
-  const priority = placeBehind(after, starting_priority, getItemByIdOrThrow(by.tree, parentid).ch, item => item.id)
+export const applyBulkCreateOperation: Apply<"bulk_create"> = (data, by) => {
+  const { project_trees, parentid, isForSearch = false } = data
+  const priority = placeOfNew(data, getItemByIdOrThrow(by.tree, parentid).ch, item => item.id)
   create(JSON.parse(project_trees), parentid, priority, isForSearch, by)
   return {}
 }

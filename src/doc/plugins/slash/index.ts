@@ -8,7 +8,6 @@ import { reportLog } from "../../../org/errors/report"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import type { Theme } from "../../../org/kit/style/theme"
-import { shell } from "../../../org/ports/shell"
 import { watchRender } from "../../../org/state/render-watchers"
 import { clearItemUnsaved } from "../../classes/item-data"
 import { isFeatureOn } from "../../features/feature"
@@ -116,10 +115,6 @@ function settle(editor: Editor) {
   const { item } = editor
   if (item) clearItemUnsaved(item)
   editor.save()
-  // No edit tells the row of a name that is empty again that its placeholder may be another now.
-  if (item?.name !== "") return
-  item.markChanged()
-  void shell.rerenderApp()
 }
 
 function findCommands(term: string): SuggestGroup[] {

@@ -1,6 +1,7 @@
 import { action, makeObservable, observableRef } from "mobx"
 import type { ReactNode } from "react"
 import type { MenuItemProps } from "../../../org/kit/menus/menu-item"
+import { shell } from "../../../org/ports/shell"
 import { saveContentDebounced } from "../../content"
 import { Caret, Editor, type EditorInputEvent } from "../../core"
 
@@ -120,6 +121,10 @@ export class SuggestInput {
     const root = this.editor?.root
     if (root?.isConnected && root === document.activeElement) saveContentDebounced(root)
     this.opts.disarm?.()
+    if (!root?.isConnected) return
+    // What others wrote meanwhile was held back, and so was another placeholder of an empty name.
+    this.editor?.item?.markChanged()
+    void shell.rerenderApp()
   }
 
   private get holdsCaret(): boolean {

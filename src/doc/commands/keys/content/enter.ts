@@ -96,13 +96,19 @@ function createAfter(item: Item, { before, after, mayRename }: Split): Item | un
 function createBefore(item: Item, { before, after, mayRename }: Split): Item | undefined {
   const { parent } = item
   if (!parent) throw new Error("no parent found when creating an item BEFORE the focused one on enter")
-  return create(parent, item.priority, mayRename ? before : undefined, () => rename(item, after, mayRename))
+  return create(parent, item.priority, mayRename ? before : undefined, () => rename(item, after, mayRename), true)
 }
 
-function create(parent: Item, priority: number, name: ContentText | undefined, finish: () => void): Item | undefined {
+function create(
+  parent: Item,
+  priority: number,
+  name: ContentText | undefined,
+  finish: () => void,
+  isSplitOff = false,
+): Item | undefined {
   const reference: Reference = parent.projectReference
   if (!reference.canCreateChild()) return undefined
-  const [created] = parent.createUnder([name && !name.isEmpty() ? { nm: name.getText() } : {}], priority)
+  const [created] = parent.createUnder([name && !name.isEmpty() ? { nm: name.getText(), isSplitOff } : {}], priority)
   // A feature may refuse the new item: the text that it was to take must then stay where it is.
   if (!created) return undefined
   finish()

@@ -31,11 +31,11 @@ export function processEdit(editor: Editor, typed: string | null): void {
   guides.fireTrackerEvent("edit")
 }
 
-/** Draws the text, unless the element shows just that already. */
-export function showContent(editor: Editor, text: ContentText): void {
-  if (showsPlainText(editor.root, text)) return
+/** Draws the text, unless the element shows just that already. False when a feature holds it back, such as an open menu. */
+export function showContent(editor: Editor, text: ContentText): boolean {
+  if (showsPlainText(editor.root, text)) return true
   const fragment = text.getContentFragment()
-  if (!showsAlready(editor.root, fragment)) editor.setContentWithCursor(fragment)
+  return showsAlready(editor.root, fragment) || editor.setContentWithCursor(fragment)
 }
 
 /** Drawing a plain text anew, only to compare, would take longer than all else here. */

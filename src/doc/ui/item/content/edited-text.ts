@@ -77,8 +77,8 @@ export class EditedText {
     // What the user is typing is never replaced by the stored text.
     if (isComposing(this.editor.root) || this.isDropping || this.isReading || item.unsaved) return
     const text = getContentText(item)
-    showContent(this.editor, text)
-    this.editor.root.shownText = text
+    // What isn't shown hasn't been seen: saved from here, the user's text would take others' words away.
+    if (showContent(this.editor, text)) this.editor.root.shownText = text
     this.onChange?.()
   }
 

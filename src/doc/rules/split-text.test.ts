@@ -1,0 +1,22 @@
+import { expect, test } from "vitest"
+import { describeSeen } from "./seen-texts"
+import { firstPart } from "./split-text"
+
+test.each([
+  ["one |two", "one ", "two", ""],
+  ["one two |three", "one ", "two three", "two "],
+  ["one |two three", "one two ", "three", ""],
+  ["one two |three", "one and / two ", "three", ""],
+  ["<b>one </b>|<b>two</b>", "<b>one </b>", "<b>two</b>", ""],
+  ["<b>one two </b>|<b>three</b>", "<b>one </b>", "<b>two three</b>", "<b>two </b>"],
+  ["one |two", "other", "one two three", "one "],
+  ["one |two", "other", "one big two", "one "],
+  // Somebody has deleted words, or the service never had them.
+  ["one |two", "other", "two", "one "],
+  ["one |two", "other", "", "one "],
+  ["one @Ann |two", "one ", "two", "one @Ann "],
+])("of %j, with %j above %j, a new item takes %j", (split, above, current, expected) => {
+  const [text, rest] = split.split("|") as [string, string]
+  const seen = describeSeen((text + rest).replace("</b><b>", ""), text)!
+  expect(firstPart(text, { projectid: "a", seen }, current, () => above)).toBe(expected)
+})
