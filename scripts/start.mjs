@@ -156,6 +156,9 @@ const hasScreen = () =>
     process.env.DISPLAY || process.env.WAYLAND_DISPLAY || process.env.PLORIN_CHROMIUM_FLAGS?.includes("--headless"),
   )
 
+/** How often in a row the service has ended right after its start. */
+let shortLives = 0
+
 /**
  * Starts the service, and again should it fail later: the page goes on meanwhile and sends what it kept.
  * @param {Parameters<typeof startService>[0]} settings
@@ -164,9 +167,14 @@ async function keepService(settings) {
   const { child, address } = await startService(settings)
   const since = Date.now()
   service = child
-  child.once("exit", () => {
+  child.once("exit", (code, signal) => {
     if (stage === "ending") return
-    if (Date.now() - since < 1_000) return end(1)
+    shortLives = Date.now() - since < 1_000 ? shortLives + 1 : 0
+    if (shortLives === 3) {
+      const how = signal ? `by ${signal}` : `with the code ${code}`
+      console.error(`The service ends right after each start, ${how}. So Plorin ends, too.`)
+      return end(1)
+    }
     console.error("The service ended unexpectedly and starts again.")
     keepService({ ...settings, port: Number(new URL(address).port) })
   })

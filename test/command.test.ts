@@ -146,11 +146,20 @@ test("a service that fails starts again at its address", async () => {
   const started = start({ PLORIN_SHELL: "none" })
   const address = await addressOf(started)
   const service = Number(execFileSync("pgrep", ["-P", String(started.child.pid)], { encoding: "utf8" }))
-  // One that fails right away is given up.
-  await new Promise(resolve => setTimeout(resolve, 1_000))
   process.kill(service, "SIGKILL")
   await vi.waitFor(async () => expect(await answers(address)).toBe(false))
   await vi.waitFor(async () => expect(await answers(address)).toBe(true))
+})
+
+test("one that ends right after each start ends the command, which says so", async () => {
+  const dying = `if (process.argv[1]?.endsWith("service.js")) {
+    const { write } = process.stdout
+    process.stdout.write = (...line) => setTimeout(() => process.exit(3), 100) && write.apply(process.stdout, line)
+  }`
+  writeFileSync(join(data, "dying.cjs"), dying)
+  const started = start({ PLORIN_SHELL: "none", NODE_OPTIONS: `--require ${join(data, "dying.cjs")}` })
+  expect(await started.code).toBe(1)
+  expect(started.errors).toContain("The service ends right after each start, with the code 3.")
 })
 
 test("without a window it only serves, and holds the data folder", async () => {

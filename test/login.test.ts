@@ -293,3 +293,20 @@ test.each([
   if (!logsIn) await ann.logIn()
   await ann.hasCaretInOutline()
 })
+
+test("two Plorins on one machine keep one browser logged in, also where an earlier version did", async () => {
+  const [first, second] = [await Visitor.arrive(), await Visitor.arrive()]
+  const { context } = first
+  const clients = [first, second].map(({ address }) => new OutlineClient(context, address))
+  for (const [index, client] of clients.entries()) {
+    await client.signUp("ann@example.org")
+    if (index) continue
+    const [cookie] = await context.cookies()
+    await context.clearCookies()
+    await context.addCookies([{ ...cookie!, name: "plorin_session" }])
+  }
+  expect(await Promise.all(clients.map(client => client.data().then(({ user }) => user.email)))).toEqual([
+    "ann@example.org",
+    "ann@example.org",
+  ])
+})

@@ -26,3 +26,19 @@ test("export, settings and help open for the first time while offline", { timeou
     await page.getByRole("dialog").waitFor({ state: "detached" })
   }
 })
+
+test("a page whose screens are gone since an update asks for a reload, and offline for the connection", async () => {
+  const outline = await openOutline("milk")
+  onTestFinished(() => outline.close())
+  const { page } = outline
+  await page.route(/assets\/.*-dialog/, route => route.fulfill({ status: 404 }))
+  const open = async (entry: string) => {
+    await page.getByRole("button", { name: "More" }).click()
+    await page.getByRole("menuitem", { name: entry }).click()
+  }
+  await open("Settings")
+  await page.getByText("The settings could not be loaded. Please reload the page.").waitFor()
+  await outline.context.setOffline(true)
+  await open("Help")
+  await page.getByText("The help could not be loaded. Please check your connection and try again.").waitFor()
+})

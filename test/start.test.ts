@@ -1,7 +1,7 @@
 import type { Page, Route } from "playwright"
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
 import { Devices } from "../src/testing/app/devices"
-import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+import { type OutlinePage, openOutline, openPage } from "../src/testing/app/outline-page"
 
 /** Another user. Keeps the browser and the service open between the tests. */
 let eve: OutlinePage
@@ -185,4 +185,18 @@ test("a user's plug-in that fails costs only itself", async () => {
   expect(await device.served()).toBe("works")
   expect(await device.page.locator("body.mine").count()).toBe(1)
   await device.close()
+})
+
+test("the page that stores the outline asks the browser to keep it, a second tab doesn't", async () => {
+  const outline = await openOutline("a", {
+    prepare: () => {
+      StorageManager.prototype.persist = async () => ((globalThis as any).isAsked = true)
+    },
+  })
+  const tab = await openPage(outline.context, outline.client.address)
+  const isAsked = (page: Page) => page.evaluate(() => "isAsked" in globalThis)
+  await expect.poll(() => isAsked(outline.page)).toBe(true)
+  await tab.waitForFunction(() => (globalThis as any).ioc("app:is-initialized")())
+  expect(await isAsked(tab)).toBe(false)
+  await outline.close()
 })

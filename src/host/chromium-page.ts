@@ -35,13 +35,9 @@ export class ChromiumPage {
     this.origin = new URL(url).origin
     const bridge = `(${installBridge})(...${JSON.stringify([BINDING, this.origin, OPEN_EXTERNAL])})`
     const push = pushSenderId ? `if (host) (${startPushReceiver})(host, ${JSON.stringify(pushSenderId)})` : ""
-    if (pushSenderId) {
-      await this.tools.send("Browser.setPermission", {
-        origin: this.origin,
-        permission: { name: "notifications" },
-        setting: "granted",
-      })
-    }
+    // The browser then keeps what the page has stored, however short of disk it is.
+    await this.allow("persistent-storage")
+    if (pushSenderId) await this.allow("notifications")
     await this.send("Runtime.addBinding", { name: BINDING })
     await this.send("Page.addScriptToEvaluateOnNewDocument", { source: `{ const host = ${bridge}; ${push} }` })
     await this.send("Fetch.enable", { patterns: [{ resourceType: "Document" }] })
@@ -67,6 +63,11 @@ export class ChromiumPage {
   async runForUser(work: Work, ...data: unknown[]): Promise<any> {
     const scope = await this.send("Page.createIsolatedWorld", { frameId: this.frame, worldName: "Plorin" })
     return this.runIn({ ...scope, userGesture: true }, work, data)
+  }
+
+  private allow(name: string): Promise<unknown> {
+    const permission = { origin: this.origin, permission: { name }, setting: "granted" }
+    return this.tools.send("Browser.setPermission", permission)
   }
 
   private async runIn(scope: object, work: Work, data: unknown[] = []) {

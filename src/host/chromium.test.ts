@@ -199,6 +199,11 @@ test("a text that doesn't reach a file isn't taken for saved", async () => {
   await expect(shell.saveAs("a.txt", "text")).rejects.toThrow("Saving was cancelled")
 })
 
+test("the browser keeps what the page has stored, also when it is short of disk", async () => {
+  const { page } = await startDriven()
+  expect(await page.evaluate("navigator.storage.persist()")).toBe(true)
+})
+
 test("a push message with a body shows as a notification, a silent one doesn't, also after a reload", async () => {
   const connect = vi.fn(async (_senderId: string, _events: PushEvents) => "token")
   const { page } = await startDriven({ pushSenderId: "42", pushReceiver: { start: connect } })

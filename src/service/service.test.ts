@@ -27,12 +27,13 @@ afterEach(() => {
   for (const folder of folders.splice(0)) rmSync(folder, { recursive: true })
 })
 
-test("only one service at a time works on a folder", async () => {
+test("only one service at a time works on a folder, and the next one waits while it ends", async () => {
   const dataFolder = newFolder()
   const service = await createService({ dataFolder })
   await expect(createService({ dataFolder })).rejects.toThrow(FolderInUseError)
+  const next = createService({ dataFolder })
   await service.close()
-  await (await createService({ dataFolder })).close()
+  await (await next).close()
 })
 
 test("refuses a damaged database and one from a newer version, and copies whole ones", async () => {

@@ -275,6 +275,52 @@ describe("what was written in a place that another device has deleted is in the 
   })
 })
 
+describe("when an older copy of the service's data is put back, the words that it lacks are in the trash", () => {
+  const loseNewest = async (...commands: string[]) => {
+    await pair("a(b) c d")
+    await world.copyDatabase()
+    act(a, ...commands)
+    await world.calm()
+    await world.restoreCopy()
+  }
+  const commands = ["create x under a at 0", "create y under x at 0", "rename c z", "remove d", "complete b"]
+
+  test.each([
+    {
+      name: "of pages that are open, one of which goes on writing",
+      prepare: async () => {
+        a.network.latency = 500
+        await world.clock.until(() => a.page.isExchanging())
+        await world.clock.advance(100)
+        act(a, "rename y yz")
+      },
+      words: "yz",
+    },
+    { name: "of a page that is opened later", prepare: () => a.restart(), words: "y" },
+    {
+      name: "of a page that would fetch its outline anew",
+      prepare: async () => {
+        a.kill()
+        a.disk.stores.get("initializationData")!.set("initializationData__writeTimestamp", "0")
+        await a.start()
+      },
+      words: "y",
+    },
+  ])("$name", async ({ prepare, words }) => {
+    await loseNewest(...commands)
+    await prepare()
+    await expectSame("a(b) c d")
+    // Each device puts there what it has, and nothing twice.
+    expect(await trashed()).toEqual([])
+    const { deleted_nodes } = await a.network.request(`/trash/contents/${Date.now() * 2}/0/`)
+    const found = deleted_nodes.filter(({ name }: { name: string }) => name === "What the older copy lacks")
+    expect(found).toHaveLength(2)
+    for (const { projectid } of found) await a.network.request(`/trash/restore/${projectid}/`, {})
+    await world.calm()
+    expect(a.page.show()).toContain(`What the older copy lacks(x(${words}) z)`)
+  })
+})
+
 test("two metadata keys changed apart both survive", async () => {
   await pair("a")
   act(a, "mark a x 1")

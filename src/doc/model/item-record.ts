@@ -46,6 +46,11 @@ export interface ProjectTreeInfo {
   rootProject: ItemRecord | null
   rootProjectChildren: ItemRecord[]
   initialMostRecentOperationTransactionId: string
+  /**
+   * When the service went on from an older copy of its data: the newest transaction in that copy, and the next one since.
+   * Those between them are lost there.
+   */
+  restorations?: [newest: number, next: number][]
   initialPollingIntervalInMs: number
   serverExpandedProjectsList: string[]
   isReadOnly: boolean

@@ -1,4 +1,5 @@
 import { reportLog } from "../../org/errors/report"
+import type { ProjectTreeInfo } from "../model/item-record"
 import { LogLine } from "./log-line"
 import type { Operation, OperationTransaction } from "./types"
 
@@ -23,3 +24,14 @@ export function flattenTransactions(transactions: readonly OperationTransaction[
 export function transactionNumber(id: string | number | null | undefined): number {
   return id == null || id === "None" ? -1 : Number(id)
 }
+
+/** Whether the service has lost this transaction, because an older copy of its data was put back. */
+export function isLost(id: string, { restorations = [], initialMostRecentOperationTransactionId }: ProjectTreeInfo) {
+  const number = transactionNumber(id)
+  if (number > transactionNumber(initialMostRecentOperationTransactionId)) return true
+  return restorations.some(([newest, next]) => number > newest && number < next)
+}
+
+/** Whether it may have lost some that came after this one. */
+export const mayLackLater = (id: string, info: ProjectTreeInfo): boolean =>
+  isLost(id, info) || (info.restorations ?? []).some(([, next]) => next > transactionNumber(id))

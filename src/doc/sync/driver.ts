@@ -1,4 +1,4 @@
-import { hooks, ioc, reactor } from "../../metal/registries"
+import { ioc, reactor } from "../../metal/registries"
 import { ajax, type HTTPError } from "../../org/envoy"
 import { reportLog, reportWarn } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
@@ -30,22 +30,13 @@ import { findItemByProjectIdGlobally } from "../trees/lookups"
 import { getMainProjectTree, getProjectTrees } from "../trees/registry"
 import { type CompletedExchanges, completePushAndPollForAllTrees } from "./complete-exchange"
 import { explainRefusal } from "./explain-refusal"
+import { logInAgain } from "./log-in-again"
 import { prepareReply } from "./prepare-reply"
 import { explainLoss, tellWhenRescued } from "./rescued-words"
 import { updateSyncState as showSyncState } from "./sync-state"
 import { startWatchdog, stopWatchdog } from "./watchdog"
 
 declare module "../../metal/keys" {
-  interface HookValues {
-    /**
-     * The session has ended. A step lets the user log in and answers a promise that settles when that is over, however
-     * it ended: the next exchange asks again.
-     */
-    "sync:logged-out": undefined
-  }
-  interface HookAnswers {
-    "sync:logged-out": Promise<unknown> | undefined
-  }
   interface ReactorEvents {
     "PushPoll/scheduleImmediatePollOnNextTick": undefined
     "PushPoll/succeeded": undefined
@@ -56,6 +47,7 @@ declare module "../../metal/keys" {
 }
 
 export const UNSHARED = "The project was unshared."
+const OLDER = "Plorin's service has gone back to an older copy of your outline."
 
 const retryDelayInMs = 5_000
 const pushDelayInMs = 500
@@ -327,7 +319,7 @@ async function carryOut(exchange: Exchange, client: Client): Promise<number> {
     handleReached()
     exchange.awaitsLogin = true
     try {
-      await hooks("sync:logged-out", undefined, undefined)
+      await logInAgain()
     } finally {
       exchange.awaitsLogin = false
     }
@@ -476,11 +468,13 @@ function tellUser(reply: PushPollResponse, { problem, hasRescuedWords }: Complet
     messages.hideMessage()
   }
   if (reply.alert_message) ioc.maybe("dialogs")?.showAlert(reply.alert_message)
-  const text = reply.dropdown_message
+  const isOlder = reply.results?.some(result => result.refreshed_is_older)
+  const text = reply.dropdown_message ?? (isOlder && !hasRescuedWords ? OLDER : undefined)
   if (hasRescuedWords) {
     const isUnshared = messages?.isCurrentMessage(MessageType.Unshared)
     const fate = problem === "refused" ? "couldn't be saved" : "is no longer there"
-    explainLoss(text ?? (isUnshared ? UNSHARED : `Something that you changed ${fate}.`))
+    const reason = isOlder ? OLDER : isUnshared ? UNSHARED : `Something that you changed ${fate}.`
+    explainLoss(text ?? reason)
   }
   if (text) messages?.showMessage(text)
   tellWhenRescued()

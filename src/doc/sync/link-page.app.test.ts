@@ -16,15 +16,17 @@ test.each([
     name: "ended the link",
     method: "RemoveSharedUrl",
     told: "The project was unshared. What you wrote is in the trash.",
+    sessionEnds: false,
   },
   {
-    name: "made it view-only",
+    name: "made it view-only, though the session ends",
     method: "AddSharedUrl",
     told: "You can only view Trip. Your last changes there were not saved. What you wrote is in the trash.",
+    sessionEnds: true,
   },
 ])(
   "what was written on the page of a link whose owner has meanwhile $name is in the writer's trash",
-  async ({ method, told }) => {
+  async ({ method, told, sessionEnds }) => {
     const ann = await openOutline("Trip{tent / map}")
     const bob = await openOutline("own")
     onTestFinished(async () => {
@@ -45,7 +47,20 @@ test.each([
       ;(globalThis as any).ioc("undo").batch.sync(() => item.projectTree[`applyLocal${method}`](item, 1))
     }, method)
     expect(await ann.served()).toBe("Trip{tent / map}")
+    if (sessionEnds) {
+      // Just when the words are on their way to the trash.
+      await bob.context.route(/push_and_poll/, async route => {
+        if (!route.request().postData()?.includes(String(Number.MAX_SAFE_INTEGER))) return route.continue()
+        await bob.context.clearCookies()
+        await route.fulfill({ json: { logged_out: true } })
+        await bob.context.unroute(/push_and_poll/)
+      })
+    }
     await bob.context.setOffline(false)
+    if (sessionEnds) {
+      await page.fill("[name=password]", "correct horse")
+      await page.keyboard.press("Enter")
+    }
     await page.getByText(told).waitFor()
     expect(await trashOf(bob)).toEqual(["a paragraph", "map of the north"])
     expect(await trashOf(ann)).toEqual([])

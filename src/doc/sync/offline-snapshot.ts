@@ -5,6 +5,7 @@ import type { StoreOperation } from "../../org/storage/key-value-store"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { toJson } from "../../org/util/to-json"
 import type { InitializationData } from "../model/initialization-data"
+import { mayLackLater } from "../operations/transactions"
 import { fetchInitializationData } from "./fetch-initialization-data"
 
 export const SNAPSHOT_KEY = "initializationData"
@@ -48,6 +49,9 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
   reportLog("The stored initialization data is stale and is fetched again.")
   try {
     const fresh = await withinTime(fetchInitializationData())
+    // The first exchange compares the two outlines, and saves the words that the service has lost. A stored one that was
+    // marked as old may be damaged.
+    if (writtenAt >= 0 && isFromBeforeRestoration(data, fresh)) return data
     reportLog("Initialization data re-fetch succeeded. Storing it.")
     void writeSnapshot(fresh)
     return fresh
@@ -56,6 +60,13 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
     reportLog("Initialization data re-fetch failed.")
     return data
   }
+}
+
+function isFromBeforeRestoration(stored: InitializationData, fresh: InitializationData): boolean {
+  const former = stored.projectTreeData?.mainProjectTreeInfo
+  const info = fresh.projectTreeData.mainProjectTreeInfo
+  // Somebody else may have logged in.
+  return former?.ownerId === info.ownerId && mayLackLater(former.initialMostRecentOperationTransactionId, info)
 }
 
 async function withinTime<T>(request: Promise<T>): Promise<T> {

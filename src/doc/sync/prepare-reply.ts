@@ -2,6 +2,7 @@ import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo } from "../model/item-record"
+import { isLost } from "../operations/transactions"
 import { needsFreshCopy } from "../trees/exchange/tree-exchange"
 import type { PushPollResponse, PushPollResult } from "../trees/exchange/types"
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
@@ -128,6 +129,7 @@ function attachRefreshedProjectTrees(data: InitializationData, reply: PushPollRe
     result.refreshed_shared_data = info.sharedData
     if (!result.share_id) result.refreshed_read_states = data.settings?.read_states
     result.refreshed_is_read_only = info.isReadOnly
+    result.refreshed_is_older = isLost(treeOfResult(result)?.mostRecentOperationTransactionId ?? "None", info)
     result.new_most_recent_operation_transaction_id = info.initialMostRecentOperationTransactionId
   }
 }

@@ -12,6 +12,8 @@ import type { Operation } from "../operations/types"
 import type { PushPollResponse } from "../trees/exchange/types"
 import { getMainProjectTree, getProjectTrees } from "../trees/registry"
 import { changeOutline } from "../undo/change-outline"
+import { isRefused } from "./explain-refusal"
+import { logInAgain } from "./log-in-again"
 
 export const IN_TRASH = "What you wrote is in the trash."
 
@@ -35,6 +37,7 @@ export function rescue(words: NewItem[]): boolean {
   if (isLinkPage() && isLoggedIn()) {
     isUntold = true
     void putIntoOwnTrash(words).then(isThere => {
+      if (!isThere) ioc.maybe("messages")?.showMessage(`${reason} What you wrote couldn't be saved.`, true)
       isUntold &&= isThere
       tellWhenRescued()
     })
@@ -104,8 +107,14 @@ export async function putIntoOwnTrash(words: NewItem[]): Promise<boolean> {
   })
   requests += 1
   for (;;) {
-    const reply = await ajax<PushPollResponse>("/push_and_poll", { method: "POST", body }).catch(reportLog)
-    const [result] = reply?.results ?? []
+    const reply = await ajax<PushPollResponse>("/push_and_poll", { method: "POST", body }).catch(
+      (error): PushPollResponse => {
+        reportLog(error)
+        return isRefused(error) ? { results: [{ error: String(error) }] } : {}
+      },
+    )
+    if (reply.logged_out) await logInAgain().catch(reportLog)
+    const [result] = reply.results ?? []
     if (result) {
       requests -= 1
       if (result.error) reportWarn(`The trash takes no words: ${result.error}`)

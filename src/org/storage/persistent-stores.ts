@@ -1,3 +1,4 @@
+import { reportLog } from "../errors/report"
 import { pageGlobals } from "../platform/page-globals"
 import { openDatabaseStores } from "./database-store"
 import type { KeyValueStore } from "./key-value-store"
@@ -26,6 +27,14 @@ export async function initPersistentStores(open = () => openDatabaseStores(reloa
   initializationDataStore = stores.initializationData
   localStorageStore = stores.localStorage
   otherDataStore = stores.otherData
+}
+
+/**
+ * A browser that is short of disk drops what pages have stored, edits that are still to be sent included, unless it has
+ * agreed to keep it. Some ask the user, so this waits until the outline stands.
+ */
+export function askToKeepStores(): void {
+  globalThis.navigator?.storage?.persist?.().catch(reportLog)
 }
 
 /** Takes over the newer page as soon as nobody looks at this one, unless the service is away and couldn't give it. */

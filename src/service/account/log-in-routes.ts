@@ -108,7 +108,7 @@ export function addLogInRoutes(routes: Routes): void {
 
   routes.open("post", "/ajax_logout", ({ c, session }) => {
     if (session) end(session)
-    removeSessionCookie(c)
+    removeSessionCookie(c, context)
     return {}
   })
 

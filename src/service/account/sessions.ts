@@ -39,9 +39,16 @@ export class Sessions {
     return token
   }
 
-  find(token: string | undefined): Session | undefined {
-    if (!token) return undefined
-    const tokenHash = hashOf(token)
+  /** The session of the first token that has one. */
+  find(tokens: readonly string[]): Session | undefined {
+    for (const token of tokens) {
+      const session = this.#findOne(hashOf(token))
+      if (session) return session
+    }
+    return undefined
+  }
+
+  #findOne(tokenHash: string): Session | undefined {
     let session = this.#known.get(tokenHash)
     if (!session) {
       const row = this.#sql.find.get(tokenHash) as any

@@ -4,7 +4,7 @@ import { html } from "hono/html"
 import { timeZoneOf, type User } from "../account/users"
 import { isOnOwnMachine, type ServiceContext } from "../service-context"
 import { page } from "../web/account-pages"
-import { type Routes, sessionToken } from "../web/routes"
+import { type Routes, sessionTokens } from "../web/routes"
 import { type Backup, keptBackups } from "./backups"
 import { UnreadableBackupError } from "./restore-items"
 
@@ -81,7 +81,7 @@ export function addBackupRoutes(routes: Routes): void {
   }
 
   function userOfSession(c: Context) {
-    const session = sessions.find(sessionToken(c.req.header("cookie")))
+    const session = sessions.find(sessionTokens(c.req.header("cookie")))
     return session && !session.isPending ? users.byId(session.user) : undefined
   }
 }

@@ -8,7 +8,7 @@ import type { PageSettings } from "../../org/util/global-settings"
 import type { Access, Documents } from "../outline/documents"
 import { VISITOR } from "../outline/share-table"
 import { page } from "../web/account-pages"
-import { type OpenRequest, Refusal, type Routes, sessionToken } from "../web/routes"
+import { type OpenRequest, Refusal, type Routes, sessionTokens } from "../web/routes"
 import { findToken, join } from "./join"
 import { userOf } from "./rights"
 
@@ -38,7 +38,7 @@ export function addLinkPage(routes: Routes, pageFolder: string, settings: PageSe
     return user === undefined || documents.pageAccess({ user }, shareId) ? outliner(c, shareId) : notShared(c)
   })
 
-  const userIn = (c: Context) => userOf({ session: sessions.find(sessionToken(c.req.header("cookie"))) })
+  const userIn = (c: Context) => userOf({ session: sessions.find(sessionTokens(c.req.header("cookie"))) })
 
   async function outliner(c: Context, shareId: string, token?: string) {
     const globals = {

@@ -5,7 +5,7 @@ import { tokenOfProtocol } from "../../org/util/link-token"
 import { VISITOR } from "../outline/share-table"
 import type { ServiceContext } from "../service-context"
 import { findToken } from "../sharing/join"
-import { sessionToken, visitorsOf } from "../web/routes"
+import { sessionTokens, visitorsOf } from "../web/routes"
 import type { SignalConnection } from "./signal-hub"
 
 const pingInterval = 30_000
@@ -40,7 +40,7 @@ export function openSignals(
     context.signals.connect(connection)
     return connection
   }
-  const session = context.sessions.find(sessionToken(cookie))
+  const session = context.sessions.find(sessionTokens(cookie))
   if (!session || session.isPending) return 401
   const owner = /^(\d+)x/.exec(client)?.[1]
   if (owner && owner !== String(session.user)) return 403

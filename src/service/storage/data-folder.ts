@@ -22,7 +22,7 @@ export class FolderInUseError extends StartError {}
 export async function openDataFolder(path: string, now: () => number = Date.now): Promise<DataFolder> {
   mkdirSync(path, { recursive: true, mode: 0o700 })
   chmodSync(path, 0o700)
-  const lock = takeLock(path)
+  const lock = await takeLock(path)
   try {
     const db = new Database(join(path, "plorin.db"), { timeout: 5000 })
     try {
@@ -56,16 +56,27 @@ export async function openDataFolder(path: string, now: () => number = Date.now)
   }
 }
 
+/** How long a service may take to end whose command was killed: it finishes its requests first. */
+const patienceInMs = 5_000
+
 /** A locked file of its own: the system frees it when the process ends, however it ends. */
-function takeLock(path: string): Db {
+async function takeLock(path: string): Promise<Db> {
   const lock = new Database(join(path, "lock"), { timeout: 0 })
-  try {
-    lock.exec("BEGIN EXCLUSIVE")
-    return lock
-  } catch (error) {
-    lock.close()
-    if ((error as { code?: string }).code !== "SQLITE_BUSY") throw error
-    throw new FolderInUseError(`Another Plorin service is already using the folder ${path}.`)
+  const deadline = performance.now() + patienceInMs
+  for (;;) {
+    try {
+      lock.exec("BEGIN EXCLUSIVE")
+      return lock
+    } catch (error) {
+      const isBusy = (error as { code?: string }).code === "SQLITE_BUSY"
+      if (isBusy && performance.now() < deadline) {
+        await new Promise(resolve => setTimeout(resolve, 100))
+        continue
+      }
+      lock.close()
+      if (!isBusy) throw error
+      throw new FolderInUseError(`Another Plorin service is already using the folder ${path}.`)
+    }
   }
 }
 
@@ -75,19 +86,23 @@ function checkIntegrity(db: Db, path: string) {
 }
 
 /**
+ * Stands where a transaction names its push, when the log goes on after a restored copy. The number of the newest
+ * transaction in that copy follows: pages that know later ones know what was lost.
+ */
+export const RESTORED = "restored/"
+
+/**
  * An older copy has become the database. Pages know of transactions that it lacks, so the logs go on with numbers that
  * no page has seen, also when the same copy was used before: whoever names a lost one gets a fresh copy of the outline.
  */
 function leaveLostTransactionsOut(db: Db, now: number) {
   db.transaction(() => {
     db.prepare(`
-      INSERT INTO transactions (document, id, text, undeletes, refused, made)
-      SELECT owner, next, '{"id":' || next || ',"client_timestamp":0,"ops":[]}', 0, 0, @now FROM (
-        SELECT owner, max(
-          CAST(@now AS INTEGER),
-          1000000 + ifnull((SELECT max(id) FROM transactions WHERE document = owner), 0)
-        ) AS next
-        FROM documents
+      INSERT INTO transactions (document, id, text, undeletes, refused, push, made)
+      SELECT owner, next, '{"id":' || next || ',"client_timestamp":0,"ops":[]}', 0, 0, '${RESTORED}' || newest, @now
+      FROM (
+        SELECT owner, newest, max(CAST(@now AS INTEGER), 1000000 + newest) AS next
+        FROM (SELECT owner, ifnull((SELECT max(id) FROM transactions WHERE document = owner), 0) AS newest FROM documents)
       )`).run({ now })
     // Lists that were closed since are open again, and pages ask only for those that are named to them.
     db.exec(`

@@ -7,6 +7,7 @@ import { itemsBelow } from "../outline/outline-text"
 import { isInvited, sharedRecord, VISITOR } from "../outline/share-table"
 import { liveInside, rootId } from "../outline/stored-outline"
 import type { ServiceContext } from "../service-context"
+import { RESTORED } from "../storage/data-folder"
 import { statements } from "../storage/statements"
 
 const pollingInterval = 3_600_000
@@ -115,9 +116,11 @@ export function treeInfo(
   const document = access?.document ?? user
   const outline = documents.outline(document)
   const newest = documents.newest(document)
+  const restorations = statementsOf(documents.db).restorations.all(document) as [number, number][]
   const info: Omit<ProjectTreeInfo, "rootProjectChildren"> = {
     rootProject: access ? rootRecord(documents, access, isMainTree) : null,
     initialMostRecentOperationTransactionId: newest ? String(newest) : "None",
+    ...(restorations.length && { restorations }),
     initialPollingIntervalInMs: pollingInterval,
     serverExpandedProjectsList: expandedKeys(documents, user, access),
     isReadOnly: access?.level === 1,
@@ -169,6 +172,11 @@ function teamSpaces(documents: Documents, document: UserId, user: UserId, access
 }
 
 const statementsOf = statements(db => ({
+  restorations: db
+    .prepare(`
+      SELECT CAST(substr(push, ${RESTORED.length + 1}) AS INTEGER), id FROM transactions INDEXED BY pushes
+      WHERE document = ? AND push BETWEEN '${RESTORED}' AND '${RESTORED}:' AND user IS NULL`)
+    .raw(),
   expansions: db.prepare("SELECT key FROM expansions WHERE user = ? AND tree = ?").pluck(),
   ownersExpansions: db
     .prepare(`

@@ -67,9 +67,11 @@ export class Routes {
         return thread.run(account, async () => {
           const { form, json } = await body()
           // Asked only now: it may have ended while the request waited.
-          const token = sessionToken(c.req.header("cookie"))
-          const session = isFromPage(c) ? sessions.find(token) : undefined
-          if (session && sessions.prolong(session)) setSessionCookie(c, this.context, token!)
+          const tokens = sessionTokens(c.req.header("cookie"))
+          const session = isFromPage(c) ? sessions.find(tokens) : undefined
+          if (session && sessions.prolong(session)) {
+            setSessionCookie(c, this.context, tokens.find(token => sessions.find([token]))!)
+          }
           const linkToken = c.req.header(LINK_TOKEN_HEADER)
           const result = await answer({ c, form, json, session, linkToken, pause: () => thread.pause(account) })
           return result instanceof Response ? result : c.json(result)
@@ -81,7 +83,7 @@ export class Routes {
   /** Who sends a request: in whose turn it is answered, and how many bytes may come with it. */
   #senderOf(c: Context, largestBody: number): { account: unknown; most: number } {
     const { sessions, documents } = this.context
-    const session = sessions.find(sessionToken(c.req.header("cookie")))
+    const session = sessions.find(sessionTokens(c.req.header("cookie")))
     const isLoggedIn = isFromPage(c) && session && !session.isPending
     const linkToken = c.req.header(LINK_TOKEN_HEADER)
     const link = linkToken && !isLoggedIn ? findToken(documents, linkToken) : undefined
@@ -115,17 +117,26 @@ export const visitorsOf = (document: UserId) => `visitors of ${document}`
 /** Cookies come with requests of foreign pages too, but those can't send this header without asking first. */
 const isFromPage = (c: Context) => c.req.header("x-requested-with") === "XMLHttpRequest"
 
-const cookieName = "plorin_session"
-const cookiePattern = new RegExp(`(?:^|;\\s*)${cookieName}=([\\w-]+)`)
+/** Browsers send a cookie to all ports of a machine. Under one name, two Plorins there would log each other out. */
+function cookieName({ address }: ServiceContext): string {
+  const { port } = new URL(address)
+  return port ? `plorin_session_${port}` : "plorin_session"
+}
+/** Under any name: the port may have changed, and earlier versions had one name for all. */
+const cookiePattern = /(?:^|;\s*)plorin_session(?:_\d+)?=([\w-]+)/g
+/** Each is looked up, and anybody can send thousands. */
+const mostTokens = 100
 
-export const sessionToken = (cookies: string | undefined | null) => cookies?.match(cookiePattern)?.[1]
+/** Any of them may belong to a session here: those of other Plorins on the machine come along. */
+export const sessionTokens = (cookies: string | undefined | null): string[] =>
+  [...(cookies ?? "").matchAll(cookiePattern)].slice(0, mostTokens).map(([, token]) => token!)
 
 export function setSessionCookie(c: Context, context: ServiceContext, token: string): void {
   const secure = context.address.startsWith("https:") ? "; Secure" : ""
   const days90 = 90 * 86_400
-  c.header("set-cookie", `${cookieName}=${token}; HttpOnly; SameSite=Lax; Path=/; Max-Age=${days90}${secure}`)
+  c.header("set-cookie", `${cookieName(context)}=${token}; HttpOnly; SameSite=Lax; Path=/; Max-Age=${days90}${secure}`)
 }
 
-export function removeSessionCookie(c: Context): void {
-  c.header("set-cookie", `${cookieName}=; HttpOnly; SameSite=Lax; Path=/; Max-Age=0`)
+export function removeSessionCookie(c: Context, context: ServiceContext): void {
+  c.header("set-cookie", `${cookieName(context)}=; HttpOnly; SameSite=Lax; Path=/; Max-Age=0`)
 }

@@ -1,6 +1,6 @@
 import type { Provider } from "../../../metal/app"
 import { ioc } from "../../../metal/registries"
-import { reportLog } from "../../../org/errors/report"
+import { tellNotLoaded } from "../../../org/messages/tell-not-loaded"
 import type { Reference } from "../../classes/reference"
 
 export { ExportFormat, exporters } from "./exporters"
@@ -22,7 +22,6 @@ export async function showExportDialog(references: Reference[], ignoreSearch = f
     const { ExportDialog } = await import("./export-dialog")
     ioc("dialogs").show(<ExportDialog key={++openings} projectReferences={references} ignoreSearch={ignoreSearch} />)
   } catch (error) {
-    reportLog(error)
-    ioc("messages").failure("The export could not be loaded. Please check your connection and try again.")
+    await tellNotLoaded("The export", error)
   }
 }

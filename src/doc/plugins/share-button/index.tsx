@@ -2,11 +2,11 @@ import { useState } from "react"
 import type { Provider } from "../../../metal/app"
 import { ioc, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
-import { reportLog } from "../../../org/errors/report"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { Icon } from "../../../org/kit/icons/icon"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { tellNotLoaded } from "../../../org/messages/tell-not-loaded"
 import { view } from "../../../org/ports/view"
 import { isLoggedIn } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
@@ -81,8 +81,7 @@ function FollowButton() {
       const { FollowLoginDialog } = await import("./follow-login-dialog")
       ioc("dialogs").show(<FollowLoginDialog onSuccess={add} />, { boxStyles: { width: 384 } })
     } catch (error) {
-      reportLog(error)
-      ioc("messages").failure("The log-in form couldn't be loaded. Please try again.")
+      await tellNotLoaded("The log-in form", error)
     }
   }
 

@@ -2,6 +2,7 @@ import type { Provider } from "../../../metal/app"
 import { hooks } from "../../../metal/registries"
 import { whenTypingPauses } from "../../../org/platform/user-acts"
 import { shell } from "../../../org/ports/shell"
+import { askForLogin } from "./relogin-dialog"
 
 /** Log-in: the screen before the outline, and the dialog when a session has ended. */
 const authProvider: Provider = {
@@ -10,7 +11,6 @@ const authProvider: Provider = {
   register() {
     shell.bind({ showSignupLoginScreen: async () => (await import("./login-screen")).showSignupLoginScreen() })
     hooks.middleware("sync:logged-out", async (value, next) => {
-      const { askForLogin } = await import("./relogin-dialog")
       await whenTypingPauses()
       await askForLogin()
       return next(value)

@@ -1,7 +1,8 @@
-import { ioc, reactor } from "../../../metal/registries"
+import { reactor } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { Trackable } from "../../../org/bookkeeper/trackable"
 import { reportLog } from "../../../org/errors/report"
+import { tellNotLoaded } from "../../../org/messages/tell-not-loaded"
 import { platformFlags } from "../../../org/platform/flags"
 import { endWriting } from "../../../org/platform/user-acts"
 import { getCurrentItem } from "../../classes/current-item"
@@ -93,8 +94,8 @@ class GuideRunnerView implements GuideHandle {
     try {
       this.guide = await guideRunner.config.loader.load(this.name)
     } catch (error) {
-      reportLog(error)
-      if (!this.options.unasked) ioc.maybe("messages")?.failure("This guide could not be loaded. Please try again.")
+      if (this.options.unasked) reportLog(error)
+      else await tellNotLoaded("This guide", error)
       return
     }
     this.staysAway = this.options.unasked === true && getCurrentItem()?.isMainDocumentRoot === false

@@ -2,7 +2,7 @@ import type { ComponentType } from "react"
 import type { Provider } from "../../../metal/app"
 import { ioc, reactor } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
-import { reportLog } from "../../../org/errors/report"
+import { tellNotLoaded } from "../../../org/messages/tell-not-loaded"
 
 export interface HelpDialogPane {
   title: string
@@ -43,9 +43,7 @@ export async function showHelpDialog(): Promise<void> {
   try {
     screens ??= await import("./help-dialog")
   } catch (error) {
-    reportLog(error)
-    ioc("messages").failure("The help could not be loaded. Please check your connection and try again.")
-    return
+    return tellNotLoaded("The help", error)
   }
   ioc("dialogs").show(<screens.HelpDialog />, { boxStyles: screens.dockedBox })
   reactor.fire("Tracker", "event", { name: "helpDialog--opened" })

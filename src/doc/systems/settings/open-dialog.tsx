@@ -1,6 +1,6 @@
 import { type FunctionComponent, isValidElement } from "react"
 import { ioc } from "../../../metal/registries"
-import { reportLog } from "../../../org/errors/report"
+import { tellNotLoaded } from "../../../org/messages/tell-not-loaded"
 
 type SettingsDialog = FunctionComponent<{ highlight?: string }>
 
@@ -18,9 +18,7 @@ export async function showSettingsDialog(highlight?: string): Promise<void> {
   try {
     SettingsDialog ??= await ioc("settings:dialog:load")()
   } catch (error) {
-    reportLog(error)
-    ioc("messages").failure("The settings could not be loaded. Please check your connection and try again.")
-    return
+    return tellNotLoaded("The settings", error)
   }
   // With room beside the text for the close button, which stays while that scrolls.
   ioc("dialogs").show(<SettingsDialog highlight={highlight} />, { boxStyles: { maxWidth: 608 } })

@@ -2,7 +2,10 @@ import type { NewItem } from "../../classes/item"
 import { ItemMetadata } from "../../model/item-metadata"
 import type { ItemRecord } from "../../model/item-record"
 import { applyPatches } from "../../model/metadata-patches"
+import { isVirtualProjectId } from "../../model/virtual-ids"
 import type { Operation } from "../../operations/types"
+import type { ProjectTree } from "../project-tree"
+import { makeItemRecord } from "../tree-snapshot"
 
 interface Written {
   /** Unknown for an item that stood here before. */
@@ -47,17 +50,49 @@ export function lostWords(
 
   const tops: NewItem[] = []
   for (const [id, { parentId, record }] of written) {
-    const metadata = new ItemMetadata(record.metadata)
-    metadata.mirrorMetadata = {}
-    delete metadata.backlink
-    // Without the item that it was made on, a comment is a text like any other.
-    if (/^cmnt/.test(metadata.layoutMode)) delete metadata.layoutMode
-    record.metadata = metadata.toJSON()
+    record.metadata = apartFromOthers(record.metadata)
     const parent = parentId && written.get(parentId)
     if (parent) parent.record.ch.push(record)
     else if (parentId ? isGone(parentId) : isClosed(id)) tops.push(record)
   }
   return tops.flatMap(withoutEmptyTop)
+}
+
+/**
+ * Notes all words of a tree, which an older copy is about to replace. The answer tells which of them the tree no longer
+ * has: new items, and items whose texts stand there otherwise.
+ */
+export function noteWords(tree: ProjectTree): () => NewItem[] {
+  // Mirrors show the words of their originals.
+  const former = tree
+    .subtreeOf(tree.rootProject)
+    .filter(item => !item.isMainDocumentRoot && !item.as && !isVirtualProjectId(item.id) && !item.isMirror())
+    .map(item => ({ parentId: item.parent?.id ?? "", record: makeItemRecord(item) }))
+  return () => {
+    const lost = new Map<string, NewItem & { ch: NewItem[] }>()
+    const tops: NewItem[] = []
+    for (const { parentId, record } of former) {
+      const { id, nm = "", no = "", cp, metadata } = record
+      const item = tree.getItemById(id)
+      if (item && nm === (item.nm ?? "") && no === (item.no ?? "")) continue
+      const words = { nm, no, ...(!item && { cp, metadata: apartFromOthers(metadata) }), ch: [] }
+      lost.set(id, words)
+      const siblings = lost.get(parentId)?.ch ?? tops
+      siblings.push(words)
+    }
+    const words = tops.flatMap(withoutEmptyTop)
+    // It may be a whole day's work: one item brings it back.
+    return words.length > 1 ? [{ nm: "What the older copy lacks", ch: words }] : words
+  }
+}
+
+function apartFromOthers(data: ItemRecord["metadata"]): Record<string, unknown> {
+  const metadata = new ItemMetadata(data)
+  metadata.mirrorMetadata = {}
+  delete metadata.backlink
+  // Without the item that it was made on, a comment is a text like any other.
+  if (/^cmnt/.test(metadata.layoutMode)) delete metadata.layoutMode
+  return metadata.toJSON()
 }
 
 function withoutEmptyTop(item: NewItem): NewItem[] {

@@ -7,7 +7,7 @@ import { withoutSeenTexts, withSeenTexts } from "../../operations/seen-texts"
 import type { Operation, OperationTransaction } from "../../operations/types"
 import type { ProjectTree } from "../project-tree"
 import { isHeld, partHeld } from "./held-texts"
-import { lostWords } from "./lost-words"
+import { lostWords, noteWords } from "./lost-words"
 import type { CompletedExchange, PushPollData, PushPollResult } from "./types"
 
 const POLLING_INTERVAL_IN_MS = 3_600_000
@@ -197,6 +197,7 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     refreshedSharedData: result.refreshed_shared_data,
     refreshedReadStates: result.refreshed_read_states,
   }
+  const wordsNotServed = result.refreshed_is_older && noteWords(tree)
   const { errorEncountered, loadedRefreshedProjectTree } =
     tree.operationRunner.applyConcurrentRemoteOperationTransactionsOrRefreshProjectTree(
       remote,
@@ -225,6 +226,17 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   } else {
     tree.serverRunOperationTransactionQueue.appendList(serverRun ? [...remote, ...byTime(serverRun)] : remote)
     if (serverRun) takeOverTexts(tree, serverRun)
+  }
+  if (wordsNotServed) {
+    // What was still to be written in items that are gone is among their words.
+    const isWritten = (operation: Operation) => isWaiting(operation) && /edit|create/.test(operation.type)
+    tree.pendingOperationQueue.setList(tree.getPendingOperationList().filter(operation => !isWritten(operation)))
+    tree.operationRunner.takeDropped()
+    return {
+      outcome: "merged",
+      isRefreshed: true,
+      lostWords: [...wordsNotServed(), ...tree.operationRunner.takeOverwritten()],
+    }
   }
   // A push that was repeated gets no answer to its operations: any of them may have been refused.
   const notRun = serverRun?.ops.filter(({ server_data }) => server_data?.was_noop) ?? tree.getInFlightOperationList()
