@@ -6,7 +6,6 @@ import type { Item } from "../classes/item"
 import type { Reference } from "../classes/reference"
 import { shownName } from "../classes/shown-text"
 import { storedId } from "../model/project-ids"
-import { findItemByProjectIdGlobally } from "../trees/lookups"
 import { changeOutline } from "../undo/change-outline"
 import { mayHaveFile, S3FileMetadata } from "./file-metadata"
 import { FileUpload, rememberDeletion } from "./file-upload"
@@ -108,7 +107,7 @@ export class Attachment {
   /** Lets a copy that no tree holds yet show this file. Resizing and deleting stay each item's own. */
   aliasTo({ id }: Item): void {
     aliases.set(id, this.item.projectReference)
-    this.uploading?.show(id, () => findItemByProjectIdGlobally(id))
+    this.uploading?.show(id)
   }
 
   /** The item by which the service is asked for the bytes. */

@@ -62,6 +62,11 @@ export class S3FileMetadata {
     return this.present && this.objectFolder !== ""
   }
 
+  /** The file hasn't arrived. Where no upload is under way, one was cut off, or somebody else's is. */
+  get awaited(): boolean {
+    return this.present && this.objectFolder === ""
+  }
+
   init({ name, type, image }: FileDescription): void {
     this.item.setMetadata(draft => {
       draft.s3File = {
@@ -78,7 +83,10 @@ export class S3FileMetadata {
   }
 
   markUploaded(objectFolder: string): void {
-    this.change({ objectFolder })
+    // The whole value: if somebody has just deleted the item, this edit becomes an entry of its own in the trash.
+    this.item.setMetadata(draft => {
+      if (draft.s3File) draft.s3File = { ...draft.s3File, objectFolder }
+    })
   }
 
   resize({ width, height }: Size): void {

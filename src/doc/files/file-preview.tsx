@@ -15,6 +15,7 @@ import type { Item } from "../classes/item"
 import { nameContent, type Row } from "../screen/rows"
 import { changeOutline } from "../undo/change-outline"
 import type { Attachment } from "./attachment"
+import { S3FileMetadata } from "./file-metadata"
 import type { FileUpload } from "./file-upload"
 import { AttachmentMenu, download, openImageViewer } from "./image-viewer"
 import { PreviewLoader } from "./preview-loader"
@@ -37,6 +38,13 @@ export function FilePreviewPiece(props: PreviewProps) {
       {uiDecorators("plugin:files:preview", null, props)}
     </div>
   )
+}
+
+/** Its name alone would look like a file that is there. */
+export function AwaitedFile({ item }: { item: Item }) {
+  const { awaited, fileName } = S3FileMetadata.for(item)
+  if (!awaited || !fileName) return null
+  return <i className={cssClass(ownLine, "belowName")}>“{fileName}” isn’t uploaded.</i>
 }
 
 const ownLine = {

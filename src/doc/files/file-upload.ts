@@ -1,84 +1,113 @@
+import { focusItemNameEnd } from "../../editor/caret"
 import { ioc } from "../../metal/registries"
 import { ajax } from "../../org/envoy/ajax"
-import { HTTPError, NetworkError } from "../../org/envoy/errors"
+import { explainWrongAddress, HTTPError, NetworkError } from "../../org/envoy/errors"
 import { witness } from "../../org/errors/report"
 import { shell } from "../../org/ports/shell"
 import { LARGEST_FILE } from "../../org/util/file-limits"
-import { ServerUrl } from "../../org/util/server-url"
+import { generateRandomId } from "../../org/util/random-id"
 import type { Item } from "../classes/item"
-import type { Reference } from "../classes/reference"
+import { neighbourOutside } from "../commands/items"
 import type { OperationBatch } from "../operations/current-batch"
+import { rowToEdit } from "../screen/rows"
 import { schedulePushAndPoll } from "../sync/driver"
 import { dropForbiddenCharacters, escapeMarkupText } from "../text/markup/escape-text"
+import { findItemByProjectIdGlobally } from "../trees/lookups"
+import { getProjectTrees } from "../trees/registry"
 import { changeOutline } from "../undo/change-outline"
-import { getNewestUndoStep } from "../undo/undo"
+import { forgetStepsIfNewest, getNewestUndoStep } from "../undo/undo"
 import { S3FileMetadata } from "./file-metadata"
+import { inTurn, noteLostConnection, type Transfer, UploadAbortedError } from "./file-uploader"
+import {
+  dropForgottenBytes,
+  forgetUpload,
+  keepBytes,
+  keepUpload,
+  keptBytes,
+  keptUploads,
+  type UploadRecord,
+} from "./kept-uploads"
+import { tellLost } from "./lost-files"
 import type { ProcessedFile } from "./processed-file"
-
-declare module "../../metal/keys" {
-  interface Services {
-    "plugin:files:uploader": FileUploader
-  }
-}
 
 /**
  * Gives the item the file at once, in the open batch, and sends the bytes. Their arrival is a second step of undo: a
  * batch that stayed open meanwhile would swallow all that the user does.
  *
- * A failure is told to the user and takes the file away again. `onFailure` runs in that step, unless the name has changed,
- * and answers whether it took back the caller's part too. When no trace is left, that step is the answer.
+ * Without a connection the upload waits, and the next page goes on with it. A file that can't be stored is taken away
+ * again, as is an item that was made for it. When that leaves no trace, its step is the answer.
  */
-export async function attachFile(
-  file: ProcessedFile,
-  item: Item,
-  onFailure?: (item: Item) => boolean,
-): Promise<OperationBatch | undefined> {
+export function attachFile(file: ProcessedFile, item: Item, isOwnItem: boolean): Promise<OperationBatch | undefined> {
   const target = item.toDestination()
-  const formerName = target.name
+  const before = target.name
   const nameOfFile = file.image ? "" : escapeMarkupText(dropForbiddenCharacters(file.name))
-  const name = isBlank(target) ? nameOfFile : formerName
-  const upload = new FileUpload(target, file)
+  const since = isBlank(target) ? nameOfFile : before
   S3FileMetadata.for(target).init(file)
-  if (name !== formerName) target.applyLocalEdit(name)
-  try {
-    const folder = await witness("file uploading", () => upload.send())
-    upload.end(each => S3FileMetadata.for(each).markUploaded(folder), folder)
-    schedulePushAndPoll(1)
-    return undefined
-  } catch (error) {
-    if (upload.preview) URL.revokeObjectURL(upload.preview)
-    let isTakenBack = false
-    upload.end(each => {
-      S3FileMetadata.for(each).destroy()
-      if (each.id !== target.id || each.name !== name) return
-      if (name !== formerName) each.applyLocalEdit(formerName)
-      isTakenBack = onFailure?.(each) ?? true
-    })
-    tellFailure(file.name, error)
-    return isTakenBack ? getNewestUndoStep() : undefined
+  if (since !== before) target.applyLocalEdit(since)
+  const record: UploadRecord = {
+    id: generateRandomId(12),
+    fileName: file.name,
+    fileType: file.type,
+    isPicture: file.image !== undefined,
+    items: [target.id],
+    place: { parent_item: target.parent?.id ?? "None", owner_id: String(target.ownerId) },
+    isOwnItem,
+    names: [before, since],
   }
+  keepUpload(record)
+  keepBytes(record, file.file)
+  return new FileUpload(record, file.file).run()
+}
+
+/** Goes on with the uploads that the last page couldn't end. */
+export async function goOnWithUploads(): Promise<void> {
+  for (const record of keptUploads()) {
+    const file = await keptBytes(record)
+    if (record.items.some(id => awaitsFile(findItemByProjectIdGlobally(id)))) void goOn(new FileUpload(record, file))
+    else forgetUpload(record)
+  }
+  await dropForgottenBytes()
+}
+
+async function goOn(upload: FileUpload) {
+  const step = await upload.run()
+  // Undo would only bring back a file that never arrives.
+  if (step) forgetStepsIfNewest([step])
 }
 
 /** Nobody sees the blank that stood before a "/upload". */
 export const isBlank = (item: Item): boolean => item.nameContentText.isBlank()
 
-export function tellTooLarge(fileName: string): void {
-  ioc("messages").failure(`“${fileName}” is too large. A file may have up to ${LARGEST_FILE / 2 ** 20} MB.`, NOTICE_MS)
+/** A dropped folder looks like a file until it is read, and so does a file that was deleted since. */
+export async function isReadable(file: File): Promise<boolean> {
+  const [start] = await Promise.allSettled([file.slice(0, 1).arrayBuffer()])
+  return start.status === "fulfilled"
 }
 
-/** The user may be looking elsewhere when an upload fails. */
-const NOTICE_MS = 8000
+export const TOO_LARGE = `A file may have up to ${LARGEST_FILE / 2 ** 20} MB.`
+
+class MissingBytesError extends Error {}
+
+/** What the service answers as long as it is away or busy, or until the user has logged in again. */
+const passingStatuses = [401, 408, 429, 502, 503, 504]
+
+const mayPass = (error: unknown) =>
+  error instanceof NetworkError || (error instanceof HTTPError && passingStatuses.includes(error.status))
 
 function tellFailure(fileName: string, error: unknown) {
+  if (error instanceof UploadAbortedError) {
+    ioc("messages").success(`The upload of “${fileName}” was cancelled.`, 8_000)
+    return
+  }
   const { status, body } = error instanceof HTTPError ? error : {}
-  const say = (reason: string) => ioc("messages").failure(`“${fileName}” was not uploaded. ${reason}`, NOTICE_MS)
-  if (error instanceof UploadAbortedError) ioc("messages").success(`The upload of “${fileName}” was cancelled.`)
-  else if (error instanceof NetworkError) say("Please check your connection and try again.")
-  else if (body?.error === "no_room") say("There is no more room for your files. Delete some that you don’t need.")
-  else if (status === 413) tellTooLarge(fileName)
-  else if (status === 401) say("Please log in and try again.")
-  else if (status === 403) say("You may not add files here.")
-  else say("Please try again.")
+  if (error instanceof MissingBytesError) tellLost(fileName, error.message)
+  else if (body?.error === "no_room") {
+    tellLost(fileName, "There is no more room for your files. Delete some that you don’t need, then empty the trash.")
+  } else if (body?.error === "disk_full") {
+    tellLost(fileName, "The disk of Plorin’s service is full. Whoever runs it has to make room.")
+  } else if (status === 413) tellLost(fileName, TOO_LARGE)
+  else if (status === 403) tellLost(fileName, explainWrongAddress(error) ?? "You may not add files here.")
+  else tellLost(fileName, "Plorin’s service has a problem. Please try again later.")
 }
 
 /** Where the service wants a file to be sent. */
@@ -92,11 +121,11 @@ interface S3Handle {
 const uploads = new Map<string, FileUpload>()
 
 /** By item id: the files that arrived while the item was deleted or undone, or whose bytes were deleted. */
-const lateNews = new Map<string, { find: () => Item | null | undefined; folder: string; isDeleted?: true }>()
+const lateNews = new Map<string, { folder: string; isDeleted?: true }>()
 
 /** Redo could bring back the file, but not its bytes. */
-export function rememberDeletion({ id, projectReference }: Item, folder: string): void {
-  lateNews.set(id, { find: () => projectReference.getItem(), folder, isDeleted: true })
+export function rememberDeletion({ id }: Item, folder: string): void {
+  lateNews.set(id, { folder, isDeleted: true })
 }
 
 /** Undo and redo may have brought items back whose file has arrived or gone meanwhile. */
@@ -104,41 +133,55 @@ export function deliverLateNews(): void {
   if (!lateNews.size) return
   // What brings the item back is still being applied.
   queueMicrotask(() => {
-    for (const { find, folder, isDeleted } of lateNews.values()) {
-      const item = find()
+    for (const [id, { folder, isDeleted }] of lateNews) {
+      const item = findItemByProjectIdGlobally(id)
       if (!item) continue
       const file = S3FileMetadata.for(item)
       if (isDeleted) {
         if (file.present && file.objectFolder === folder) changeOutline(() => file.markDeleted(), { undoStep: "none" })
-      } else if (waitsForFile(item)) changeOutline(() => file.markUploaded(folder), { undoStep: "none" })
+      } else if (awaitsFile(item)) changeOutline(() => file.markUploaded(folder), { undoStep: "none" })
     }
   })
 }
 
-function waitsForFile(item: Item): boolean {
-  const { present, objectFolder } = S3FileMetadata.for(item)
-  return present && !objectFolder && !item.isReadOnly()
+const awaitsFile = (item: Item | null): item is Item =>
+  item !== null && S3FileMetadata.for(item).awaited && !item.isReadOnly()
+
+/**
+ * Who restores a deleted item from the trash, maybe on another device, expects the file that was on its way to it. Only
+ * items in the outline can be changed, so it comes back for the moment.
+ */
+function markInTrash(id: string, folder: string) {
+  for (const tree of getProjectTrees()) {
+    const item = tree.getDeletedItemById(id)
+    if (!item || !S3FileMetadata.for(item).awaited || tree.isReadOnly()) continue
+    // What was deleted together still hangs together.
+    let top = item
+    while (top.pa?.ch.includes(top) && tree.getDeletedItemById(top.pa.id)) top = top.pa
+    const change = () => {
+      if (top.pa && tree.getItemById(top.pa.id)) top.undelete()
+      else tree.rootProject.undeleteUnder(top, 0)
+      S3FileMetadata.for(item).markUploaded(folder)
+      top.applyLocalDelete()
+    }
+    changeOutline(change, { undoStep: "none", behindUser: true })
+  }
 }
 
 /** One file on its way to the service. */
 export class FileUpload {
   /** In whole percent. */
   progress = 0
-  /** The picture on this machine, to show while it travels. */
-  readonly preview: string | undefined
   private transfer: Transfer | undefined
-  private readonly place: { parent_item: string; owner_id: string }
-  /** The item, and the copies that were made of it meanwhile. */
-  private readonly items = new Map<string, () => Item | null | undefined>()
+  private handle: S3Handle | undefined
+  private previewAddress: string | undefined
 
   constructor(
-    item: Item,
-    private readonly file: ProcessedFile,
+    private readonly record: UploadRecord,
+    /** Nothing when the last page ended before it could keep the bytes. */
+    private file: File | null,
   ) {
-    this.preview = file.image && URL.createObjectURL(file.file)
-    this.place = { parent_item: item.parent?.id ?? "None", owner_id: String(item.ownerId) }
-    const reference: Reference = item.projectReference
-    this.show(item.id, () => reference.getItem())
+    for (const id of record.items) this.register(id)
   }
 
   static get any(): boolean {
@@ -153,117 +196,177 @@ export class FileUpload {
     return this.transfer !== undefined
   }
 
+  /** The picture on this machine, to show while it travels. */
+  get preview(): string | undefined {
+    if (this.record.isPicture && this.file) this.previewAddress ??= URL.createObjectURL(this.file)
+    return this.previewAddress
+  }
+
   abort(): void {
     this.transfer?.abort()
   }
 
   /** Makes the file that of one more item. */
-  show(id: string, find: () => Item | null | undefined): void {
-    lateNews.delete(id)
-    uploads.set(id, this)
-    this.items.set(id, find)
+  show(id: string): void {
+    this.record.items.push(id)
+    keepUpload(this.record)
+    this.register(id)
+  }
+
+  /** Never fails. */
+  async run(): Promise<OperationBatch | undefined> {
+    try {
+      const folder = await witness("file uploading", () => this.send())
+      await changeTogether(() => this.end(item => S3FileMetadata.for(item).markUploaded(folder), folder))
+      schedulePushAndPoll(1)
+      return undefined
+    } catch (error) {
+      if (this.previewAddress) URL.revokeObjectURL(this.previewAddress)
+      const isTakenBack = await changeTogether(() => this.takeBack())
+      tellFailure(this.record.fileName, error)
+      return isTakenBack ? getNewestUndoStep() : undefined
+    }
   }
 
   /** Answers the folder in which the service has the file. */
-  send(): Promise<string> {
-    return inTurn(async () => {
-      const { file, name, type } = this.file
-      const question = formOf({ ...this.place, file_size: String(file.size), file_type: type, file_name: name })
-      const handle = await ajax<S3Handle>("/files/get-presigned-post-url/", {
-        method: "POST",
-        body: question,
-      })
-      this.transfer = ioc("plugin:files:uploader").upload(handle.url, formOf({ ...handle.fields, file }), name, {
-        progress: ({ loaded, total }) => {
-          const progress = total ? Math.round((100 * loaded) / total) : 0
-          if (progress === this.progress) return
-          this.progress = progress
-          this.redraw()
-        },
-      })
-      this.redraw()
-      await this.transfer.finished
-      return handle.object_folder
+  private async send(): Promise<string> {
+    for (let refusedHandles = 0; ; ) {
+      try {
+        return await inTurn(() => this.attempt())
+      } catch (error) {
+        this.transfer = undefined
+        this.progress = 0
+        this.redraw()
+        if (mayPass(error)) {
+          noteLostConnection()
+          // It asks the user to log in again.
+          if (error instanceof HTTPError && error.status === 401) schedulePushAndPoll(1, true)
+        }
+        // It has expired, or the service was started anew and doesn't know it any more.
+        else if (this.handle && error instanceof HTTPError && error.status === 403 && refusedHandles++ < 3) {
+          this.handle = undefined
+        } else throw error
+      }
+    }
+  }
+
+  private async attempt(): Promise<string> {
+    const file = await this.readableFile()
+    const { fileName, fileType, place } = this.record
+    // Kept for the next attempt: the service may have stored the file though its answer was lost.
+    this.handle ??= await this.askForHandle({
+      ...place,
+      file_size: `${file.size}`,
+      file_type: fileType,
+      file_name: fileName,
     })
+    const { url, fields, object_folder } = this.handle
+    this.transfer = ioc("plugin:files:uploader").upload(url, formOf({ ...fields, file }), fileName, {
+      progress: ({ loaded, total }) => {
+        const progress = total ? Math.round((100 * loaded) / total) : 0
+        if (progress === this.progress) return
+        this.progress = progress
+        this.redraw()
+      },
+    })
+    this.redraw()
+    await this.transfer.finished
+    return object_folder
+  }
+
+  private async readableFile(): Promise<File> {
+    if (!this.file) throw new MissingBytesError("Plorin was closed before the upload was over. Please upload again:")
+    if (await isReadable(this.file)) return this.file
+    // A private window only remembers where the file lay.
+    const copy = await keptBytes(this.record)
+    if (copy && (await isReadable(copy))) {
+      this.file = copy
+      return copy
+    }
+    throw new MissingBytesError("Changed, moved or deleted before the upload was over:")
+  }
+
+  private async askForHandle(question: Record<string, string>): Promise<S3Handle> {
+    try {
+      return await ajax<S3Handle>("/files/get-presigned-post-url/", { method: "POST", body: formOf(question) })
+    } catch (error) {
+      // Anything but an answer of the service means that something stands between it and the page.
+      throw error instanceof HTTPError ? error : new NetworkError(error)
+    }
+  }
+
+  /** Answers whether nothing is left of the file. */
+  private takeBack(): boolean {
+    const { items, names, isOwnItem } = this.record
+    const [before, since] = names
+    let isTakenBack = false
+    this.end(item => {
+      S3FileMetadata.for(item).destroy()
+      if (item.id !== items[0] || item.name !== since) return
+      if (since !== before) item.applyLocalEdit(before)
+      isTakenBack = !isOwnItem || removeIfUntouched(item)
+    })
+    return isTakenBack
   }
 
   /**
    * Changes, as one step, the items that still wait for this file: the user may have undone or deleted some. Those get it
    * from its `folder`, if it has arrived, when they come back.
    */
-  end(change: (item: Item) => void, folder?: string): void {
-    const waiting = this.shownIn().filter(waitsForFile)
+  private end(change: (item: Item) => void, folder?: string): void {
     this.redraw()
-    for (const [id, find] of this.items) {
-      if (uploads.get(id) !== this) continue
-      uploads.delete(id)
-      if (folder && !waiting.some(item => item.id === id)) lateNews.set(id, { find, folder })
-    }
+    const ids = this.record.items.filter(id => uploads.get(id) === this)
+    const waiting = ids.map(findItemByProjectIdGlobally).filter(awaitsFile)
+    for (const id of ids) uploads.delete(id)
     if (waiting.length) changeOutline(() => waiting.forEach(change))
+    forgetUpload(this.record)
+    if (!folder) return
+    for (const id of ids) {
+      if (!waiting.some(item => item.id === id)) lateNews.set(id, { folder })
+      markInTrash(id, folder)
+    }
   }
 
-  private shownIn(): Item[] {
-    return [...this.items].flatMap(([id, find]) => (uploads.get(id) === this && find()) || [])
+  private register(id: string) {
+    lateNews.delete(id)
+    uploads.set(id, this)
   }
 
   private redraw() {
-    for (const item of this.shownIn()) item.markChanged()
+    for (const id of this.record.items) if (uploads.get(id) === this) findItemByProjectIdGlobally(id)?.markChanged()
     void shell.rerenderApp()
   }
+}
+
+const changes: (() => void)[] = []
+
+/** Of many files several end within a moment: they are drawn once, and undone in one step. */
+function changeTogether<T>(change: () => T): Promise<T> {
+  const changeAll = () => {
+    for (const each of changes.splice(0)) each()
+  }
+  if (!changes.length) setTimeout(() => changeOutline(changeAll), 100)
+  return new Promise((resolve, reject) => {
+    changes.push(() => {
+      try {
+        resolve(change())
+      } catch (error) {
+        reject(error)
+      }
+    })
+  })
+}
+
+function removeIfUntouched(item: Item): boolean {
+  if (item.note || item.children.length || item.isCurrentItem) return false
+  const [neighbour] = (item.focused && neighbourOutside([item])) || []
+  item.applyLocalDelete()
+  if (neighbour) focusItemNameEnd(rowToEdit(neighbour))
+  return true
 }
 
 function formOf(fields: Record<string, string | File>): FormData {
   const form = new FormData()
   for (const [name, value] of Object.entries(fields)) form.append(name, value)
   return form
-}
-
-/** A browser has six connections to a server, and edits must still get through while many files travel. */
-let freeTurns = 4
-const waitingForTurn: (() => void)[] = []
-
-async function inTurn<T>(action: () => Promise<T>): Promise<T> {
-  if (freeTurns > 0) freeTurns--
-  else await new Promise<void>(resolve => waitingForTurn.push(resolve))
-  try {
-    return await action()
-  } finally {
-    const next = waitingForTurn.shift()
-    if (next) next()
-    else freeTurns++
-  }
-}
-
-interface Transfer {
-  abort(): void
-  /** Succeeds when the store has said that it has the file. */
-  finished: Promise<void>
-}
-
-class UploadAbortedError extends Error {}
-
-/** By `XMLHttpRequest`, since `fetch` doesn't tell how far an upload is. */
-export class FileUploader {
-  upload(
-    address: string,
-    form: FormData,
-    fileName: string,
-    options: { progress(event: ProgressEvent): void },
-  ): Transfer {
-    const request = new XMLHttpRequest()
-    const finished = new Promise<void>((resolve, reject) => {
-      request.onload = () => {
-        const { status, responseText } = request
-        if (status >= 200 && status < 300) resolve()
-        else reject(new HTTPError(address, status, `The uploading request was refused with ${status}`, responseText))
-      }
-      request.onerror = () => reject(new NetworkError(undefined, "The uploading request failed"))
-      request.onabort = () => reject(new UploadAbortedError("The uploading request was intentionally aborted"))
-    })
-    request.upload.onprogress = options.progress
-    request.open("POST", address.startsWith("/") ? ServerUrl.expand(address) : address)
-    request.setRequestHeader("Content-Disposition", `attachment; filename=${encodeURIComponent(fileName)}`)
-    request.send(form)
-    return { abort: () => request.abort(), finished }
-  }
 }

@@ -51,7 +51,7 @@ export function PreviewLoader({ for: attachment, size, width, className, childre
     return () => void shownLoaders.delete(loadForPrinting)
   })
 
-  const src = localPreview ?? cachedPreview(attachment)
+  const src = (steps && localPreview) || cachedPreview(attachment)
   return (
     <div
       {...attributes}

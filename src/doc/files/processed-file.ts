@@ -10,14 +10,23 @@ export interface ProcessedFile extends FileDescription {
 export async function processFile(file: File): Promise<ProcessedFile> {
   const plain = { file, name: file.name, type: file.type }
   if (!file.type.includes("image/")) return plain
-  const address = URL.createObjectURL(file)
   try {
-    const size = await Size.ofImageAt(address)
+    const size = await sizeOf(file.slice(0, HEAD)).catch(() => sizeOf(file))
     if (!canBeShown(size)) return plain
     const isGif = file.type === "image/gif" && isAnimatedGif(new Uint8Array(await file.arrayBuffer()))
     return { ...plain, image: { size, isGif } }
   } catch {
     return plain
+  }
+}
+
+/** In bytes. Mostly a picture's size stands at its start, and a hundred photos read whole would stop the page. */
+const HEAD = 2 ** 17
+
+async function sizeOf(picture: Blob): Promise<Size> {
+  const address = URL.createObjectURL(picture)
+  try {
+    return await Size.ofImageAt(address)
   } finally {
     URL.revokeObjectURL(address)
   }

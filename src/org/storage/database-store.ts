@@ -2,7 +2,7 @@ import { type IDBPDatabase, openDB } from "idb"
 import type { KeyValueStore, StoreOperation } from "./key-value-store"
 
 const databaseName = "plorin"
-const storeNames = ["initializationData", "localStorage", "otherData"] as const
+const storeNames = ["initializationData", "localStorage", "otherData", "uploads"] as const
 export type StoreName = (typeof storeNames)[number]
 
 /**

@@ -1,6 +1,6 @@
 import { reportLog } from "../errors/report"
 import { pageGlobals } from "../platform/page-globals"
-import { openDatabaseStores } from "./database-store"
+import { openDatabaseStores, type StoreName } from "./database-store"
 import type { KeyValueStore } from "./key-value-store"
 import { MemoryStore } from "./memory-store"
 import { tellBlockedStorage } from "./storage-problems"
@@ -11,15 +11,21 @@ export let initializationDataStore: KeyValueStore
 export let localStorageStore: KeyValueStore
 /** Small flags that outlive a log-out. */
 export let otherDataStore: KeyValueStore
+/** The files on their way to the service, for a page that ends before they have left. */
+export let uploadsStore: KeyValueStore
+
+type Stores = Record<Exclude<StoreName, "uploads">, KeyValueStore> & { uploads?: KeyValueStore }
 
 /**
- * Opens the three stores; the start awaits it before anything reads them.
+ * Opens the stores; the start awaits it before anything reads them.
  *
  * A browser may refuse to keep anything, or have damaged what it kept. The page then goes on like a second tab: it loads
  * from the service, sends at once, and asks before it closes with unsent edits.
  */
-export async function initPersistentStores(open = () => openDatabaseStores(reloadUnseen)): Promise<void> {
-  const stores = await open().catch(error => {
+export async function initPersistentStores(
+  open: () => Promise<Stores> = () => openDatabaseStores(reloadUnseen),
+): Promise<void> {
+  const stores: Stores = await open().catch(error => {
     pageGlobals.FULL_OFFLINE_ENABLED = false
     tellBlockedStorage(error)
     return { initializationData: new MemoryStore(), localStorage: new MemoryStore(), otherData: new MemoryStore() }
@@ -27,6 +33,7 @@ export async function initPersistentStores(open = () => openDatabaseStores(reloa
   initializationDataStore = stores.initializationData
   localStorageStore = stores.localStorage
   otherDataStore = stores.otherData
+  uploadsStore = stores.uploads ?? new MemoryStore()
 }
 
 /**

@@ -24,7 +24,10 @@ interface Policy extends About {
 }
 
 /** The page tells why: the file itself may well be small. */
-const noRoom = () => new Refusal(413, { error: "no_room" })
+const refusals = {
+  budget: () => new Refusal(413, { error: "no_room" }),
+  disk: () => new Refusal(507),
+}
 
 const uploadRequest = z.object({
   owner_id: z.coerce.number().int(),
@@ -43,6 +46,11 @@ export function addFileRoutes(routes: Routes): void {
   const signer = new Signer()
   daily.add("sweep of files", time => files.sweep(time))
 
+  const refuseIfFull = (folder: string, user: UserId, size: number) => {
+    const full = files.fullFor(folder, user, size)
+    if (full) throw refusals[full]()
+  }
+
   routes.user("post", "/files/get-presigned-post-url", request => {
     const { owner_id: owner, file_size: size, file_type: type, file_name: name } = uploadRequest.parse(request.form)
     // Not by the item's parent: that may be too new to be known here, or lie above the shared list.
@@ -51,8 +59,8 @@ export function addFileRoutes(routes: Routes): void {
       [...documents.outline(owner).shares.all].some(share => levelAt(documents, request, owner, share.item) >= 2)
     if (!mayEdit) throw new Refusal(403)
     if (size > LARGEST_FILE) throw new Refusal(413)
-    if (!files.hasRoom(request.user.id, size)) throw noRoom()
     const key = newFolderName()
+    refuseIfFull(key, request.user.id, size)
     const allowed: Policy = { key, user: request.user.id, size, type, name, until: now() + hour }
     const policy = Buffer.from(JSON.stringify(allowed)).toString("base64url")
     return {
@@ -68,10 +76,11 @@ export function addFileRoutes(routes: Routes): void {
     const { policy = "", signature = "" } = fields
     if (!signer.hasSigned(["put", policy], signature)) throw new Refusal(403)
     const { key, until, ...about }: Policy = JSON.parse(Buffer.from(policy, "base64url").toString())
-    if (until < now() || files.isTaken(key)) throw new Refusal(403)
+    if (until < now()) throw new Refusal(403)
     // Again: many may have been allowed while there was room for one.
-    if (!files.hasRoom(about.user, about.size)) throw noRoom()
-    await files.add(key, about, file(about.size))
+    refuseIfFull(key, about.user, about.size)
+    // A browser repeats a request whose answer it missed. It must hear of the success, but only for the same bytes.
+    if (!(await files.add(key, about, file(about.size)))) throw new Refusal(403)
     return c.json({})
   })
 

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto"
-import { existsSync, rmSync, statfsSync } from "node:fs"
+import { createReadStream, existsSync, rmSync, statfsSync } from "node:fs"
 import { mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises"
 import { dirname, join } from "node:path"
 import type { UserId } from "../../doc/model/item-record"
@@ -55,55 +55,80 @@ export class FileStore {
     return existsSync(this.pathOf(folder))
   }
 
-  /** Whether a file is there or on its way. */
-  isTaken(folder: string): boolean {
-    return this.#arriving.has(folder) || this.has(folder)
-  }
-
   async about(folder: string): Promise<About> {
     return JSON.parse(await readFile(this.pathOf(folder, "about.json"), "utf8"))
   }
 
-  /** Whether a user may store so many bytes more, and the disk has room for them. */
-  hasRoom(user: UserId, size: number): boolean {
-    let used = this.#sql.bytesOf.get(user) as number
+  /** What has no room for a user's new file: what he may store, or the disk. Nothing when there is, or it is stored. */
+  fullFor(folder: string, user: UserId, size: number): "budget" | "disk" | undefined {
+    if (this.has(folder)) return undefined
+    let used = (this.#sql.bytesOf.get(user) as number) + size
     let arriving = size
-    for (const upload of this.#arriving.values()) {
+    for (const [other, upload] of this.#arriving) {
+      if (other === folder) continue
       if (upload.user === user) used += upload.size
       arriving += upload.size
     }
+    if (used > this.budget) return "budget"
     const { blocks, bavail, bsize } = statfsSync(dirname(this.#root))
     // Some network folders don't tell their size.
-    return used + size <= this.budget && (!blocks || bavail * bsize - arriving >= keptFree)
+    return blocks && bavail * bsize - arriving < keptFree ? "disk" : undefined
   }
 
   /**
    * Stores the bytes as they come, so many as the user has room for. When this returns they are safe on the disk; when it
-   * throws nothing is left.
+   * throws nothing is left. Several requests may bring one file. False when the folder holds other bytes already.
    */
   async add(
     folder: string,
     { user, size, ...about }: About & { user: UserId; size: number },
     bytes: AsyncIterable<Uint8Array>,
-  ): Promise<void> {
-    this.#arriving.set(folder, { user, size })
+  ): Promise<boolean> {
+    if (this.has(folder)) return this.#holds(folder, bytes)
+    const arrival = { user, size }
+    this.#arriving.set(folder, arrival)
     try {
-      await this.#store(folder, about, bytes)
-      this.#sql.count.run({ folder, user, bytes: size })
+      const isFirst = await this.#store(folder, about, bytes)
+      if (isFirst) this.#sql.count.run({ folder, user, bytes: size })
+      return isFirst
     } finally {
-      this.#arriving.delete(folder)
+      if (this.#arriving.get(folder) === arrival) this.#arriving.delete(folder)
     }
   }
 
-  #store(folder: string, about: About, bytes: AsyncIterable<Uint8Array>): Promise<void> {
+  async #holds(folder: string, bytes: AsyncIterable<Uint8Array>): Promise<boolean> {
+    const file = await open(this.pathOf(folder))
+    try {
+      let isSame = true
+      // Read to its end in any case: a browser that is still sending doesn't listen to an answer.
+      for await (const chunk of bytes) {
+        if (!chunk.length) continue
+        const stored = Buffer.alloc(chunk.length)
+        await file.read(stored)
+        isSame &&= stored.equals(chunk)
+      }
+      return isSame
+    } finally {
+      await file.close()
+    }
+  }
+
+  #store(folder: string, about: About, bytes: AsyncIterable<Uint8Array>): Promise<boolean> {
     return this.writing(async place => {
       await mkdir(place, { mode: 0o700 })
       await writeFile(join(place, "about.json"), JSON.stringify(about))
       await writeFile(join(place, "original"), bytes)
       for (const file of ["about.json", "original"]) await flush(join(place, file), "r+")
       await flushFolder(place)
-      await rename(place, join(this.#root, folder))
+      try {
+        await rename(place, join(this.#root, folder))
+      } catch (error) {
+        // Another request may have brought the file meanwhile.
+        if (!this.has(folder)) throw error
+        return this.#holds(folder, createReadStream(join(place, "original")))
+      }
       await flushFolder(this.#root)
+      return true
     })
   }
 

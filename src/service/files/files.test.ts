@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from "node:crypto"
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs"
+import fs, { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs"
+import { syncBuiltinESMExports } from "node:module"
 import { join, sep } from "node:path"
 import Database from "better-sqlite3"
 import sharp from "sharp"
@@ -164,6 +165,40 @@ test("uploads that are too large, cut off, forged, late or repeated leave nothin
   expect((await post(await wire(fields, randomBytes(bytes.length)))).status).toBe(403)
   world.now += 3_600_001
   expect((await post(await wire(larger, randomBytes(1e6)))).status).toBe(403)
+})
+
+test("a request that a browser repeats succeeds like the first, during it and after it", async () => {
+  const bytes = randomBytes(200_000)
+  await world.restart({ fileBudget: bytes.length })
+  const { fields } = await (await presign(ann, bytes.length)).json()
+  const request = await wire(fields, bytes)
+  let line!: ReadableStreamDefaultController
+  const body = new ReadableStream({
+    start(controller) {
+      line = controller
+    },
+  })
+  line.enqueue(request.body.subarray(0, 100_000))
+  const first = send("/store/upload", { method: "POST", headers: request.headers, body, duplex: "half" } as RequestInit)
+  await expect.poll(() => readdirSync(join(world.folder, "files/unfinished")).length).toBe(1)
+  expect((await post(request)).status).toBe(200)
+  line.enqueue(request.body.subarray(100_000))
+  line.close()
+  expect((await first).status).toBe(200)
+  expect((await post(request, 777)).status).toBe(200)
+  expect(stored().filter(path => path.endsWith("original"))).toHaveLength(1)
+  expect((await post(await wire(fields, randomBytes(bytes.length)))).status).toBe(403)
+})
+
+test("a full disk isn't said to be the user's lack of room", async () => {
+  const statfs = vi.spyOn(fs, "statfsSync").mockReturnValue({ blocks: 1e9, bavail: 1e5, bsize: 4096 } as fs.StatsFs)
+  syncBuiltinESMExports()
+  onTestFinished(() => {
+    statfs.mockRestore()
+    syncBuiltinESMExports()
+  })
+  const refusal = await presign(ann, 1)
+  expect([refusal.status, await refusal.json()]).toEqual([507, { error: "disk_full" }])
 })
 
 test("what a killed service left half written goes at the next start", async () => {

@@ -7,6 +7,7 @@ const statuses = {
   404: "not_found",
   413: "too_large",
   429: "slow_down",
+  507: "disk_full",
 } as const
 
 /** Ends a request with one of the answers that every page knows. */

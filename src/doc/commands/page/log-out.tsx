@@ -1,13 +1,13 @@
 import { reaction } from "mobx"
 import { saveEditingContent } from "../../../editor/content"
-import { ioc } from "../../../metal/registries"
+import { hooks, ioc } from "../../../metal/registries"
 import { ajax, explainWrongAddress } from "../../../org/envoy"
 import { reportLog } from "../../../org/errors/report"
 import { clearCaches } from "../../../org/host/clear-caches"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import { localStore } from "../../../org/storage/local-store"
-import { initializationDataStore, otherDataStore } from "../../../org/storage/persistent-stores"
+import { initializationDataStore, otherDataStore, uploadsStore } from "../../../org/storage/persistent-stores"
 import { removeUserstorageKeys, userstorageIsEnabled } from "../../storage/userstorage"
 import { holdPushAndPoll, pushNow } from "../../sync/driver"
 import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
@@ -25,7 +25,9 @@ export async function logoutUser(): Promise<void> {
   saveEditingContent()
   if (navigator.onLine && anyProjectTreeHasUnsavedData()) await pushNow()
   const resume = holdPushAndPoll()
-  if (anyProjectTreeHasUnsavedData() && !(await confirmLosingEdits())) {
+  // Files may still be on their way.
+  const losesData = anyProjectTreeHasUnsavedData() || hooks("app:has-unsaved-data", undefined, false)
+  if (losesData && !(await confirmLosingEdits())) {
     resume()
     return
   }
@@ -65,6 +67,7 @@ export async function clearUserStorage(done?: () => void): Promise<void> {
   if (userstorageIsEnabled()) {
     await initializationDataStore.clear()
     await new Promise<void>(resolve => removeUserstorageKeys(resolve))
+    await uploadsStore.clear()
   }
   done?.()
 }

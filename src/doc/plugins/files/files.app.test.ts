@@ -92,6 +92,15 @@ async function withoutMessage() {
   await page.getByText(/was (not uploaded|cancelled)/).waitFor({ state: "detached" })
 }
 
+/** Reads the dialog that names the lost files, and closes it as a user does. */
+async function readLosses(): Promise<string> {
+  const dialog = page.getByRole("dialog").filter({ hasText: "not uploaded" })
+  const text = await dialog.innerText()
+  await outline.press("Escape")
+  await dialog.waitFor({ state: "detached" })
+  return text
+}
+
 async function asksBeforeLeaving() {
   await outline.served()
   return page.evaluate(() => !dispatchEvent(new Event("beforeunload", { cancelable: true })))
@@ -173,12 +182,18 @@ test.each([
   await becomes(after)
 })
 
+const refuse =
+  (status: number, error = "") =>
+  (route: Route) =>
+    route.fulfill({ status, json: { error } })
+
 // biome-ignore format: a table
 test.each([
-  { how: "is cut off",            before: "|",    end: (route: Route) => route.abort(),                  after: "",     says: "check your connection" },
-  { how: "is refused",            before: "|{b}", end: (route: Route) => route.fulfill({ status: 500 }), after: "{b}",  says: "was not uploaded" },
-  { how: "is cancelled",          before: "|{b}", end: () => page.getByLabel("Cancel upload").click(),   after: "{b}",  says: "was cancelled" },
-  { how: "fails in a used child", before: "|{b}", end: (route: Route) => outline.press("End '!'").then(() => route.abort()), after: "{a&amp;b c.pdf! / b}", says: "was not uploaded" },
+  { how: "is refused",            before: "|{b}", end: refuse(500),                                    after: "{b}", says: "has a problem" },
+  { how: "finds no room",         before: "|",    end: refuse(413, "no_room"),                         after: "",    says: "then empty the trash" },
+  { how: "finds the disk full",   before: "|",    end: refuse(507, "disk_full"),                       after: "",    says: "The disk of Plorin’s service is full" },
+  { how: "is cancelled",          before: "|{b}", end: () => page.getByLabel("Cancel upload").click(), after: "{b}", says: "was cancelled" },
+  { how: "fails in a used child", before: "|{b}", end: (route: Route) => outline.press("End '!'").then(() => refuse(500)(route)), after: "{a&amp;b c.pdf! / b}", says: pdf },
 ])("an upload that $how says so and takes back only its own", async ({ before, end, after, says }) => {
   await outline.set(before)
   await withoutMessage()
@@ -187,20 +202,21 @@ test.each([
   const route = await held
   expect(await page.getByRole("button", { name: /^Download/ }).isDisabled()).toBe(true)
   await end(route)
-  await page.getByText(says).waitFor()
+  if (says === "was cancelled") await page.getByText(says).waitFor()
+  else expect(await readLosses()).toContain(says)
   await becomes(after)
   expect(await outline.show()).toContain("|")
 })
 
 test.each([{ files: [pdf] }, { files: [pdf, "small.png"] }])(
-  "$files that fail offline leave no step of undo",
+  "$files that are refused are named once, and leave no step of undo",
   async ({ files }) => {
     await outline.set("a|")
     await outline.press("Enter")
-    await withoutMessage()
-    await page.route("**/files/get-presigned-post-url/", route => route.abort())
+    await page.route("**/files/get-presigned-post-url/", refuse(403))
     await pick(...files)
-    await page.getByText("check your connection").waitFor()
+    const told = await readLosses()
+    for (const text of ["You may not add files here.", ...files]) expect(told).toContain(text)
     await becomes("a / ")
     await outline.press("Control+z")
     await becomes("a")
@@ -229,17 +245,90 @@ test.each([
   }
 })
 
+test.each([
+  { how: "the line drops", path: "**/store/upload", answer: (route: Route) => route.abort() },
+  {
+    how: "a network asks for a log-in",
+    path: "**/store/upload",
+    answer: (route: Route) => route.fulfill({ body: "<p>Welcome" }),
+  },
+  { how: "the service is away", path: "**/get-presigned-post-url/", answer: refuse(502) },
+  { how: "the service was started anew", path: "**/store/upload", answer: refuse(403), times: 2 },
+])("files wait and arrive by themselves when $how", async ({ path, answer, times }) => {
+  await outline.set("|")
+  let attempts = 0
+  const answerAndCount = (route: Route) => {
+    attempts += 1
+    return answer(route)
+  }
+  await page.route(path, answerAndCount, { times })
+  await pick(pdf, "small.png")
+  await expect.poll(() => attempts).toBeGreaterThan(1)
+  await page.unroute(path)
+  await becomes("{a&amp;b c.pdf+ / +}")
+})
+
+test("the next page goes on with files that the last one couldn't send, and tells which are lost", async () => {
+  await outline.set("|")
+  await page.route("**/get-presigned-post-url/", route => route.abort())
+  await pick(pdf, "small.png", "photo.jpg")
+  await becomes("{a&amp;b c.pdf… / … / …}")
+  const keptFiles = () =>
+    page.evaluate(async () => {
+      const finished = (request: IDBRequest) =>
+        new Promise<any>(resolve => (request.onsuccess = () => resolve(request.result)))
+      const database: IDBDatabase = await finished(indexedDB.open("plorin"))
+      const store = database.transaction("uploads", "readwrite").objectStore("uploads")
+      const files: File[] = await finished(store.getAll())
+      const keys = await finished(store.getAllKeys())
+      // As when the page ends before it has come so far.
+      if (files.length === 3) store.delete(keys[files.findIndex(file => file.name === "photo.jpg")])
+      database.close()
+      return files.length
+    })
+  await expect.poll(keptFiles).toBe(3)
+  page.once("dialog", dialog => dialog.accept())
+  await outline.reload()
+  expect(await readLosses()).toMatch(/A file was not uploaded[\s\S]*upload again[\s\S]*photo\.jpg/)
+  await becomes("{a&amp;b c.pdf… / …}")
+  await page.unrouteAll({ behavior: "ignoreErrors" })
+  await becomes("{a&amp;b c.pdf+ / +}")
+  expect(await keptFiles()).toBe(0)
+})
+
+test("a picture whose item somebody else deletes while it travels is in the trash with its file", async () => {
+  await outline.set("a / |")
+  const held = holdUpload()
+  await pick("small.png")
+  const upload = await held
+  await outline.served()
+  const items = (await outline.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
+  await outline.client.push([["delete", { projectid: items[1].id }]])
+  await becomes("a")
+  await upload.continue()
+  const trash = async () => {
+    const { deleted_nodes } = await (
+      await outline.context.request.get(`${outline.client.address}/trash/contents/${Date.now() + 1e6}/0/`, {
+        headers: { "X-Requested-With": "XMLHttpRequest" },
+      })
+    ).json()
+    return deleted_nodes[0].metadata.s3File
+  }
+  await expect.poll(trash).toMatchObject({ fileName: "small.png", objectFolder: expect.any(String) })
+  expect(await shown()).toBe("a")
+})
+
 test("a file that is too large is refused before anything changes", async () => {
   await outline.set("|")
   await pick("large.bin")
-  await page.getByText("“large.bin” is too large. A file may have up to 100 MB.").waitFor()
+  expect(await readLosses()).toMatch(/A file may have up to 100 MB\.\s+large\.bin/)
   expect(await shown()).toBe("")
 })
 
 test("a dropped folder is refused before anything changes", async () => {
   await outline.set("a")
   await dropBelow("a", folder)
-  await page.getByText("Only files can be uploaded, no folders.").waitFor()
+  expect(await readLosses()).toContain("Only files can be uploaded, no folders.")
   expect(await shown()).toBe("a")
 })
 

@@ -2,6 +2,7 @@ import type { FunctionComponent } from "react"
 import { Editor } from "../../../editor/core"
 import type { Provider } from "../../../metal/app"
 import { hooks, reactor, uiDecorators } from "../../../metal/registries"
+import { reportLog } from "../../../org/errors/report"
 import { Dropdown } from "../../../org/kit/controls/dropdown"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { SettingsRow } from "../../../org/kit/layers/settings-section"
@@ -9,8 +10,10 @@ import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { platformFlags } from "../../../org/platform/flags"
 import { isLoggedIn } from "../../../org/user/user-readers"
 import { Attachment, itemHasFile } from "../../files/attachment"
-import { drawPreview, FilePreviewPiece, imageNameClass } from "../../files/file-preview"
-import { deliverLateNews, FileUpload, FileUploader } from "../../files/file-upload"
+import { mayHaveFile } from "../../files/file-metadata"
+import { AwaitedFile, drawPreview, FilePreviewPiece, imageNameClass } from "../../files/file-preview"
+import { deliverLateNews, FileUpload, goOnWithUploads } from "../../files/file-upload"
+import { FileUploader } from "../../files/file-uploader"
 import { ImageViewer } from "../../files/image-viewer"
 import { loadAllPreviews } from "../../files/preview-loader"
 import { stateOperator } from "../../search/operators"
@@ -60,6 +63,10 @@ const filesProvider: Provider = {
 
     hooks.middleware("item:is-empty", (item, next) => !itemHasFile(item) && next())
     hooks.middleware("item:can-merge", ({ merged }, next) => !itemHasFile(merged) && next())
+    hooks.middleware("app:init", (value, next) => {
+      void goOnWithUploads().catch(reportLog)
+      return next(value)
+    })
     hooks.middleware("app:has-unsaved-data", (_, next) => FileUpload.any || next())
     hooks.middleware("print:prepare", ({ waits }, next) => {
       for (const wait of loadAllPreviews()) waits.push(wait)
@@ -74,6 +81,7 @@ const filesProvider: Provider = {
     uiDecorators.decorate("item:name:after", ({ item, pieces }, next) => {
       const attachment = Attachment.for(item)
       if (attachment) pieces.push(() => <FilePreviewPiece item={item} attachment={attachment} />)
+      else if (mayHaveFile(item)) pieces.push(() => <AwaitedFile item={item} />)
       return next()
     })
     uiDecorators.decorate("item:menu:elements", (props, next) => {

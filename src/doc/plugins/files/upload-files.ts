@@ -5,10 +5,11 @@ import { isLoggedIn } from "../../../org/user/user-readers"
 import { LARGEST_FILE } from "../../../org/util/file-limits"
 import { isBoard, parentIsBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
-import { neighbourOutside } from "../../commands/items"
 import { itemHasFile } from "../../files/attachment"
-import { attachFile, isBlank, tellTooLarge } from "../../files/file-upload"
+import { attachFile, isBlank, isReadable, TOO_LARGE } from "../../files/file-upload"
+import { tellLost } from "../../files/lost-files"
 import { type ProcessedFile, processFile } from "../../files/processed-file"
+import type { OperationBatch } from "../../operations/current-batch"
 import { rowToEdit } from "../../screen/rows"
 import { getMainProjectTree } from "../../trees/registry"
 import { changeOutline } from "../../undo/change-outline"
@@ -29,31 +30,27 @@ export async function uploadFiles(files: File[], item: Item | undefined, positio
   if (item && editor?.item?.id === item.id) filled.editor = editor
   if (!isLoggedIn()) return ioc("messages").failure("Please log in to upload files.")
   const reference = (item ?? getMainProjectTree().getRootProject()).projectReference
+  // Many photos take a busy machine some seconds.
+  if (files.length > 10) ioc("messages").success(`Adding ${files.length} files…`, 3_000)
   const processed = (await Promise.all(files.map(accept))).filter(file => file !== undefined)
   if (!processed.length) return
   // The batch first saves what is being typed, so only in it is it known whether the item is empty.
   const uploads = changeOutline(() => place(processed, reference.getItem(), position))
   if (!uploads.length) return
-  const steps = [getNewestUndoStep(), ...(await Promise.all(uploads))]
+  const steps = new Set([getNewestUndoStep(), ...(await Promise.all(uploads))])
   // When all have failed, undo would only bring back files that never arrive.
-  if (steps.every(step => step !== undefined)) forgetStepsIfNewest(steps)
+  if (!steps.has(undefined)) forgetStepsIfNewest([...steps] as OperationBatch[])
 }
 
 async function accept(file: File): Promise<ProcessedFile | undefined> {
-  if (file.size > LARGEST_FILE) tellTooLarge(file.name)
+  if (file.size > LARGEST_FILE) tellLost(file.name, TOO_LARGE)
   else if (await isReadable(file)) return processFile(file)
-  else ioc("messages").failure(`“${file.name}” can't be read. Only files can be uploaded, no folders.`)
+  else tellLost(file.name, "It can't be read. Only files can be uploaded, no folders.")
   return undefined
 }
 
-/** A dropped folder looks like a file until it is read. */
-async function isReadable(file: File): Promise<boolean> {
-  const [start] = await Promise.allSettled([file.slice(0, 1).arrayBuffer()])
-  return start.status === "fulfilled"
-}
-
 function place(files: ProcessedFile[], target: Item | null | undefined, position: number) {
-  if (target && files.length === 1 && takesFileItself(target)) return [attach(files[0]!, target)]
+  if (target && files.length === 1 && takesFileItself(target)) return [attach(files[0]!, target, false)]
   if (!target?.projectReference.canCreateChild()) {
     ioc("messages").failure("Files can't be added here.")
     return []
@@ -61,12 +58,12 @@ function place(files: ProcessedFile[], target: Item | null | undefined, position
   if (!target.isCurrentItem) target.isExpanded = true
   return files.flatMap((file, index) => {
     const child = target.addChild(position + index)
-    return child ? attach(file, child, removeIfUntouched) : []
+    return child ? attach(file, child, true) : []
   })
 }
 
-function attach(...[file, item, onFailure]: Parameters<typeof attachFile>) {
-  const upload = attachFile(file, item, onFailure)
+function attach(...[file, item, isOwnItem]: Parameters<typeof attachFile>) {
+  const upload = attachFile(file, item, isOwnItem)
   // The file's name has come in behind the caret, where Enter would make an item above it.
   if (item.focused) focusItemNameEnd(rowToEdit(item))
   return upload
@@ -75,14 +72,6 @@ function attach(...[file, item, onFailure]: Parameters<typeof attachFile>) {
 function takesFileItself(item: Item): boolean {
   const isEmpty = isBlank(item) && !item.children.length && !itemHasFile(item)
   return isEmpty && !isBoard(item) && !parentIsBoard(item) && !item.isMainDocumentRoot && !item.isReadOnly()
-}
-
-function removeIfUntouched(child: Item): boolean {
-  if (child.note || child.children.length || child.isCurrentItem) return false
-  const [neighbour] = (child.focused && neighbourOutside([child])) || []
-  child.applyLocalDelete()
-  if (neighbour) focusItemNameEnd(rowToEdit(neighbour))
-  return true
 }
 
 interface FileKind {
