@@ -73,7 +73,7 @@ test("own words come on top of others', and are sent as a change of what was see
   expect([a.name, a.note]).toEqual(["call Ann today", "one two"])
 })
 
-test("a text that is too long to be merged leaves the one whose place it takes to the trash", () => {
+test("a text that can't be merged, or a word that both replaced, leaves the other one to the trash", () => {
   const tree = outline("a")
   const a = tree.getItemById("a")!
   const long = (letter: string) => `${letter} `.repeat(LONGEST_TEXT / 4)
@@ -84,6 +84,10 @@ test("a text that is too long to be merged leaves the one whose place it takes t
   expect(a.note).toBe(long("y"))
   expect(tree.operationRunner.takeOverwritten()).toEqual([{ no: "theirs" }])
   merge(tree, remote(["edit", { projectid: "a", name: "theirs" }]))
+  expect(a.name).toBe("short")
+  expect(tree.operationRunner.takeOverwritten()).toEqual([{ nm: "theirs" }])
+  merge(tree, remote(["edit", { projectid: "a", name: "theirs too" }]))
+  expect(a.name).toBe("short too")
   expect(tree.operationRunner.takeOverwritten()).toEqual([])
 })
 

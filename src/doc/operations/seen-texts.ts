@@ -1,5 +1,5 @@
 import type { NewItem } from "../classes/item"
-import { tryToMergeTexts } from "../rules/merge-texts"
+import { losesWords } from "../rules/merge-texts"
 import { describeSeen, type EditedTexts, settledEdit, textBefore } from "../rules/seen-texts"
 import type { ProjectTree } from "../trees/project-tree"
 import type { Operation } from "./types"
@@ -24,8 +24,8 @@ export function withoutSeenTexts(operation: Operation): Operation | undefined {
 }
 
 /**
- * An own edit that is done again on top of what others have written since. Of the rare texts that can't be merged it
- * takes the place, and `noteOverwritten` hears of them.
+ * An own edit that is done again on top of what others have written since. `noteOverwritten` hears of each text of which
+ * words give way to it.
  */
 export function onCurrentTexts(
   operation: Operation,
@@ -44,10 +44,9 @@ export function onCurrentTexts(
   const settled = settledEdit(change, current)
   for (const [field, previous, recordField] of fields) {
     const [text, now, seen] = [data[field], current[field], change.seen?.[field]]
-    if (text == null || settled[field] !== text || !now || now === text || now === undo_data?.[previous]) continue
+    if (text == null || !now || now === text || now === undo_data?.[previous]) continue
     // An edit that was only kept for the service has no undo data.
-    const isMerged = seen && tryToMergeTexts(textBefore(text, seen), now, text) !== undefined
-    if (!isMerged) noteOverwritten({ [recordField]: now })
+    if (!seen || losesWords(textBefore(text, seen), now, text)) noteOverwritten({ [recordField]: now })
   }
   return { ...operation, data: settled }
 }

@@ -1,241 +1,126 @@
-import { decodeEntities, escapeMarkupText } from "../../org/text/plain-text"
+import { escapeMarkupAttribute, escapeMarkupText } from "../../org/text/plain-text"
+import { type ElementReader, readElements } from "./read-elements"
 
 /**
- * A name or note with its formats apart from its text. Links, dates and mentions stand in the text as one character
- * each, which an `ObjectTable` gives them, so that nothing can split them.
+ * A name or note with its formats apart from its text. Dates and mentions stand in the text as one character each, so
+ * that nothing can split them.
  */
 export interface FormattedText {
   text: string
-  /** One after the other, to the end of the text. */
-  runs: readonly Run[]
+  /** Of each character: the start tags around it, from the outside inwards, as one character each. Plain text has none. */
+  formats: string[]
 }
 
-interface Run {
-  end: number
-  /** Start tags, from the outside inwards. */
-  formats: Formats
-}
-
-type Formats = readonly string[]
-
-const noFormats: Formats = []
-
-/** Gives each different object a character of its own. The same object has the same one in all texts that share this. */
-export class ObjectTable {
+/** Gives each tag and each object a character, the same in all texts that share this. */
+export class MarkupTable {
   readonly #characters = new Map<string, string>()
-  readonly #objects: string[] = []
-  #elements = 0
+  readonly #markups: string[] = []
 
-  /** The texts hold more objects, or more elements, than can be told apart in a moment. */
+  /** The texts hold more than there are characters. */
   get isFull(): boolean {
-    return this.#elements > mostElements || firstObject + this.#objects.length > lastObject + 1
+    return firstCharacter + this.#markups.length > lastCharacter + 1
   }
 
-  countElement(): void {
-    this.#elements++
-  }
-
-  characterOf(markup: string): string {
-    let character = this.#characters.get(markup)
-    if (character === undefined) {
-      const code = firstObject + this.#objects.length
-      character = String.fromCharCode(Math.min(code, lastObject))
-      this.#characters.set(markup, character)
-      this.#objects.push(markup)
-    }
+  /** An object is known by its meaning: of two that mean the same, the later one's markup is written. */
+  characterOf(meaning: string, markup = meaning): string {
+    const known = this.#characters.get(meaning)
+    const code = known?.charCodeAt(0) ?? Math.min(firstCharacter + this.#markups.length, lastCharacter)
+    this.#markups[known ? code - firstCharacter : this.#markups.length] = markup
+    const character = known ?? String.fromCharCode(code)
+    if (!known) this.#characters.set(meaning, character)
     return character
   }
 
-  markupOf(character: string): string {
-    return this.#objects[character.charCodeAt(0) - firstObject] ?? character
+  markupOf = (character: string): string => this.#markups[character.charCodeAt(0) - firstCharacter]!
+
+  elementOf = (tag: string): string => /\w+/.exec(this.markupOf(tag))![0]
+
+  sorted(tags: string[]): string {
+    const order = (tag: string) => formatElements.indexOf(this.elementOf(tag))
+    return tags.sort((a, b) => order(a) - order(b)).join("")
   }
 }
 
 /** Unicode leaves these to private use. Where a text has one of its own, that becomes an object, too. */
-const firstObject = 0xe000
-const lastObject = 0xf8ff
-const mostElements = 5000
-const objectCharacter = /[\ue000-\uf8ff]/g
+const firstCharacter = 0xe000
+const lastCharacter = 0xf8ff
+const ownCharacter = /[\ue000-\uf8ff]/g
 
-const tag = /<(\/?)([A-Za-z][\w.-]*)(?:\s+[A-Za-z_][\w.-]*\s*=\s*(?:"[^"<]*"|'[^'<]*'))*\s*(\/?)>/y
 /** In the order in which they lie in each other. */
-const formatTags = ["b", "i", "u", "span"]
+const formatElements = ["b", "i", "u", "a", "span"]
 
-/** Markup that nobody could have written here is read as the page shows it, which is as plain text. */
-export function readFormatted(markup: string, objects: ObjectTable): FormattedText {
-  if (/[<&]/.test(markup)) {
-    const read = readElements(markup, objects)
-    if (read) return read
-  }
-  const text = markup.replace(objectCharacter, character => objects.characterOf(character))
-  return { text, runs: [{ end: text.length, formats: noFormats }] }
+interface Inside {
+  formats: string
+  object?: { name: string; tag: string; meaning: string | undefined; isRead: boolean }
 }
 
-function readElements(markup: string, objects: ObjectTable): FormattedText | undefined {
-  const written = new RunWriter()
-  const open: { name: string; formats: Formats }[] = []
-  let formats = noFormats
-  /** Where the outermost object that is being read began, and how many elements were open there. */
-  let object: { start: number; depth: number } | undefined
-  for (let at = 0; at < markup.length; ) {
-    const next = markup.indexOf("<", at)
-    const tagAt = next < 0 ? markup.length : next
-    if (tagAt > at) {
-      const text = decodeEntities(markup.slice(at, tagAt))
-      if (text === undefined) return undefined
-      if (!object) {
-        written.add(
-          text.replace(objectCharacter, character => objects.characterOf(character)),
-          formats,
-        )
+export function readFormatted(markup: string, table: MarkupTable): FormattedText {
+  const read: FormattedText = { text: "", formats: [] }
+  const reader: ElementReader<Inside> = {
+    enter({ tagName, attributes }, inside) {
+      const name = tagName.toLowerCase()
+      if (inside.object) return inside
+      if (name === "time" || name === "mention") {
+        const written = Object.entries(attributes).map(([key, value]) => `${key}="${escapeMarkupAttribute(value)}"`)
+        const meaning = name === "mention" ? `mention ${attributes.id}` : undefined
+        return { ...inside, object: { name, tag: `<${name} ${written.join(" ")}>`, meaning, isRead: false } }
       }
-      at = tagAt
-      continue
-    }
-    tag.lastIndex = at
-    const match = tag.exec(markup)
-    if (!match) return undefined
-    const [whole, isEnd, name = "", isEmpty] = match
-    if (isEnd) {
-      const element = open.pop()
-      if (element?.name !== name) return undefined
-      formats = element.formats
-      if (object?.depth === open.length) {
-        written.add(objects.characterOf(markup.slice(object.start, tag.lastIndex)), formats)
-        object = undefined
-      }
-    } else if (!isEmpty) {
-      objects.countElement()
-      if (objects.isFull) return undefined
-      const kind = name.toLowerCase()
-      if (!object && !formatTags.includes(kind)) object = { start: at, depth: open.length }
-      open.push({ name, formats })
+      const tag = formatTag(name, attributes)
+      if (!tag) return inside
       // The inner one of two colours is seen.
-      if (!object) formats = [...formats.filter(outer => kindOf(outer) !== kind), whole]
-    }
-    at = tag.lastIndex
+      const outer = [...inside.formats].filter(each => table.elementOf(each) !== name)
+      return { formats: table.sorted([...outer, table.characterOf(tag)]) }
+    },
+    add(text, { formats, object }) {
+      // The page writes a date's text anew.
+      if (object?.isRead) return
+      if (object) object.isRead = true
+      const markup = object && `${object.tag}${escapeMarkupText(text)}</${object.name}>`
+      const added = markup ? table.characterOf(object.meaning ?? markup, markup) : withOwnCharacters(text, table)
+      read.text += added
+      for (let left = added.length; left > 0; left--) read.formats.push(formats)
+    },
   }
-  return open.length ? undefined : written.finish()
+  if (/[<&]/.test(markup) && readElements(markup, { formats: "" }, reader)) return read
+  return { text: withOwnCharacters(markup, table), formats: [] }
 }
 
-/** Joins pieces of text. */
-export class RunWriter {
-  readonly #texts: string[] = []
-  readonly #runs: Run[] = []
-  #length = 0
+const withOwnCharacters = (text: string, table: MarkupTable) =>
+  text.replace(ownCharacter, character => table.characterOf(character))
 
-  add(text: string, formats: Formats): void {
-    if (!text) return
-    this.#texts.push(text)
-    this.#length += text.length
-    const last = this.#runs.at(-1)
-    if (last && isSame(last.formats, formats)) last.end = this.#length
-    else this.#runs.push({ end: this.#length, formats })
-  }
-
-  finish(): FormattedText {
-    return { text: this.#texts.join(""), runs: this.#runs }
-  }
+/** Nothing for an element of which the page shows the text alone. */
+function formatTag(name: string, { href = "", class: names }: Readonly<Record<string, string>>): string | undefined {
+  if (name === "a") return /^(mailto|tel):/.test(href) ? undefined : `<a href="${escapeMarkupAttribute(href)}">`
+  if (name === "span") return names && `<span class="${escapeMarkupAttribute(names)}">`
+  return formatElements.includes(name) ? `<${name}>` : undefined
 }
 
-const isSame = (a: Formats, b: Formats) =>
-  a === b || (a.length === b.length && a.every((tag, place) => tag === b[place]))
-
-/** The formats of a text, asked from its start to its end. */
-export class FormatReader {
-  #run = 0
-
-  constructor(readonly source: FormattedText) {}
-
-  /** The formats that begin or go on at a place, and where the next ones begin. */
-  at(place: number): { formats: Formats; end: number } {
-    const { runs } = this.source
-    if (place < (runs[this.#run - 1]?.end ?? 0)) this.#run = 0
-    while (this.#run < runs.length && runs[this.#run]!.end <= place) this.#run++
-    return runs[this.#run] ?? { formats: noFormats, end: Number.POSITIVE_INFINITY }
-  }
+/** What two sides have made of a character's formats: each format that one of them added or took away. */
+export function mergeFormats(base: string, theirs: string, ours: string, table: MarkupTable): string {
+  if (theirs === base || theirs === ours) return ours
+  if (ours === base) return theirs
+  const merged = [...ours].filter(tag => theirs.includes(tag) || !base.includes(tag))
+  // A word has one colour, and one link.
+  const isFree = (tag: string) => !merged.some(other => table.elementOf(other) === table.elementOf(tag))
+  return table.sorted([...merged, ...[...theirs].filter(tag => !base.includes(tag) && isFree(tag))])
 }
 
-/** What two sides have made of a word's formats: each format that one of them added or took away. */
-export function mergeFormats(base: Formats, theirs: Formats, ours: Formats): Formats {
-  if (isSame(theirs, base) || isSame(theirs, ours)) return ours
-  if (isSame(ours, base)) return theirs
-  const merged = ours.filter(tag => theirs.includes(tag) || !base.includes(tag))
-  // A word has one colour.
-  const isColoured = merged.some(isColour)
-  const added = theirs.filter(tag => !base.includes(tag) && !merged.includes(tag) && !(isColoured && isColour(tag)))
-  return [...merged, ...added].sort((a, b) => orderOf(a) - orderOf(b))
-}
-
-const kindOf = (tag: string) => /\w+/.exec(tag)![0].toLowerCase()
-const isColour = (tag: string) => kindOf(tag) === "span"
-const orderOf = (tag: string) => formatTags.indexOf(kindOf(tag))
-
-export function writeFormatted({ text, runs }: FormattedText, objects: ObjectTable): string {
-  const written: string[] = []
-  let open: Formats = noFormats
+/** Nothing when the markup would get longer than that. */
+export function writeFormatted({ text, formats }: FormattedText, table: MarkupTable, longest: number) {
+  let written = ""
+  let open = ""
   let start = 0
-  const change = (formats: Formats) => {
+  for (let end = formats.length ? 0 : text.length; end <= text.length; end++) {
+    const next = formats[end] ?? ""
+    if (next === open && end < text.length) continue
+    written += escapeMarkupText(text.slice(start, end)).replace(ownCharacter, table.markupOf)
     let kept = 0
-    while (kept < open.length && open[kept] === formats[kept]) kept++
-    for (const tag of open.slice(kept).reverse()) written.push(`</${/\w+/.exec(tag)![0]}>`)
-    written.push(...formats.slice(kept))
-    open = formats
-  }
-  for (const { end, formats } of runs) {
-    change(formats)
-    const run = escapeMarkupText(text.slice(start, end))
-    written.push(run.replace(objectCharacter, character => objects.markupOf(character)))
+    while (kept < open.length && open[kept] === next[kept]) kept++
+    for (const tag of [...open.slice(kept)].reverse()) written += `</${table.elementOf(tag)}>`
+    written += [...next.slice(kept)].map(table.markupOf).join("")
+    if (written.length > longest) return undefined
+    open = next
     start = end
   }
-  change(noFormats)
-  return written.join("")
-}
-
-/** How much all texts have in common at their start and their end: whole words, and no part of an element. */
-export function commonMarkup(texts: readonly string[]): { start: number; end: number } {
-  const [first = "", ...others] = texts
-  const longest = Math.min(...texts.map(({ length }) => length))
-  let start = 0
-  while (start < longest && others.every(text => text.charCodeAt(start) === first.charCodeAt(start))) start++
-  start = safeStart(first, start)
-  let end = 0
-  const isCommon = (text: string) => text.charCodeAt(text.length - 1 - end) === first.charCodeAt(first.length - 1 - end)
-  while (end < longest - start && others.every(isCommon)) end++
-  return { start, end: first.length - safeEnd(first, first.length - end) }
-}
-
-/** Behind the last blank before the limit that lies in no element. */
-function safeStart(markup: string, limit: number): number {
-  let safe = 0
-  let depth = 0
-  for (let at = 0; at < limit; ) {
-    const tagStart = markup.indexOf("<", at)
-    const textEnd = tagStart < 0 ? limit : Math.min(tagStart, limit)
-    const text = depth ? "" : markup.slice(at, textEnd)
-    const blank = Math.max(text.lastIndexOf(" "), text.lastIndexOf("\n"))
-    if (blank >= 0) safe = at + blank + 1
-    const tagEnd = textEnd < limit ? markup.indexOf(">", tagStart) : -1
-    if (tagEnd < 0) break
-    depth += markup[tagStart + 1] === "/" ? -1 : Number(markup[tagEnd - 1] !== "/")
-    at = tagEnd + 1
-  }
-  return safe
-}
-
-/** Behind the first blank after the limit that lies in no element. */
-function safeEnd(markup: string, limit: number): number {
-  let safe = markup.length
-  let depth = 0
-  for (let at = markup.length; at > limit; ) {
-    const tagEnd = markup.lastIndexOf(">", at - 1)
-    const textStart = Math.max(tagEnd + 1, limit)
-    const blank = depth ? -1 : markup.slice(textStart, at).search(/[ \n]/)
-    if (blank >= 0) safe = textStart + blank + 1
-    const tagStart = textStart > limit ? markup.lastIndexOf("<", tagEnd) : -1
-    if (tagStart < limit) break
-    depth += markup[tagStart + 1] === "/" ? 1 : -Number(markup[tagEnd - 1] !== "/")
-    at = tagStart
-  }
-  return safe
+  return written
 }

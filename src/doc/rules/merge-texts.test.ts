@@ -1,9 +1,11 @@
 import { expect, test } from "vitest"
 import { LONGEST_TEXT } from "./longest-text"
-import { mergeTexts } from "./merge-texts"
+import { losesWords, mergeTexts } from "./merge-texts"
 
 const date = '<time startYear="2024" startMonth="5" startDay="1">Wed, May 1, 2024</time>'
 const link = '<a href="https://example.org/a b">the plan</a>'
+const mention = (by: number) => `<mention class="mention" id="1" by="${by}" ts="${by}"> </mention>`
+const address = '<a href="https://x.org">https://x.org</a>'
 
 test.each<[name: string, seen: string, current: string, wanted: string, merged: string]>([
   ["both add at the end", "call Ann", "call Ann. She is ill.", "call Ann ok", "call Ann ok. She is ill."],
@@ -29,7 +31,13 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
   ["a line feed and a word", "one\ntwo", "one\n\ntwo", "one more\ntwo", "one more\n\ntwo"],
   ["both add a link or a date", "on", `on ${date}`, `on ${link}`, `on ${link} ${date}`],
   ["the same date twice, side by side", "on", `on ${date}`, `at ${date} on`, `at ${date} on ${date}`],
-  ["both change a link", link, link.replace("plan", "old plan"), link.replace("a b", "c"), link.replace("a b", "c")],
+  [
+    "one changes a link's text, the other its address",
+    link,
+    link.replace("plan", "old plan"),
+    link.replace("a b", "c"),
+    link.replace("a b", "c").replace("plan", "old plan"),
+  ],
   [
     "one moves a date, the other writes",
     `a ${date}`,
@@ -39,6 +47,37 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
   ],
   ["a tag and an address", "x", "x #to-do", "x https://example.org/a-b?c=d", "x https://example.org/a-b?c=d #to-do"],
   ["markup that nobody can read", "a", "a <b>b", "c a", "c a &lt;b&gt;b"],
+  ["markup that only the page could have read", "a", "a <!-- x --><b>b</b>", "c a", "c a <b>b</b>"],
+  ["one ends a half word", "wor", "wor ok", "world", "world ok"],
+  ["one has typed a blank", "wor", "wor and", "wor ", "wor  and"],
+  ["both have typed a blank", "wor", "wor ", "wor ", "wor  "],
+  ["both end the same half word, each otherwise", "a b", "a bread", "a butter", "a butter bread"],
+  ["each adds a letter to a word", "wrd", "wrld", "word", "world"],
+  ["both mend a word, one writes on", "tomorow.", "tomorrow.", "tomorrow. At noon", "tomorrow. At noon"],
+  ["both type over the full stop", "Buy milk.", "Buy milk and tea", "Buy milk today", "Buy milk today and tea"],
+  ["both change a time", "10:30", "11:30", "10:45", "10:45"],
+  ["one replaces a word, the other writes several", "M: pasta", "M: fish and rice", "M: pizza", "M: pizza and rice"],
+  [
+    "both write behind a mention",
+    `${mention(2)}`,
+    `${mention(3)} at five`,
+    `${mention(4)} soon`,
+    `${mention(4)} soon at five`,
+  ],
+  ["both write behind an address", "https://x.org", `${address} now`, `${address} at home`, `${address} at home now`],
+  ["Thai", "ซื้อนม", "ซื้อนมไข่", "ซื้อนมข้าว", "ซื้อนมข้าวไข่"],
+  ["Japanese", "コーヒーを買う", "コーヒーを買う今日", "ミルクコーヒーを買う", "ミルクコーヒーを買う今日"],
+  ["families", "👨‍👩‍👧 a", "👨‍👩‍👦 a", "👨‍👩‍👧 a b", "👨‍👩‍👦 a b"],
+  [
+    "one ticks a line, the other adds one",
+    "[ ] a\n[ ] b",
+    "[ ] a\n[x] b",
+    "[ ] a\n[ ] c\n[ ] b",
+    "[ ] a\n[ ] c\n[x] b",
+  ],
+  ["one counts anew, the other adds a line", "2 eggs", "3 eggs", "2 apples\n2 eggs", "2 apples\n3 eggs"],
+  ["both delete a line", "milk\nbread\neggs", "milk and tea\neggs", "milk\n2 eggs", "milk and tea\n2 eggs"],
+  ["each adds lines", "a", "a\nb\nc", "a\nd", "a\nd\nb\nc"],
 ])("%s", (_, seen, current, wanted, merged) => {
   expect(mergeTexts(seen, current, wanted)).toBe(merged)
 })
@@ -46,11 +85,20 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
 test.each<[name: string, before: string, after: string, current: string, undone: string]>([
   ["words that were added", "row", "row mine", "row mine yours", "row yours"],
   ["words that were taken away", "row mine", "row", "row yours", "row mine yours"],
-  ["the last word, whose blank was left,", "one two", "one ", "one yours ", "one two yours"],
+  ["the last word, whose blank was left,", "one two", "one ", "one yours", "one two yours"],
   ["a word that somebody has replaced since", "tea", "milk", "coffee", "coffee"],
   ["a format", "row", "<b>row</b>", "<b>row</b> yours", "row yours"],
 ])("an undo takes back %s and leaves the words of others", (_, before, after, current, undone) => {
   expect(mergeTexts(after, current, before, "current")).toBe(undone)
+})
+
+test.each([
+  ["pizza", "rice", true],
+  ["pasta today", "pasta soon", false],
+  // Both have mended it.
+  ["pastas", "paste", false],
+])("tells whether words are lost: %s, %s", (current, wanted, isLost) => {
+  expect(losesWords("pasta", current, wanted)).toBe(isLost)
 })
 
 test("whatever two writers add to a text is there, and what either took away is gone", () => {
@@ -80,7 +128,7 @@ test("whatever two writers add to a text is there, and what either took away is 
 
 test("the longest texts cost no more than a moment, whatever they hold", () => {
   const fill = (part: string) => part.repeat((LONGEST_TEXT - 100) / part.length)
-  const start = performance.now()
+  const start = process.cpuUsage()
   for (const part of ["a ", "\n", "a", "<b>a</b> ", `${link} `, `${"word ".repeat(20)}\n`, "<b>"]) {
     const text = fill(part)
     const shorter = text.slice(0, -1000 * part.length)
@@ -88,6 +136,9 @@ test("the longest texts cost no more than a moment, whatever they hold", () => {
     const other = text.replaceAll("a", "ab").slice(0, LONGEST_TEXT)
     expect(mergeTexts(text, "word ".repeat(100_000), other).length).toBeLessThanOrEqual(LONGEST_TEXT)
   }
+  const coloured = `<span class="${"x".repeat(500_000)}">${"a ".repeat(500)}</span>`
+  expect(mergeTexts("a ".repeat(500), coloured, "<b>a</b> ".repeat(500)).length).toBeLessThanOrEqual(LONGEST_TEXT)
+  expect(mergeTexts("a ".repeat(15_000), "b ".repeat(15_000), "a  ".repeat(15_000)).length).toBeLessThan(100_000)
   // Comparing all words of one of them would take minutes.
-  expect(performance.now() - start).toBeLessThan(5000)
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(5000)
 })

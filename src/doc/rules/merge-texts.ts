@@ -1,22 +1,13 @@
-import { compareTexts, type Replacement } from "./compare-texts"
-import {
-  commonMarkup,
-  FormatReader,
-  type FormattedText,
-  mergeFormats,
-  ObjectTable,
-  RunWriter,
-  readFormatted,
-  writeFormatted,
-} from "./formatted-text"
+import { compareTexts, isUnspaced, type Replacement, resembles, wordAt, wordBefore } from "./compare-texts"
+import { type FormattedText, MarkupTable, mergeFormats, readFormatted, writeFormatted } from "./formatted-text"
 import { LONGEST_TEXT } from "./longest-text"
 
 /**
  * A name or note, as markup, after a change that its writer made to another text than the one that stands there now.
  *
  * The writer saw `seen` and made `wanted` of it; meanwhile others have made `current`. What either side added stays,
- * what either side took away goes. Where both replaced the very same words, those of `wanted` hold, or with `onConflict`
- * "current" those that stand there.
+ * between the letters where it was typed, and what either side took away goes. Where both replaced the very same word,
+ * that of `wanted` holds, or with `onConflict` "current" the one that stands there.
  *
  * - An edit: `mergeTexts(previous_name, item.name, name)`.
  * - Undoing one: `mergeTexts(name, item.name, previous_name, "current")`. It takes back what the edit did, and leaves
@@ -24,190 +15,221 @@ import { LONGEST_TEXT } from "./longest-text"
  *
  * The page and the service both ask it, so its answer depends on nothing but the texts.
  */
-export function mergeTexts(
-  seen: string,
-  current: string,
-  wanted: string,
-  onConflict: "current" | "wanted" = "wanted",
-): string {
+export function mergeTexts(seen: string, current: string, wanted: string, onConflict: Holding = "wanted"): string {
   return tryToMergeTexts(seen, current, wanted, onConflict) ?? (onConflict === "wanted" ? wanted : current)
 }
 
+type Holding = "current" | "wanted"
+
 /** Nothing where the texts are too long, or hold too much, to be merged: one of them must then take the other's place. */
-export function tryToMergeTexts(
-  seen: string,
-  current: string,
-  wanted: string,
-  onConflict: "current" | "wanted" = "wanted",
-): string | undefined {
-  if (current === seen || current === wanted) return wanted
-  if (wanted === seen) return current
+export function tryToMergeTexts(seen: string, current: string, wanted: string, onConflict: Holding = "wanted") {
+  return merge(seen, current, wanted, onConflict)?.text
+}
+
+/** Whether a merge leaves out words of `current`, because `wanted` has others in their place. */
+export function losesWords(seen: string, current: string, wanted: string): boolean {
+  return merge(seen, current, wanted, "wanted")?.losesWords ?? true
+}
+
+function merge(seen: string, current: string, wanted: string, onConflict: Holding) {
+  if (current === seen) return { text: wanted, losesWords: false }
+  if (wanted === seen) return { text: current, losesWords: false }
   // Anybody may tell the service that he saw whatever he likes.
-  if (seen.length > LONGEST_TEXT) return undefined
+  const isTooMuch = (text: string) =>
+    text.length > LONGEST_TEXT || text.split(/[<&]/, mostElements).length === mostElements
+  if ([seen, current, wanted].some(isTooMuch)) return undefined
 
-  const objects = new ObjectTable()
-  const { start, end } = commonMarkup([seen, current, wanted])
-  const parts = [seen, current, wanted].map(text => text.slice(start, text.length - end))
-  const texts = parts.map(part => readFormatted(part, objects)) as Three
-  if (objects.isFull) return undefined
-  const middle = writeFormatted(mergedText(texts, onConflict === "wanted" ? texts[2] : texts[1]), objects)
-  const rest = seen.length - end
-  // Before the common end stood a blank or a line feed, in all three texts.
-  const gap = end && middle && !/\s$/.test(middle) ? seen[rest - 1] : ""
-  let text = seen.slice(0, start) + middle + gap + seen.slice(rest)
-  // Of a blank between two words one side has taken the first, the other the second. Or a word has come behind the blank
-  // that stood at the end.
-  const isMeant = (isThere: (text: string) => boolean) =>
-    isThere(current) === isThere(seen) ? isThere(wanted) : isThere(current)
-  if (text.endsWith(" ") && !isMeant(each => each.endsWith(" "))) text = text.slice(0, -1)
-  if (text.startsWith(" ") && !isMeant(each => each.startsWith(" "))) text = text.slice(1)
-  return text.length > LONGEST_TEXT ? undefined : text
+  const table = new MarkupTable()
+  const texts = [seen, current, wanted].map(text => readFormatted(text, table))
+  if (table.isFull) return undefined
+  const merger = new Merger(texts as Three, onConflict, table)
+  const text = writeFormatted(merger.merge(), table, LONGEST_TEXT)
+  return text === undefined ? undefined : { text, losesWords: merger.losesWords }
 }
 
-type Three = [FormattedText, FormattedText, FormattedText]
+const mostElements = 20_000
 
-type Change = Replacement & { from: FormattedText }
+type Three = [base: FormattedText, theirs: FormattedText, ours: FormattedText]
 
-function mergedText([base, theirs, ours]: Three, holding: FormattedText): FormattedText {
-  const changes = [
-    // Both may add at one place. Ours come first: whoever types on finds his words together, not one here, one there.
-    ...compareTexts(base.text, ours.text).map((change): Change => ({ ...change, from: ours })),
-    ...compareTexts(base.text, theirs.text).map((change): Change => ({ ...change, from: theirs })),
-  ].sort((a, b) => a.start - b.start || a.end - b.end)
-
-  const result = new MergedText(base, theirs, ours)
-  for (let index = 0; index < changes.length; ) {
-    const group = [changes[index++]!]
-    const { start } = group[0]!
-    let { end } = group[0]!
-    while (index < changes.length && (changes[index]!.start < end || isSamePlace(changes[index]!, group[0]!))) {
-      end = Math.max(end, changes[index]!.end)
-      group.push(changes[index++]!)
-    }
-    result.keepUntil(start)
-    const staying = group.length > 1 ? group.filter(change => stays(change, group, holding)) : group
-    for (const change of staying) result.add(change)
-    result.skip(group, end)
-  }
-  result.keepUntil(base.text.length)
-  return result.finish()
-}
-
-const isSamePlace = (a: Replacement, b: Replacement) => a.start === b.start && a.end === b.end
-
-/** Whether the words of a change stay where others have changed the same. */
-function stays(change: Change, group: Change[], holding: FormattedText): boolean {
-  const text = textOf(change)
-  if (!text) return false
-  return group.every(other => {
-    if (other.from === change.from) return true
-    const otherText = textOf(other)
-    // The same words, written twice.
-    if (holdsWords(otherText, text)) return holdsWords(text, otherText) && change.from === holding
-    const isReplacedByBoth = isSamePlace(change, other) && change.start < change.end && otherText.trim() !== ""
-    return !isReplacedByBoth || change.from === holding || holdsWords(text, otherText)
-  })
-}
-
-const textOf = ({ from, textStart, textEnd }: Change) => from.text.slice(textStart, textEnd)
-
-/** Nobody writes a longer text twice, and looking for many words in it would take time. */
-const longestRepeated = 10_000
-
-function holdsWords(text: string, words: string): boolean {
-  if (text.length > longestRepeated) return text === words
-  const part = words.trim()
-  if (!part) return text.startsWith(words)
-  const at = text.indexOf(part)
-  const end = at + part.length
-  return at >= 0 && (at === 0 || /\s/.test(text[at - 1]!)) && (end === text.length || /\s/.test(text[end]!))
-}
-
-/** Where a piece of the merged text stood in the sides that have it. */
-type Places = Map<FormattedText, { start: number; end: number }>
-
-class MergedText {
-  readonly #writer = new RunWriter()
-  readonly #readers: Record<"base" | "theirs" | "ours", FormatReader>
+/** One of the two texts that become one. */
+interface Side extends FormattedText {
   /** How far behind its place in the base a kept word stands. */
-  readonly #shifts = new Map<FormattedText, number>()
+  shift: number
+  /** Where in this text the merged one has got to, if its last piece is from here. */
+  end: number
+}
+
+type Change = Replacement & { side: Side }
+
+const textOf = ({ side, textStart, textEnd }: Change) => side.text.slice(textStart, textEnd)
+
+class Merger {
+  losesWords = false
+  readonly #merged: FormattedText = { text: "", formats: [] }
+  readonly #base: FormattedText
+  readonly #theirs: Side
+  readonly #ours: Side
+  readonly #isFormatted: boolean
   #at = 0
-  #last: { text: string; places: Places } | undefined
+  /** The last character, and where its piece was put, in the base. */
+  #last = ""
+  #lastPlace = 0
 
   constructor(
-    readonly base: FormattedText,
-    readonly theirs: FormattedText,
-    readonly ours: FormattedText,
+    [base, theirs, ours]: Three,
+    readonly onConflict: Holding,
+    readonly table: MarkupTable,
   ) {
-    this.#readers = { base: new FormatReader(base), theirs: new FormatReader(theirs), ours: new FormatReader(ours) }
+    this.#base = base
+    this.#theirs = { ...theirs, shift: 0, end: 0 }
+    this.#ours = { ...ours, shift: 0, end: 0 }
+    this.#isFormatted = [base, theirs, ours].some(({ formats }) => formats.length)
+  }
+
+  merge(): FormattedText {
+    const { text } = this.#base
+    const ours = compareTexts(text, this.#ours.text, true)
+    const theirs = compareTexts(text, this.#theirs.text)
+    // Of two additions at one place, ours come first, unless there is a reason.
+    const changes = [
+      ...withWholeWords(text, this.#ours, ours, theirs),
+      ...withWholeWords(text, this.#theirs, theirs, ours),
+    ].sort((a, b) => a.start - b.start || a.end - b.end || rankOf(a) - rankOf(b))
+
+    for (let index = 0; index < changes.length; index++) {
+      const change = changes[index]!
+      const next = changes[index + 1]
+      this.#keepUntil(change.start)
+      const isShared = next && next.side !== change.side && next.start === change.start && next.end === change.end
+      const staying = isShared ? this.#together(change, next) : [change]
+      for (const [place, each] of staying.entries()) this.#add(each, staying[place - 1])
+      this.#skip(change)
+      if (isShared) this.#skip(changes[++index]!)
+    }
+    this.#keepUntil(text.length)
+    return this.#merged
+  }
+
+  /** What stays of two changes of the same place. */
+  #together(first: Change, second: Change): Change[] {
+    const [text, other] = [textOf(first), textOf(second)]
+    const held = (first.side === this.#ours) === (this.onConflict === "wanted") ? first : second
+    // Each blank that was just typed has somebody who goes on behind it.
+    if (text === other) return first.start === first.end && !text.trim() ? [first, second] : [held]
+    if (!text || !other) return [first, second]
+    if (/[^\s\p{P}]/u.test(this.#base.text.slice(first.start, first.end))) {
+      // Who has mended a word otherwise has lost none.
+      this.losesWords ||= /\s/.test(text + other) || !resembles(text, other)
+      return [held]
+    }
+    // One has added what the other has added with more.
+    if (isBeginning(other, text)) return [first]
+    if (isBeginning(text, other)) return [second]
+
+    const half = first.start === first.end && wordBefore(this.#base.text, first.start)
+    const [word, otherWord] = [wordAt(text), wordAt(other)]
+    if (half && word && otherWord) {
+      // Both have gone on with the same half word.
+      if (word === otherWord) return [first, { ...second, textStart: second.textStart + word.length }]
+      if (word.startsWith(otherWord) && other === otherWord) return [first]
+      if (otherWord.startsWith(word) && text === word) return [second]
+      return [first, { ...second, textStart: second.textStart - half.length }]
+    }
+    // A third one may have typed a blank before.
+    const words = second.textStart + (rankOf(first) ? /^ *(?= \S)|/.exec(other)![0].length : 0)
+    return [{ ...second, textEnd: words }, first, { ...second, textStart: words }]
   }
 
   /** Adds what both sides have left, with the formats that either gave it. */
-  keepUntil(end: number): void {
-    const { base, theirs, ours, theirShift, ourShift } = this
-    const start = this.#at
+  #keepUntil(end: number): void {
+    const [base, theirs, ours, start] = [this.#base, this.#theirs, this.#ours, this.#at]
     if (start >= end) return
-    this.#at = end
-    const skipped = this.#join(
-      base.text.slice(start, end),
-      new Map([
-        [theirs, { start: start + theirShift, end: end + theirShift }],
-        [ours, { start: start + ourShift, end: end + ourShift }],
-      ]),
-    )
-    for (let at = start + skipped; at < end; ) {
-      const former = this.#readers.base.at(at)
-      const their = this.#readers.theirs.at(at + theirShift)
-      const our = this.#readers.ours.at(at + ourShift)
-      const next = Math.min(end, former.end, their.end - theirShift, our.end - ourShift)
-      this.#writer.add(base.text.slice(at, next), mergeFormats(former.formats, their.formats, our.formats))
-      at = next
+    const isAdjacent = theirs.end === start + theirs.shift || ours.end === start + ours.shift
+    const cut = this.#write(base.text.slice(start, end), start, isAdjacent)
+    for (let at = start + cut; at < end && this.#isFormatted; at++) {
+      const [their, our] = [formatsOf(theirs, at + theirs.shift), formatsOf(ours, at + ours.shift)]
+      this.#merged.formats.push(mergeFormats(formatsOf(base, at), their, our, this.table))
     }
+    theirs.end = end + theirs.shift
+    ours.end = end + ours.shift
+    this.#at = this.#lastPlace = end
   }
 
-  /** Adds what one side has written. */
-  add({ from, textStart, textEnd }: Change): void {
+  /** Adds what one side has written, maybe behind what the other one has written at the same place. */
+  #add(change: Change, former?: Change): void {
+    const { side, start, textStart, textEnd } = change
     if (textStart === textEnd) return
-    const places = new Map([[from, { start: textStart, end: textEnd }]])
-    const reader = from === this.ours ? this.#readers.ours : this.#readers.theirs
-    for (let at = textStart + this.#join(from.text.slice(textStart, textEnd), places); at < textEnd; ) {
-      const { formats, end } = reader.at(at)
-      const next = Math.min(end, textEnd)
-      this.#writer.add(from.text.slice(at, next), formats)
-      at = next
+    const [around, now] = [formatsOf(this.#base, start - 1), this.#merged.formats.at(-1) ?? ""]
+    const cut = this.#write(textOf(change), start, side.end === textStart, former)
+    for (let at = textStart + cut; at < textEnd && this.#isFormatted; at++) {
+      const formats = formatsOf(side, at)
+      // What was written into a link goes with it when the other side gives that another address.
+      this.#merged.formats.push(formats && formats === around ? now : formats)
     }
+    this.#theirs.end = this.#ours.end = Number.NaN
+    side.end = textEnd
   }
 
   /** Goes on behind what has been replaced. */
-  skip(changes: readonly Change[], end: number): void {
-    for (const { from, textEnd, end } of changes) this.#shifts.set(from, textEnd - end)
+  #skip({ side, textEnd, end }: Change): void {
+    side.shift = textEnd - end
     this.#at = Math.max(this.#at, end)
   }
 
-  finish(): FormattedText {
-    return this.#writer.finish()
-  }
-
-  private get theirShift() {
-    return this.#shifts.get(this.theirs) ?? 0
-  }
-
-  private get ourShift() {
-    return this.#shifts.get(this.ours) ?? 0
-  }
-
   /**
-   * Parts words that nobody has written next to each other, and answers how much of the text to leave out: two blanks
-   * become one.
+   * Parts words that nobody has written next to each other, and answers how much of the text it leaves out: a blank that
+   * has come to the start of a line.
    */
-  #join(text: string, places: Places): number {
+  #write(text: string, place: number, isAdjacent: boolean, former?: Change): number {
     const last = this.#last
-    this.#last = { text, places }
-    if (!last) return 0
-    for (const [side, { start }] of places) if (last.places.get(side)?.end === start) return 0
-    const before = last.text.at(-1)!
-    if (before === " " && text[0] === " ") return 1
-    if (!/\s/.test(before) && !/^[\s.,;:!?)\]]/.test(text)) this.#writer.add(" ", [])
-    return 0
+    const between = this.#base.text.slice(this.#lastPlace, place) + (former ? textOf(former) + text : "")
+    let [cut, gap] = [0, ""]
+    if (!isAdjacent && !last) cut = Number(/^\s/.test(text))
+    else if (!isAdjacent && (last === "\n" || between.includes("\n"))) {
+      cut = Number(text[0] === " ")
+      if (last !== "\n" && text[0] !== "\n") gap = "\n"
+    } else if (!isAdjacent && !/^[\s.,;:!?)\]]/.test(text) && (former || !/\s/.test(last))) {
+      if (!isUnspaced(last) && !isUnspaced(text[0]!)) gap = " "
+    }
+    this.#merged.text += gap + text.slice(cut)
+    if (gap && this.#isFormatted) this.#merged.formats.push("")
+    this.#last = text.slice(cut).at(-1) ?? last
+    this.#lastPlace = place
+    return cut
   }
+}
+
+const formatsOf = ({ formats }: FormattedText, place: number) => formats[place] ?? ""
+
+/** What goes on with the word before comes first, then a blank that was just typed, then the rest, and last new lines. */
+function rankOf(change: Change): number {
+  const text = textOf(change)
+  if (text.startsWith("\n")) return 3
+  if (!text.trim()) return 1
+  return wordAt(text) && wordBefore(change.side.text, change.textStart) ? 0 : 2
+}
+
+/** Whether a text begins with the same words, of which one at least is more than the start of another. */
+const isBeginning = (words: string, text: string) =>
+  text.startsWith(words) && /\s/.test(text[words.length]!) && /[\p{L}\p{N}]{3}/u.test(words)
+
+/**
+ * The changes of one side. Where it has added letters to a word that the other one has deleted or replaced, it has
+ * replaced the word, too: half of it would be left.
+ */
+function withWholeWords(base: string, side: Side, changes: Replacement[], others: Replacement[]): Change[] {
+  let place = 0
+  return changes.flatMap(({ start, end, textStart, textEnd }): Change[] => {
+    const change = { side, start, end, textStart, textEnd }
+    while (place < others.length && others[place]!.end < start) place++
+    const other = others[place]
+    if (start < end || !other || other.start === other.end || other.start > start) return [change]
+    const head = wordBefore(base.slice(other.start, start), start - other.start)
+    const tail = wordAt(base.slice(start, other.end))
+    const added = tail ? textEnd - textStart : wordAt(side.text.slice(textStart, textEnd)).length
+    if (!head || !added || side.text.slice(textStart - head.length, textStart) !== head) return [change]
+    const [behind, wordEnd] = [start + tail.length, textStart + added + tail.length]
+    const word = { side, start: start - head.length, end: behind, textStart: textStart - head.length, textEnd: wordEnd }
+    return wordEnd < textEnd ? [word, { side, start: behind, end: behind, textStart: wordEnd, textEnd }] : [word]
+  })
 }

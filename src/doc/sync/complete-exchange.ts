@@ -29,8 +29,8 @@ import { isFailedRescue, rescue } from "./rescued-words"
 export interface CompletedExchanges {
   /** The worst that has become of a tree, for the user to know. */
   problem: "invalid" | "refused" | "unmergeable" | undefined
-  /** Words that would have been lost are on their way to the trash. */
-  hasRescuedWords: boolean
+  /** Words that would have been lost are on their way to the trash: some of the user's own, or only others'. */
+  rescued: "own" | "others" | undefined
   /** When to ask again: at once if something is to be sent that needn't wait, soon if something isn't settled. */
   next: "at once" | "soon" | "as usual"
 }
@@ -51,7 +51,7 @@ export function completePushAndPollForAllTrees(
 
 function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onCompleted: () => void): CompletedExchanges {
   const hasNewTrees = addNewTrees(reply)
-  let hasRescuedWords = false
+  let rescued: CompletedExchanges["rescued"]
   const outcomes = localStore.runInTransaction(() => {
     const completed = (reply.results ?? []).map(result => completeTree(result, isRedo))
     for (const tree of getProjectTrees()) {
@@ -59,7 +59,9 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
       if (tree.pushPollInProgress && !tree.hasInFlightOperations()) resetPushAndPoll(tree)
     }
     onCompleted()
-    hasRescuedWords = rescue(completed.flatMap(tree => ("lostWords" in tree ? tree.lostWords : [])))
+    const own = completed.flatMap(tree => ("lostWords" in tree ? tree.lostWords : []))
+    const others = completed.flatMap(tree => ("overwritten" in tree ? tree.overwritten : []))
+    if (rescue([...own, ...others])) rescued = own.length ? "own" : "others"
     return completed
   })
   if (!reply.results) reportWarn("No results in pushPollData")
@@ -84,8 +86,8 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
   const problem = has("unmergeable") ? "unmergeable" : isInvalid ? "invalid" : has("refused") ? "refused" : undefined
   // A closed list may have been opened again, or its place brought back, while the service answered.
   const isOpen = isInvalid || has("postponed") || has("closed") || getProjectTrees().some(needsFreshCopy)
-  const canSend = hasRescuedWords || getProjectTrees().some(hasMoreToSend)
-  return { problem, hasRescuedWords, next: canSend ? "at once" : isOpen ? "soon" : "as usual" }
+  const canSend = rescued !== undefined || getProjectTrees().some(hasMoreToSend)
+  return { problem, rescued, next: canSend ? "at once" : isOpen ? "soon" : "as usual" }
 }
 
 function changesStructure({ results = [], newly_added_shared_project_trees }: PushPollResponse): boolean {

@@ -458,7 +458,7 @@ const problems = {
     "Please reload the page before continuing.",
 }
 
-function tellUser(reply: PushPollResponse, { problem, hasRescuedWords }: CompletedExchanges) {
+function tellUser(reply: PushPollResponse, { problem, rescued }: CompletedExchanges) {
   const messages = ioc.maybe("messages")
   if (problem) {
     const text = problems[problem].replace("reload the page", "<a href='#' class='refresh'>reload the page</a>")
@@ -469,8 +469,9 @@ function tellUser(reply: PushPollResponse, { problem, hasRescuedWords }: Complet
   }
   if (reply.alert_message) ioc.maybe("dialogs")?.showAlert(reply.alert_message)
   const isOlder = reply.results?.some(result => result.refreshed_is_older)
-  const text = reply.dropdown_message ?? (isOlder && !hasRescuedWords ? OLDER : undefined)
-  if (hasRescuedWords) {
+  const text = reply.dropdown_message ?? (isOlder && !rescued ? OLDER : undefined)
+  if (rescued === "others") explainLoss("The same words were changed elsewhere, too.", "The other text")
+  else if (rescued) {
     const isUnshared = messages?.isCurrentMessage(MessageType.Unshared)
     const fate = problem === "refused" ? "couldn't be saved" : "is no longer there"
     const reason = isOlder ? OLDER : isUnshared ? UNSHARED : `Something that you changed ${fate}.`

@@ -15,14 +15,16 @@ import { changeOutline } from "../undo/change-outline"
 import { isRefused } from "./explain-refusal"
 import { logInAgain } from "./log-in-again"
 
-export const IN_TRASH = "What you wrote is in the trash."
+const OWN_WORDS = "What you wrote"
+export const IN_TRASH = `${OWN_WORDS} is in the trash.`
 
 const retryDelayInMs = 5_000
 
 /** Words have been rescued since the user last heard of it. */
 let isUntold = false
-/** Why they would have been lost. */
+/** Why they would have been lost, and whose they are. */
 let reason = ""
+let rescuedWords = OWN_WORDS
 /** The items that hold rescued words. */
 const rescued = new Set<string>()
 let requests = 0
@@ -57,8 +59,9 @@ export function rescue(words: NewItem[]): boolean {
 }
 
 /** Is told together with the place of the rescued words. */
-export function explainLoss(why: string): void {
+export function explainLoss(why: string, what = OWN_WORDS): void {
   reason = why
+  rescuedWords = what
 }
 
 /** Tells where the words are once the service has them all: the trash shows what it holds. */
@@ -69,8 +72,8 @@ export function tellWhenRescued(): void {
   if (unsent.some(operation => isWaiting(operation) || rescued.has(operation.data.projectid!))) return
   isUntold = false
   const isVisitor = isLinkPage() && !isLoggedIn()
-  const place = isVisitor ? "What you wrote is in the trash of the list's owner." : IN_TRASH
-  ioc.maybe("messages")?.showMessage(`${reason} ${place}`)
+  const place = isVisitor ? "the trash of the list's owner" : "the trash"
+  ioc.maybe("messages")?.showMessage(`${reason} ${rescuedWords} is in ${place}.`)
 }
 
 /** Whether the service refuses even the rescue. Its words, rescued again, would come back for ever. */

@@ -85,21 +85,15 @@ export function getCaretInContent(element: Node): CaretOffsets {
   return { start, end, reversed: !range.collapsed && isReversed(selection) }
 }
 
-/** Where a place in a text is after the text has changed, maybe on both sides of it. */
+/** Where a place in a text is after others have changed the text. What they have added at the place comes behind it. */
 export function offsetInChangedText(offset: number, before: string, after: string): number {
-  const shorter = Math.min(before.length, after.length)
-  let head = 0
-  while (head < shorter && before[head] === after[head]) head++
-  if (offset <= head) return offset
-  let tail = 0
-  while (tail < shorter - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
-  const rest = before.length - offset
-  if (rest <= tail) return after.length - rest
+  if (before === after) return offset
   const former = compareTexts(before, after).findLast(({ start }) => start < offset)
   if (!former) return offset
-  // Inside a changed word it stays as far from the word's start.
   const { start, end, textStart, textEnd } = former
-  return offset >= end ? offset - end + textEnd : Math.min(textStart + offset - start, textEnd)
+  if (offset >= end) return offset - end + textEnd
+  // Inside a changed word it stays as far from the word's start.
+  return Math.min(textStart + offset - start, textEnd)
 }
 
 /** The selection was made backwards. */

@@ -31,3 +31,14 @@ export function decodeEntities(text: string): string | undefined {
 export function escapeMarkupText(text: string): string {
   return /[&<>]/.test(text) ? text.replaceAll("&", "&amp;").replaceAll(">", "&gt;").replaceAll("<", "&lt;") : text
 }
+
+/** An attribute's value in a name's or note's markup. */
+export const escapeMarkupAttribute = (value: string): string => escapeMarkupText(value).replaceAll('"', "&quot;")
+
+/** Control characters and halves of emoji: with one of them inside, a formatted name could not be read again. */
+const forbidden = /(?![\t\n\r\x7f-\x9f])\p{Control}|[\ufffe\uffff]|\p{Surrogate}/u
+const allForbidden = new RegExp(forbidden.source, "gu")
+
+export function dropForbiddenCharacters(text: string): string {
+  return forbidden.test(text) ? text.replace(allForbidden, "") : text
+}

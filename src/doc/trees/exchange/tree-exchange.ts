@@ -232,11 +232,8 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     const isWritten = (operation: Operation) => isWaiting(operation) && /edit|create/.test(operation.type)
     tree.pendingOperationQueue.setList(tree.getPendingOperationList().filter(operation => !isWritten(operation)))
     tree.operationRunner.takeDropped()
-    return {
-      outcome: "merged",
-      isRefreshed: true,
-      lostWords: [...wordsNotServed(), ...tree.operationRunner.takeOverwritten()],
-    }
+    const overwritten = tree.operationRunner.takeOverwritten()
+    return { outcome: "merged", isRefreshed: true, lostWords: wordsNotServed(), overwritten }
   }
   // A push that was repeated gets no answer to its operations: any of them may have been refused.
   const notRun = serverRun?.ops.filter(({ server_data }) => server_data?.was_noop) ?? tree.getInFlightOperationList()
@@ -252,7 +249,8 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   return {
     outcome: "merged",
     isRefreshed: loadedRefreshedProjectTree,
-    lostWords: [...lostWords(written, isGone, isClosed), ...tree.operationRunner.takeOverwritten()],
+    lostWords: lostWords(written, isGone, isClosed),
+    overwritten: tree.operationRunner.takeOverwritten(),
   }
 }
 

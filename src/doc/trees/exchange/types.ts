@@ -49,7 +49,7 @@ export interface PushPollResponse {
 
 /** How one tree came out of an exchange. */
 export type CompletedExchange =
-  | { outcome: "merged"; isRefreshed: boolean; lostWords: NewItem[] }
+  | { outcome: "merged"; isRefreshed: boolean; lostWords: NewItem[]; overwritten: NewItem[] }
   /** The service has run nothing, being busy: what was sent waits again and is sent anew soon. */
   | { outcome: "postponed" }
   /** It runs fewer operations at a time: what was sent waits again, and the next push, a smaller one, can go at once. */
