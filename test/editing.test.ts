@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
+import { LONGEST_TEXT } from "../src/doc/rules/longest-text"
 import { checkKeys } from "../src/testing/app/key-case"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 import { readOutline } from "../src/testing/app/outline-text"
@@ -8,6 +9,8 @@ beforeAll(async () => {
   outline = await openOutline("a")
 })
 afterAll(() => outline?.close())
+
+const words = (share: number) => "word ".repeat((share * LONGEST_TEXT) / 5)
 
 const table = (rows: [name: string, before: string, keys: string, after: string, steps?: number][]) =>
   test.each(rows)("%s", async (_name, before, keys, after, steps) =>
@@ -213,6 +216,19 @@ describe("The whole page", () => {
     await expect.poll(() => outline.show()).toBe("|a / ✓ b / c")
     expect(await outline.page.locator(".project.done").count()).toBe(1)
   })
+})
+
+test.each([
+  { key: "Enter", before: `${words(1)}|`, keys: "'one two' Enter 'three'", end: "one two / three|}" },
+  { key: "Backspace", before: `${words(0.6)} / |${words(0.6)}`, keys: "Backspace 'three'", end: "}" },
+])("a text that is too long by $key goes on in a new item below, once", async ({ before, keys, end }) => {
+  await outline.set(before)
+  await outline.press(keys)
+  const shown = await outline.show()
+  const count = (text: string) => text.split("word").length
+  expect([count(shown), shown.split("three").length]).toEqual([count(before), 2])
+  expect(shown.slice(-end.length)).toBe(end)
+  expect(readOutline(shown)).toHaveLength(1)
 })
 
 test("rows far outside the window take the caret too", async () => {

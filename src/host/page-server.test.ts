@@ -8,7 +8,9 @@ import { WebSocket, WebSocketServer } from "ws"
 import { createPageServer, runOnFirstAvailablePort } from "./page-server"
 
 const PUBLIC = "https://plorin.test"
-const folder = mkdtempSync(join(tmpdir(), "plorin-page-"))
+const temporary = mkdtempSync(join(tmpdir(), "plorin-page-"))
+// Where the program lies says nothing about its files.
+const folder = join(temporary, "assets")
 let service: Server
 let server: Server
 let port: number
@@ -45,7 +47,7 @@ afterAll(() => {
     each.close()
     each.closeAllConnections()
   }
-  rmSync(folder, { recursive: true })
+  rmSync(temporary, { recursive: true })
 })
 
 function ask(path: string, { method = "GET", headers = {}, body = "", host = "127.0.0.1" } = {}) {
@@ -65,6 +67,7 @@ function ask(path: string, { method = "GET", headers = {}, body = "", host = "12
 test("the page's own files come from its folder and from nowhere else", async () => {
   expect((await ask("/?x=1")).text).toContain("Page")
   expect((await ask("/")).headers["content-security-policy"]).toContain("script-src 'self';")
+  expect((await ask("/")).headers["cache-control"]).toBe("no-cache")
   expect((await ask("/assets/a.js")).headers["cache-control"]).toContain("immutable")
   expect(await ask("/", { headers: { range: "bytes=1-2" } })).toMatchObject({
     status: 206,

@@ -179,6 +179,10 @@ test("invitations have a budget, their sender is told, and the others are mailed
   expect(world.mails()).toHaveLength(50)
   await world.restart()
   world.now += 3_600_000
+  await ann.push([["delete", { projectid }]])
+  await world.service.runDailyJobs()
+  expect(world.mails()).toHaveLength(50)
+  await ann.push([["undelete", { projectid, parentid: "None", priority: 0 }]])
   await world.service.runDailyJobs()
   const invited = world.mails().map(mail => /^To: (.*)/.exec(mail)![1])
   expect(invited).toEqual(Array.from({ length: 101 }, (_, at) => `p${at}@example.org`).toSpliced(50, 1))

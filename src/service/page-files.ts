@@ -12,10 +12,14 @@ const year = 31_536_000
 export function pageFiles(folder: string, { outsideScripts }: PageSettings): Hono {
   const app = new Hono()
   app.notFound(c => c.json({ error: "not_found" }, 404, { "cache-control": "no-store" }))
-  const onFound = async (path: string, c: Context) => {
+  // The server that asks notes it in its own log.
+  app.onError(error => {
+    throw error
+  })
+  const onFound = async (_path: string, c: Context) => {
     const html = await readFile(join(folder, "index.html"), "utf8")
     // The names of built files change with what is in them.
-    const isLasting = /[\\/]assets[\\/]/.test(path)
+    const isLasting = c.req.path.startsWith("/assets/")
     c.header("accept-ranges", "bytes")
     c.header("cache-control", isLasting ? `public, max-age=${year}, immutable` : "no-cache")
     c.header("content-security-policy", await contentPolicy(html, outsideScripts))

@@ -28,7 +28,7 @@ declare module "../../metal/keys" {
 const LINK_TOKEN_LENGTH = 16
 const EMAIL_TOKEN_LENGTH = 10
 
-const TOO_LONG = "A name or a note holds up to a million characters. The end of this one is now in a new item below it."
+const TOO_LONG = "A name or a note holds up to a million characters."
 
 /** Of a text that is too long, the service would refuse all. What doesn't fit becomes new items below. */
 export function edit(
@@ -43,9 +43,11 @@ export function edit(
   const [ownNote = null, ...restOfNote] = note === null ? [] : partsToStore(note)
   const rest = [...restOfName.map(nm => ({ nm })), ...restOfNote.map(no => ({ nm: "…", no }))]
   if (rest.length) {
-    item.createUnder(rest, 0)
+    const isDivided = item.createUnder(rest, 0).length > 0
+    const fate = isDivided ? "The end of this one is now in a new item below it." : "This one was not changed."
+    ioc.maybe("messages")?.showMessage(`${TOO_LONG} ${fate}`)
+    if (!isDivided) return
     item.isExpanded = true
-    ioc.maybe("messages")?.showMessage(TOO_LONG)
   }
   const projectid = item.isSharedRoot && item.id === "None" ? (item.rootProjectId ?? item.id) : item.id
   applyLocalOperation(tree, "edit", {

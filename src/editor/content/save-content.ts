@@ -136,6 +136,8 @@ function saveIfChanged(content: Element): void {
 function followEnd(content: ContentElement, item: Item): void {
   if (content !== getCurrentlyFocusedContent()) return
   const { end } = getCaretInContent(content)
+  // A mirror is open or closed by itself.
+  item.isExpanded = true
   shell.drawNow()
   const { length } = plainTextIn(content)
   const row = end > length && item.children[0] ? rowToEdit(item.children[0]) : null

@@ -128,7 +128,7 @@ test.each([
   "a restore that the end of the service cuts off goes on, or says what to do, when the backup $backup",
   async ({ isWhole, name }) => {
     await ann.plant(Array.from({ length: 900 }, (_, place) => `i${place}(x${place})`).join(" "))
-    await ann.push([["complete", { projectid: id("x899") }]])
+    await ann.push(["x1", "x899"].map(name => ["complete", { projectid: id(name) }]))
     const before = names(await outline())
     await turnOn()
     const form = await formOn(await ann.get(path))
@@ -148,8 +148,16 @@ test.each([
     const [left] = await outline()
     expect(left!.nm).toContain("(not complete yet)")
     expect(left!.ch!.length).toBeLessThan(900)
-    // Who doesn't wait for the rest finds nothing back that was deleted.
-    await ann.push([["delete", { projectid: left!.ch![0]!.id }]])
+    // Who doesn't wait for the rest finds nothing back that was deleted, nor completed what was opened again.
+    await ann.push([
+      ["delete", { projectid: left!.ch![0]!.id }],
+      ["uncomplete", { projectid: left!.ch![1]!.ch![0]!.id }],
+    ])
+    // Once the deletion of it all is undone, the rest still comes.
+    await ann.push([["delete", { projectid: left!.id }]])
+    await world.service.runDailyJobs()
+    expect(names(await outline())).toBe(before)
+    await ann.push([["undelete", { projectid: left!.id, parentid: "None", priority: 0 }]])
     if (!isWhole) writeFileSync(join(folder(), readdirSync(folder())[0]!), "")
     await world.service.runDailyJobs()
     await world.service.runDailyJobs()
@@ -159,6 +167,7 @@ test.each([
     if (isWhole) {
       expect(names(restored!.ch!)).toBe(before.slice("i0(x0) ".length))
       expect(restored!.ch!.at(-1)!.ch![0]!.cp).toBeDefined()
+      expect(restored!.ch![0]!.ch![0]!.cp).toBeUndefined()
     }
   },
 )

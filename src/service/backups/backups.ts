@@ -83,10 +83,11 @@ export class Backups {
 
   /** Goes on with restores that were cut off. */
   async goOn(users: Users, pause: (user: UserId) => Promise<void>): Promise<void> {
-    for (const { top, user } of unfinishedRestores(this.documents)) {
-      await this.#restores.take(user, () =>
-        restoreRest(this.documents, top, this.folderOf(users.byId(user)!), () => pause(user)),
-      )
+    for (const { top, user: id } of unfinishedRestores(this.documents)) {
+      await this.#restores.take(id, async () => {
+        const user = users.byId(id)
+        if (user) await restoreRest(this.documents, top, this.folderOf(user), () => pause(id))
+      })
     }
   }
 }

@@ -42,12 +42,15 @@ export async function restoreRest(
   try {
     // One that brings the service down must not do so for ever.
     if (restore.tries > mostTries) throw new UnreadableBackupError(restore.backup)
-    await restoreItems(documents, restore, folder, pause)
+    if (isWanted(documents, restore)) await restoreItems(documents, restore, folder, pause)
   } catch (error) {
     if (!(error instanceof UnreadableBackupError)) throw error
     finish(documents, restore, `${restore.title} (not complete: please delete this and restore it again)`)
   }
 }
+
+/** The user may have deleted the new item. If he undoes that in the next hours, the rest still comes. */
+const isWanted = (documents: Documents, { user, top }: Restore) => documents.outline(user).isLive(top)
 
 /**
  * Adds copies of a backup's items below a new item at the top of the outline. Its name tells while some are missing.
@@ -75,11 +78,12 @@ export async function restoreItems(
   }
 
   change(documents, user, transaction => {
-    statementsOf(documents.db).begin.run(restore)
-    add(transaction, { parentid: rootId, place: 0, items: [{ id: top, nm: unfinishedName(restore) }] })
+    const isNew = statementsOf(documents.db).begin.run(restore).changes > 0
+    if (isNew) add(transaction, { parentid: rootId, place: 0, items: [{ id: top, nm: unfinishedName(restore) }] })
   })
   for (const portion of portionsOf(items, top)) {
     await pause()
+    if (!isWanted(documents, restore)) return
     change(documents, user, transaction => {
       for (const siblings of portion) add(transaction, { ...siblings, parentid: withNewIds(siblings.parentid) })
     })
@@ -95,14 +99,17 @@ export async function restoreItems(
       transaction => {
         for (const id of completed.get(transaction.stamp.time)!) {
           const projectid = withNewIds(id)
-          if (transaction.outline.isLive(projectid)) transaction.run({ type: "complete", data: { projectid } })
+          const { outline } = transaction
+          // The user may have taken that back.
+          if (!outline.isLive(projectid) || outline.record(projectid)!.cp === undefined) continue
+          transaction.run({ type: "complete", data: { projectid } })
         }
       },
       times.slice(place, place + PORTION),
     )
   }
   await pause()
-  finish(documents, restore, restore.title)
+  if (isWanted(documents, restore)) finish(documents, restore, restore.title)
 }
 
 /** Gives the new item its last name, unless the user has named it otherwise. */
@@ -248,7 +255,7 @@ async function idReplacer(ids: string[], top: string, pause: () => Promise<void>
 
 const statementsOf = statements(db => ({
   begin: db.prepare("INSERT OR IGNORE INTO restores (top, user, backup, title) VALUES (@top, @user, @backup, @title)"),
-  unfinished: db.prepare("SELECT top, user, backup, title FROM restores"),
+  unfinished: db.prepare("SELECT top, user, backup, title FROM restores ORDER BY tries"),
   tryAgain: db.prepare("UPDATE restores SET tries = tries + 1 WHERE top = ? RETURNING top, user, backup, title, tries"),
   end: db.prepare("DELETE FROM restores WHERE top = ?"),
 }))

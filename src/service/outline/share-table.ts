@@ -221,7 +221,7 @@ const statementsOf = statements(db => ({
     INSERT INTO invitations (share, email, token, level, is_on, user, former_user, number)
     VALUES (@share, @email, @token, @level, @isOn, @user, @formerUser, @number)
     ON CONFLICT (share, email) DO UPDATE SET token = @token, level = @level, is_on = @isOn, user = @user,
-      former_user = @formerUser, unmailed_from = iif(@isOn, unmailed_from, NULL)`),
+      former_user = @formerUser`),
   addLinkFollower: db.prepare("INSERT OR IGNORE INTO link_followers (share, token, user) VALUES (?, ?, ?)"),
   shareOfToken: db
     .prepare(

@@ -7,27 +7,34 @@ import { statements } from "../storage/statements"
 
 type Invitation = Effects["invitations"][number]
 
+/** Of waiting ones at a time. Others who write mails in the same hour must get some through. */
+const mostWaitingMails = 150
+
 /** Invites people once the share that they are invited to is stored. Those who are too many for this hour wait. */
 export function mailInvitations(context: ServiceContext, effects: Effects): void {
-  const { db } = context.folder
+  if (!effects.invitations.length) return
   const valid = effects.invitations.filter(({ email }) => isValidEmail(email))
-  const waiting = valid.filter(invitation => !mail(context, invitation))
   effects.unmailedInvitations = effects.invitations.length - valid.length
-  effects.waitingInvitations = waiting.length
-  db.transaction(() => {
-    for (const { from, token } of waiting) statementsOf(db).noteUnmailed.run(from, token)
-  })()
+  effects.waitingInvitations = valid.length - mailEach(context, valid)
 }
 
-/** Mails as many of the waiting invitations as an hour takes. */
+/** Mails as many of the waiting invitations as an hour takes, the first ones of each sender before the others. */
 export function mailWaitingInvitations(context: ServiceContext): void {
-  const sql = statementsOf(context.folder.db)
-  for (const sender of sql.senders.all()) {
-    for (const invitation of sql.unmailed.all(sender) as Invitation[]) {
-      if (!mail(context, invitation)) break
-      sql.noteUnmailed.run(null, invitation.token)
+  mailEach(context, statementsOf(context.folder.db).waiting.all(mostWaitingMails) as Invitation[])
+}
+
+/** Notes which ones wait, and answers how many were mailed. */
+function mailEach(context: ServiceContext, invitations: Invitation[]): number {
+  const { db } = context.folder
+  let mailed = 0
+  db.transaction(() => {
+    for (const invitation of invitations) {
+      const isMailed = mail(context, invitation)
+      if (isMailed) mailed++
+      statementsOf(db).noteUnmailed.run(isMailed ? null : invitation.from, invitation.token)
     }
-  }
+  })()
+  return mailed
 }
 
 /** False when the sender has no mail left for now. */
@@ -50,9 +57,13 @@ function mail({ documents, users, mailer, address }: ServiceContext, invitation:
 
 const statementsOf = statements(db => ({
   noteUnmailed: db.prepare("UPDATE invitations SET unmailed_from = ? WHERE token = ?"),
-  senders: db.prepare("SELECT DISTINCT unmailed_from FROM invitations WHERE unmailed_from IS NOT NULL").pluck(),
   // Whoever has come by another way needs no mail.
-  unmailed: db.prepare(`
-    SELECT document, item, unmailed_from AS "from", email, token FROM invitations JOIN shares ON shares.id = share
-    WHERE unmailed_from = ? AND is_open AND user IS NULL ORDER BY share, number LIMIT 100`),
+  waiting: db.prepare(`
+    SELECT shares.document, item, unmailed_from AS "from", email, token
+    FROM invitations
+      JOIN shares ON shares.id = share
+      JOIN items ON items.document = shares.document AND items.id = item
+    WHERE unmailed_from IS NOT NULL AND is_on AND is_open AND user IS NULL AND deleted_root IS NULL
+    ORDER BY row_number() OVER (PARTITION BY unmailed_from ORDER BY share, number), unmailed_from
+    LIMIT ?`),
 }))

@@ -114,9 +114,11 @@ function merge(upper: Row, lower: Row) {
   if (!survivor || !merged) return
   const joined = upperText.concatenate(lowerText).getText()
   changeOutline(() => {
+    const former = survivor.name
     survivor.projectReference.applyLocalEdit(joined, null)
-    // A failed edit is only reported. The text must stand in the lower item before the upper one goes.
-    if (survivor.name !== joined) return
+    // A failed edit is only reported. The text must stand in the lower item before the upper one goes. The end of one
+    // that is too long stands below it.
+    if (survivor.name === former && former !== joined) return
     deleteProjects([merged], { inOpenBatch: true })
     const name = nameContent(rowOf(survivor))
     if (name) setCaretInContent(name, offsetBehind(upperText.getPlainText(), plainTextIn(name)))

@@ -1,10 +1,11 @@
 import { applyFormatFlags, getCaretInContent, nodeListsEqual } from "../../../../editor/caret"
-import { letLinksFollowText, saveContentDebounced } from "../../../../editor/content"
+import { letLinksFollowText, saveContentDebounced, saveEditingContent } from "../../../../editor/content"
 import { Editor } from "../../../../editor/core/editor"
 import { Responders } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
 import { guides } from "../../../../org/ports/guides"
 import { search } from "../../../../org/ports/search"
+import { LONGEST_TEXT } from "../../../rules/longest-text"
 import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
 import { type ContentText, plainTextShownIn } from "../../../text/content-text"
@@ -29,7 +30,14 @@ export function processEdit(editor: Editor, typed: string | null): void {
   if (Responders.responders.length) Responders.send({ signal: "Edit", editor: new Editor(() => root) })
   hooks("editor:edited", { element: root, text }, undefined)
   guides.fireTrackerEvent("edit")
+  // Saving divides it. A command that came before that would use the whole text, and its end would stand there twice.
+  // Not right here, since no row is drawn while it is being read.
+  if (isTooLong(text)) queueMicrotask(() => saveEditingContent(true))
 }
+
+/** Only a long text is written as markup to be measured. */
+const isTooLong = (text: ContentText) =>
+  text.getPlainText().length > LONGEST_TEXT / 2 && text.getText().length > LONGEST_TEXT
 
 /** Draws the text, unless the element shows just that already. False when a feature holds it back, such as an open menu. */
 export function showContent(editor: Editor, text: ContentText): boolean {
