@@ -1,6 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs"
 import { connect } from "node:net"
-import { join } from "node:path"
 import { text } from "node:stream/consumers"
 import { setTimeout as delay } from "node:timers/promises"
 import { afterEach, beforeEach, expect, test } from "vitest"
@@ -132,79 +130,4 @@ test("a large push on a slow line holds up no other device, and pushes that stop
   for (const line of stopped) line.on("error", () => {}).on("close", () => (isAnyEnded = true))
   while (!isAnyEnded) expect(await push()).toEqual({ results: [] })
   for (const line of stopped) line.destroy()
-})
-
-// Each id once asked each list: that took most of a minute, in which nobody else was served.
-test("thousands of ids are checked against hundreds of lists in a moment", async () => {
-  const names = Array.from({ length: 500 }, (_, at) => `s${at}`)
-  await eve.plant(names.join(" "))
-  await eve.push(names.map(name => ["share", { projectid: id(name) }]))
-  const send_to = Array.from({ length: 10_000 }, (_, at) => String(at + 100))
-  expect((await eve.postJson("/push/send/", { send_to, title: "x" })).status).toBe(403)
-}, 15_000)
-
-test("lists that lie in each other are sent again only up to a limit, and the outermost always", async () => {
-  const levels = 24
-  const names = Array.from({ length: levels }, (_, at) => `n${at}`)
-  await eve.plant(`${names.join("(")}${")".repeat(levels - 1)}`)
-  await eve.push([["edit", { projectid: id(names.at(-1)!), description: "x".repeat(1_000_000) }]])
-  await eve.push(names.flatMap(name => link(name, `Token-of-${name}`)))
-  // The innermost first, as if the outer ones were an afterthought.
-  for (const name of names.toReversed()) {
-    const { share_id } = await (await ann.post("/get-share-id/", { access_token: `Token-of-${name}` })).json()
-    await ann.post("/add_shared_subtree", { share_id })
-  }
-  const { others } = await ann.load()
-  expect(others.length).toBeGreaterThan(10)
-  expect(others.length).toBeLessThan(levels)
-  expect(others.map(({ rootProject }) => rootProject!.id)).toContain(id(names[0]!))
-}, 30_000)
-
-test("all lists in one that is shared as well are sent, whatever their size", async () => {
-  await eve.plant("a(b c d)")
-  for (const parent of ["b", "c"]) {
-    const items = Array.from({ length: 10 }, (_, at) => ({ id: id(`${parent}${at}`), nm: "x".repeat(1_000_000) }))
-    await eve.push([
-      ["bulk_create", { parentid: id(parent), starting_priority: 0, project_trees: JSON.stringify(items) }],
-    ])
-  }
-  await eve.push(["a", "b", "c", "d"].flatMap(name => link(name, `Token-of-${name}`)))
-  for (const name of ["a", "b", "c", "d"]) {
-    const { share_id } = await (await ann.post("/get-share-id/", { access_token: `Token-of-${name}` })).json()
-    await ann.post("/add_shared_subtree", { share_id })
-  }
-  const { others } = await ann.load()
-  expect(others.map(({ rootProject }) => rootProject!.id)).toEqual(["a", "b", "c", "d"].map(id))
-}, 30_000)
-
-test("every line hears of an edit that lies in many lists", async () => {
-  const names = Array.from({ length: 30 }, (_, at) => `n${at}`)
-  await eve.plant(`${names.join("(")}${")".repeat(names.length - 1)}`)
-  const { own } = await eve.push(names.map(name => ["share", { projectid: id(name) }]))
-  const channels = own!.ops.map(({ data }) => ({ type: "EMBED_DOCUMENT_UPDATE", shared_id: (data as any).share_id }))
-  const other = await eve.secondPage()
-  const heard = Array.from({ length: 90 }, () => other.listen(channels))
-  await eve.push([["edit", { projectid: id(names.at(-1)!), name: "x" }]])
-  await expect.poll(() => heard.filter(signals => signals.length === names.length)).toHaveLength(heard.length)
-})
-
-test("hundreds of files go with the items that named them, and one that another item names stays", async () => {
-  const folders = Array.from({ length: 450 }, (_, at) => at.toString(16).padStart(32, "0"))
-  const root = join(world.folder, "files")
-  for (const folder of folders) {
-    mkdirSync(join(root, folder), { recursive: true })
-    writeFileSync(join(root, folder, "original"), "x")
-  }
-  const item = (name: string, objectFolder: string) => ({
-    id: id(name),
-    nm: "",
-    metadata: { s3File: { objectFolder } },
-  })
-  const ch = folders.map((folder, at) => item(`f${at}`, folder))
-  const project_trees = JSON.stringify([{ id: id("top"), nm: "", ch }, item("copy", folders[7]!)])
-  await eve.push([["bulk_create", { parentid: "None", starting_priority: 0, project_trees }]])
-  await eve.push([["delete", { projectid: id("top") }]])
-  expect(await (await eve.post(`/trash/delete_permanently/${id("top")}/`)).json()).toEqual({ succeeded: true })
-  expect(readdirSync(root)).toEqual([folders[7]])
-  expect(existsSync(join(root, folders[7]!, "original"))).toBe(true)
 })

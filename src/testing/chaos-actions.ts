@@ -1,8 +1,8 @@
 import type { ItemRecord } from "../doc/model/item-record"
 import { originalIdFromVirtualId } from "../doc/model/virtual-ids"
+import { outlineOfService } from "./comparable-outline"
 import type { Device } from "./device"
 import type { ListedItem } from "./device-program"
-import { outlineOfService } from "./outline-text"
 import type { SeededRandom } from "./random"
 import { id } from "./service"
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest"
+import { outlineOfService, outlineText } from "./comparable-outline"
 import type { Device } from "./device"
-import { outlineOfService, outlineText } from "./outline-text"
 import { SeededRandom } from "./random"
 import { World } from "./world"
 

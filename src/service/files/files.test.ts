@@ -383,3 +383,24 @@ test("a file whose upload was undone goes after five weeks, unless it is named a
   await name("b", redone)
   expect(await after(1)).toEqual([false, true])
 })
+
+test("hundreds of files go with the items that named them, and one that another item names stays", async () => {
+  const folders = Array.from({ length: 450 }, (_, at) => at.toString(16).padStart(32, "0"))
+  const root = join(world.folder, "files")
+  for (const folder of folders) {
+    mkdirSync(join(root, folder), { recursive: true })
+    writeFileSync(join(root, folder, "original"), "x")
+  }
+  const item = (name: string, objectFolder: string) => ({
+    id: id(name),
+    nm: "",
+    metadata: { s3File: { objectFolder } },
+  })
+  const ch = folders.map((folder, at) => item(`f${at}`, folder))
+  const project_trees = JSON.stringify([{ id: id("top"), nm: "", ch }, item("copy", folders[7]!)])
+  await ann.push([["bulk_create", { parentid: "None", starting_priority: 0, project_trees }]])
+  await ann.push([["delete", { projectid: id("top") }]])
+  expect(await (await ann.post(`/trash/delete_permanently/${id("top")}/`)).json()).toEqual({ succeeded: true })
+  expect(readdirSync(root)).toEqual([folders[7]])
+  expect(existsSync(join(root, folders[7]!, "original"))).toBe(true)
+})
