@@ -63,6 +63,7 @@ test.each<[string, before: string, Foreign, after: string]>([
   ["into an address", '<a href="http://ex.com">ex|.com</a>', text("it"), '<a href="http://exit.com">exit|.com</a>'],
   ["nothing over a selection", "one[ two|", html("<p></p>"), "one|"],
   ["lines into a note", "a // x|y", { html: "<p>1</p><p>2</p>", text: "1\n\n2" }, "a // x1\n\n2|y"],
+  ["lines that the plain text lacks into a note", "a // x|", { html: "<p>1</p><p>2</p>", text: "1" }, "a // x1\n2|"],
   ["a formatted word into a note", "a // x |w", html("<b>y</b>"), "a // x <b>y|</b>w"],
   ["a formatted list into a note", "a // x|w", list, "a // xx\ny\n<b>z</b>\n|w"],
 ])("pastes %s", async (_name, before, data, after) => {

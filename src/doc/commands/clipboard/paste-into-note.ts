@@ -13,7 +13,11 @@ import { allPastedItems, type PasteEntries } from "./pasted-item"
 export function pasteIntoNote(content: ContentElement, entries: PasteEntries, plainText: string): void {
   const lines = allPastedItems(entries).flatMap(({ name, note }) => (note ? [name, note] : [name]))
   const isFormatted = lines.some(line => line.includes("<"))
-  const plainMarkup = plainText ? escapeMarkupText(plainText) : lines.join("\n")
+  const plain = escapeMarkupText(plainText)
+  // It has the blanks and bullets as they were, but not always all lines.
+  let place = 0
+  const isWhole = lines.every(line => (place = plain.indexOf(line.trim(), place)) >= 0)
+  const plainMarkup = isWhole ? plain : lines.join("\n")
   // A single one may go into the middle of a sentence.
   const lineEnd = lines.length > 1 ? "\n" : ""
   const pasted = parseContentText(isFormatted ? lines.map(line => line + lineEnd).join("") : plainMarkup)

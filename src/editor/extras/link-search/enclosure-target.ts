@@ -1,6 +1,5 @@
 import type { Item } from "../../../doc/classes/item"
 import { extractUrlAndMirrorItem } from "../../../doc/commands/items"
-import { addressToStore } from "../../../doc/commands/location"
 import { mirrorUrlPath } from "../../../doc/model/virtual-ids"
 import { parseContentText } from "../../../doc/text/content-text"
 import { getCaretInContent, plainTextIn, rangeForOffsets } from "../../caret"
@@ -86,7 +85,7 @@ export class LinkSearchTarget extends EnclosureTarget {
   readonly headerText = "link to"
 
   insert(item: Item, range: OffsetRange): void {
-    this.editor.space(insertLinkTo(item, addressToStore(item.fullUrl), this.editor, range).end)
+    this.editor.space(insertLinkTo(item, item.fullUrl, this.editor, range).end)
   }
 }
 

@@ -1,3 +1,4 @@
+import { addressToStore } from "../../../doc/commands/location"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import { changeOutline } from "../../../doc/undo/change-outline"
 import type { Provider } from "../../../metal/app"
@@ -78,7 +79,7 @@ function pasteAddress(editor: Editor, text: string): boolean {
   const href = withScheme(text)
   const { caret } = editor
   if (caret.stretched()) {
-    changeOutline(() => caret.format(AttributeType.Link, { href }))
+    changeOutline(() => caret.format(AttributeType.Link, { href: addressToStore(href, caret.text.inside) }))
     return true
   }
   const item = InternalLink.from(href)?.target

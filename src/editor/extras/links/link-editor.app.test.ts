@@ -126,10 +126,12 @@ test("a pasted address links the selection, and an item's address brings its nam
   await checkKeys(outline, { before: "x [one| y", keys: "Control+v", after: `x ${link("one|")} y` })
 
   await outline.set("target / see |")
-  const address = `${outline.client.address}/#/${(await outline.id("target")).slice(-12)}`
-  await copy(address)
+  const path = `/#/${(await outline.id("target")).slice(-12)}`
+  await copy(outline.client.address + path)
   await outline.press("Control+v")
-  expect(await outline.show()).toContain(` / see ${link("target|", address)}`)
+  expect(await outline.show()).toContain(` / see ${link("target|", path)}`)
+  await outline.press("' x' Shift+ArrowLeft Control+v")
+  expect(await outline.show()).toContain(` / see ${link("target", path)} ${link("x|", path)}`)
   await outline.press("Alt+Enter")
   await expect.poll(() => outline.page.title()).toContain("target")
 })

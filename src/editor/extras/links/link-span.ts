@@ -1,6 +1,7 @@
 import type { Item } from "../../../doc/classes/item"
 import type { Reference } from "../../../doc/classes/reference"
 import { shownName } from "../../../doc/classes/shown-text"
+import { addressToStore } from "../../../doc/commands/location"
 import { getProjectReferenceFromElement, nameContent, noteToEdit } from "../../../doc/screen/rows"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import type { LinkValue } from "../../../doc/text/kinds/link"
@@ -139,8 +140,8 @@ export class LinkSpan {
 }
 
 /** Replaces a range by an item's name as a link, and saves. */
-export function insertLinkTo(item: Item, href: string, editor: Editor, range: OffsetRange): OffsetRange {
+export function insertLinkTo(item: Item, address: string, editor: Editor, range: OffsetRange): OffsetRange {
   // A link without text would not exist.
   const name = shownName(item).replaceAll("\ufeff", "") || (item.isMainDocumentRoot ? "Home" : "Untitled")
-  return editor.replace(range, name, [AttributeType.Link, { href }])
+  return editor.replace(range, name, [AttributeType.Link, { href: addressToStore(address) }])
 }

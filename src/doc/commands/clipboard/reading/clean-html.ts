@@ -4,7 +4,7 @@ import { judgeLinkAddress, schemeOf } from "../../../../org/util/link-address"
 import { contentTextFromElement } from "../../../text/content-text"
 import { dropForbiddenCharacters } from "../../../text/markup/escape-text"
 import { addressToStore } from "../../location"
-import { writeOutFields } from "./form-fields"
+import { FIELD_TAG } from "./add-missing-words"
 
 const blocks =
   "address article aside blockquote center dd details dialog div dl dt fieldset figcaption figure footer form h1 h2 h3 " +
@@ -36,20 +36,23 @@ const readStyles = new Set([
 ])
 
 /**
- * What of foreign HTML may enter the page: text, its structure and the formats that names know. The plain text beside it
- * tells which pictures stand for words, and what was typed into fields.
+ * What of foreign HTML may enter the page: text, its structure and the formats that names know. Form fields leave their
+ * place if there is a plain text, which tells what was typed into them.
  */
 export function cleanHtml(html: string, plainText = ""): DocumentFragment {
   // In a document of its own, which loads nothing.
   const { body } = new DOMParser().parseFromString(dropForbiddenCharacters(html), "text/html")
-  putBoxesOnLines(body)
-  writeOutFields(body, plainText)
-  // The cleaner takes a form for an attack, and drops it, if it has something called "attributes" or the like.
-  for (const element of body.querySelectorAll("form :is([name], [id]):not(mention)")) {
+  // A field called "style" or the like would stand in for that property of its form.
+  for (const element of body.querySelectorAll(":is([name], [id]):not(mention)")) {
     element.removeAttribute("name")
     element.removeAttribute("id")
   }
-  for (const element of body.querySelectorAll("img[alt]")) element.replaceWith(wordsOfPicture(element, plainText))
+  for (const element of body.querySelectorAll<HTMLElement>('[hidden], [style*="none" i], [style*="hidden" i]'))
+    if (element.hidden || element.style.display === "none" || element.style.visibility === "hidden") element.remove()
+  putBoxesOnLines(body)
+  for (const field of body.querySelectorAll<HTMLInputElement | HTMLSelectElement>(fieldsWithText))
+    field.replaceWith(" ", plainText.trim() ? document.createElement(FIELD_TAG) : writtenIn(field), " ")
+  for (const element of body.querySelectorAll("img[alt]")) element.replaceWith(wordsOfPicture(element))
   for (const element of body.querySelectorAll("math, svg")) element.replaceWith(wordsOfDrawing(element))
   if (sameCell.test(html)) for (const lineBreak of body.querySelectorAll("td br")) lineBreak.replaceWith(" ")
   const clean = DOMPurify.sanitize(body, {
@@ -83,6 +86,14 @@ function asPlainBox(element: HTMLElement): HTMLElement {
 /** How spreadsheets say that a line break doesn't end a cell. */
 const sameCell = /br\s*\{\s*mso-data-placement:\s*same-cell/
 
+const fieldsWithText =
+  "input:not([type=hidden], [type=checkbox], [type=radio], [type=image], [type=file], [type=password], [type=range], " +
+  "[type=color]), textarea, select"
+
+/** What the page came with. Browsers copy what was typed since as plain text only. */
+const writtenIn = (field: HTMLInputElement | HTMLSelectElement) =>
+  field instanceof HTMLSelectElement ? (field.selectedOptions[0]?.text ?? "") : field.value
+
 /** A copied list of labels with boxes comes without the element that put each on a line of its own. */
 function putBoxesOnLines(body: HTMLElement): void {
   let former: HTMLElement | undefined
@@ -96,9 +107,9 @@ function putBoxesOnLines(body: HTMLElement): void {
 }
 
 /** In mails and chats an emoji often is a picture. What others show, such as "Logo", is no part of the text. */
-function wordsOfPicture(picture: Element, plainText: string): string {
+function wordsOfPicture(picture: Element): string {
   const words = picture.getAttribute("alt") ?? ""
-  return plainText.includes(words) || !/[\p{L}\p{N}]/u.test(words) ? words : ""
+  return /[\p{L}\p{N}]/u.test(words) ? "" : words
 }
 
 /** Of formulas and charts. */

@@ -27,7 +27,7 @@ export class PlainTextCursor {
 const LONGEST_MARK = 10
 
 /** Where the words end that begin at the place. Programs write white space in their own ways, so it doesn't count. */
-export function endOfWords(text: string, start: number, words: string): number | undefined {
+function endOfWords(text: string, start: number, words: string): number | undefined {
   let place = start
   for (let next = skipBlanks(words, 0); next < words.length; next = skipBlanks(words, next + 1)) {
     place = skipBlanks(text, place)

@@ -1,10 +1,11 @@
 import { hooks } from "../../../../metal/registries"
+import { appendAll } from "../../../../org/platform/append-all"
 import { isUrl } from "../../../../org/text/find-urls"
 import { isWebAddress } from "../../../../org/util/link-address"
 import { selectElements } from "../../../screen/select-elements"
 import { parseContentText } from "../../../text/content-text"
-import { escapeMarkupAttribute } from "../../../text/markup/escape-text"
 import { isPastedItem, type PasteEntries } from "../pasted-item"
+import { addMissingWords } from "./add-missing-words"
 import { cleanHtml } from "./clean-html"
 import { tidyOfficeContent } from "./office-levels"
 import { parseOpmlText } from "./opml"
@@ -20,35 +21,39 @@ declare module "../../../../metal/keys" {
 
 /**
  * Reads what other programs put on the clipboard, as page content, plain text or both. The page content has levels and
- * formats, and all that is written in it arrives. The bin holds it while it is read.
+ * formats; words that only the plain text has are added to it. The bin holds it while it is read.
  */
 export function readClipboard(bin: HTMLElement, html: string, text: string, forNote = false): PasteEntries {
   try {
     bin.replaceChildren(cleanHtml(html, text))
     const opml = forNote ? undefined : parseOpmlText(text || (bin.textContent ?? ""))
     if (opml) return opml
+    const address = text.trim()
+    const isAddress = isWebAddress(address) && isUrl(address)
+    if (isAddress && bin.textContent?.trim()) linkTo(address, bin)
+    else if (!addMissingWords(bin, text)) return readPlainText(text)
     hooks("paste:bucket:process", { bucket: bin, $: selectElements }, ({ bucket }) => tidyOfficeContent(bucket))
     const entries = readPasted(bin, forNote, text)
-    // A picture or a page of frames has no text of its own.
-    return entries.length ? joinWithText(entries, text) : readPlainText(text)
+    return isPlainLine(entries, text) ? readPlainText(text) : entries
   } finally {
     // Before the page changes, which would lay out all of it.
     bin.replaceChildren()
   }
 }
 
-/** Completes a single line without formats by what only the plain text tells. */
-function joinWithText(entries: PasteEntries, text: string): PasteEntries {
-  const [line, ...others] = entries
-  if (!line || others.length || !isPastedItem(line) || line.note || line.isComplete || line.name.includes("<"))
-    return entries
-  // Page content writes blanks in many ways, plain text in one.
-  const isSame = withoutBlanks(parseContentText(line.name).getPlainText()) === withoutBlanks(text)
-  if (isSame && !text.includes("\n")) return readPlainText(text)
-  // Some programs give the text of a link as page content, and its address as plain text.
-  const address = text.trim()
-  const isLink = !isSame && isWebAddress(address) && isUrl(address)
-  return isLink ? [{ name: `<a href="${escapeMarkupAttribute(address)}">${line.name.trim()}</a>` }] : entries
+/** Some programs give the text of a link as page content, and its address as plain text. */
+function linkTo(address: string, content: HTMLElement): void {
+  if (content.querySelector("a") || content.textContent?.includes(address)) return
+  const link = document.createElement("a")
+  link.href = address
+  content.append(appendAll(link, [...content.childNodes]))
+}
+
+/** Page content writes the blanks of a single line in many ways, plain text in one. */
+function isPlainLine([line, ...others]: PasteEntries, text: string): boolean {
+  if (!line || others.length || !isPastedItem(line) || text.includes("\n")) return false
+  if (line.note || line.isComplete || line.name.includes("<")) return false
+  return withoutBlanks(parseContentText(line.name).getPlainText()) === withoutBlanks(text)
 }
 
 const withoutBlanks = (text: string) => text.replace(/\s/g, "")

@@ -75,7 +75,7 @@ class PasteReader {
       this.readText(node.data)
       return false
     }
-    if (!(node instanceof HTMLElement) || node.style.display === "none") return false
+    if (!(node instanceof HTMLElement)) return false
     if (isOwnText(node)) {
       this.readOwnText(node)
       return false
