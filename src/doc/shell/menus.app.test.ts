@@ -102,6 +102,21 @@ describe("an item's menu", () => {
     await page.setViewportSize({ width: 1000, height: 800 })
   })
 
+  test("takes the keys that would scroll the page, and none once the wheel has scrolled it out of sight", async () => {
+    const { page } = outline
+    await outline.set(`a|${" / b".repeat(80)}`)
+    await openItemMenuByKey()
+    await entry("Delete").waitFor()
+    await outline.press("End")
+    expect(await page.locator(".menuItem.active").innerText()).toMatch(/^Delete/)
+    await page.mouse.move(500, 400)
+    await page.mouse.wheel(0, 1500)
+    await entry("Delete").waitFor({ state: "hidden" })
+    await outline.press("Enter")
+    await closed()
+    expect(await items()).toMatch(/^a \/ b/)
+  })
+
   test("leads to the layouts, and by keyboard back to the caret", async () => {
     await closed()
     await outline.set("a|b{c}")

@@ -4,6 +4,7 @@ import type { StyleRecord } from "../../../org/kit/style/style-record"
 import { DEFAULT_THEME, getTheme } from "../../../org/kit/style/themes"
 import { HEADER_HEIGHT } from "../../../org/kit/style/units"
 import { getAppState } from "../../../org/state/store"
+import { scrollBarRoom } from "../../ui/page/page-styles"
 
 const GAP = 24
 
@@ -30,6 +31,7 @@ export function putDashboardStyles(): void {
       paddingRight: 50,
       borderRadius: 0,
       backgroundColor: theme.gray7,
+      "&::after": scrollBarRoom(theme.gray7),
     },
   })
   putGlobalStyle(".project.dashboard", {

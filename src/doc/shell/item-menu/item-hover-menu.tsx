@@ -14,6 +14,7 @@ import { hasVisibleChildren } from "../../classes/item-visibility"
 import { getProject, type Row } from "../../screen/rows"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
 import { drawHoverButtons } from "../../ui/item/hover-buttons"
+import { placesControls } from "../../ui/item/row-styles"
 import { ItemMenuItems } from "./item-menu-items"
 
 /** The one row that has the controls. */
@@ -181,6 +182,8 @@ const RowControls = memo(function Controls({ item, target, menuPlace, setTarget 
           label="Item menu"
           button={dots}
           placement="bottom-start"
+          // Not over the item itself.
+          beside={placesControls(row.className) ? "end" : "start"}
           offset={[-16, 0]}
           maxWidth={300}
           expanded={isOpen}

@@ -64,6 +64,7 @@ export function pageClass(theme: Theme, sheet: Sheet) {
       margin: `${HEADER_HEIGHT}px 0 0`,
       padding: `${showsSearchBox ? 77 : 72}px ${right} 3px ${left}`,
       borderRadius: 0,
+      "&::after": scrollBarRoom(theme.pageBackground),
     }),
     ...(platformFlags.mobileLayout && touchSheet(sheet)),
     backgroundColor: theme.pageBackground,
@@ -84,3 +85,13 @@ export function pageClass(theme: Theme, sheet: Sheet) {
     },
   })
 }
+
+/** What a page that reaches to the window's edge shows in the place of the scroll bar while there is none. */
+export const scrollBarRoom = (background: string): StyleRecord => ({
+  content: '""',
+  position: "fixed",
+  inset: `${HEADER_HEIGHT}px 0 0 auto`,
+  width: "var(--scroll-bar-room, 0px)",
+  background,
+  "@media print": { display: "none" },
+})

@@ -40,6 +40,31 @@ test("the link editor says what it refuses, and takes the whole address", async 
   await expect.poll(() => outline.show()).toBe(`x ${link("one")} |y`)
 })
 
+test.each(["localhost:3000", "127.0.0.1/a", "a.org:80", "a.org?b", "ä.org"])(
+  "the link editor takes %s for a web address",
+  async address => {
+    await outline.set("x [one| y")
+    await outline.press(`Control+k '${address}' Enter`)
+    await expect.poll(() => outline.show()).toBe(`x ${link("one", `http://${address}`)} |y`)
+  },
+)
+
+test.each(["a@a.org", "mailto:a@a.org", "tel:1"])(
+  "the link editor refuses %s, which outlines don't keep as a link",
+  async address => {
+    await outline.set("x [one| y")
+    await outline.press(`Control+k '${address}' Enter`)
+    expect(await form().getByRole("alert").textContent()).toContain("into the text")
+    await outline.press("Escape")
+  },
+)
+
+test("an address that the link editor would refuse stays when only the text is changed", async () => {
+  await outline.set(`x ${link("o|ne", "odd")} y`)
+  await outline.press("Control+k 'two' Enter")
+  await expect.poll(() => outline.show()).toBe(`x ${link("two", "odd")} |y`)
+})
+
 test("the link editor shows its buttons at the window's lower edge too", async () => {
   const { page } = outline
   const apply = form().getByRole("button", { name: "Apply" })

@@ -70,12 +70,22 @@ export class LinkTeaserPopup extends TeaserPopup<LinkSpan> {
   }
 }
 
-/** Without a scheme the browser would take the address for a path of our own site. */
-export const withScheme = (address: string) =>
-  isUrl(address) && !address.includes("://") ? `http://${address}` : address
+const startsWithHost = /^(localhost|[\p{L}\d_-]+(\.[\p{L}\d_-]+)+)(:\d+)?(?=$|[/?#])/iu
 
-/** Any other address would lead to a page of our own site that doesn't exist. */
-const leadsSomewhere = (address: string) => schemeOf(address) !== undefined || /^\/?#\//.test(address)
+/** Without a scheme the browser would take the address for a path of our own site, or its host for the scheme. */
+export const withScheme = (address: string) => (startsWithHost.test(address) ? `http://${address}` : address)
+
+/** Why no link can have the address. */
+function refusalOf(address: string): string | undefined {
+  const scheme = schemeOf(address)
+  if (scheme === "mailto" || scheme === "tel" || /^[^/:]+@/.test(address)) {
+    return "Please type mail addresses and phone numbers into the text. They open from there."
+  }
+  // Any other address would lead to a page of our own site that doesn't exist. One to a script is not drawn, and the
+  // link's text would vanish with it.
+  const leadsSomewhere = scheme !== undefined || /^\/?#\//.test(address)
+  if (!leadsSomewhere || isScriptAddress(address)) return "Please type a whole address, such as https://example.org."
+}
 
 /** Edits the text and the address of a link. */
 export function LinkForm({ span }: { span: LinkSpan }) {
@@ -97,14 +107,12 @@ export function LinkForm({ span }: { span: LinkSpan }) {
 
   const isFilledIn = text.trim() !== "" && href.trim() !== ""
   const address = withScheme(href.trim())
-  // A link to a script is not drawn, and its text would vanish with it.
-  const isAddress =
-    !isScriptAddress(address) &&
-    (leadsSomewhere(address) || (address !== "" && address === addressForOthers(span.href)))
+  // Whoever changes only the text may keep an address that was taken before.
+  const refusal = span.href && href === addressForOthers(span.href) ? undefined : refusalOf(address)
   const apply = () => {
-    if (!text.trim() || !isAddress) {
+    if (!text.trim() || refusal) {
       setRefused(true)
-      ;(isAddress ? textField : hrefField).current?.focus()
+      ;(refusal ? hrefField : textField).current?.focus()
       return
     }
     popup.shutDown()
@@ -153,7 +161,7 @@ export function LinkForm({ span }: { span: LinkSpan }) {
           ref={hrefField}
           label="Link"
           value={href}
-          error={isRefused && !isAddress ? "Please type a whole address, such as https://example.org." : null}
+          error={isRefused ? refusal : null}
           onChange={event => setHref(event.target.value)}
         />
       </label>

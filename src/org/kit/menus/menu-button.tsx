@@ -30,6 +30,8 @@ export interface MenuButtonProps
   button?: ReactNode
   className?: string
   placement?: Placement
+  /** The side of the button at which the menu had better stand where it fits neither above nor below. */
+  beside?: "start" | "end"
   /** Opens when the pointer enters, too. */
   actOnHover?: boolean
   onShow?: () => void
@@ -215,7 +217,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
             ref={box}
             anchor={anchor}
             placement={placement}
-            mayStandBeside
+            beside={props.beside ?? "start"}
             style={{ padding: BOX_PADDING, zIndex: 1001 }}
             onClickOutside={event => {
               if (!root.current?.contains(event.target as Node)) turn(false)

@@ -104,6 +104,8 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
 
   /** Whether the key was the list's. */
   const press = (event: KeyboardEvent): boolean => {
+    // Out of sight, such as when the page has been scrolled.
+    if (panel.current?.closest("[inert]")) return false
     hasMoved.current = false
     if (event.ctrlKey) {
       if (event.key !== "p" && event.key !== "n") return false
@@ -123,6 +125,19 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
         // At a button it leads to the control before. In a text it would act on that.
         if (event.shiftKey && event.key === "Tab" && (event.target as Element).ariaHasPopup) return false
         if (current.current.index >= 0) chooseSelected()
+        return true
+      case "Home":
+      case "End":
+      case "PageUp":
+      case "PageDown":
+        // In a text they move its caret. Elsewhere they would scroll the page under the menu.
+        if (entries.length === 0 || isTextField(event.target as HTMLElement)) return false
+        hasMoved.current = true
+        change({
+          index: event.key === "Home" || event.key === "PageUp" ? 0 : entries.length - 1,
+          hidden: false,
+          keyboardMode: true,
+        })
         return true
       default:
         return false
@@ -217,6 +232,8 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
     </div>
   )
 }
+
+const isTextField = (element: HTMLElement) => element.isContentEditable || element.matches("input, textarea")
 
 interface PlaceActions {
   choose(place: number): void

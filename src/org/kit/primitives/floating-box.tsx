@@ -23,8 +23,11 @@ export type AnchorSource = Anchor | RefObject<Anchor | null> | null
 interface Props extends HTMLAttributes<HTMLDivElement> {
   anchor: AnchorSource
   placement?: Placement
-  /** Where neither the room above its anchor nor that below is enough, but the window's height is, it stands beside it. */
-  mayStandBeside?: boolean
+  /**
+   * Where neither the room above its anchor nor that below is enough, but the window's height is, it stands beside it:
+   * on the left if there is room ("start"), or on the right ("end").
+   */
+  beside?: "start" | "end"
   /** [along the anchor's edge, away from it] */
   offset?: [along: number, away: number]
   /** Called for a press on neither the box nor its anchor. */
@@ -35,9 +38,6 @@ interface Props extends HTMLAttributes<HTMLDivElement> {
 /** Between the box and the window's edges. */
 const MARGIN = 5
 
-/** Beside its anchor the box opens downwards, and `shift` moves it up as far as it must. */
-const orBeside = { fallbackAxisSideDirection: "start", flipAlignment: false, crossAxis: false } as const
-
 /**
  * A box at the end of the page's body that stays beside its anchor, inside the window. Its property "--room" tells how
  * high it may be there.
@@ -45,7 +45,7 @@ const orBeside = { fallbackAxisSideDirection: "start", flipAlignment: false, cro
 export function FloatingBox({
   anchor,
   placement = "bottom",
-  mayStandBeside = false,
+  beside,
   offset = [0, 0],
   onClickOutside,
   style,
@@ -63,7 +63,9 @@ export function FloatingBox({
       offsetBy({ crossAxis: offset[0], mainAxis: offset[1] }),
       flip(({ rects }) => {
         const fitsWindow = rects.floating.height <= window.innerHeight - 2 * MARGIN
-        return { padding: MARGIN, ...(mayStandBeside && fitsWindow && orBeside) }
+        if (!beside || !fitsWindow) return { padding: MARGIN }
+        // Beside its anchor the box opens downwards, and `shift` moves it up as far as it must.
+        return { padding: MARGIN, fallbackAxisSideDirection: beside, flipAlignment: false, crossAxis: false }
       }),
       shift({ padding: MARGIN }),
       size({
@@ -78,7 +80,7 @@ export function FloatingBox({
   useEffect(() => refs.setPositionReference(resolveAnchor(anchor)), [anchor, refs])
 
   // It goes out of sight with its anchor instead of staying behind at the window's edge.
-  const isVisible = isPositioned && !middlewareData.hide?.referenceHidden
+  const isGone = middlewareData.hide?.referenceHidden === true
 
   const outside = useRef(onClickOutside)
   outside.current = onClickOutside
@@ -105,7 +107,8 @@ export function FloatingBox({
         refs.setFloating(element)
         if (ref) ref.current = element
       }}
-      style={{ ...floatingStyles, visibility: isVisible ? undefined : "hidden", ...style }}
+      inert={isGone}
+      style={{ ...floatingStyles, visibility: isPositioned && !isGone ? undefined : "hidden", ...style }}
     >
       {children}
     </div>,
