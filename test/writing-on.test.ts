@@ -103,6 +103,74 @@ test("what is pasted or moved among the results of a search shows there", async 
   expect((await outline.show()).replace("|", "")).toBe("match 1 / cut / match 2 / other")
 })
 
+test.each([
+  ["Enter", () => outline.press("Enter")],
+  ["a click", () => page.getByRole("option").first().click()],
+])("whoever jumps back to a page by %s goes on where he was writing there", async (_name, choose) => {
+  await outline.set("@ first{one|} / second{two}")
+  const jumpTo = async (name: string) => {
+    await outline.press("Control+k")
+    await type(name)
+    await page.getByRole("option", { name }).first().waitFor()
+    // By now the page has noted its place, while the dialog has the focus.
+    await page.waitForTimeout(600)
+    await choose()
+    await page.waitForTimeout(100)
+  }
+  await jumpTo("second")
+  await type("2 ")
+  await jumpTo("first")
+  await type(" more")
+  expect(await outline.show()).toBe("@ first{one more|} / second{2 two}")
+})
+
+describe("somebody else", () => {
+  const push = async (type: string, name: string, more: object = {}) => {
+    await outline.served()
+    await outline.client.push([
+      [type, { projectid: await outline.id(name), ...more }],
+      ["edit", { projectid: await outline.id("z"), name: "heard" }],
+    ])
+    await expect.poll(() => outline.show()).toContain("heard")
+  }
+
+  test("completes the item below which a list is being written: it leaves after the caret", async () => {
+    const toggleShown = () => page.locator(".header .iconButton:has(.icon--check)").click()
+    await toggleShown()
+    await outline.set("list{one| / two} / b / z")
+    await push("complete", "list")
+    await type(" more")
+    await outline.press("Enter")
+    await type("next")
+    await outline.press("ArrowDown End")
+    await type("!")
+    expect(await outline.show()).toBe("✓ list{one more / next / two!|} / b / heard")
+    await outline.press("ArrowDown")
+    await expect.poll(() => page.locator(".page .project .project").count()).toBe(2)
+    expect(await outline.show()).toBe("✓ list{one more / next / two!} / |b / heard")
+    await toggleShown()
+  })
+
+  test("moves the row that is being written in to another page: its words stand only there", async () => {
+    await outline.set("a / @ p{c / b|} / z")
+    await outline.served()
+    const [b, parentid, z] = [await outline.id("b"), await outline.id("a"), await outline.id("z")]
+    let release = () => {}
+    const held = new Promise<void>(resolve => (release = resolve))
+    await page.route("**/push_and_poll", route => held.then(() => route.continue()))
+    await type(" mine")
+    await outline.client.push([
+      ["move", { projectid: b, parentid, priority: 0 }],
+      ["edit", { projectid: z, name: "heard" }],
+    ])
+    release()
+    await page.unroute("**/push_and_poll")
+    await expect.poll(() => outline.show()).toContain("heard")
+    await type("more")
+    expect((await outline.show()).replace("+ ", "")).toBe("a{b mine} / @ p{c / more|} / heard")
+  })
+})
+
 test("undoing the deletion of a tag by a press brings the caret back with it", async () => {
   await outline.set("a #tag b / c")
   await page.locator(".contentTag").click({ modifiers: ["Alt"] })

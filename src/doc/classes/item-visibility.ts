@@ -39,6 +39,14 @@ export function isItemVisible(item: Item, ignoreSearch = false, showCompleted = 
   )
 }
 
+/** The topmost completed item that takes this one off the page, at once or after its pause. */
+export function hiddenWith(item: Item): Item | undefined {
+  if (shouldShowCompletedProjects()) return undefined
+  let top: Item | undefined
+  for (let each: Item | null = item; each && !each.isCurrentItem; each = each.parent) if (each.isCompleted) top = each
+  return top
+}
+
 /** Tells which items have a place on the page, whether it is drawn or not. Siblings share the way up. */
 export function findOnPage(): (item: Item) => boolean {
   const showing = new Map<string, boolean>()

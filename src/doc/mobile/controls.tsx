@@ -26,8 +26,8 @@ export const bareButton: StyleRecord = {
 export const safeInset = (side: "top" | "right" | "bottom" | "left") =>
   platformFlags.nativeIOS ? `env(safe-area-inset-${side})` : "0px"
 
-/** A cell at the end of the top bar. It takes the focus: what it opens finds out from the view where the caret was. */
+/** A cell at the end of the top bar. It takes the focus: what it opens returns the caret. */
 export function MobileTopBarButton(props: ComponentProps<"button">) {
   const look = cssClass({ ...bareButton, position: "relative", flex: "none", width: 44, color: useTheme().gray5 })
-  return <button type="button" className={look} onPointerDown={() => view.noteCaret()} {...props} />
+  return <button type="button" className={look} onPointerDown={view.lendCaret} {...props} />
 }

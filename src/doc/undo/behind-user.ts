@@ -11,14 +11,14 @@ import { forgetDeletionIfBack } from "./undo"
 export function changeBehindUser<T>(change: () => T, byFeature = false): T {
   // As an operation, typed text joins a merge. The focus stays: taking it away would close lists and blink.
   view.saveEditingContent(true)
-  const state = view.saveClientViewState()
-  const rescueCaret = view.keepCaretThroughMerge(state, byFeature)
-  const keepRow = view.keepWrittenRow()
-  const result = change()
-  letMirrorsCatchUp()
-  keepRow()
-  view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
-  rescueCaret()
+  const result = view.keepPlace(
+    () => {
+      const result = change()
+      letMirrorsCatchUp()
+      return result
+    },
+    byFeature ? "feature" : "others",
+  )
   forgetDeletionIfBack()
   return result
 }

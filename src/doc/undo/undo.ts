@@ -134,7 +134,7 @@ function inverted(infos: OperationInfo[]): OperationInfo[] {
 function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch | undefined {
   const possible = sparingOthers(step)
   if (!possible.length) return undefined
-  view.blurFocusedContentOrInput()
+  const left = view.blurFocusedContentOrInput()
   const { operationInfos, postBatchClientViewState } = step
   let isTreeMissing = false
   const done: OperationInfo[] = []
@@ -147,7 +147,7 @@ function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch 
   })
   letMirrorsCatchUp()
   if (!isTreeMissing && postBatchClientViewState) {
-    view.restoreClientViewState(postBatchClientViewState, { focusAfterRestore: restoreFocus })
+    view.restoreClientViewState(postBatchClientViewState, { focusAfterRestore: restoreFocus, left })
   }
   if (!restoreFocus) scrollToRow(operationInfos.at(-1)?.operation.data.projectid)
   return done.length ? { ...inverseOf({ ...step, operationInfos: done }), merge: latestMerge() } : undefined

@@ -30,9 +30,13 @@ function placeNow() {
   place?.()
 }
 
-/** The browser types where the focus is by then, but reports the key to the text that had it. */
 function bringKeyAlong(event: KeyboardEvent) {
   placeNow()
+  reportKeyToCaret(event)
+}
+
+/** Call it when the caret has moved at a key's press: the browser types there, but reports the key to the former text. */
+export function reportKeyToCaret(event: KeyboardEvent): void {
   const target = document.activeElement
   if (!target || target === event.target) return
   event.stopImmediatePropagation()

@@ -34,17 +34,19 @@ export function blurFocusedContentOrInput(): void {
 declare module "../../metal/keys" {
   interface HookValues {
     /**
-     * The row that takes the caret whenever this item is opened as a page. It goes before the place where the user last was
-     * on the page; without an answer he returns there, or to the first row.
+     * The row that takes the caret when this item is opened as a page. It goes before the place where the user last was
+     * on the page; without an answer he returns there, or to the first row. `leftAt` tells when he left the page that he
+     * now goes back to.
      */
-    "page:first-row": Item
+    "page:first-row": { page: Item; leftAt?: number | undefined }
   }
   interface HookAnswers {
     "page:first-row": Item | undefined
   }
 }
 
-export const ownFirstRowOf = (page: Item): Item | undefined => hooks("page:first-row", page, undefined)
+export const ownFirstRowOf = (page: Item, leftAt?: number): Item | undefined =>
+  hooks("page:first-row", { page, leftAt }, undefined)
 
 export const firstRowOf = (page: Item): Item | null | undefined =>
   ownFirstRowOf(page) ?? page.projectReference.getVisibleChildren()[0]?.getItem()

@@ -5,6 +5,7 @@ const THINKING = 3_000
 
 let acts = 0
 let lastTypedAt = Number.NEGATIVE_INFINITY
+let lastPressedAt = Number.NEGATIVE_INFINITY
 let typedIn: Element | undefined
 /** The text that comes with a key belongs to that act. */
 let isKeyDown = false
@@ -14,6 +15,9 @@ let isKeyDown = false
  * has waited learns from it whether the page is still as the user left it.
  */
 export const countUserActs = (): number => acts
+
+/** Whether the last act was a key's, not a press of the mouse or a finger. An open sheet stops keys before they count. */
+export const isByKey = (): boolean => window.event?.type === "keydown" || lastTypedAt > lastPressedAt
 
 /** Whether the user typed less than `longestPause` ago, and his text still stands open for more. */
 export function isWriting(longestPause = THINKING): boolean {
@@ -59,6 +63,7 @@ listen("keyup", () => {
 })
 listen("pointerdown", () => {
   acts += 1
+  lastPressedAt = performance.now()
   isKeyDown = false
 })
 listen("beforeinput", event => {

@@ -1,4 +1,3 @@
-import type { Item } from "../../doc/classes/item"
 import type { Reference } from "../../doc/classes/reference"
 import type { TagAutocompleterState } from "../../doc/tagging/tag-autocompleter"
 import { definePort } from "../../metal/port"
@@ -9,23 +8,35 @@ export interface ClientViewState {
   itemSelectionState: unknown
   /** How many matches a running search must show to fill the page down to where it was scrolled. */
   searchBatchSize: number | null
-  editingContentInfo?: EditingContentInfo | null
+  editingContentInfo?: WrittenPlace | null
   selectedProjectReference?: Reference
   scrollPosition?: number
   /** Goes before the position, which means another row when other rows above it are drawn. */
   scrollPlace?: ScrollPlace | undefined
 }
 
-export interface EditingContentInfo {
-  formatFlags: unknown
+/** Where the user writes: a text, and the caret in it. */
+export interface WrittenPlace {
   projectReference: Reference
   contentType: "name" | "note"
+  /** In plain characters; -1 stands for the end of the text. */
   caret: { start: number; end: number; reversed: boolean }
   /** The text in which the caret's offsets count. Others may change it before the caret is put back. */
   plainText: string
+  /** Chosen for the next letter. */
+  formatFlags?: unknown
   /** Typed text that the item doesn't hold yet, as markup. */
   changedContentText?: string
   tagAutocompleterState?: TagAutocompleterState
+  /** Where to go on when the row has been moved or deleted. Noted only where that may happen, since it takes a while. */
+  surroundings?: {
+    sourceId: string
+    isReadOnly: boolean
+    /** From the inside out, with the place among their children. */
+    parents: { id: string; priority: number }[]
+    /** The nearest first. */
+    neighbours: { id: string; isAbove: boolean }[]
+  }
 }
 
 export interface CaptureOptions {
@@ -39,6 +50,8 @@ export interface CaptureOptions {
 export interface RestoreOptions {
   scrollToFocusBehavior?: "doNotScroll" | "doNotScrollIfOnScreen" | null
   focusAfterRestore?: boolean
+  /** Where the caret goes when the state names no place that is still there: where `blurFocusedContentOrInput` took it from. */
+  left?: WrittenPlace | undefined
 }
 
 /** What the model, undo and sync ask of the outline on the page. The page binds it when its commands load. */
@@ -49,13 +62,6 @@ export interface ViewPort {
    * caret be placed all the same when nothing has the focus, since the next letters would go nowhere.
    */
   beforeWait(): (move: () => void, orIfLost?: boolean) => boolean
-  /** Resolves when the caret is outside the item and all below it. While a menu or dialog borrows the focus, it isn't. */
-  untilCaretLeaves(item: Reference): Promise<void>
-  /**
-   * Notes the row that is being written in, before the outline changes without the user. The answer keeps it on the page
-   * until the caret leaves it, though it may now be hidden as completed, or no longer match the search.
-   */
-  keepWrittenRow(): () => void
   saveClientViewState(options?: CaptureOptions): ClientViewState
   restoreClientViewState(state: ClientViewState, options?: RestoreOptions): void
   restoreSelectionState(saved: unknown): void
@@ -67,18 +73,24 @@ export interface ViewPort {
    */
   saveEditingContent(isTypingOn?: boolean): void
   /**
-   * Notes the caret before changes from elsewhere are merged. The answer finds it a row if it has lost its own. A feature
-   * of this page knows what was written in a row that it takes away: those words don't come along.
+   * Runs a change that the user hasn't asked for, or that may take away the row in which he writes. His place, caret and
+   * selection stay, and so does that row, also where it would now be hidden as completed, or no longer match the search. If
+   * it is gone, he goes on nearby.
+   *
+   * A feature of this page knows what was written in a row that it takes away. When others do it, these words come along.
    */
-  keepCaretThroughMerge(state: ClientViewState, byFeature?: boolean): () => void
+  keepPlace<T>(change: () => T, by: "others" | "feature" | "user"): T
   /**
-   * Notes the caret before something takes the focus from the text. The answer puts it back, or nearby if the row is gone
-   * by then, unless something has the focus. What opens over the page calls `borrowFocus`, which asks for this.
+   * Call it before something takes the focus from the text for a while. Until `returnCaret`, the user counts as writing
+   * there. What opens over the page does both by `FocusLoan`.
    */
-  noteCaret(): () => void
+  lendCaret(): void
+  /** Puts the caret back, or nearby if the row is gone by then. False when there was none, or when a text has the focus. */
+  returnCaret(): boolean
   /** Takes the focus from the text being edited, which saves it. */
   blurFocusedContent(): void
-  blurFocusedContentOrInput(): void
+  /** Answers where the caret was, for `restoreClientViewState`. */
+  blurFocusedContentOrInput(): WrittenPlace | undefined
   navigate(
     to: Reference,
     searchQuery?: string | null,
@@ -88,8 +100,6 @@ export interface ViewPort {
     replaceHistory?: boolean,
   ): void
   focusFirstChildOfSelected(): void
-  /** Notes the row next to the item's, before the item may go. The answer puts the caret there. */
-  noteNeighbour(item: Item): () => void
   isWindowFocused(): boolean
   windowFocusHandler(): void
   windowBlurHandler(): void
@@ -101,20 +111,18 @@ export const view = definePort<ViewPort>("view", {
     move()
     return true
   },
-  untilCaretLeaves: async () => {},
-  keepWrittenRow: () => () => {},
   saveClientViewState: () => ({ itemSelectionState: [], searchBatchSize: null }),
   restoreClientViewState: () => {},
   restoreSelectionState: () => {},
   addChild: () => undefined,
   saveEditingContent: () => {},
-  keepCaretThroughMerge: () => () => {},
-  noteCaret: () => () => {},
+  keepPlace: change => change(),
+  lendCaret: () => {},
+  returnCaret: () => false,
   blurFocusedContent: () => {},
-  blurFocusedContentOrInput: () => {},
+  blurFocusedContentOrInput: () => undefined,
   navigate: () => {},
   focusFirstChildOfSelected: () => {},
-  noteNeighbour: () => () => {},
   isWindowFocused: () => true,
   windowFocusHandler: () => {},
   windowBlurHandler: () => {},

@@ -356,13 +356,13 @@ test("an item is listed once under each item that it links to, as long as it lin
   expect(listed()).toEqual(["1 Backlink: to see", "0 Backlink: "])
   expect(isItemVisible(next.children[0]!)).toBe(false)
 
-  const moveCaret = vi.fn()
-  view.bind({ noteNeighbour: () => moveCaret })
+  const keepPlace = vi.fn(change => change())
+  view.bind({ keepPlace })
   const [entry] = root.children as [Item]
   entry.inDom = true
   entry.applyLocalEdit("nowhere")
   expect([from.name, listed()[0]]).toEqual(["nowhere", "0 Backlink: "])
-  expect(moveCaret).toHaveBeenCalledOnce()
+  expect(keepPlace).toHaveBeenCalledOnce()
 })
 
 test("without the feature, links make no backlinks and existing ones are hidden", () => {

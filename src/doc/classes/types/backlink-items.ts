@@ -97,12 +97,12 @@ export class BacklinkMirrorItem extends MirrorItem {
     metadataPatches?: MetadataPatch[],
     metadataInversePatches?: MetadataPatch[],
   ): unknown {
-    const moveCaret = this.inDom ? view.noteNeighbour(this.asHeld) : undefined
-    const result = this.toDestination().applyLocalEdit(name, note, metadataPatches, metadataInversePatches)
-    if (this.valid) return result
-    if (this.isCurrentItem) view.navigate(getMainProjectTree().getRootProject().projectReference)
-    else moveCaret?.()
-    return result
+    const edit = () => {
+      const result = this.toDestination().applyLocalEdit(name, note, metadataPatches, metadataInversePatches)
+      if (!this.valid && this.isCurrentItem) view.navigate(getMainProjectTree().getRootProject().projectReference)
+      return result
+    }
+    return this.inDom ? view.keepPlace(edit, "user") : edit()
   }
 
   // Entries are named apart from mirrors: an item that is only linked from somewhere has no other place to live on.

@@ -1,3 +1,2 @@
-export { holdsCaret, settle } from "./caret-refuge"
 export * from "./show-completed"
 export * from "./toggle-complete"

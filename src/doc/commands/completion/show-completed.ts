@@ -1,16 +1,21 @@
-import { blurFocusedContent, getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
+import {
+  blurFocusedContent,
+  getCurrentlyFocusedContent,
+  getCurrentlyFocusedContentOrInput,
+} from "../../../editor/content/focused-content"
 import { platformFlags } from "../../../org/platform/flags"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
 import { view } from "../../../org/ports/view"
 import { getAppState, updateState } from "../../../org/state/store"
 import { localStore } from "../../../org/storage/local-store"
+import { hiddenWith } from "../../classes/item-visibility"
 import { slideDown, slideUp, timings } from "../../screen/motion"
 import { getProject, type Row } from "../../screen/rows"
 import { saveShowCompleted } from "../../settings/change-settings"
 import { mainLocalStorageKey } from "../../trees/lookups"
+import { focusBefore, getWrittenItem, keepOnPage, spareTextAtCaret } from "../caret"
 import { deselectWhatLeft, getSelectedItems } from "../selection"
-import { focusBefore, getFocusedItem, hiddenWith, spareTextAtCaret } from "./caret-refuge"
 
 const MOST_ROWS = 10
 
@@ -36,10 +41,10 @@ export async function toggleCompletedVisibility(): Promise<void> {
     await Promise.all(rowsToSlide().map(row => slideDown(row, timings.children)))
     unlessActed(() => view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" }), true)
   } else {
-    const focused = getFocusedItem()
+    const focused = getCurrentlyFocusedContent()?.editor?.item
     const [selected] = getSelectedItems()
     await Promise.all(rowsToSlide().map(row => slideUp(row, timings.children)))
-    const keepRow = view.keepWrittenRow()
+    const written = getWrittenItem()?.projectReference
     setShowCompleted(false)
     const hasMoved = unlessActed(() => {
       // Only then is the row gone, if it goes.
@@ -48,7 +53,7 @@ export async function toggleCompletedVisibility(): Promise<void> {
       if (hidden) focusBefore(hidden)
       else view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
     }, true)
-    if (!hasMoved) keepRow()
+    if (!hasMoved) keepOnPage(written)
     deselectWhatLeft()
     const hidden = selected && hiddenWith(selected)
     if (hidden && !getSelectedItems().length && !getCurrentlyFocusedContentOrInput()) {

@@ -6,9 +6,9 @@ import type { Item } from "../../classes/item"
 import { slideUpAll, timings } from "../../screen/motion"
 import { getProject, rowOf, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
+import { focusAfter, holdsCaret, settle, settleAfterCaret, spareTextAtCaret, writesElsewhere } from "../caret"
 import { getSelectedItems, getSelectedProjectsAndNavigableDescendants } from "../selection"
 import { zoomTo } from "../zoom"
-import { focusAfter, holdsCaret, settle, spareTextAtCaret, writesElsewhere } from "./caret-refuge"
 import { shouldShowCompletedProjects } from "./show-completed"
 
 const PAUSE = 1000
@@ -60,7 +60,7 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
     await Promise.all([slideUpAll(rows, timings.children), wait(going.length > MOST_SLIDES ? timings.children : 0)])
   }
   const staying = leaves ? items.filter(holdsCaret) : []
-  for (const item of staying) void view.untilCaretLeaves(item.projectReference).then(() => settle([item]))
+  for (const item of staying) settleAfterCaret(item)
   await settle(items.filter(item => !staying.includes(item)))
 
   if (zoomed) {

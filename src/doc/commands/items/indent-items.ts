@@ -2,8 +2,8 @@ import { hooks } from "../../../metal/registries"
 import { guides } from "../../../org/ports/guides"
 import type { Item } from "../../classes/item"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
+import { placeIn, putCaret } from "../caret"
 import { groupSiblings } from "./group-siblings"
-import { keepCaret } from "./keep-caret"
 import { isValidMove, type MoveInfo, moveItems } from "./move-items"
 import { findTitles, isTitle } from "./title"
 
@@ -38,7 +38,7 @@ export function indentOrOutdent(items: Item[], direction: "indent" | "outdent", 
 
 function moveByOneLevel(items: Item[], direction: "indent" | "outdent", keepCaretOff: boolean): boolean {
   const moveInfo = direction === "indent" ? getMoveInfoForIndent : getMoveInfoForOutdent
-  const restoreCaret = keepCaretOff ? undefined : keepCaret(items[0])
+  const place = keepCaretOff ? undefined : placeIn(items[0])
   const titleTest = items.length > 1 ? findTitles() : isTitle
   let complete = items.length > 0
   let firstMoved: Item | undefined
@@ -58,7 +58,7 @@ function moveByOneLevel(items: Item[], direction: "indent" | "outdent", keepCare
       const [moved] = moveItems(movable, info)
       firstMoved ??= moved
     }
-    restoreCaret?.(firstMoved)
+    if (firstMoved) putCaret(place, firstMoved)
   } finally {
     if (own) finishOperationBatch()
   }

@@ -3,9 +3,9 @@ import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { rowOf } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
+import { placeIn, putCaret } from "../caret"
 import { noteMove } from "../selection"
 import { groupSiblings } from "./group-siblings"
-import { keepCaret } from "./keep-caret"
 import { isTitle } from "./title"
 
 export interface MoveInfo {
@@ -48,14 +48,14 @@ export function moveProjectsUpOrDown(items: Item[], direction: "up" | "down", ke
   const movable = target ? items.filter(item => isValidMove(item, target.newParent)) : []
   if (!target || !movable.length) return
 
-  const restoreCaret = keepCaretOff ? undefined : keepCaret(movable[0])
+  const place = keepCaretOff ? undefined : placeIn(movable[0])
   changeOutline(() => {
     if (!target.newParent.areChildrenVisible) target.newParent.isExpanded = true
     const [moved] = moveItems(movable, target)
-    if (restoreCaret && moved) {
+    if (!keepCaretOff && moved) {
       const row = rowOf(moved)
       if (row) ioc.maybe("moving")?.flashProject(row)
-      restoreCaret(moved)
+      putCaret(place, moved)
     }
   })
 }

@@ -2,8 +2,8 @@ import { getCurrentlyFocusedContent } from "../../../editor/content/focused-cont
 import type { Item } from "../../classes/item"
 import { canSetItemType, type LayoutMode, readItemType, setItemType } from "../../layouts"
 import { changeOutline } from "../../undo/change-outline"
+import { placeIn, putCaret } from "../caret"
 import { getSelectedItems, itemsMeantByKeys } from "../selection"
-import { keepCaret } from "./keep-caret"
 
 const takesType = (item: Item) => !item.isReadOnly() && canSetItemType(item)
 
@@ -21,10 +21,10 @@ export function toggleTypeForSelection(type: LayoutMode): boolean {
   if (!items.length) return false
   const isNew = items.some(item => readItemType(item) !== type)
   // A board that gets another type is drawn anew.
-  const restoreCaret = keepCaret(focused)
+  const place = placeIn(focused)
   changeOutline(() => {
     for (const item of items) setItemType(item, isNew ? type : "bullets")
   })
-  restoreCaret(focused)
+  putCaret(place)
   return isNew
 }

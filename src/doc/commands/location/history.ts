@@ -70,7 +70,7 @@ interface ApplyOptions {
   searchQueryId?: string | number | undefined
   persist?: boolean
   replace?: boolean
-  /** The page stays scrolled as the user left it, also if the caret is elsewhere. */
+  /** By Back or Forward. */
   isReturn?: boolean
 }
 
@@ -83,11 +83,14 @@ export function navigate(
   persist = true,
   replace = false,
 ): void {
-  const next = Location.of(to, query)
+  goTo(Location.of(to, query), { focusAndScroll, searchQueryId, persist, replace })
+}
+
+function goTo(next: Location, options: ApplyOptions) {
   if (next.equals(Location.current)) return
   if (Location.current) backStack = [...backStack, Location.current].slice(-LONGEST)
   forwardStack = []
-  applyLocation(next, { focusAndScroll, searchQueryId, persist, replace })
+  applyLocation(next, options)
 }
 
 export function navigateBackward(): void {
@@ -166,7 +169,8 @@ export function initLocation(): {
     if (!readHash(window.location.hash).known) followAddressAfterSync(initial)
     window.addEventListener("popstate", () => {
       rememberViewState()
-      hashToLocation(window.location.hash).navigate()
+      const location = hashToLocation(window.location.hash)
+      goTo(Location.of(location.toProjectReference() ?? mainRoot(), location.getSearchQuery()), { isReturn: true })
     })
   }
   return {
@@ -219,10 +223,11 @@ function applyLocation(
   setWindowTitle(target)
   if (focusAndScroll) {
     const mayFocus = !next.hasSearch() && !platformFlags.mobileLayout
+    const leftAt = isReturn ? savedViewState(next)?.savedAt : undefined
     if (restoreLastSavedClientViewStateForCurrentLocation()) {
-      const first = mayFocus && ownFirstRowOf(state.currentItem)
-      if (first) setCaretInContent(nameContent(rowToEdit(first)), 0, 0, isReturn ? "doNotScroll" : null)
-      else if (mayFocus && former) focusFormerPage(former)
+      const first = mayFocus && ownFirstRowOf(state.currentItem, leftAt)
+      if (first) setCaretInContent(nameContent(rowToEdit(first)), 0)
+      else if (mayFocus) focusWithoutPlace(state.currentItem, former)
     } else {
       if (mayFocus) view.focusFirstChildOfSelected()
       window.scrollTo(0, 0)
@@ -232,12 +237,16 @@ function applyLocation(
   locationEvents.publish("locationChange:after", next)
 }
 
-/** Whoever left the place by mouse had no caret there, but goes on by keys: in the row that he comes back out of. */
-function focusFormerPage(item: Item) {
+/**
+ * Whoever left the page by mouse had no caret there, but goes on by keys: in the row that he comes back out of, or else in
+ * the first one.
+ */
+function focusWithoutPlace(page: Item, former: Item | null | undefined) {
   if (!isFocusFree()) return
-  const row = rowOf(item)
-  const name = isNavigable(row) && nameContent(row)
-  if (name) setCaretInContent(name, 0, 0, "doNotScroll")
+  const formerRow = former ? rowOf(former) : null
+  const first = page.projectReference.getVisibleChildren()[0]?.getItem()
+  const row = isNavigable(formerRow) ? formerRow : first && rowToEdit(first)
+  setCaretInContent(nameContent(row), 0, 0, "doNotScroll")
 }
 
 function lastViewed(location: Location): Record<string, number> {

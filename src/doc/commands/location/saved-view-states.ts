@@ -7,7 +7,12 @@ import { Location } from "./location"
 
 const EVERY = 500
 
-const states = new LruCache<ClientViewState>(100)
+interface SavedViewState extends ClientViewState {
+  /** In milliseconds. */
+  savedAt: number
+}
+
+const states = new LruCache<SavedViewState>(100)
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Remembers, while the window has focus, where the user stands in each place he visits. */
@@ -20,7 +25,7 @@ export function startSavingViewStates(): void {
   }, EVERY)
 }
 
-export function savedViewState(location: Location | null): ClientViewState | null {
+export function savedViewState(location: Location | null): SavedViewState | null {
   return location ? states.get(location.getCanonicalLocation().uniqueId) : null
 }
 
@@ -51,5 +56,5 @@ export function rememberViewState(): void {
     selectedProject: false,
     scrollPosition: true,
   })
-  states.set(location.getCanonicalLocation().uniqueId, state)
+  states.set(location.getCanonicalLocation().uniqueId, { ...state, savedAt: Date.now() })
 }

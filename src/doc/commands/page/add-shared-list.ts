@@ -1,4 +1,5 @@
 import { createElement, Fragment } from "react"
+import { getCurrentlyFocusedContent } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { ajax } from "../../../org/envoy"
 import { reportLog } from "../../../org/errors/report"
@@ -10,9 +11,8 @@ import { addAuxiliaryProjectTree } from "../../trees/build-trees"
 import { getSharedProjectTreeByShareId } from "../../trees/lookups"
 import { getMainProjectTree } from "../../trees/registry"
 import { changeOutline } from "../../undo/change-outline"
-import { getFocusedItem } from "../completion/caret-refuge"
+import { beforeTypingGoesOn } from "../caret"
 import { addChild } from "../items"
-import { beforeTypingGoesOn } from "../type-into-new-row"
 
 interface AddedReply {
   success?: boolean
@@ -90,7 +90,8 @@ export async function addSharedSubtreeToProject(accessToken: string, link: Refer
   }
   changeOutline(showList, { undoStep: "none", behindUser: true })
   // Words that follow the link would end up in the list's title, for everybody.
-  if (getFocusedItem()?.projectReference.equals(link)) beforeTypingGoesOn(() => addItemAfter(link))
+  if (getCurrentlyFocusedContent()?.editor?.item?.projectReference.equals(link))
+    beforeTypingGoesOn(() => addItemAfter(link))
 }
 
 function addItemAfter(link: Reference) {

@@ -34,7 +34,7 @@ export {
   startItemSelectionWithProject,
 } from "./select-by-keyboard"
 export { type ItemSelectionEntry, type ItemSelectionUIState, itemSelection } from "./selection-store"
-export { blurAndClearTextSelection, isFocusFree, isPageCovered } from "./text-focus"
+export { beforeWait, blurAndClearTextSelection, isFocusFree, isPageCovered } from "./text-focus"
 
 /** Text that gets the focus ends the selection of items. */
 export function notifyContentFocused(content: Element): void {

@@ -2,6 +2,7 @@ import { blurFocusedContentOrInput, getCurrentlyFocusedContentOrInput } from "..
 import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
+import { countUserActs } from "../../../org/platform/user-acts"
 import { LeftBarMode } from "../../../org/state/app-state"
 import { getAppState } from "../../../org/state/store"
 import { getSelectedItems } from "./change-selection"
@@ -11,6 +12,16 @@ import { getSelectedItems } from "./change-selection"
  * page. Only then may the page place the caret without being asked.
  */
 export const isFocusFree = () => !getCurrentlyFocusedContentOrInput() && !getSelectedItems().length && !isPageCovered()
+
+/** Part of the port `view`, which says what it is for. */
+export function beforeWait(): (move: () => void, orIfLost?: boolean) => boolean {
+  const acts = countUserActs()
+  return (move, orIfLost = false) => {
+    if (acts !== countUserActs() && !(orIfLost && isFocusFree())) return false
+    move()
+    return true
+  }
+}
 
 /** Whether a dialog, bar or menu is open. It would lose the focus to a page that changes behind it, and may close. */
 export function isPageCovered(): boolean {

@@ -1,4 +1,4 @@
-import { getCaretInContent, scrollRowsIntoView, setCaretInContent } from "../../../editor/caret"
+import { scrollRowsIntoView, setCaretInContent } from "../../../editor/caret"
 import {
   blurFocusedContentOrInput,
   firstRowOf,
@@ -25,6 +25,7 @@ import {
 } from "../../screen/motion"
 import { getProjectReferenceFromElement, nameContent, type Row, rowOf } from "../../screen/rows"
 import { getMainProjectTree } from "../../trees/registry"
+import { getWrittenPlace } from "../caret"
 import { Location, navigate, rememberViewState, savedViewState } from "../location"
 
 export type ZoomFocus = "first_child" | "last_selected" | "keep"
@@ -41,11 +42,7 @@ async function zoomFromHere(target: Reference, focus: ZoomFocus) {
   const targetItem = target.getItem()
   if (!targetItem || current.equals(target)) return
 
-  const focused = getCurrentlyFocusedContent()
-  const remembered = focused && {
-    row: getProjectReferenceFromElement(focused),
-    offset: getCaretInContent(focused).start,
-  }
+  const written = getWrittenPlace({ editingContentText: false, tagAutocompleterState: false })
   rememberViewState()
   blurFocusedContentOrInput()
 
@@ -70,12 +67,13 @@ async function zoomFromHere(target: Reference, focus: ZoomFocus) {
   unlessActed(() => {
     // A board's first columns may be scrolled away.
     const column = isBoard(targetItem) ? firstColumnBesideLeftBar() : null
-    const next = column ?? rowToFocus(target, focus === "last_selected" ? current : remembered?.row, focus)
+    const next = column ?? rowToFocus(target, focus === "last_selected" ? current : written?.projectReference, focus)
     if (!next) return
     const name = nameContent(next)
-    const wasFocused = remembered?.row.equals(getProjectReferenceFromElement(next))
+    const wasFocused = written?.projectReference.equals(getProjectReferenceFromElement(next))
     const staysAtTop = focus !== "last_selected"
-    if (name) setCaretInContent(name, wasFocused ? remembered!.offset : 0, undefined, staysAtTop ? "doNotScroll" : null)
+    if (name)
+      setCaretInContent(name, wasFocused ? written!.caret.start : 0, undefined, staysAtTop ? "doNotScroll" : null)
     if (staysAtTop) window.scrollTo(0, 0)
   }, true)
 }

@@ -160,7 +160,7 @@ const picture = { op: "add", path: ["s3File"], value: { isFile: true, fileName: 
 test.each([
   { road: "its bullet", entry: `${today}{written}`, after: `${today}{written / new| }` },
   { road: "the list of places", entry: `${today}{picture}`, after: `${today}{ / new| }` },
-  { road: "Back", entry: `✓ ${today}{ }`, after: `✓ ${today}{  / new| }` },
+  { road: "the list of places", entry: `✓ ${today}{ }`, after: `✓ ${today}{  / new| }` },
   { road: "the start", entry: `+ ${today}{written / ✓ done}`, after: `${today}{written / ✓ done / new| }` },
 ])("whoever comes by $road writes for today, not where he last wrote: $entry", async ({ road, entry, after }) => {
   outline = await openOutline(`log{${entry} / ${yesterday}{old}} / z|`)
@@ -186,7 +186,6 @@ test.each([
   }
 
   if (road === "its bullet") await page.locator(`.project[projectid="${id}"] > .name > .bullet`).click()
-  if (road === "Back") await page.getByRole("button", { name: "Back" }).click()
   if (road === "the start") await outline.reload()
   if (road === "the list of places") {
     await outline.press("Control+k 'log'")
@@ -196,4 +195,40 @@ test.each([
   await expect.poll(() => outline.show()).toContain("| ")
   await outline.press("'new'")
   expect(await outline.show()).toContain(`@ log{${after} / `)
+})
+
+test("Back leads to where one was writing, and on a new day to its line", async () => {
+  outline = await openOutline(`log{${today}{sentence / other} / ${yesterday}{old}}`)
+  const { page } = outline
+  await giveRole("log")
+  await run("zoomTo", "log")
+  await expect.poll(() => outline.show()).toContain("| ")
+  const lookInto = async (name: string) => {
+    const id = await outline.id(name)
+    await page.locator(`.project[projectid="${id}"] > .name > .bullet`).click()
+    await expect.poll(() => outline.show()).not.toContain("@ log")
+    await page.waitForTimeout(400)
+  }
+  const back = async () => {
+    await page.getByRole("button", { name: "Back" }).click()
+    await expect.poll(() => outline.show()).toContain("@ log")
+    await page.waitForTimeout(100)
+  }
+  const goOnAfterLook = async (text: string) => {
+    await page.locator(".page .content").getByText(text, { exact: true }).click()
+    await outline.press("End '1'")
+    await lookInto("other")
+    await back()
+    await page.keyboard.type("2", { delay: 80 })
+  }
+  await goOnAfterLook("sentence")
+  await goOnAfterLook("old")
+  const lines = await outline.show()
+  expect(lines).toContain("{sentence12 / ")
+  expect(lines).toContain("{old12|}")
+
+  await lookInto("other")
+  await page.clock.setFixedTime(daysFromNow(1))
+  await back()
+  await expect.poll(() => outline.show()).toContain(`@ log{${dateMarkup(daysFromNow(1))}{| } / ${today}`)
 })

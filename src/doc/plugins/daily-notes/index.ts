@@ -5,13 +5,12 @@ import { platformFlags } from "../../../org/platform/flags"
 import { isLinkPage } from "../../../org/platform/page-globals"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
-import { view } from "../../../org/ports/view"
 import { watchAppState } from "../../../org/state/store"
 import { localStore } from "../../../org/storage/local-store"
 import type { Item } from "../../classes/item"
 import { shouldShowCompletedProjects } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
-import { holdsCaret, settle } from "../../commands/completion"
+import { holdsCaret, settleAfterCaret } from "../../commands/caret"
 import { isFocusFree } from "../../commands/selection"
 import { datesInMarkup, isSameDay } from "../../dates/date-range"
 import { PLDate } from "../../dates/parse-dates"
@@ -57,7 +56,12 @@ const dailyNotesProvider: Provider = {
         PushPoll: { succeeded: joinEarlierEntry },
       },
     })
-    hooks.middleware("page:first-row", (page, next) => lineForToday(page) ?? next(page))
+    hooks.middleware("page:first-row", (opened, next) => {
+      // Whoever looks something up meanwhile goes on with his sentence.
+      const isBackToday =
+        opened.leftAt !== undefined && new Date(opened.leftAt).toDateString() === new Date().toDateString()
+      return (isBackToday ? undefined : lineForToday(opened.page)) ?? next(opened)
+    })
     watchAppState(
       state => state.currentItem?.id,
       id => {
@@ -188,7 +192,7 @@ function showWhileWriting(entry: Item) {
   entry.isAnimatingCompletion = true
   entry.markChanged()
   // By then the caret is in the entry.
-  queueMicrotask(() => void view.untilCaretLeaves(entry.projectReference).then(() => settle([entry])))
+  queueMicrotask(() => settleAfterCaret(entry))
 }
 
 function findTodayEntries(item: Item): Item[] {

@@ -5,8 +5,8 @@ import { hooks } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
+import { placeIn, putCaret } from "../../commands/caret"
 import { canToggleTypeOfSelection, toggleTypeForSelection } from "../../commands/items"
-import { keepCaret } from "../../commands/items/keep-caret"
 import { SHORTCUT_HEADING_1, SHORTCUT_HEADING_2, SHORTCUT_PARAGRAPH } from "../../commands/shortcuts"
 import { isFeatureOn } from "../../features/feature"
 import { canSetItemType, readItemType, setItemType } from "../../layouts"
@@ -76,9 +76,9 @@ const isOn = () => isFeatureOn("paragraphs_and_headers")
 function offer(app: App, { mode, name, label, icon, alias, shortcut, keyHook, event }: Format) {
   const toggleItem = (item: Item, source: string) => {
     // A board that becomes a heading is drawn anew.
-    const restoreCaret = keepCaret(item)
+    const place = placeIn(item)
     setItemType(item, readItemType(item) === mode ? null : mode)
-    restoreCaret(item)
+    putCaret(place)
     trackAppEvent(event, { source })
   }
   const toggleSelection = () => {

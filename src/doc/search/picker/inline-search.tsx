@@ -2,7 +2,7 @@ import { focusItemNameEnd } from "../../../editor/caret"
 import { getCurrentlyFocusedContent } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
 import { ioc } from "../../../metal/registries"
-import { borrowFocus } from "../../../org/kit/layers/borrow-focus"
+import { FocusLoan } from "../../../org/kit/layers/focus-loan"
 import { FocusWithin } from "../../../org/kit/primitives/focus-within"
 import { platformFlags } from "../../../org/platform/flags"
 import { PopupBox, type PopupTarget } from "../../../org/poppy/popup-box"
@@ -44,11 +44,12 @@ function execute(target: PopupTarget, item: Item, { onSelect }: InlineSearchOpti
       if (chosen) onSelect(chosen)
     })
   }
-  const giveFocusBack = borrowFocus()
   const isInPicker = (element: Element | null) => element?.closest(".popper-container") != null
+  const loan = new FocusLoan(isInPicker)
+  loan.take()
   const close = () => {
     popup.unpop()
-    giveFocusBack(isInPicker)
+    loan.end()
   }
   const closeUnlessFocused = () => {
     const { mobileLayout } = platformFlags

@@ -44,7 +44,6 @@ export const MoreMenu = memo(function More() {
  */
 function useMenuKey(menu: RefObject<MenuButtonHandle | null>): void {
   useEffect(() => {
-    let returnCaret: (() => void) | undefined
     const press = (event: KeyboardEvent) => {
       const { key, altKey, ctrlKey, metaKey, shiftKey } = event
       if (key !== "F10" || altKey || ctrlKey || metaKey || shiftKey) return
@@ -52,14 +51,10 @@ function useMenuKey(menu: RefObject<MenuButtonHandle | null>): void {
       const isInHeader = focused.closest(".header")
       if (isDialogOpen() && !isInHeader) return
       event.preventDefault()
-      // The answer stays the same until a text has the focus again.
-      if (isInHeader && returnCaret === view.noteCaret()) {
-        focused.blur()
-        returnCaret()
-      } else {
-        menu.current?.focus()
-        returnCaret = view.noteCaret()
-      }
+      if (isInHeader && view.returnCaret()) return
+      // With rows selected there is no caret, and the next key means them.
+      if (isInHeader && focused.ariaExpanded === "true") focused.blur()
+      else menu.current?.focus()
     }
     document.addEventListener("keydown", press)
     return () => document.removeEventListener("keydown", press)

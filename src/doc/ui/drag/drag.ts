@@ -60,7 +60,6 @@ export class Drag {
   /** From the pointer to the point at which rows are looked for. */
   private readonly probeOffset: Point
   private readonly ending = new AbortController()
-  private readonly returnCaret = view.noteCaret()
 
   static start(start: DragStart): void {
     Drag.current?.end(false)
@@ -73,6 +72,7 @@ export class Drag {
 
   private constructor(private readonly start: DragStart) {
     const { pointer, origin } = start
+    view.lendCaret()
     this.grabbed = start.reference
     this.dragged = new DraggedItems(start.references)
     this.isColumn = origin?.classList.contains("boardColumn") ?? false
@@ -150,7 +150,7 @@ export class Drag {
     this.cleanUp()
     const item = grabbed?.getItem()
     if (!drops || !position || !item) {
-      this.returnCaret()
+      view.returnCaret()
       return
     }
     void batchStateUpdates(() => {

@@ -43,7 +43,7 @@ test.each([
   ["takes the marked colour away", span("c-sky", "[a|b"), "Enter", `a|${span("c-sky", "b")}`],
   ["removes colours", `[a${span("c-sky", "b|")}`, "ArrowLeft Enter", "ab|"],
   ["colours what is typed next", "a|", "Tab Enter 'bc'", `a${span("c-orange", "bc|")}`],
-  ["changes nothing at Escape", "a[b|", "Escape", "a[b|"],
+  ["leaves the text at Escape, and what is typed next doesn't replace it", "a[b|", "Escape", "a|b"],
 ])("the picker %s", async (_name, before, keys, after) => {
   await setRootMetadata({ latestColor: null })
   await outline.set(before)

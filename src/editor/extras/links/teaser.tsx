@@ -1,10 +1,11 @@
 import { type FunctionComponent, useEffect } from "react"
 import { Icon } from "../../../org/kit/icons/icon"
-import { borrowFocus } from "../../../org/kit/layers/borrow-focus"
+import { FocusLoan } from "../../../org/kit/layers/focus-loan"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { getCurrentlyFocusedContent } from "../../content"
 import { Executors, PopupController, type PopupTarget, type Responder, Responders } from "../../signals"
 
 /** Inside a popup's component: its target while it is open and what it stands beside is still there. */
@@ -19,16 +20,18 @@ export function useVisiblePopup<T extends PopupTarget>(popup: PopupController<T>
 
 /** A popup with controls of its own, in a frame with the role "dialog". Typing goes on where it was once it has closed. */
 export abstract class FormPopup<T extends PopupTarget> extends PopupController<T> {
-  private giveFocusBack: ReturnType<typeof borrowFocus> | undefined
+  private readonly loan = new FocusLoan(element => element.closest("[role=dialog]") !== null)
 
   protected override beforeOpen(): void {
     // It may open again for another target.
-    if (this.closed()) this.giveFocusBack = borrowFocus()
+    if (this.closed()) this.loan.take()
   }
 
   override shutDown(): boolean {
     if (!super.shutDown()) return false
-    this.giveFocusBack?.(element => element.closest("[role=dialog]") !== null)
+    this.loan.end()
+    // What is typed next would replace the selected text.
+    if (getCurrentlyFocusedContent()) window.getSelection()?.collapseToStart()
     return true
   }
 

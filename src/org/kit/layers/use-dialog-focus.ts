@@ -1,6 +1,5 @@
 import { type KeyboardEvent, type Ref, useEffect, useLayoutEffect, useRef } from "react"
-import { view } from "../../ports/view"
-import { borrowFocus } from "./borrow-focus"
+import { useFocusLoan } from "./focus-loan"
 import { tabStops } from "./tab-stops"
 
 let covers = 0
@@ -25,48 +24,25 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
 
   useCover(!leaving)
 
-  const hasFocus = useRef(false)
-  const giveFocusBack = useRef<ReturnType<typeof borrowFocus>>(undefined)
-  const noteFocusOutside = () => {
-    const active = document.activeElement
-    if (active && active !== document.body && !box.current?.contains(active)) giveFocusBack.current = borrowFocus()
-  }
-  // Not in an effect: a field in the dialog takes the focus as soon as it stands in the page. That may be while the last
-  // dialog is still leaving.
-  if (!hasFocus.current) noteFocusOutside()
-
-  const endsByKey = useRef(false)
+  const loan = useFocusLoan(!leaving, element => box.current?.contains(element) ?? false)
+  // Another dialog may take the place of this one while it is still leaving.
+  if (!loan.isOut) loan.take()
   const lastFocused = useRef<HTMLElement>(undefined)
   const enter = () => {
-    noteFocusOutside()
+    loan.take()
     const place = lastFocused.current?.isConnected
       ? lastFocused.current
       : (box.current!.querySelector<HTMLElement>("[data-autofocus]") ?? box.current!)
     place.focus({ preventScroll: true })
   }
-  const leave = () => {
-    if (!hasFocus.current) return
-    hasFocus.current = false
-    if (giveFocusBack.current) giveFocusBack.current(active => box.current?.contains(active) ?? false)
-    else if (endsByKey.current) {
-      // On a touch screen the tap that led here has taken the caret. Whoever closes by a key goes on typing.
-      ;(document.activeElement as HTMLElement | null)?.blur()
-      view.noteCaret()()
-    }
-    giveFocusBack.current = undefined
-    // What had it before may be gone. While the dialog fades out, nobody should type into it.
-    if (box.current?.contains(document.activeElement)) (document.activeElement as HTMLElement).blur()
-  }
   // The dialog is drawn a frame before it opens, and what is typed meanwhile is meant for it. When it opens it looks
   // again, since the menu that led here may have put the caret back.
   useLayoutEffect(() => {
-    if (leaving) return leave()
-    hasFocus.current = true
-    if (!box.current!.contains(document.activeElement)) enter()
+    const isInside = box.current!.contains(document.activeElement)
+    if (!leaving && !isInside) enter()
+    // What had the focus before may be gone. While the dialog fades out, nobody should type into it.
+    if (leaving && isInside) (document.activeElement as HTMLElement).blur()
   }, [open, leaving])
-  // Some dialogs go without fading. Not in a layout effect: React hears no events while it cleans those up, so the text
-  // that gets the focus back wouldn't learn of it.
-  useEffect(() => leave, [])
 
   // The control that had the focus may be gone: its click has put another dialog in the place of its own.
   useLayoutEffect(() => {
@@ -86,7 +62,7 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
       nameDialog(element)
       // The control that had the focus has gone without a drawing of the whole dialog. Tab would go on in the page behind.
       const isLost = control?.isConnected === false && document.activeElement === document.body
-      if (isLost && hasFocus.current) element.focus({ preventScroll: true })
+      if (isLost && loan.isOut) element.focus({ preventScroll: true })
     })
     nameDialog(element)
     observer.observe(element, { subtree: true, childList: true, characterData: true })
@@ -99,10 +75,7 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
       if (typeof ref === "function") return ref(element)
       if (ref) ref.current = element
     },
-    onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
-      endsByKey.current = event.key === "Escape"
-      goRoundInside(event)
-    },
+    onKeyDown: goRoundInside,
   }
 }
 

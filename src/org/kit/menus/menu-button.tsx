@@ -13,9 +13,9 @@ import {
 import { ErrorBoundary } from "../../errors/error-boundary"
 import { InsideControl } from "../controls/inside-control"
 import { useBackGesture } from "../hooks/use-back-gesture"
-import { borrowFocus } from "../layers/borrow-focus"
 import { useEscape } from "../layers/close-button"
 import { FlyoutAlign, type FlyoutPlacement } from "../layers/flyout"
+import { useFocusLoan } from "../layers/focus-loan"
 import { tabStops } from "../layers/tab-stops"
 import { useCover } from "../layers/use-dialog-focus"
 import { FloatingBox, type Placement } from "../primitives/floating-box"
@@ -68,40 +68,32 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
 
   const isInBox = (target: EventTarget | null) => box.current?.contains(target as Node) ?? false
-  const isOwn = (target: EventTarget | null) => root.current?.contains(target as Node) || isInBox(target)
+  const isOwn = (target: EventTarget | null) => (root.current?.contains(target as Node) ?? false) || isInBox(target)
 
-  const giveFocusBack = useRef<ReturnType<typeof borrowFocus>>(undefined)
-  const borrow = () => {
-    if (!isOwn(document.activeElement)) giveFocusBack.current = borrowFocus()
-  }
+  const loan = useFocusLoan(open && !isByPointer, isOwn)
   const isGivingBack = useRef(false)
-  const giveBack = () => {
+  const giveBack = (isForGood = false) => {
     isGivingBack.current = true
-    giveFocusBack.current?.(isOwn)
+    if (isForGood) loan.end()
+    else loan.giveBack()
     isGivingBack.current = false
-  }
-  const giveBackForGood = () => {
-    giveBack()
-    giveFocusBack.current = undefined
   }
 
   const turn = (on: boolean) => {
     clearTimeout(leaving.current)
     if (on === open) return
-    if (!on) giveBackForGood()
+    if (!on) giveBack(true)
     setOwnOpen(on)
     props.setExpanded?.(on)
   }
   useOnChange(open, () => (open ? props.onShow : props.onHide)?.())
   useBackGesture(open ? () => turn(false) : undefined)
   useEffect(() => () => clearTimeout(leaving.current), [])
-  // Its owner may close it, or take it off the page with the row that it belongs to.
-  useEffect(() => (open ? giveBackForGood : undefined), [open])
   useCover(open && !isByPointer)
   useEscape(open && isByPointer ? () => turn(false) : undefined)
   useImperativeHandle(ref, () => ({
     focus() {
-      borrow()
+      loan.take()
       root.current?.focus()
       turn(true)
     },
@@ -118,7 +110,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     wasOpenAtPress.current = open && !isByPointer
     const active = document.activeElement as HTMLElement
     // From another control the keyboard goes on at this one.
-    if (active === document.body || active.isContentEditable || active.matches("input, textarea")) borrow()
+    if (active === document.body || active.isContentEditable || active.matches("input, textarea")) loan.take()
   }
 
   const click = (event: MouseEvent) => {
@@ -173,7 +165,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     // The whole window lost the focus; it comes back to the same place.
     if (!next && !document.hasFocus()) return
     // It is on its way to where the user has sent it.
-    giveFocusBack.current = undefined
+    loan.end(true)
     turn(false)
   }
 
@@ -235,7 +227,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
                   maxHeight={heightInside(props)}
                   reverse={props.reverse}
                   // A dialog or popup that the entry opens finds the focus where it will return to.
-                  onChoice={giveBack}
+                  onChoice={() => giveBack()}
                   exit={() => turn(false)}
                   disableKeyboard={isByPointer}
                   stopKeydownEventPropagation

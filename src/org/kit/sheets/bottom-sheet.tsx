@@ -12,10 +12,10 @@ import { ErrorBoundary } from "../../errors/error-boundary"
 import { platformFlags } from "../../platform/flags"
 import { scrollBehavior } from "../../platform/stillness"
 import { shell } from "../../ports/shell"
-import { view } from "../../ports/view"
 import { useAppStateSelector } from "../../state/react-bindings"
 import { useBackGesture } from "../hooks/use-back-gesture"
 import { useScrollLock } from "../hooks/use-scroll-lock"
+import { useFocusLoan } from "../layers/focus-loan"
 import { safeInsets } from "../layers/modal"
 import { tabStops } from "../layers/tab-stops"
 import { goRoundInside, useCover } from "../layers/use-dialog-focus"
@@ -57,6 +57,7 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
   const openSheet = useRef(useAppStateSelector(state => state?.sheet ?? null))
   useScrollLock(overScreen)
   useCover(overScreen)
+  const loan = useFocusLoan(overScreen, element => sheet.current?.contains(element) ?? false)
 
   const all = flatChildren(children)
   const entries = all.filter(isMenuEntry)
@@ -93,26 +94,14 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
     close()
   }
 
-  /** Fingers go on without a caret, which would bring up the keyboard. Whoever uses keys has one of his own. */
-  const usesKeys = useRef(false)
-  const goOnTyping = () => {
-    const active = document.activeElement as HTMLElement | null
-    if (!usesKeys.current || !overScreen || active?.isContentEditable || active?.closest("[role=dialog]")) return
-    active?.blur()
-    view.noteCaret()()
-  }
-  // Its owner may take it away at once.
-  useEffect(() => goOnTyping, [])
-
   useKeys(event => {
     if (isClosing.current) return false
     const isInside = sheet.current!.contains(event.target as Node)
-    usesKeys.current = true
     if (event.key === "Enter" && !isInside) {
       const entry = entries[selected]
       if (entry && !entry.props.disabled) {
         choose(entry)
-        goOnTyping()
+        loan.end()
       }
       return overScreen || Boolean(entry)
     }
@@ -120,7 +109,7 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
     if (event.key === "Escape") {
       // At once: the next letters are for the text.
       end()
-      goOnTyping()
+      loan.end()
     } else if (event.key === "Tab" && !isInside) tabStops(sheet.current!)[0]?.focus()
     // A control inside that has the focus takes its keys itself. The page behind gets none.
     else return !isInside
@@ -159,9 +148,6 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
           className={cssClass(sheetLook(theme))}
           onClick={event => event.stopPropagation()}
           onKeyDown={goRoundInside}
-          onPointerDown={() => {
-            usesKeys.current = false
-          }}
           onTouchMove={() => setSelected(-1)}
         >
           {overScreen && <Handle onClick={close} />}

@@ -17,9 +17,9 @@ import { setItemType } from "../../../layouts"
 import { scheduleImmediatePushAndPoll } from "../../../sync/driver"
 import { getMainProjectTree } from "../../../trees/registry"
 import { redo, undo } from "../../../undo/undo"
+import { placeIn, putCaret } from "../../caret"
 import { completeItemSelectedProjects, toggleCompletedVisibility } from "../../completion"
 import { deleteItemSelectedProjects } from "../../items"
-import { keepCaret } from "../../items/keep-caret"
 import { navigate, navigateBackward, navigateForward } from "../../location"
 import { print } from "../../page"
 import { expandItemSelectionUpOrDown, itemSelectAll, itemsMeantByKeys } from "../../selection"
@@ -205,9 +205,9 @@ function showFocusedAsBullets() {
   const item = getCurrentlyFocusedContent()?.editor?.item
   if (!item) return
   // A board that becomes a list is drawn anew.
-  const restoreCaret = keepCaret(item)
+  const place = placeIn(item)
   setItemType(item, "bullets")
-  restoreCaret(item)
+  putCaret(place)
 }
 
 /** Goes to the page of the zoomed item's neighbour. */

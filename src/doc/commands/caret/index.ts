@@ -1,0 +1,5 @@
+export { getWrittenItem, getWrittenPlace, holdsCaret, lendCaret, returnCaret, writesElsewhere } from "./lent-caret"
+export { goOnBeside, notePlace, returnTo } from "./return-caret"
+export { focusAfter, focusBefore, keepOnPage, settle, settleAfterCaret } from "./staying-rows"
+export { beforeTypingGoesOn, noteUnsentWords, spareTextAtCaret } from "./type-on"
+export { placeIn, putCaret } from "./written-place"

@@ -1,0 +1,74 @@
+import { focusItemNameEnd } from "../../../editor/caret"
+import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from "../../../editor/content"
+import { platformFlags } from "../../../org/platform/flags"
+import type { CaptureOptions, WrittenPlace } from "../../../org/ports/view"
+import { getAppState } from "../../../org/state/store"
+import type { Item } from "../../classes/item"
+import { hiddenWith } from "../../classes/item-visibility"
+import type { Reference } from "../../classes/reference"
+import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
+import { getSelectedItems } from "../selection"
+import { notePlace, outermostClosed, returnTo } from "./return-caret"
+import { readWrittenPlace } from "./written-place"
+
+/** The place from which something over the page has taken the focus, until a text has it again. */
+let lent: (WrittenPlace & { page: Reference }) | undefined
+
+function endAtFocus({ target }: FocusEvent) {
+  if ((target as Element).classList.contains("content")) lent = undefined
+}
+
+/** Part of the port `view`, which says what it is for. */
+export function lendCaret(): void {
+  // What follows from a menu, such as a dialog, returns the caret to the same place.
+  if (!getCurrentlyFocusedContent() && getLentPlace()) return
+  // The text is saved as it loses the focus, and others may change it meanwhile.
+  const place = notePlace({ editingContentText: false, tagAutocompleterState: false })
+  lent = place && { ...place, page: getAppState().currentItem!.projectReference }
+  document.addEventListener("focusin", endAtFocus)
+}
+
+/** Part of the port `view`, which says what it is for. */
+export function returnCaret(): boolean {
+  const place = getLentPlace()
+  lent = undefined
+  if (!place || getSelectedItems().length || getCurrentlyFocusedContentOrInput()) return false
+  // The menu may have closed the list around the row.
+  const closed = outermostClosed(place.projectReference.getItem())
+  if (closed) focusItemNameEnd(rowToEdit(closed))
+  // By mouse the menu may have been opened far from the caret.
+  else returnTo(place, { scroll: "doNotScroll" })
+  return true
+}
+
+/** Nobody goes on there once he has opened another page, unless the page itself is gone. */
+function getLentPlace(): WrittenPlace | undefined {
+  const isElsewhere = lent?.page.isValid() && lent.page.projectid !== getAppState().currentItem?.id
+  return isElsewhere ? undefined : lent
+}
+
+const placeToGoOn = () => (getSelectedItems().length ? undefined : getLentPlace())
+
+/** Where the user writes, or will write on when he has closed what lies over the page. */
+export function getWrittenPlace(options?: CaptureOptions): WrittenPlace | undefined {
+  // On a touch screen nobody who has put the keyboard away wants it back with the place.
+  return readWrittenPlace(options) ?? (platformFlags.mobileLayout ? undefined : placeToGoOn())
+}
+
+export function getWrittenItem(): Item | undefined {
+  const content = getCurrentlyFocusedContent()
+  return (content ? getProjectReferenceFromElement(content) : placeToGoOn()?.projectReference)?.getItem() ?? undefined
+}
+
+/** Whether the user writes in the item or below it. */
+export function holdsCaret(item: Item): boolean {
+  const written = getWrittenItem()
+  return written ? item === written || item.isAncestor(written) : false
+}
+
+/** Whether the user writes in another row that stays on the page. What a menu does to these items leaves him there. */
+export function writesElsewhere(items: Item[]): boolean {
+  const written = getWrittenItem()
+  if (!written || getSelectedItems().length) return false
+  return written.isDisplayable() && !hiddenWith(written) && !items.some(holdsCaret)
+}

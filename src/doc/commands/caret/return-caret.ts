@@ -1,0 +1,167 @@
+import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
+import {
+  focusFirstChildOfSelected,
+  getCurrentlyFocusedContent,
+  getCurrentlyFocusedContentOrInput,
+} from "../../../editor/content"
+import { shell } from "../../../org/ports/shell"
+import { type CaptureOptions, view, type WrittenPlace } from "../../../org/ports/view"
+import { getAppState } from "../../../org/state/store"
+import type { Item } from "../../classes/item"
+import { hiddenWith } from "../../classes/item-visibility"
+import type { Reference } from "../../classes/reference"
+import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
+import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { isInOperationBatch } from "../../undo/batches"
+import { getSelectedItems, getSelectedItemsInOrder, nextOutside } from "../selection"
+import { beforeTypingGoesOn, spareTextAtCaret } from "./type-on"
+import { putCaret, readWrittenPlace } from "./written-place"
+
+/** The place with all that leads on from there when its row is moved or deleted. While rows are selected, it is the first. */
+export function notePlace(options?: CaptureOptions): WrittenPlace | undefined {
+  const place = readWrittenPlace(options) ?? endOfSelected()
+  const item = place?.projectReference.getItem()
+  return item && { ...place!, surroundings: surroundingsOf(item) }
+}
+
+/** Whoever is in a dialog or at a button stays there. */
+function endOfSelected(): WrittenPlace | undefined {
+  const first = document.activeElement === document.body ? getSelectedItemsInOrder()[0] : undefined
+  const caret = { start: -1, end: -1, reversed: false }
+  return first && { projectReference: first.projectReference, contentType: "name", caret, plainText: "" }
+}
+
+function surroundingsOf(written: Item): WrittenPlace["surroundings"] {
+  const parents: { id: string; priority: number }[] = []
+  const neighbours: { id: string; isAbove: boolean }[] = []
+  const add = (item: Item | null | undefined, isAbove: boolean) => item && neighbours.push({ id: item.id, isAbove })
+  for (let item: Item | null = written; item && !item.isCurrentItem; item = item.parent) {
+    if (item.parent) parents.push({ id: item.parent.id, priority: item.priority })
+    add(item.previousVisibleItem, true)
+    add(nextOutside(item), false)
+    add(item.parent, true)
+  }
+  // By id: a fresh copy of the tree has other objects.
+  return { sourceId: written.toSource().id, isReadOnly: written.isReadOnly(), parents, neighbours }
+}
+
+interface ReturnOptions {
+  scroll?: "doNotScroll"
+  /** Whoever took the row away himself, by undo or from its menu, looks where the caret goes. */
+  isOwnChange?: boolean
+  /** What was begun in the row and would be lost with it. */
+  unsentWords?: (() => string) | undefined
+}
+
+/**
+ * Puts the caret back into the text, wherever its item is on the page by now, or else nearby. Typing then goes on in a new
+ * row. What has the focus meanwhile keeps it.
+ */
+export function returnTo(place: WrittenPlace, options: ReturnOptions = {}): void {
+  const { sourceId, isReadOnly, parents } = place.surroundings!
+  const { scroll, isOwnChange = isInOperationBatch(), unsentWords } = options
+  const putInto = (item: Item) => {
+    putCaret(place, item, scroll)
+    return hasFocus()
+  }
+  const createInPlace = () => {
+    const created = createNearby(parents)?.getItem()
+    const words = created && isLost(sourceId) ? unsentWords?.() : undefined
+    if (words) putCaret(asBeginning(words, place), created)
+  }
+
+  // Until then the row may still be there that is about to go.
+  shell.drawNow()
+  const content = getCurrentlyFocusedContent()
+  // The owner of a list may have closed it, or lets others only read it now.
+  const isClosed = content && !isReadOnly && getProjectReferenceFromElement(content).getItem()?.isReadOnly()
+  if (isClosed && !isOwnChange) beforeTypingGoesOn(createInPlace)
+  if (hasFocus() || getSelectedItems().length) return
+  const page = getAppState().currentItem
+  if (page?.toSource().id === sourceId && putInto(page)) return
+  for (const { id } of parents) {
+    const moved = findBelow(findItemByProjectIdGlobally(id), sourceId)
+    if (moved && openUpTo(moved) && putInto(moved)) return
+  }
+  goOnBeside(place)
+  if (isOwnChange) return
+  spareTextAtCaret()
+  beforeTypingGoesOn(createInPlace)
+}
+
+const hasFocus = () => getCurrentlyFocusedContentOrInput() !== null
+
+/** The row is gone, or the user may only read it now. Moved to another page, it still holds his words. */
+const isLost = (id: string) => findItemByProjectIdGlobally(id)?.isReadOnly() ?? true
+
+/** The next word stays apart from the last one. */
+function asBeginning(words: string, { plainText, caret, ...place }: WrittenPlace): WrittenPlace {
+  const isBehindBlank = /\s$/.test(plainText.slice(0, caret.start)) && !/\s$/.test(words)
+  return { ...place, plainText, caret, contentType: "name", changedContentText: isBehindBlank ? `${words} ` : words }
+}
+
+function createNearby(parents: { id: string; priority: number }[]): Reference | undefined {
+  for (const { id, priority } of parents) {
+    const parent = findItemByProjectIdGlobally(id)
+    // A list that was closed takes no more items.
+    const created = parent && ancestorsOnPage(parent) && view.addChild(parent.projectReference, priority)
+    if (created) return created
+  }
+  const page = getAppState().currentItem
+  return page ? view.addChild(page.projectReference) : undefined
+}
+
+/** Puts the caret into the nearest row that is left. */
+export function goOnBeside({ surroundings }: WrittenPlace): void {
+  if (hasFocus()) return
+  for (const { id, isAbove } of surroundings!.neighbours) {
+    const neighbour = findItemByProjectIdGlobally(id)
+    const row = neighbour && !neighbour.isMainDocumentRoot && ancestorsOnPage(neighbour) && rowToEdit(neighbour)
+    if (row) (isAbove ? focusItemNameEnd : focusItemNameStart)(row)
+    if (hasFocus()) return
+  }
+  focusFirstChildOfSelected()
+}
+
+/** What shows the stored item below `top`. Inside a mirror that is another object in every place. */
+function findBelow(top: Item | null, sourceId: string): Item | undefined {
+  if (!top) return undefined
+  const topId = top.toDestination().id
+  const way: string[] = []
+  for (let item = findItemByProjectIdGlobally(sourceId); item?.toDestination().id !== topId; item = item.parent) {
+    if (!item) return undefined
+    way.push(item.id)
+  }
+  let found: Item | undefined = top
+  for (const id of way.reverse()) {
+    found?.initChildrenIfNeeded()
+    found = found?.children.find(child => child.toSource().id === id)
+  }
+  return found
+}
+
+/** The items between this one and the page's title. Nothing when it isn't on this page, or is hidden as completed. */
+function ancestorsOnPage(item: Item): Item[] | undefined {
+  if (hiddenWith(item)) return undefined
+  const ancestors: Item[] = []
+  for (let child = item; !child.isCurrentItem; ) {
+    const { id, parent } = child
+    // An item that has left a mirror still knows the parent that it had there.
+    if (!parent?.children.some(each => each.id === id)) return undefined
+    if (!parent.isCurrentItem) ancestors.push(parent)
+    child = parent
+  }
+  return ancestors
+}
+
+/** The row that hides the item, when one between it and the page's title is closed. */
+export const outermostClosed = (item: Item | null | undefined): Item | undefined =>
+  item ? ancestorsOnPage(item)?.findLast(above => !above.isExpanded) : undefined
+
+function openUpTo(item: Item): boolean {
+  const ancestors = ancestorsOnPage(item)
+  if (!ancestors) return false
+  for (const ancestor of ancestors) if (!ancestor.isExpanded) ancestor.isExpanded = true
+  void shell.rerenderApp()
+  return true
+}

@@ -1,0 +1,72 @@
+import { focusItemNameStart } from "../../../editor/caret"
+import { search } from "../../../org/ports/search"
+import { shell } from "../../../org/ports/shell"
+import type { Item } from "../../classes/item"
+import { hiddenWith, isItemVisible, shouldShowCompletedProjects } from "../../classes/item-visibility"
+import type { Reference } from "../../classes/reference"
+import { keepAmongResults } from "../../classes/search-marks"
+import { rowToEdit } from "../../screen/rows"
+import { nextOutside } from "../selection"
+import { holdsCaret } from "./lent-caret"
+
+/**
+ * Call it when the outline has changed without the user, with the item in which he was writing. It stays on the page until
+ * the caret leaves it, though it may now be hidden as completed, or no longer match the search.
+ */
+export function keepOnPage(written: Reference | undefined): void {
+  const item = written?.getItem()
+  const path = item ? [item, ...item.getAncestors()] : []
+  const end = path.findIndex(each => each.isCurrentItem)
+  if (!item || end < 1) return
+  const below = path.slice(0, end)
+  // Whoever writes a list below the completed item needs that, too, until he leaves it.
+  for (const each of shouldShowCompletedProjects() ? [] : below) if (each.isCompleted) settleAfterCaret(each)
+  if (search.isSearchActive() && !below.every(each => isItemVisible(each))) keepAmongResults(item)
+}
+
+/** A completed item stays on the page until the caret has left it and all below it. */
+export function settleAfterCaret(item: Item): void {
+  item.isAnimatingCompletion = true
+  const { projectReference } = item
+  const listening = new AbortController()
+  const { signal } = listening
+  const settleOnceLeft = () => {
+    const now = projectReference.getItem() ?? item
+    if (signal.aborted || holdsCaret(now)) return
+    listening.abort()
+    void settle([now])
+  }
+  // The element that takes the focus has it only after these events.
+  const check = () => setTimeout(settleOnceLeft)
+  for (const type of ["focusin", "focusout"]) document.addEventListener(type, check, { signal })
+  settleOnceLeft()
+}
+
+/** From now on the page's settings tell whether completed items show. */
+export function settle(items: Item[]): Promise<void> {
+  for (const item of items) {
+    item.isAnimatingCompletion = false
+    item.markChanged()
+  }
+  return shell.rerenderApp()
+}
+
+/** Puts the caret into the next sibling that stays on the page, or else into another row nearby. */
+export function focusAfter(first: Item, last = first): void {
+  const next = firstStaying(last, item => item.getNextPotentiallyVisibleSibling())
+  if (next) focusItemNameStart(rowToEdit(next))
+  else focusBefore(first)
+}
+
+/** Puts the caret into the nearest row above that stays on the page, or else below. */
+export function focusBefore(from: Item): void {
+  const item = firstStaying(from, each => each.previousVisibleItem) ?? firstStaying(from, nextOutside)
+  if (item) focusItemNameStart(rowToEdit(item))
+}
+
+function firstStaying(from: Item, step: (item: Item) => Item | null | undefined): Item | undefined {
+  let item = step(from)
+  while (item && hiddenWith(item)) item = step(item)
+  // The home page has no title that takes a caret.
+  return item && !item.isMainDocumentRoot ? item : undefined
+}

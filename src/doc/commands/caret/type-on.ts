@@ -1,0 +1,110 @@
+import { GUARD, getDeferredCaret, reportKeyToCaret, setCaretInContent } from "../../../editor/caret"
+import { editsName, getCurrentlyFocusedContent, isComposing, storedText } from "../../../editor/content"
+import { clearItemUnsaved } from "../../classes/item-data"
+import { mergeTexts } from "../../rules/merge-texts"
+import { getProjectReferenceFromElement } from "../../screen/rows"
+import { entersText } from "../shortcuts"
+
+/**
+ * Who types on without a look means the row that is gone. The letters must not end up in the text that has the caret
+ * now, which others may read.
+ */
+export function beforeTypingGoesOn(createRow: () => void): void {
+  const content = getCurrentlyFocusedContent()
+  const editor = content?.editor
+  if (!editor) return
+  const watch = new AbortController()
+  const { signal } = watch
+  const goOnInNewRow = () => {
+    watch.abort()
+    createRow()
+    // The text that the letter is for must have the caret now, also in Safari.
+    setCaretInContent(getDeferredCaret()?.content, 0)
+  }
+
+  const decide = (event: KeyboardEvent) => {
+    if (leavesOpen(event)) return
+    if (!entersText(event) || !editor.focused) return watch.abort()
+    goOnInNewRow()
+    reportKeyToCaret(event)
+  }
+  window.addEventListener("keydown", decide, { capture: true, signal })
+  // A tap may choose the word that the keyboard proposes.
+  window.addEventListener("pointerdown", () => !isComposing(content) && watch.abort(), { capture: true, signal })
+
+  // An input method loses its word when the focus moves, so here the word moves once it is complete.
+  const textBeforeCaret = () => editor.textBeforeCaret.replaceAll(GUARD, "")
+  let before: string | undefined
+  const moveWord = () => {
+    const word = before === undefined ? "" : textBeforeCaret().slice(before.length)
+    before = undefined
+    if (!word || !editor.focused) return
+    const end = editor.caret.start
+    const start = end - word.length
+    clearItemUnsaved(editor.item!)
+    editor.replace({ start, end }, "")
+    editor.setCaret(start)
+    goOnInNewRow()
+    document.execCommand("insertText", false, word)
+  }
+  const beforeInput = ({ isComposing, inputType }: InputEvent) => {
+    if (isComposing || inputType === "insertText") before ??= textBeforeCaret()
+    else watch.abort()
+  }
+  content.addEventListener("beforeinput", beforeInput, { signal })
+  // Android's keyboards have each letter of a word saved: it isn't for this text.
+  content.addEventListener("input", event => (event.isComposing ? event.stopPropagation() : moveWord()), { signal })
+  content.addEventListener("compositionend", moveWord, { signal })
+}
+
+/** Modifiers say nothing yet, and neither does a key that an input method takes. */
+const leavesOpen = ({ key, keyCode }: KeyboardEvent) =>
+  keyCode === 229 || /^(Shift|Control|Alt|AltGraph|Meta|CapsLock|Dead)$/.test(key)
+
+/** Whoever holds the key down, or presses it again at once, hasn't looked yet. */
+const SAME_BREATH = 1_000
+let sparing: AbortController | undefined
+
+/**
+ * Call it when the caret has come into another text because what the user was deleting, or had selected, has left the page
+ * by itself. Delete and Backspace mean that, so they take nothing from this text until he has looked.
+ */
+export function spareTextAtCaret(): void {
+  sparing?.abort()
+  const watch = (sparing = new AbortController())
+  const options = { capture: true, signal: watch.signal }
+  let spareUntil = Number.POSITIVE_INFINITY
+  const decide = (event: KeyboardEvent) => {
+    if (/^(Shift|Control|Alt|Meta)$/.test(event.key)) return
+    if (!/^(Delete|Backspace)$/.test(event.key) || event.timeStamp > spareUntil) {
+      watch.abort()
+      return
+    }
+    spareUntil = event.timeStamp + SAME_BREATH
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  window.addEventListener("keydown", decide, options)
+  window.addEventListener("pointerdown", () => watch.abort(), options)
+}
+
+/**
+ * Answers what the user has put into the text that has the caret, as markup, since the service last heard of it: whoever
+ * takes the row away meanwhile hasn't seen that. Call it when typed text has been saved, and its answer when the words are
+ * needed.
+ */
+export function noteUnsentWords(): (() => string) | undefined {
+  const content = getCurrentlyFocusedContent()
+  const reference = content && getProjectReferenceFromElement(content)
+  const source = reference?.getItem()?.toSource()
+  const tree = source?.projectTree
+  if (!tree) return undefined
+  const text = storedText(reference!, content!)
+  const isName = editsName(content!)
+  for (const { type, data, undo_data } of tree.getUnsavedOperationList()) {
+    if (type !== "edit" || data.projectid !== source.id) continue
+    const before = isName ? undo_data?.previous_name : undo_data?.previous_description
+    if (before != null) return () => mergeTexts(before, "", text)
+  }
+  return undefined
+}
