@@ -253,17 +253,18 @@ test.each([
   ["' /'", "Escape", "buy fresh milk /"],
   ["' /mirror'", "Enter", "buy fresh milk "],
   ["' @'", "", "buy fresh milk @"],
+  ["' #ol'", "Enter", "buy fresh milk #old "],
 ])("others' words stay in a text where %s has opened a menu, after %j", async (typed, key, after) => {
-  await outline.set("buy milk| / z")
+  await outline.set("buy milk| / z // #old")
   await outline.press(typed)
-  await outline.page.locator(".suggestMenu").waitFor()
+  await outline.page.locator(".suggestMenu, .autocompleteList .menuItem").waitFor()
   await outline.served()
   const [{ id: projectid, nm }] = (await outline.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
   await outline.client.push([["edit", { projectid, name: nm.replace("milk", "fresh milk") }]])
   await expect.poll(() => outline.show()).toContain("fresh")
   if (key) await outline.press(key)
   else await nameOf(outline.page, "z").locator("> .content").click()
-  expect(await outline.served()).toBe(`${after} / z`)
+  expect(await outline.served()).toBe(`${after} / z // #old`)
   expect(await outline.mistakes()).toEqual([])
 })
 

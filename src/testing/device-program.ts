@@ -293,8 +293,8 @@ const page = {
       const item = findWritable(id)
       const words = item.name.split(" ")
       const nm = `${words.splice(0, count).join(" ")} `
-      if (!words.length || !item.parent?.createUnder([{ nm, isSplitOff: true }], item.priority).length) return
-      item.applyLocalEdit(words.join(" "))
+      const rest = words.join(" ")
+      if (rest && item.parent?.createUnder([{ nm, rest }], item.priority).length) item.applyLocalEdit(rest)
     })
   },
   rename(id: string, name: string): void {

@@ -178,6 +178,27 @@ describe("what several devices write into one text is all there", () => {
     }
   })
 
+  test("also what both type before its second part after both have split it", async () => {
+    await pair("")
+    a.page.paste("None", 0, JSON.stringify([{ nm: "buy milk" }]))
+    await world.calm()
+    const row = a.page.id("buy milk")
+    for (const [device, word] of [
+      [a, "fresh"],
+      [b, "cold"],
+    ] as const) {
+      device.goOffline()
+      device.page.split(row, 1)
+      device.page.rename(row, `${word} milk`)
+    }
+    a.goOnline()
+    await world.calm()
+    b.goOnline()
+    await world.calm()
+    await expectSame(a.page.show())
+    expect(a.page.show().split(/\s+/)).toEqual(["buy", "cold", "fresh", "milk"])
+  })
+
   test("though one of them has it on the page twice, in a list and in one inside it", async () => {
     await pair("list(inner(row))")
     const guest = await world.device("bob")

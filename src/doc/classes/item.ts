@@ -261,8 +261,8 @@ export interface Item {
 export type NewItem = Omit<ItemRecord, "id" | "ch"> & {
   id?: string
   ch?: NewItem[]
-  /** Its name is the first part of the one below, which is being split. */
-  isSplitOff?: boolean
+  /** Its name is the first part of the one below, which is being split: this is what that keeps. */
+  rest?: string
 }
 
 /** Adds a feature's behaviour to items. It may have any of the behaviour operations, and calls `item` to go inward. */

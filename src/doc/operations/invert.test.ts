@@ -133,6 +133,12 @@ test.each<{ name: string; earlier: Operation; later: Operation; merged: object |
     },
   },
   {
+    name: "not typing with the loss of the words before",
+    earlier: edit("a", { name: "milk" }, { previous_name: "fresh milk" }),
+    later: edit("a", { name: "oat milk" }, { previous_name: "milk" }),
+    merged: null,
+  },
+  {
     name: "not the names of two items",
     earlier: edit("a", { name: "m" }, {}),
     later: edit("b", { name: "m" }, {}),

@@ -10,7 +10,7 @@ import { partsToStore } from "../editing/size-limits"
 import type { ItemRecord, PermissionLevel } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
 import { isVirtualProjectId } from "../model/virtual-ids"
-import { describeSeen } from "../rules/seen-texts"
+import { describeSplit } from "../rules/split-text"
 import type { ProjectTree } from "../trees/project-tree"
 import { getProjectTrees } from "../trees/registry"
 import { changeOutline } from "../undo/change-outline"
@@ -86,9 +86,11 @@ export function createChildren(
   const after = siblingAbove(parent, priority)
   if (after) data.after = after
   const [first] = newItems
-  const below = first && "isSplitOff" in first && first.isSplitOff ? parent.ch[priority] : undefined
-  const seen = below && describeSeen(below.nm ?? "", records[0]!.nm ?? "")
-  if (seen) data.split = { projectid: below.id, seen }
+  const below = parent.ch[priority]
+  if (below && first && "rest" in first && first.rest !== undefined) {
+    const split = describeSplit(below.id, below.nm ?? "", first.nm ?? "", first.rest)
+    if (split) data.split = split
+  }
   if (search.isSearchActive()) data.isForSearch = true
   applyLocalOperation(tree, "bulk_create", data)
   if (data.isForSearch) for (const id of open.inSearch) tree.getItemById(id)!.isExpanded = true

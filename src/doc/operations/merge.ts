@@ -1,3 +1,4 @@
+import { describeSeen } from "../rules/seen-texts"
 import { copyOperationWithUndo } from "./make-operation"
 import type { Operation } from "./types"
 
@@ -9,7 +10,10 @@ export function mergeOperations(earlier: Operation, later: Operation): Operation
   if (earlier.type !== later.type || earlier.undo_data === undefined) return null
   switch (earlier.type) {
     case "edit":
-      return later.type === "edit" && isSameItem(earlier, later) && hasSamePatches(earlier, later)
+      return later.type === "edit" &&
+        isSameItem(earlier, later) &&
+        hasSamePatches(earlier, later) &&
+        (isTakenBack(earlier, later) || !takesWordsAway(earlier))
         ? mergeEdits(earlier, later)
         : null
     case "move":
@@ -29,6 +33,20 @@ function hasSamePatches(earlier: Operation<"edit">, later: Operation<"edit">): b
   return (["metadataPatches", "metadataInversePatches"] as const).every(
     field => JSON.stringify(earlier.data[field]) === JSON.stringify(later.data[field]),
   )
+}
+
+/** By undo. */
+const isTakenBack = ({ undo_data }: Operation, { data }: Operation<"edit">) =>
+  data.name !== undefined && data.name === undo_data.previous_name
+
+/**
+ * What then comes in the place of the words isn't meant to replace them: who splits a name goes on typing before its second
+ * part. If others did the same, one of both would lose what he typed.
+ */
+function takesWordsAway({ data: { name }, undo_data }: Operation<"edit">): boolean {
+  if (name === undefined) return false
+  const gone = describeSeen(undo_data.previous_name ?? "", name)
+  return gone !== undefined && gone.start + gone.end === name.length && /\s/.test(gone.text)
 }
 
 function mergeEdits(earlier: Operation<"edit">, later: Operation<"edit">): Operation {

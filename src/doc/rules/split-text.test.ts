@@ -1,6 +1,5 @@
 import { expect, test } from "vitest"
-import { describeSeen } from "./seen-texts"
-import { firstPart } from "./split-text"
+import { describeSplit, firstPart } from "./split-text"
 
 test.each([
   ["one |two", "one ", "two", ""],
@@ -17,6 +16,6 @@ test.each([
   ["one @Ann |two", "one ", "two", "one @Ann "],
 ])("of %j, with %j above %j, a new item takes %j", (split, above, current, expected) => {
   const [text, rest] = split.split("|") as [string, string]
-  const seen = describeSeen((text + rest).replace("</b><b>", ""), text)!
-  expect(firstPart(text, { projectid: "a", seen }, current, () => above)).toBe(expected)
+  const described = describeSplit("a", (text + rest).replace("</b><b>", ""), text, rest)!
+  expect(firstPart(text, described, current, () => above)).toBe(expected)
 })

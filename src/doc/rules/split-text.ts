@@ -1,25 +1,36 @@
 import { mergeTexts } from "./merge-texts"
 import { placeBehind } from "./placed"
-import { type SeenText, textBefore } from "./seen-texts"
+import { describeSeen, type SeenText, textBefore } from "./seen-texts"
 
 /** A new item takes the first part of the name of the one below it. */
 export interface SplitText {
   projectid: string
-  /** The whole name, told by the first part. */
+  /** What that one keeps. */
+  rest: string
+  /** The whole name, told by both parts together. */
   seen: SeenText
+}
+
+/** In a longer text the words may come twice: anybody can claim to split one, and to look for each word takes time. */
+const longest = 10_000
+
+/** Nothing where the whole name is too long. */
+export function describeSplit(projectid: string, whole: string, text: string, rest: string): SplitText | undefined {
+  const seen = whole.length <= longest && describeSeen(whole, text + rest)
+  return seen ? { projectid, rest, seen } : undefined
 }
 
 /**
  * The name of the new item, where others may have split the same name meanwhile: what they took out of it stands in the
  * items `above`, and doesn't come twice.
  */
-export function firstPart(text: string, { seen }: SplitText, current: string, above: () => string): string {
-  const whole = textBefore(text, seen)
-  if (whole === current) return text
-  const rest = mergeTexts(whole, current, seen.text)
-  const left = current.endsWith(rest) ? current.slice(0, current.length - rest.length) : mergeTexts(rest, "", current)
+export function firstPart(text: string, { rest, seen }: SplitText, current: string, above: () => string): string {
+  const whole = textBefore(text + rest, seen)
+  if (whole === current || Math.max(whole.length, current.length) > longest) return text
+  const kept = mergeTexts(whole, current, rest)
+  const left = current.endsWith(kept) ? current.slice(0, current.length - kept.length) : mergeTexts(kept, "", current)
   // The service may never have had the whole name. Then no word may go that stands nowhere else.
-  const staying = new Set(wordsAndTags(`${left} ${above()}`))
+  const staying = new Set(wordsAndTags(`${left} ${above().slice(-longest)}`))
   return left.trim() !== text.trim() && wordsAndTags(text).every(each => staying.has(each)) ? left : text
 }
 

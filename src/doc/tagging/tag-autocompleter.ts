@@ -11,7 +11,8 @@ import { getGlobalTagCounts, mayHoldTags, TagCounts, type TagEntry, tagCountsFor
 /** What a merge of others' changes keeps of an open list. */
 export interface TagAutocompleterState {
   isAttachedToSearchBox: boolean
-  tagStartCaretPos: number
+  /** How far the caret stood behind the sigil: others may have written in front of it. */
+  typedLength: number
   cachedTagCountsPrimary: TagCounts
   cachedTagCountsSecondary: TagCounts | undefined
 }
@@ -108,7 +109,7 @@ export class TagAutocompleter {
   saveState(): TagAutocompleterState {
     return {
       isAttachedToSearchBox: isSearchBox(this.element),
-      tagStartCaretPos: this.tagStartCaretPos,
+      typedLength: this.element ? selectionIn(this.element).end - this.tagStartCaretPos : 0,
       cachedTagCountsPrimary: this.cachedTagCountsPrimary ?? new TagCounts(),
       cachedTagCountsSecondary: this.cachedTagCountsSecondary,
     }
@@ -118,7 +119,7 @@ export class TagAutocompleter {
     // A list that stays open keeps its highlighted entry.
     this.detach(false)
     this.element = element
-    this.tagStartCaretPos = state.tagStartCaretPos
+    this.tagStartCaretPos = selectionIn(element).end - state.typedLength
     this.cachedTagCountsPrimary = state.cachedTagCountsPrimary
     this.cachedTagCountsSecondary = state.cachedTagCountsSecondary
     this.updateDisplay(element)

@@ -56,8 +56,14 @@ function itemsIn({ type, data }: Operation): string[] {
 /** A moment to compare with: changes that come later count as new. */
 export const latestMerge = (): number => merges
 
-/** Only the step's own words change: what others have written into the text since stays. */
-export function besideOthersWords(tree: ProjectTree, { data, undo_data }: Operation<"edit">): OperationData["edit"] {
+/**
+ * Only the step's own words change: what others have written into the text since stays. Nothing when they have left
+ * nothing of the step.
+ */
+export function besideOthersWords(
+  tree: ProjectTree,
+  { data, undo_data }: Operation<"edit">,
+): OperationData["edit"] | undefined {
   const item = tree.getItemById(data.projectid)
   if (!item) return data
   const merged = { ...data }
@@ -66,7 +72,10 @@ export function besideOthersWords(tree: ProjectTree, { data, undo_data }: Operat
   if (description !== undefined) {
     merged.description = mergeTexts(undo_data.previous_description, item.note, description, "current")
   }
-  return merged
+  const { name: newName = item.name, description: newNote = item.note, metadataPatches } = merged
+  const hasChangedTexts = name !== undo_data.previous_name || description !== undo_data.previous_description
+  const isLeft = newName !== item.name || newNote !== item.note || metadataPatches?.length
+  return isLeft || !hasChangedTexts ? merged : undefined
 }
 
 /**
@@ -74,6 +83,7 @@ export function besideOthersWords(tree: ProjectTree, { data, undo_data }: Operat
  * it is.
  */
 export function sparingOthers({ operationInfos, merge }: OperationBatch): OperationInfo[] {
+  if (isSplitAgain(operationInfos)) return []
   const leaving = new Set(
     operationInfos.flatMap(({ operation: { type, data } }) => (type === "move" ? data.projectid : [])),
   )
@@ -93,6 +103,24 @@ export function sparingOthers({ operationInfos, merge }: OperationBatch): Operat
   const rest = operationInfos.filter(info => !isSpared(info))
   // The step has split a text, or joined two: half of it would leave the same words in both.
   return rest.some(info => bringsWordsBack(info, rest)) ? [] : rest
+}
+
+/**
+ * Whether others have split a text further down that the step has split: its first part would come back behind theirs,
+ * which stands right below it now.
+ */
+function isSplitAgain(step: readonly OperationInfo[]): boolean {
+  const edits = step.filter(({ operation: { type, undo_data } }) => type === "edit" && undo_data.previous_name)
+  if (!edits.length) return false
+  return step.some(({ operation: { type, data }, projectTreeReference }) => {
+    const tree = type === "delete" ? projectTreeReference.getProjectTree() : null
+    const theirs = tree?.getItemById(data.projectid!)?.nextSibling?.name.trim()
+    if (!theirs) return false
+    const hasLost = ({ operation: { data, undo_data } }: OperationInfo) =>
+      undo_data.previous_name.startsWith(theirs) &&
+      tree!.getItemById(data.projectid!)?.name.startsWith(theirs) === false
+    return edits.some(hasLost)
+  })
 }
 
 /** Whether an edit puts words into a text that don't come from an item which the same step deletes. */

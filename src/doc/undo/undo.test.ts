@@ -279,6 +279,30 @@ test("no older change goes in place of one that others' words hold back, and the
   expect([getAppState().undoRedo, failure.mock.calls.length]).toEqual([[true, false], 2])
 })
 
+test.each<{ name: string; step(outline: Outline): void; meanwhile: Change[]; after: string }>([
+  {
+    name: "words that others have replaced",
+    step: ({ rename }) => rename("a", "a soon"),
+    meanwhile: [naming("a", "bread")],
+    after: "bread / b",
+  },
+  {
+    name: "the splitting of a text that others have split again",
+    step({ item, rename }) {
+      rename("a", "one two three")
+      item("a").parent!.createUnder([{ nm: "one " }], 0)
+      rename("a", "two three")
+    },
+    meanwhile: [["bulk_create", { ...adding("two ", "None")[1], starting_priority: 1 }], naming("a", "three")],
+    after: "one  / two  / three / b",
+  },
+])("the user hears that $name can't be taken back", ({ step, meanwhile, after }) => {
+  const outline = openOutline("a b")
+  changeOutline(() => step(outline))
+  outline.merge(...meanwhile)
+  expect([undo(), outline.show(), messages.failure.mock.calls.length]).toEqual([true, after, 1])
+})
+
 test("the page's own change is its own also when the answer to its push was lost", () => {
   const { add, own, show } = openOutline("a b")
   changeOutline(() => add("mine"))

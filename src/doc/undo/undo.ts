@@ -157,7 +157,7 @@ function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch 
 function apply(tree: ProjectTree, operation: Operation): boolean {
   const { type, undo_data } = operation
   const data = operation.type === "edit" ? besideOthersWords(tree, operation) : operation.data
-  return tree.applyLocalOperationAndAddToPendingQueue(type, data, undo_data)
+  return data !== undefined && tree.applyLocalOperationAndAddToPendingQueue(type, data, undo_data)
 }
 
 function scrollToRow(id: string | undefined) {

@@ -54,7 +54,7 @@ const fields: { [T in SentOperationType]: z.ZodType<OperationData[T]> } = {
   bulk_create: z.looseObject({
     parentid: place,
     starting_priority: z.number().int().min(0),
-    split: z.object({ projectid: itemId, seen: seenText }).optional(),
+    split: z.object({ projectid: itemId, rest: text, seen: seenText }).optional(),
     project_trees: text,
   }),
   complete: z.looseObject({ projectid }),

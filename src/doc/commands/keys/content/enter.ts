@@ -4,7 +4,7 @@ import { closeTagAutocomplete, isTagAutocompleteOpen } from "../../../../editor/
 import { hooks } from "../../../../metal/registries"
 import { platformFlags } from "../../../../org/platform/flags"
 import { touchLayout } from "../../../../org/ports/touch"
-import type { Item } from "../../../classes/item"
+import type { Item, NewItem } from "../../../classes/item"
 import type { Reference } from "../../../classes/reference"
 import { tellAdded } from "../../../editing/create"
 import { type ContentElement, rowToEdit } from "../../../screen/rows"
@@ -89,26 +89,22 @@ interface Split {
 
 function createAfter(item: Item, { before, after, mayRename }: Split): Item | undefined {
   const [parent, priority] = getNextTreePositionToCreate(item)
-  return create(parent, priority, mayRename ? after : undefined, () => rename(item, before, mayRename))
+  const record = mayRename && !after.isEmpty() ? { nm: after.getText() } : {}
+  return create(parent, priority, record, () => rename(item, before, mayRename))
 }
 
 /** The new item takes the front part. The one that was there keeps its children, its note and its identity. */
 function createBefore(item: Item, { before, after, mayRename }: Split): Item | undefined {
   const { parent } = item
   if (!parent) throw new Error("no parent found when creating an item BEFORE the focused one on enter")
-  return create(parent, item.priority, mayRename ? before : undefined, () => rename(item, after, mayRename), true)
+  const record = mayRename && !before.isEmpty() ? { nm: before.getText(), rest: after.getText() } : {}
+  return create(parent, item.priority, record, () => rename(item, after, mayRename))
 }
 
-function create(
-  parent: Item,
-  priority: number,
-  name: ContentText | undefined,
-  finish: () => void,
-  isSplitOff = false,
-): Item | undefined {
+function create(parent: Item, priority: number, record: NewItem, finish: () => void): Item | undefined {
   const reference: Reference = parent.projectReference
   if (!reference.canCreateChild()) return undefined
-  const [created] = parent.createUnder([name && !name.isEmpty() ? { nm: name.getText(), isSplitOff } : {}], priority)
+  const [created] = parent.createUnder([record], priority)
   // A feature may refuse the new item: the text that it was to take must then stay where it is.
   if (!created) return undefined
   finish()
