@@ -48,8 +48,11 @@ export async function startService({ port, data, publicAddress }) {
     child.once("exit", () => resolve(undefined))
     child.once("error", () => resolve(undefined))
   })
-  // The service has said why.
-  if (!address) process.exit(child.exitCode || 1)
+  if (!address) {
+    // Else it has said why.
+    if (child.signalCode) console.error(`The service was ended by ${child.signalCode} while it started.`)
+    process.exit(child.exitCode || 1)
+  }
   return { child, address }
 }
 

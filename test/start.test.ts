@@ -1,7 +1,7 @@
 import type { Page, Route } from "playwright"
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
 import { Devices } from "../src/testing/app/devices"
-import { type OutlinePage, openOutline, openPage } from "../src/testing/app/outline-page"
+import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 
 /** Another user. Keeps the browser and the service open between the tests. */
 let eve: OutlinePage
@@ -187,16 +187,18 @@ test("a user's plug-in that fails costs only itself", async () => {
   await device.close()
 })
 
-test("the page that stores the outline asks the browser to keep it, a second tab doesn't", async () => {
-  const outline = await openOutline("a", {
+test("the browser is asked to keep what is stored once edits can't be sent, and only then", async () => {
+  const outline = await openOutline("a|", {
     prepare: () => {
-      StorageManager.prototype.persist = async () => ((globalThis as any).isAsked = true)
+      StorageManager.prototype.persist = async () => ((globalThis as any).asked = ((globalThis as any).asked ?? 0) + 1)
     },
   })
-  const tab = await openPage(outline.context, outline.client.address)
-  const isAsked = (page: Page) => page.evaluate(() => "isAsked" in globalThis)
-  await expect.poll(() => isAsked(outline.page)).toBe(true)
-  await tab.waitForFunction(() => (globalThis as any).ioc("app:is-initialized")())
-  expect(await isAsked(tab)).toBe(false)
-  await outline.close()
+  onTestFinished(() => outline.close())
+  const asked = () => outline.page.evaluate(() => (globalThis as any).asked)
+  await outline.press("'b'")
+  await outline.served()
+  expect(await asked()).toBeUndefined()
+  await outline.context.setOffline(true)
+  await outline.press("'c'")
+  await expect.poll(asked, { timeout: 15_000 }).toBe(1)
 })

@@ -6,8 +6,8 @@ const day = 24 * hour
 /** After a longer pause the clock may have run ahead for a moment. What was removed by it then would be gone for good. */
 const longestPause = 60 * day
 
-/** Gets the time by which it may remove what is old. */
-type Job = (time: number) => unknown
+/** Gets the time by which it may remove what is old, and a signal that the service ends: a long job stops then. */
+type Job = (time: number, ending: AbortSignal) => unknown
 
 /**
  * Work that is done once on every day on which the service runs, or every hour. A job that fails is tried again an hour
@@ -17,7 +17,7 @@ export class DailyJobs {
   readonly #jobs = new Map<string, { job: Job; isHourly: boolean }>()
   readonly #timers: NodeJS.Timeout[]
   #running = Promise.resolve()
-  #isStopped = false
+  readonly #ending = new AbortController()
   readonly #lastDay
   readonly #noteDay
 
@@ -43,24 +43,25 @@ export class DailyJobs {
   }
 
   async stop(): Promise<void> {
-    this.#isStopped = true
+    this.#ending.abort()
     for (const timer of this.#timers) clearTimeout(timer)
     await this.#running
   }
 
   async #runInTurn() {
+    const { signal } = this.#ending
     const now = this.now()
     const today = new Date(now).toISOString().slice(0, 10)
     for (const [name, { job, isHourly }] of this.#jobs) {
-      if (this.#isStopped) return
+      if (signal.aborted) return
       try {
         const last = this.#lastDay.get(name) as string | undefined
         if (last === today && !isHourly) continue
         const dayAfter = last ? Date.parse(last) + day : now
-        await job(now - dayAfter > longestPause ? dayAfter : now)
+        await job(now - dayAfter > longestPause ? dayAfter : now, signal)
         this.#noteDay.run(name, today)
       } catch (error) {
-        this.report(name, error)
+        if (!signal.aborted) this.report(name, error)
       }
     }
   }

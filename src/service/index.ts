@@ -163,7 +163,7 @@ async function build(options: ServiceOptions) {
   }
   // In its own time: a start waits for nothing.
   removeDoomedFiles(folder).catch(error => log(`Files of deleted accounts could not be removed: ${describe(error)}`))
-  context.daily.add("copy", () => copyDatabase(folder.db, folder.path, now()))
+  context.daily.add("copy", (_time, ending) => copyDatabase(folder.db, folder.path, now(), ending))
   context.daily.add("summary", () => mailSummaries(context))
   context.daily.add("mail of waiting invitations", () => mailWaitingInvitations(context), true)
   context.daily.add("shortening of logs", time => shortenLogs(folder.db, time))

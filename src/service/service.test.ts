@@ -64,6 +64,20 @@ test("refuses a damaged database and one from a newer version, and copies whole 
   await expect(createService({ dataFolder })).rejects.toThrow("not a database")
 })
 
+test("a service that ends doesn't finish the copy that it is making", async () => {
+  const dataFolder = newFolder()
+  const log: string[] = []
+  const service = await createService({ dataFolder, log: message => log.push(message) })
+  const db = new Database(join(dataFolder, "plorin.db"))
+  db.exec("CREATE TABLE large (data BLOB); INSERT INTO large VALUES (zeroblob(50e6))")
+  db.close()
+  void service.runDailyJobs()
+  const copies = () => readdirSync(join(dataFolder, "copies"))
+  await vi.waitFor(() => expect(copies()).toContain("unfinished"), { interval: 1 })
+  await service.close()
+  expect([copies(), log]).toEqual([[], []])
+})
+
 test("new copies stay after a clock that ran ahead, and the newest has the last name", async () => {
   const dataFolder = newFolder()
   await (await createService({ dataFolder })).close()

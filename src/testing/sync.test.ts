@@ -340,6 +340,24 @@ describe("when an older copy of the service's data is put back, the words that i
     await world.calm()
     expect(a.page.show()).toContain(`What the older copy lacks(x(${words}) z)`)
   })
+
+  test("also when it is put back once more, and of items that are mirrored", async () => {
+    await pair("c d")
+    act(a, "mirror c under d at 0")
+    await world.calm()
+    await world.copyDatabase()
+    act(a, "rename c x", "create y under x at 0")
+    await world.calm()
+    for (let times = 0; times < 2; times++) {
+      await world.restoreCopy()
+      await a.restart()
+      await world.calm()
+    }
+    const found = await trashed()
+    for (const { projectid } of found) await a.network.request(`/trash/restore/${projectid}/`, {})
+    // Once from each device.
+    await expectSame("c d() x(y) x(y)")
+  })
 })
 
 test("two metadata keys changed apart both survive", async () => {

@@ -26,7 +26,8 @@ export function transactionNumber(id: string | number | null | undefined): numbe
 }
 
 /** Whether the service has lost this transaction, because an older copy of its data was put back. */
-export function isLost(id: string, { restorations = [], initialMostRecentOperationTransactionId }: ProjectTreeInfo) {
+export function isLost(id: string | number, info: ProjectTreeInfo): boolean {
+  const { restorations = [], initialMostRecentOperationTransactionId } = info
   const number = transactionNumber(id)
   if (number > transactionNumber(initialMostRecentOperationTransactionId)) return true
   return restorations.some(([newest, next]) => number > newest && number < next)

@@ -13,7 +13,6 @@ import { pageStart } from "../../org/ports/page"
 import { view } from "../../org/ports/view"
 import { getAppState, initializeAppState, updateState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
-import { askToKeepStores } from "../../org/storage/persistent-stores"
 import { isLoggedIn } from "../../org/user/user-readers"
 import { whenIdle } from "../../org/util/when-idle"
 import { hashToLocation, initLocation } from "../commands/location"
@@ -103,7 +102,6 @@ export async function receiveInitializationData(received: InitializationData, wr
   if (pageGlobals.FIRST_LOAD_FLAGS.isNewUser) reactor.fire("User", "welcome", {})
 
   if (isLoggedIn()) startServerMessagePolling()
-  if (keepsSnapshot && isLoggedIn()) askToKeepStores()
   if (platformFlags.mobileLayout) document.body.classList.add("newMobileDesign")
   if (platformFlags.android && !platformFlags.chrome) ioc.maybe("messages")?.showMessage(UNSUPPORTED_BROWSER)
   setInterval(() => ioc.maybe("ga")?.push(["event", "Usage Statistic", "30 minute ping"]), HALF_AN_HOUR)

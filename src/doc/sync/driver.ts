@@ -6,6 +6,7 @@ import { MessageType } from "../../org/ports/messages"
 import { view } from "../../org/ports/view"
 import { getAppState, updateState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
+import { askToKeepStores } from "../../org/storage/persistent-stores"
 import { shortened } from "../../org/text/shortened"
 import { generateRandomId } from "../../org/util/random-id"
 import { labelOf } from "../classes/shown-text"
@@ -406,6 +407,7 @@ function handleFailure(exchange: Exchange, error: unknown): number {
 function showFailure(refusal: string, isPush: boolean) {
   const isNoticed = pageGlobals.FULL_OFFLINE_ENABLED || refusal !== ""
   showOffline(isNoticed, refusal)
+  if (isPush && pageGlobals.FULL_OFFLINE_ENABLED) askToKeepStores()
   if (isNoticed || !isPush) return
   ioc
     .maybe("messages")
@@ -468,7 +470,7 @@ function tellUser(reply: PushPollResponse, { problem, rescued }: CompletedExchan
     messages.hideMessage()
   }
   if (reply.alert_message) ioc.maybe("dialogs")?.showAlert(reply.alert_message)
-  const isOlder = reply.results?.some(result => result.refreshed_is_older)
+  const isOlder = reply.results?.some(result => result.refreshed_lacks)
   const text = reply.dropdown_message ?? (isOlder && !rescued ? OLDER : undefined)
   if (rescued === "others") explainLoss("The same words were changed elsewhere, too.", "The other text")
   else if (rescued) {

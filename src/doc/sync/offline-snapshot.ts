@@ -51,7 +51,11 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
     const fresh = await withinTime(fetchInitializationData())
     // The first exchange compares the two outlines, and saves the words that the service has lost. A stored one that was
     // marked as old may be damaged.
-    if (writtenAt >= 0 && isFromBeforeRestoration(data, fresh)) return data
+    if (writtenAt >= 0 && isFromBeforeRestoration(data, fresh)) {
+      // That needn't be asked again at every start.
+      void initializationDataStore.setItem(SNAPSHOT_TIME_KEY, now).catch(reportLog)
+      return data
+    }
     reportLog("Initialization data re-fetch succeeded. Storing it.")
     void writeSnapshot(fresh)
     return fresh

@@ -129,7 +129,8 @@ function attachRefreshedProjectTrees(data: InitializationData, reply: PushPollRe
     result.refreshed_shared_data = info.sharedData
     if (!result.share_id) result.refreshed_read_states = data.settings?.read_states
     result.refreshed_is_read_only = info.isReadOnly
-    result.refreshed_is_older = isLost(treeOfResult(result)?.mostRecentOperationTransactionId ?? "None", info)
+    const lacks = (id: number | string) => isLost(id, info)
+    if (lacks(treeOfResult(result)?.mostRecentOperationTransactionId ?? "None")) result.refreshed_lacks = lacks
     result.new_most_recent_operation_transaction_id = info.initialMostRecentOperationTransactionId
   }
 }

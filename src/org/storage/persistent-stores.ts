@@ -36,11 +36,15 @@ export async function initPersistentStores(
   uploadsStore = stores.uploads ?? new MemoryStore()
 }
 
+let isAsked = false
+
 /**
- * A browser that is short of disk drops what pages have stored, edits that are still to be sent included, unless it has
- * agreed to keep it. Some ask the user, so this waits until the outline stands.
+ * A browser that is short of disk drops what pages have stored, unless it has agreed to keep it. Some ask the user: this
+ * is for the moment when edits can't be sent, and once is enough.
  */
 export function askToKeepStores(): void {
+  if (isAsked) return
+  isAsked = true
   globalThis.navigator?.storage?.persist?.().catch(reportLog)
 }
 

@@ -107,6 +107,17 @@ test("log-ins end by logging out, after 90 days without use, and when the passwo
   expect(await ann.exchange([ann.tree([])])).toEqual({ logged_out: true })
 })
 
+test("a browser that has two log-ins here, under different names, loses both when it logs out or in", async () => {
+  const isIn = async (person: Person) => (await person.get("/get_settings")).status === 200
+  for (const leave of [(page: Person) => page.post("/ajax_logout"), (page: Person) => page.logIn()]) {
+    const [ann, bob] = [await newPerson(), await newPerson()]
+    const browser = new Person(world, ann.email)
+    browser.cookie = `plorin_session=${bob.cookie.split("=")[1]}; ${ann.cookie}`
+    await leave(browser)
+    expect([await isIn(ann), await isIn(bob)]).toEqual([false, false])
+  }
+})
+
 test("a clock that was far ahead for a moment has ended no log-in and no link, and locks nobody out", async () => {
   const ann = await newPerson()
   await world.service.runDailyJobs()

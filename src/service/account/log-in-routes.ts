@@ -3,7 +3,7 @@ import { isValidEmail } from "../../org/util/is-valid-email"
 import { generateRandomId } from "../../org/util/random-id"
 import { shortestPassword } from "../../org/util/shortest-password"
 import type { ServiceContext } from "../service-context"
-import { type Form, Refusal, type Routes, removeSessionCookie, setSessionCookie } from "../web/routes"
+import { type Form, Refusal, type Routes, removeSessionCookie, sessionTokens, setSessionCookie } from "../web/routes"
 import { ownerOf } from "./passwords"
 import type { Session } from "./sessions"
 import type { User } from "./users"
@@ -99,22 +99,25 @@ export function addLogInRoutes(routes: Routes): void {
 
   function admit(c: Context, user: User, former: Session | undefined): object {
     const needsFactor = user.secondFactor !== null && JSON.parse(user.secondFactor).isOn
-    // The new cookie replaces its own: nobody could end it later.
-    if (former) end(former)
+    if (former) endSessions(c)
     setSessionCookie(c, context, sessions.start(user.id, needsFactor))
     const sid = generateRandomId(16)
     return needsFactor ? { is_mfa_required: true, sid } : { sid }
   }
 
   routes.open("post", "/ajax_logout", ({ c, session }) => {
-    if (session) end(session)
+    if (session) endSessions(c)
     removeSessionCookie(c, context)
     return {}
   })
 
-  function end(session: Session) {
-    sessions.end(session)
-    context.signals.endSession(session.tokenHash)
+  /** All that the browser has here: one under a former name of the cookie would take the place of the one that ends. */
+  function endSessions(c: Context) {
+    const tokens = sessionTokens(c.req.header("cookie"))
+    for (let session = sessions.find(tokens); session; session = sessions.find(tokens)) {
+      sessions.end(session)
+      context.signals.endSession(session.tokenHash)
+    }
   }
 
   routes.user("post", "/api/auth/sudo", async ({ user, session, form }) => {

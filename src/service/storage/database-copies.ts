@@ -8,15 +8,24 @@ export const copyMark = 0x504c4e43
 
 export const keptCopies = 14
 
-/** Copies the database as it stands at one moment, while the service goes on. Only the newest copies stay. */
-export async function copyDatabase(db: Db, dataFolder: string, now: number): Promise<void> {
+/**
+ * Copies the database as it stands at one moment, while the service goes on. Only the newest copies stay. A service that
+ * ends doesn't wait for it: the next one may be starting already.
+ */
+export async function copyDatabase(db: Db, dataFolder: string, now: number, ending?: AbortSignal): Promise<void> {
   const folder = join(dataFolder, "copies")
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   // A crash while copying must not leave half a database under a name that looks whole.
   const unfinished = join(folder, "unfinished")
   try {
     rmSync(unfinished, { force: true })
-    await db.backup(unfinished)
+    await db.backup(unfinished, {
+      progress() {
+        ending?.throwIfAborted()
+        // Pages to copy before anything else is done.
+        return 100
+      },
+    })
     finish(unfinished)
     renameSync(unfinished, join(folder, nextName(folder, now)))
   } catch (error) {

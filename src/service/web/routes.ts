@@ -1,7 +1,7 @@
 import type { Context, Hono } from "hono"
 import type { UserId } from "../../doc/model/item-record"
 import { LINK_TOKEN_HEADER } from "../../org/util/link-token"
-import type { Session } from "../account/sessions"
+import { hashOf, type Session } from "../account/sessions"
 import type { User } from "../account/users"
 import type { ServiceContext } from "../service-context"
 import { findToken } from "../sharing/join"
@@ -70,7 +70,7 @@ export class Routes {
           const tokens = sessionTokens(c.req.header("cookie"))
           const session = isFromPage(c) ? sessions.find(tokens) : undefined
           if (session && sessions.prolong(session)) {
-            setSessionCookie(c, this.context, tokens.find(token => sessions.find([token]))!)
+            setSessionCookie(c, this.context, tokens.find(token => hashOf(token) === session.tokenHash)!)
           }
           const linkToken = c.req.header(LINK_TOKEN_HEADER)
           const result = await answer({ c, form, json, session, linkToken, pause: () => thread.pause(account) })
@@ -118,12 +118,9 @@ export const visitorsOf = (document: UserId) => `visitors of ${document}`
 const isFromPage = (c: Context) => c.req.header("x-requested-with") === "XMLHttpRequest"
 
 /** Browsers send a cookie to all ports of a machine. Under one name, two Plorins there would log each other out. */
-function cookieName({ address }: ServiceContext): string {
-  const { port } = new URL(address)
-  return port ? `plorin_session_${port}` : "plorin_session"
-}
-/** Under any name: the port may have changed, and earlier versions had one name for all. */
-const cookiePattern = /(?:^|;\s*)plorin_session(?:_\d+)?=([\w-]+)/g
+const cookieName = ({ address }: ServiceContext) => `plorin_session_${address.replace(/\W+/g, "_")}`
+/** Under any name: the address may have changed, and earlier versions had one name for all. */
+const cookiePattern = /(?:^|;\s*)plorin_session\w*=([\w-]+)/g
 /** Each is looked up, and anybody can send thousands. */
 const mostTokens = 100
 

@@ -1,4 +1,6 @@
-import type { NewItem } from "../../classes/item"
+import { toJson } from "../../../org/util/to-json"
+import type { Item, NewItem } from "../../classes/item"
+import { isMirror } from "../../classes/mirrors/is-mirror"
 import { ItemMetadata } from "../../model/item-metadata"
 import type { ItemRecord } from "../../model/item-record"
 import { applyPatches } from "../../model/metadata-patches"
@@ -62,27 +64,43 @@ export function lostWords(
  * Notes all words of a tree, which an older copy is about to replace. The answer tells which of them the tree no longer
  * has: new items, and items whose texts stand there otherwise.
  */
-export function noteWords(tree: ProjectTree): () => NewItem[] {
+export function noteWords(tree: ProjectTree, isLost: (transactionId: number | string) => boolean): () => NewItem[] {
+  const missing = noteItems(tree, [tree.rootProject])
+  // The service's trash has lost them, too. What an earlier copy lacked may be among them, once from each device.
+  const missingInTrash = noteItems(tree, deletedBy(tree, isLost))
+  return () => {
+    const deleted = new Map(missingInTrash().map(item => [toJson(item), item]))
+    const words = [...missing(), ...deleted.values()]
+    // It may be a whole day's work: one item brings it back.
+    return words.length > 1 ? [{ nm: "What the older copy lacks", ch: words }] : words
+  }
+}
+
+function deletedBy(tree: ProjectTree, isLost: (transactionId: number | string) => boolean): Item[] {
+  const lost = tree.serverRunOperationTransactionQueue.getList().filter(({ id }) => isLost(id))
+  const deletions = lost.flatMap(({ ops }) => ops).filter(({ type }) => type === "delete")
+  return [...new Set(deletions.flatMap(({ data }) => tree.getDeletedItemById(data.projectid!) ?? []))]
+}
+
+function noteItems(tree: ProjectTree, tops: Item[]): () => NewItem[] {
   // Mirrors show the words of their originals.
-  const former = tree
-    .subtreeOf(tree.rootProject)
-    .filter(item => !item.isMainDocumentRoot && !item.as && !isVirtualProjectId(item.id) && !item.isMirror())
+  const former = tops
+    .flatMap(top => tree.subtreeOf(top))
+    .filter(item => !item.isMainDocumentRoot && !item.as && !isVirtualProjectId(item.id) && !isMirror(item))
     .map(item => ({ parentId: item.parent?.id ?? "", record: makeItemRecord(item) }))
   return () => {
     const lost = new Map<string, NewItem & { ch: NewItem[] }>()
-    const tops: NewItem[] = []
+    const missing: NewItem[] = []
     for (const { parentId, record } of former) {
       const { id, nm = "", no = "", cp, metadata } = record
       const item = tree.getItemById(id)
       if (item && nm === (item.nm ?? "") && no === (item.no ?? "")) continue
       const words = { nm, no, ...(!item && { cp, metadata: apartFromOthers(metadata) }), ch: [] }
       lost.set(id, words)
-      const siblings = lost.get(parentId)?.ch ?? tops
+      const siblings = lost.get(parentId)?.ch ?? missing
       siblings.push(words)
     }
-    const words = tops.flatMap(withoutEmptyTop)
-    // It may be a whole day's work: one item brings it back.
-    return words.length > 1 ? [{ nm: "What the older copy lacks", ch: words }] : words
+    return missing.flatMap(withoutEmptyTop)
   }
 }
 

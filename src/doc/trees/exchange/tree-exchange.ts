@@ -197,7 +197,7 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     refreshedSharedData: result.refreshed_shared_data,
     refreshedReadStates: result.refreshed_read_states,
   }
-  const wordsNotServed = result.refreshed_is_older && noteWords(tree)
+  const wordsNotServed = result.refreshed_lacks && noteWords(tree, result.refreshed_lacks)
   const { errorEncountered, loadedRefreshedProjectTree } =
     tree.operationRunner.applyConcurrentRemoteOperationTransactionsOrRefreshProjectTree(
       remote,

@@ -32,8 +32,8 @@ export interface PushPollResult {
   refreshed_shared_data?: ProjectTreeInfo["sharedData"]
   refreshed_read_states?: Record<string, number>
   refreshed_is_read_only?: boolean
-  /** The service has lost some of what this page had from it. */
-  refreshed_is_older?: boolean
+  /** When the service has lost some of what this page had from it: tells whether this transaction is among it. */
+  refreshed_lacks?: (transactionId: number | string) => boolean
 }
 
 export interface PushPollResponse {
