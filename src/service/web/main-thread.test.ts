@@ -63,3 +63,16 @@ test("the parts of a long work take turns with those of others, and a failure ho
   expect(order).toHaveLength(9)
   expect(order.indexOf("bob3")).toBeLessThan(order.lastIndexOf("ann3"))
 })
+
+test("work behind a promise that is ready counts, also when a request's event has called for it", async () => {
+  const thread = new MainThread()
+  const work = async () => {
+    await null
+    await null
+    vi.advanceTimersByTime(1000)
+  }
+  await new Promise<void>(resolve => setImmediate(() => resolve(thread.run("eve", work))))
+  await letOthersRun()
+  expect(thread.run("ann", () => "at once")).toBe("at once")
+  expect(thread.run("eve", () => "at once")).toBeInstanceOf(Promise)
+})

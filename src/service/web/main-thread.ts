@@ -64,12 +64,14 @@ export class MainThread {
 
   #charged<T>(account: Account, action: () => T): T {
     const start = performance.now()
-    // Promises that go on at once come before the next tick: their time counts as well.
-    process.nextTick(() => {
+    const charge = () => {
       const now = performance.now()
       const cost = Math.max(now - start, leastCost)
       account.until = Math.min(Math.max(account.until, now) + othersShare * cost, now + longestWait)
-    })
+    }
+    // An action that awaits something ready goes on in a microtask, and that time counts as well. A tick that is asked for
+    // in a microtask comes after all of them; one asked for in an event's handler would come before.
+    queueMicrotask(() => process.nextTick(charge))
     return action()
   }
 
