@@ -1,6 +1,6 @@
 import type { Route } from "playwright"
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
-import type { PushPollResponse } from "../src/doc/trees/exchange/types"
+import type { PushPollResponse } from "../src/doc/sync/exchange/types"
 import { generateGuid } from "../src/org/util/guid"
 import { grab, nameOf } from "../src/testing/app/mouse"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"

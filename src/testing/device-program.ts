@@ -10,15 +10,14 @@ import { addComment, commentRulesProvider, isInComment } from "../doc/plugins/co
 import { idOf, isMember, isTeamSpace, teamSpaceRegistryProvider } from "../doc/plugins/team-spaces/registry"
 import updatesModelProvider from "../doc/plugins/updates/model"
 import { joinAddedLists } from "../doc/plugins/updates/participants"
-import userStorageSyncProvider from "../doc/settings/user-storage-sync"
 import { storageLimits } from "../doc/storage/persistent-queue"
 import { initUserstorage } from "../doc/storage/userstorage"
 import { initPushAndPoll, isPushPollInProgress, schedulePushAndPoll } from "../doc/sync/driver"
 import { fetchInitializationData } from "../doc/sync/fetch-initialization-data"
 import { applySnapshotRule, readSnapshot } from "../doc/sync/offline-snapshot"
 import signalsProvider from "../doc/sync/signals-provider"
+import userStorageSyncProvider from "../doc/sync/user-storage-sync"
 import { initializeProjectTrees } from "../doc/trees/build-trees"
-import { askForFreshCopy } from "../doc/trees/exchange/tree-exchange"
 import {
   anyProjectTreeHasUnsavedData,
   findItemByProjectIdGlobally,
@@ -199,7 +198,7 @@ function findShared(id: string): Item {
 }
 
 function askForFreshCopies(trees: ProjectTree[]): void {
-  for (const tree of trees) askForFreshCopy(tree)
+  for (const tree of trees) tree.needsFreshCopy = true
   schedulePushAndPoll(1, true)
 }
 

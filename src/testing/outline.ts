@@ -5,6 +5,7 @@ import type { ItemRecord, ProjectTreeInfo } from "../doc/model/item-record"
 import { addAuxiliaryProjectTree } from "../doc/trees/build-trees"
 import { ProjectTree } from "../doc/trees/project-tree"
 import { PROJECT_TREES } from "../doc/trees/registry"
+import undoProvider from "../doc/undo/provider"
 import type { App } from "../metal/app"
 import { ioc } from "../metal/registries"
 import { setPageGlobal } from "../org/platform/page-globals"
@@ -12,7 +13,7 @@ import { setPageGlobal } from "../org/platform/page-globals"
 const ownerId = 1
 
 setPageGlobal("FULL_OFFLINE_ENABLED", false)
-for (const provider of [itemTypesProvider, sentinelsProvider]) provider.register!(ioc as unknown as App)
+for (const provider of [itemTypesProvider, sentinelsProvider, undoProvider]) provider.register!(ioc as unknown as App)
 
 /**
  * Builds the user's own document from names, which are the items' ids too: "a(b c) d" is a with the children b and c,

@@ -1,4 +1,4 @@
-import type { PushPollData, PushPollResponse } from "../doc/trees/exchange/types"
+import type { PushPollData, PushPollResponse } from "../doc/sync/exchange/types"
 
 /** Watches one device's exchanges for operations that the service runs a second time. */
 export class PushLedger {

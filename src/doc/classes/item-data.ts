@@ -1,9 +1,9 @@
 import { reactor } from "../../metal/registries"
+import { LogLine } from "../../org/errors/log-line"
 import { reportLog } from "../../org/errors/report"
 import type { ItemRecord, UserId } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
 import { applyPatches } from "../model/metadata-patches"
-import { LogLine } from "../operations/log-line"
 import type { TreeApi } from "../trees/tree-api"
 import type { Item } from "./item"
 

@@ -1,5 +1,4 @@
 import { isFeatureOn } from "../features/feature"
-import { DocumentSettings } from "../settings/document-settings"
 import {
   type DateComponents,
   type DateRange,
@@ -7,6 +6,7 @@ import {
   defaultDateFormat,
   type FormatFor,
 } from "../text/kinds/date-text"
+import { DocumentSettings } from "../trees/document-settings"
 
 /** The formats of dates or of times. The choice belongs to the document, so it reaches every device. */
 export class DateFormatKind {

@@ -4,7 +4,7 @@ import { Size } from "../../org/util/size"
 import type { Item } from "../classes/item"
 import { storedId } from "../model/project-ids"
 import { pushNow } from "../sync/driver"
-import { isAnythingToSend } from "../trees/exchange/all-trees"
+import { isAnythingToSend } from "../sync/exchange/all-trees"
 import { S3FileMetadata } from "./file-metadata"
 
 const inFlightSignedUrlRequests = new Map<string, Promise<string>>()

@@ -6,14 +6,13 @@ import { generateRandomId } from "../../org/util/random-id"
 import { toJson } from "../../org/util/to-json"
 import type { Item, NewItem } from "../classes/item"
 import type { Reference } from "../classes/reference"
-import { partsToStore } from "../editing/size-limits"
 import type { ItemRecord, PermissionLevel } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
 import { isVirtualProjectId } from "../model/virtual-ids"
 import { describeSplit } from "../rules/split-text"
+import { partsToStore } from "../text/parts-to-store"
 import type { ProjectTree } from "../trees/project-tree"
 import { getProjectTrees } from "../trees/registry"
-import { changeOutline } from "../undo/change-outline"
 import { applyLocalOperation } from "./local-operations"
 import { guarded } from "./runner/notify"
 import type { OperationData } from "./types"
@@ -61,7 +60,7 @@ export function edit(
 }
 
 export function createChild(parent: Item, priority: number): Reference | undefined {
-  return changeOutline(() => parent.createUnder([{ id: generateGuid() }], priority)[0])?.projectReference
+  return ioc("undo").batch.sync(() => parent.createUnder([{ id: generateGuid() }], priority)[0])?.projectReference
 }
 
 /** Creates items with everything below them. An id that some item has already is replaced by a new one. */

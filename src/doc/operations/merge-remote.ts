@@ -1,7 +1,7 @@
 import { reportLog } from "../../org/errors/report"
 import { idsOfRecords } from "../rules/refusal"
 import type { ProjectTree } from "../trees/project-tree"
-import { noteChangesFromElsewhere } from "../undo/from-elsewhere"
+import { fire } from "./runner/notify"
 import { flattenTransactions } from "./transactions"
 import type { Operation, OperationTransaction } from "./types"
 
@@ -33,7 +33,8 @@ export function mergeRemoteTransactions(
       reportLog("applying remote")
       runner.applyOperations(remote, runner.throwsErrors)
       hasRemoteOperations = true
-      noteChangesFromElsewhere(tree, remote, notAppliedOnServerForRedo ? tree.getInFlightOperationList() : [])
+      const own = notAppliedOnServerForRedo ? tree.getInFlightOperationList() : []
+      fire("merged", { tree, operations: remote, own })
     }
   } catch (error) {
     // The user's own words come back all the same. The lists stay as they were: what doesn't apply to this half-way
@@ -90,7 +91,7 @@ export function takeOverTexts(tree: ProjectTree, { ops, ...transaction }: Operat
   if (!edits.length) return
   reportLog(`taking over ${edits.length} texts`)
   tree.operationRunner.applyOperations(flattenTransactions([{ ...transaction, ops: edits }]), false)
-  noteChangesFromElsewhere(tree, edits)
+  fire("merged", { tree, operations: edits })
 }
 
 /** Others bring back an item that this page has never seen: only a fresh copy of the tree can show it. */

@@ -1,5 +1,4 @@
 import { reportLog } from "../../org/errors/report"
-import { askForFreshCopy } from "../trees/exchange/tree-exchange"
 import type { ProjectTree } from "../trees/project-tree"
 import { flattenTransactions } from "./transactions"
 import type { Operation, OperationTransaction } from "./types"
@@ -32,7 +31,7 @@ export function replayQueues(
     const applied = runner.applyOperations(operations, false, false, true)
     isComplete = applied.length === operations.filter(operation => !operation.server_data?.was_noop).length
     if (isComplete) afterServerRun?.()
-    else askForFreshCopy(tree)
+    else tree.needsFreshCopy = true
   }
   // What doesn't apply to an incomplete outline stays in its queue: it will apply to the fresh copy.
   runner.applyInFlightOperations(amend && isComplete, false, true)

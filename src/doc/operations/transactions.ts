@@ -1,6 +1,6 @@
+import { LogLine } from "../../org/errors/log-line"
 import { reportLog } from "../../org/errors/report"
 import type { ProjectTreeInfo } from "../model/item-record"
-import { LogLine } from "./log-line"
 import type { Operation, OperationTransaction } from "./types"
 
 /**

@@ -9,7 +9,7 @@ import { useTheme } from "../../org/kit/style/theme-context"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { getAppState } from "../../org/state/store"
 import { ServerUrl } from "../../org/util/server-url"
-import { getPushPollDataForAllTrees } from "../trees/exchange/all-trees"
+import { getPushPollDataForAllTrees } from "../sync/exchange/all-trees"
 
 const HELP_DESK_PATH = "/api/v2/requests.json"
 const PATIENCE = 30_000

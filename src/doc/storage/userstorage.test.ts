@@ -4,7 +4,7 @@ import { getAppState, initializeAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { MemoryStore } from "../../org/storage/memory-store"
 import { initPersistentStores } from "../../org/storage/persistent-stores"
-import { OperationQueue } from "./operation-queues"
+import { OperationQueue } from "../operations/operation-queues"
 import { initUserstorage, readUserstorage, saveSettingsToUserstorage, storeServerSettings } from "./userstorage"
 
 const user = { email: "", firstName: "", lastName: "", hasPassword: true }

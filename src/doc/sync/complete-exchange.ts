@@ -10,18 +10,13 @@ import { withoutTokens } from "../../org/util/link-token"
 import { toJson } from "../../org/util/to-json"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { addAuxiliaryProjectTree } from "../trees/build-trees"
-import {
-  askForFreshCopy,
-  completePushAndPoll,
-  hasMoreToSend,
-  needsFreshCopy,
-  resetPushAndPoll,
-} from "../trees/exchange/tree-exchange"
-import type { CompletedExchange, PushPollResponse, PushPollResult } from "../trees/exchange/types"
 import type { ProjectTree } from "../trees/project-tree"
 import { getMainProjectTree, getProjectTrees } from "../trees/registry"
 import { changeBehindUser } from "../undo/behind-user"
 import { clearStacks } from "../undo/undo"
+import { hasMoreToSend } from "./exchange/portions"
+import { completePushAndPoll, resetPushAndPoll } from "./exchange/tree-exchange"
+import type { CompletedExchange, PushPollResponse, PushPollResult } from "./exchange/types"
 import { readSnapshot, SNAPSHOT_KEY } from "./offline-snapshot"
 import { treeOfResult } from "./prepare-reply"
 import { isFailedRescue, rescue } from "./rescued-words"
@@ -85,7 +80,7 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
   const isInvalid = !reply.results || stillOpen.length > 0 || has("invalid")
   const problem = has("unmergeable") ? "unmergeable" : isInvalid ? "invalid" : has("refused") ? "refused" : undefined
   // A closed list may have been opened again, or its place brought back, while the service answered.
-  const isOpen = isInvalid || has("postponed") || has("closed") || getProjectTrees().some(needsFreshCopy)
+  const isOpen = isInvalid || has("postponed") || has("closed") || getProjectTrees().some(tree => tree.needsFreshCopy)
   const canSend = rescued !== undefined || getProjectTrees().some(hasMoreToSend)
   return { problem, rescued, next: canSend ? "at once" : isOpen ? "soon" : "as usual" }
 }
@@ -142,7 +137,7 @@ function tryToComplete(tree: ProjectTree, result: PushPollResult, isRedo: boolea
     return completePushAndPoll(tree, result, isRedo)
   } catch (error) {
     reportWarn(error)
-    askForFreshCopy(tree)
+    tree.needsFreshCopy = true
     return invalid
   }
 }

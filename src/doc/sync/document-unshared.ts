@@ -3,12 +3,13 @@ import { MessageType } from "../../org/ports/messages"
 import { view } from "../../org/ports/view"
 import { getAppState } from "../../org/state/store"
 import { isLoggedIn } from "../../org/user/user-readers"
-import { lostWords } from "../trees/exchange/lost-words"
-import { contentsAreVisible } from "../trees/exchange/visible-contents"
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import { getMainProjectTree } from "../trees/registry"
-import { schedulePushAndPoll, UNSHARED } from "./driver"
+import { contentsAreVisible } from "../trees/visible-contents"
+import { schedulePushAndPoll } from "./driver"
+import { lostWords } from "./exchange/lost-words"
 import { IN_TRASH, putIntoOwnTrash } from "./rescued-words"
+import { UNSHARED } from "./tell-user"
 
 const redirectDelayInMs = 3_000
 

@@ -1,18 +1,16 @@
-import { ioc, reactor } from "../../metal/registries"
+import { reactor } from "../../metal/registries"
 import { ajax, type HTTPError } from "../../org/envoy"
 import { reportLog, reportWarn } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
-import { MessageType } from "../../org/ports/messages"
 import { view } from "../../org/ports/view"
-import { getAppState, updateState } from "../../org/state/store"
+import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
-import { askToKeepStores } from "../../org/storage/persistent-stores"
-import { shortened } from "../../org/text/shortened"
 import { generateRandomId } from "../../org/util/random-id"
-import { labelOf } from "../classes/shown-text"
 import { schedulerPort } from "../operations/scheduler-port"
 import { PersistentValue } from "../storage/persistent-value"
-import { escapeMarkupText } from "../text/markup/escape-text"
+import { getMainProjectTree } from "../trees/registry"
+import { currentlySkippingPushPolls } from "../trees/visible-contents"
+import { completePushAndPollForAllTrees } from "./complete-exchange"
 import {
   anyProjectTreeHasInFlightOperations,
   anyProjectTreeHasPendingOperations,
@@ -22,19 +20,12 @@ import {
   getPushPollDataForAllTrees,
   isAnythingToSend,
   resetPushAndPollForAllTrees,
-} from "../trees/exchange/all-trees"
-import { holdText } from "../trees/exchange/held-texts"
-import { sendFewerOperations } from "../trees/exchange/tree-exchange"
-import type { PushPollResponse, PushPollResult } from "../trees/exchange/types"
-import { currentlySkippingPushPolls } from "../trees/exchange/visible-contents"
-import { findItemByProjectIdGlobally } from "../trees/lookups"
-import { getMainProjectTree, getProjectTrees } from "../trees/registry"
-import { type CompletedExchanges, completePushAndPollForAllTrees } from "./complete-exchange"
-import { explainRefusal } from "./explain-refusal"
+} from "./exchange/all-trees"
+import { dividePush } from "./exchange/portions"
+import type { PushPollResponse, PushPollResult } from "./exchange/types"
 import { logInAgain } from "./log-in-again"
 import { prepareReply } from "./prepare-reply"
-import { explainLoss, tellWhenRescued } from "./rescued-words"
-import { updateSyncState as showSyncState } from "./sync-state"
+import { showOffline, showSyncState, tellFailure, tellOutcome, tellReached } from "./tell-user"
 import { startWatchdog, stopWatchdog } from "./watchdog"
 
 declare module "../../metal/keys" {
@@ -46,9 +37,6 @@ declare module "../../metal/keys" {
     "PushPoll/pageUnshared": undefined
   }
 }
-
-export const UNSHARED = "The project was unshared."
-const OLDER = "Plorin's service has gone back to an older copy of your outline."
 
 const retryDelayInMs = 5_000
 const pushDelayInMs = 500
@@ -99,6 +87,10 @@ let running: Promise<void> | undefined
  * change would show an hour later.
  */
 let wished = noWish()
+const wish = (shareId: string, isForced = false) => {
+  wished.shareIds.add(shareId)
+  wished.isForced ||= isForced
+}
 let scheduled: Scheduled | undefined
 let nextTickTimer: ReturnType<typeof setTimeout> | undefined
 let consecutiveFailures = 0
@@ -125,7 +117,7 @@ export async function initPushAndPoll(clientId: string, immediate = false): Prom
   if (pageGlobals.FULL_OFFLINE_ENABLED) consecutiveFailures = 1
   // The start itself may have changed something.
   const isPush = current !== undefined || anyProjectTreeHasPendingOperations()
-  wished.shareIds.add("")
+  wish("")
   const usualDelay = isPush ? pushDelayInMs : getMainProjectTree().getPollingIntervalInMs()
   scheduled = { timer: setTimeout(pushAndPollServer, isSoon ? immediateDelayInMs : usualDelay), isPush }
 }
@@ -154,10 +146,7 @@ export function schedulePushAndPoll(delay = 0, force = false, shareId = ""): voi
     reportLog("schedulePushAndPoll called in DEMO_MODE. Not actually calling")
     return
   }
-  if (force) {
-    wished.shareIds.add(shareId)
-    wished.isForced = true
-  }
+  if (force) wish(shareId, true)
   // Changes that come before the start of the loop are sent by its first exchange.
   if (!client || isHeld) return
   if (isPushPollInProgress()) {
@@ -179,7 +168,7 @@ export function schedulePushAndPoll(delay = 0, force = false, shareId = ""): voi
     stopWatchdog()
     return
   }
-  if (!force) wished.shareIds.add("")
+  if (!force) wish("")
   const wait = current
     ? retryDelayInMs
     : delay || (isPending ? pushDelayInMs : getMainProjectTree().getPollingIntervalInMs())
@@ -344,11 +333,8 @@ async function carryOut(exchange: Exchange, client: Client): Promise<number> {
     if (!exchange.isRedo) client.pushPollId.setValue(null)
   })
   // What was signalled of a new list before it stood here went unheard.
-  for (const { shareId } of reply.newly_added_shared_project_trees ?? []) {
-    wished.shareIds.add(shareId!)
-    wished.isForced = true
-  }
-  tellUser(reply, completed)
+  for (const { shareId } of reply.newly_added_shared_project_trees ?? []) wish(shareId!, true)
+  tellOutcome(reply, completed)
   reactor.fire("PushPoll", "succeeded", undefined)
   return { "at once": immediateDelayInMs, soon: retryDelayInMs, "as usual": 0 }[completed.next]
 }
@@ -370,20 +356,12 @@ function requestForm({ isRedo }: Exchange, { id, tellsTimeZone, pushPollId }: Cl
 
 function handleReached() {
   consecutiveFailures = 0
-  showOffline(false)
-  const messages = ioc.maybe("messages")
-  if (messages?.isCurrentMessage(MessageType.ConnectionError)) messages.hideMessage()
-}
-
-/** Every exchange comes here, and each change of the state draws the page. */
-function showOffline(isOffline: boolean, refusal = "") {
-  const state = getAppState()
-  if (state.isOffline !== isOffline || state.refusal !== refusal) updateState({ isOffline, refusal })
+  tellReached()
 }
 
 /** Tells how long to wait before the next exchange. */
 function handleFailure(exchange: Exchange, error: unknown): number {
-  if (isSplit(error)) {
+  if ((error as HTTPError).status === 413 && dividePush()) {
     abandon(exchange)
     return immediateDelayInMs
   }
@@ -399,46 +377,9 @@ function handleFailure(exchange: Exchange, error: unknown): number {
   if (isPush) exchange.isRedo = true
   else abandon(exchange)
 
-  if (consecutiveFailures >= 2) showFailure(explainRefusal(error), isPush)
+  if (consecutiveFailures >= 2) tellFailure(error, isPush)
   reactor.fire("PushPoll", "failed", undefined)
   return retryDelayInMs
-}
-
-function showFailure(refusal: string, isPush: boolean) {
-  const isNoticed = pageGlobals.FULL_OFFLINE_ENABLED || refusal !== ""
-  showOffline(isNoticed, refusal)
-  if (isPush && pageGlobals.FULL_OFFLINE_ENABLED) askToKeepStores()
-  if (isNoticed || !isPush) return
-  ioc
-    .maybe("messages")
-    ?.showErrorOnce(
-      "<strong>Warning: We are unable to save your changes right now.</strong><br>" +
-        "Your changes will be saved when we can reconnect to the server.",
-      MessageType.ConnectionError,
-    )
-}
-
-/** A proxy before the service may take less than the service does. Sent again as it is, the push would never get through. */
-function isSplit(error: unknown): boolean {
-  if ((error as HTTPError).status !== 413) return false
-  return getProjectTrees().filter(sendFewerOperations).length > 0 || holdLargestText()
-}
-
-/** One text can't be split. It must not keep all else from being saved, and only its writer can shorten it. */
-function holdLargestText(): boolean {
-  const id = holdText(getProjectTrees().flatMap(tree => tree.getInFlightOperationList()))
-  if (id === undefined) return false
-  const item = findItemByProjectIdGlobally(id)
-  if (!item) return true
-  const name = escapeMarkupText(shortened(labelOf(item), 40))
-  ioc
-    .maybe("messages")
-    ?.showMessage(
-      `<strong>The text of “${name}” is too long to be saved.</strong><br>` +
-        "Please shorten it, or split it into several items. Your other changes are saved as usual.",
-      true,
-    )
-  return true
 }
 
 /** Ends an exchange that came to nothing. What it sent and asked for comes with the next one. */
@@ -448,39 +389,7 @@ function abandon(exchange: Exchange) {
     client!.pushPollId.setValue(null)
   })
   exchange.isRedo = false
-  for (const shareId of exchange.askedFor.shareIds) wished.shareIds.add(shareId)
-  wished.isForced ||= exchange.askedFor.isForced
-}
-
-const problems = {
-  invalid: "We're sorry, the server returned an unexpected response. Please reload the page and try again.",
-  refused: "We're sorry, the server encountered an error while saving your data. Please reload the page and try again.",
-  unmergeable:
-    "An unexpected error occurred when applying the changes made in another session for this account. " +
-    "Please reload the page before continuing.",
-}
-
-function tellUser(reply: PushPollResponse, { problem, rescued }: CompletedExchanges) {
-  const messages = ioc.maybe("messages")
-  if (problem) {
-    const text = problems[problem].replace("reload the page", "<a href='#' class='refresh'>reload the page</a>")
-    // Only what was refused isn't settled by the next exchange.
-    messages?.showErrorOnce(text, problem === "refused" ? null : MessageType.UnexpectedReply)
-  } else if (messages?.isCurrentMessage(MessageType.UnexpectedReply)) {
-    messages.hideMessage()
-  }
-  if (reply.alert_message) ioc.maybe("dialogs")?.showAlert(reply.alert_message)
-  const isOlder = reply.results?.some(result => result.refreshed_lacks)
-  const text = reply.dropdown_message ?? (isOlder && !rescued ? OLDER : undefined)
-  if (rescued === "others") explainLoss("The same words were changed elsewhere, too.", "The other text")
-  else if (rescued) {
-    const isUnshared = messages?.isCurrentMessage(MessageType.Unshared)
-    const fate = problem === "refused" ? "couldn't be saved" : "is no longer there"
-    const reason = isOlder ? OLDER : isUnshared ? UNSHARED : `Something that you changed ${fate}.`
-    explainLoss(text ?? reason)
-  }
-  if (text) messages?.showMessage(text)
-  tellWhenRescued()
+  for (const shareId of exchange.askedFor.shareIds) wish(shareId, exchange.askedFor.isForced)
 }
 
 /** Lets operations and features ask for an exchange. */

@@ -3,11 +3,10 @@ import { pageGlobals } from "../../org/platform/page-globals"
 import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo } from "../model/item-record"
 import { isLost } from "../operations/transactions"
-import { needsFreshCopy } from "../trees/exchange/tree-exchange"
-import type { PushPollResponse, PushPollResult } from "../trees/exchange/types"
 import { getSharedProjectTreeByShareId } from "../trees/lookups"
 import type { ProjectTree } from "../trees/project-tree"
 import { getMainProjectTree } from "../trees/registry"
+import type { PushPollResponse, PushPollResult } from "./exchange/types"
 import { fetchInitializationData } from "./fetch-initialization-data"
 import { readSnapshot, writeSnapshot } from "./offline-snapshot"
 
@@ -81,7 +80,7 @@ function markNeedRefreshedForUnknownUndeletes({ results = [] }: PushPollResponse
   for (const result of results) {
     const tree = treeOfResult(result)
     if (!tree || result.error || result.need_refreshed_project_tree) continue
-    if (needsFreshCopy(tree)) result.need_refreshed_project_tree = true
+    if (tree.needsFreshCopy) result.need_refreshed_project_tree = true
     if (!result.remote_operations_contain_undelete || !result.concurrent_remote_operation_transactions) continue
     try {
       const transactions = result.concurrent_remote_operation_transactions.map(text => JSON.parse(text))

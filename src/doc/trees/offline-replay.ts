@@ -1,7 +1,6 @@
 import { reportLog } from "../../org/errors/report"
 import { transactionNumber } from "../operations/transactions"
 import { InitializationError } from "../storage/initialization-error"
-import { askForFreshCopy } from "./exchange/tree-exchange"
 import type { ProjectTree } from "./project-tree"
 
 /**
@@ -16,7 +15,7 @@ export function alignServerRunQueue(tree: ProjectTree): void {
     reportLog("The stored outline is older than what the server-run queue continues.")
     queue.clear()
     tree.mostRecentOperationTransactionId = baseId
-    askForFreshCopy(tree)
+    tree.needsFreshCopy = true
   } else {
     const dropped = queue.garbageCollectPastOperationTransactions(transactionNumber(baseId))
     if (dropped) {

@@ -7,8 +7,8 @@ import { toJson } from "../../org/util/to-json"
 import { readRecords, show } from "../../testing/outline"
 import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo } from "../model/item-record"
+import { beginPushAndPoll } from "../sync/exchange/tree-exchange"
 import { initializeProjectTrees } from "./build-trees"
-import { beginPushAndPoll, needsFreshCopy } from "./exchange/tree-exchange"
 import type { ProjectTree } from "./project-tree"
 import { getMainProjectTree, getProjectTrees, PROJECT_TREES } from "./registry"
 
@@ -112,7 +112,7 @@ test("transactions that the stored outline can't be continued by aren't replayed
     "mine",
     "5",
   ])
-  expect(needsFreshCopy(tree)).toBe(true)
+  expect(tree.needsFreshCopy).toBe(true)
 })
 
 test("an item that came back after the outline was stored costs only itself", async () => {
@@ -127,7 +127,7 @@ test("an item that came back after the outline was stored costs only itself", as
     ...transactions(7, 1, "new"),
   ])
   tree = await start()
-  expect([show(tree), needsFreshCopy(tree)]).toEqual(["a(b) c new7", true])
+  expect([show(tree), tree.needsFreshCopy]).toEqual(["a(b) c new7", true])
 })
 
 test.each([

@@ -12,18 +12,11 @@ import { ProjectIdMap } from "../model/project-id-map"
 import { isVirtualProjectId } from "../model/virtual-ids"
 import * as local from "../operations/local-builders"
 import { applyLocalOperation } from "../operations/local-operations"
+import { OperationQueue, OperationTransactionQueue } from "../operations/operation-queues"
 import { OperationRunner } from "../operations/runner/runner"
-import type { Operation, OperationData, OperationTransaction, OperationType } from "../operations/types"
-import { OperationQueue, OperationTransactionQueue } from "../storage/operation-queues"
+import type { Operation, OperationData, OperationType } from "../operations/types"
 import { PersistentDict, PersistentValue } from "../storage/persistent-value"
-import { getPushPollData } from "./exchange/tree-exchange"
-import type { PushPollData } from "./exchange/types"
-import {
-  contentsAreVisible,
-  currentlySkippingPushPolls,
-  notifyContentsAreVisibleMayHaveChanged,
-} from "./exchange/visible-contents"
-import { findItemByProjectIdGlobally, getSharedProjectTreesIds } from "./lookups"
+import { getSharedProjectTreesIds } from "./lookups"
 import { initializeTreeStateFromUserstorage } from "./offline-replay"
 import {
   DEFUNCT_PROJECT_TREES,
@@ -34,13 +27,7 @@ import {
 } from "./registry"
 import type { TreeApi } from "./tree-api"
 import { TreeExpansion } from "./tree-expansion"
-import {
-  makeItemRecord,
-  type ProjectTreeSnapshot,
-  parseItemDataIntoInitializationDataFormat,
-  storedChildren,
-  takeSnapshot,
-} from "./tree-snapshot"
+import { makeItemRecord, type ProjectTreeSnapshot, storedChildren, takeSnapshot } from "./tree-snapshot"
 
 declare module "../../metal/keys" {
   interface HookValues {
@@ -70,6 +57,8 @@ export class ProjectTree implements TreeApi {
   isDefunct = false
   rootProject!: Item
   readOnly: boolean
+  /** Something couldn't be applied to the tree: its next exchange replaces it by a fresh copy. */
+  needsFreshCopy = false
   readonly ownerId: UserId
   readonly dateJoinedTimestampInSeconds: number
   readonly shareId: string | null
@@ -668,56 +657,5 @@ export class ProjectTree implements TreeApi {
 
   applyLocalRemoveSharedEmail(item: Item, email: string): void {
     applyLocalOperation(this, "remove_shared_email", { projectid: item.id, shared_email: email })
-  }
-
-  // For user scripts: the page itself calls the functions. Those that begin or end an exchange aren't among them, since
-  // the next exchange would drop what a script had put on its way.
-
-  getIsDefunct(): boolean {
-    return this.isDefunct
-  }
-
-  getDeletedProjectIdToProjectMap(): ProjectIdMap<Item> {
-    return this.deletedIdToItemMap
-  }
-
-  findItemByProjectIdGlobally(id: string): Item | null {
-    return findItemByProjectIdGlobally(id)
-  }
-
-  getMainProjectTreeIfReady(): ProjectTree | undefined {
-    return getMainProjectTreeIfReady()
-  }
-
-  parseItemDataIntoInitializationDataFormat(item: Item, withoutChildren?: boolean): ItemRecord {
-    return parseItemDataIntoInitializationDataFormat(item, withoutChildren)
-  }
-
-  setPendingOperationList(operations: Operation[]): void {
-    this.pendingOperationQueue.setList(operations)
-  }
-
-  setInFlightOperationList(operations: Operation[]): void {
-    this.inFlightOperationQueue.setList(operations)
-  }
-
-  operationTransactionsContainUndeleteOfUnknownProject(transactions: OperationTransaction[]): boolean {
-    return this.operationRunner.operationTransactionsContainUndeleteOfUnknownProject(transactions)
-  }
-
-  contentsAreVisible(): boolean {
-    return contentsAreVisible(this)
-  }
-
-  currentlySkippingPushPolls(shareId?: string): boolean {
-    return currentlySkippingPushPolls(this, shareId)
-  }
-
-  notifyContentsAreVisibleMayHaveChanged(): void {
-    notifyContentsAreVisibleMayHaveChanged(this)
-  }
-
-  getPushPollData(): PushPollData | null {
-    return getPushPollData(this)
   }
 }

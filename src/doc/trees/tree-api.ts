@@ -3,18 +3,8 @@ import type { Reference } from "../classes/reference"
 import type { ItemRecord, PermissionLevel, UserId } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
 import type { ProjectIdMap } from "../model/project-id-map"
+import type { OperationQueue } from "../operations/operation-queues"
 import type { Operation, OperationData, OperationType } from "../operations/types"
-
-/** A queue of operations that outlives the page. The full class stands with the per-user storage. */
-export interface OperationQueueApi {
-  getLength(): number
-  append(operation: Operation): void
-  appendList(operations: readonly Operation[]): void
-  containsOperationType(type: string): boolean
-  getList(): Operation[]
-  setList(list: Operation[]): void
-  clear(): void
-}
 
 /** What items, references, commands and sync see of a tree: one outline document held in memory. */
 export interface TreeApi {
@@ -31,8 +21,8 @@ export interface TreeApi {
   readonly rootProject: Item
   readonly idToItemMap: ProjectIdMap<Item>
   readonly deletedIdToItemMap: ProjectIdMap<Item>
-  readonly pendingOperationQueue: OperationQueueApi
-  readonly inFlightOperationQueue: OperationQueueApi
+  readonly pendingOperationQueue: OperationQueue
+  readonly inFlightOperationQueue: OperationQueue
   mostRecentOperationTransactionId: string
 
   getTreeId(): string

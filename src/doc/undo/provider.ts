@@ -1,5 +1,7 @@
 import type { Provider } from "../../metal/app"
+import { reactor } from "../../metal/registries"
 import { changeOutline } from "./change-outline"
+import { noteChangesFromElsewhere } from "./from-elsewhere"
 import { undo } from "./undo"
 
 /** The service "undo", for scripts and plug-ins that reach it by key. */
@@ -22,6 +24,11 @@ const undoProvider: Provider = {
       undo: () => void undo(),
       batch: { sync: (action: () => any) => changeOutline(action) },
     }))
+    reactor.plug({
+      reactor: {
+        ItemOperation: { merged: ({ tree, operations, own }) => noteChangesFromElsewhere(tree, operations, own) },
+      },
+    })
   },
 }
 

@@ -4,7 +4,7 @@ import { reportLog } from "../../../org/errors/report"
 import type { Item } from "../../classes/item"
 import type { UserId } from "../../model/item-record"
 import type { ProjectTree } from "../../trees/project-tree"
-import type { OperationData } from "../types"
+import type { Operation, OperationData } from "../types"
 
 interface Executed {
   item: Item
@@ -22,6 +22,8 @@ declare module "../../../metal/keys" {
     /** `to` is missing when the items left the tree. */
     "ItemOperation/subtreeMoved": Executed & { from: Item; to?: Item }
     "ItemOperation/moved": { item: Item; executedBy?: UserId | null }
+    /** A merge has brought these. The page's `own` ones are among them when the answer to their push was lost. */
+    "ItemOperation/merged": { tree: ProjectTree; operations: readonly Operation[]; own?: readonly Operation[] }
   }
   interface HookValues {
     "operation:subtree:create": { subtree: Item; executedBy: UserId | null }

@@ -7,10 +7,10 @@ import type { NewItem } from "../../classes/item"
 import type { OutlineView } from "../../rules/outline-view"
 import { refusal } from "../../rules/refusal"
 import type { ProjectTree } from "../../trees/project-tree"
-import type { OperationQueueApi } from "../../trees/tree-api"
 import { invertOperation } from "../invert"
 import { copyOperationWithUndo, requiredField } from "../make-operation"
 import { mergeRemoteTransactions, takeOverSharing, undeletesUnknownItem } from "../merge-remote"
+import type { OperationQueue } from "../operation-queues"
 import { getOperationType } from "../operation-types"
 import { loadRefreshedTree, type RefreshedTree } from "../refresh-tree"
 import { replayQueues } from "../replay-queues"
@@ -161,7 +161,7 @@ export class OperationRunner {
     return overwritten
   }
 
-  private applyQueue(name: string, queue: OperationQueueApi, amend: boolean, asRedo: boolean, quiet: boolean) {
+  private applyQueue(name: string, queue: OperationQueue, amend: boolean, asRedo: boolean, quiet: boolean) {
     reportLog(`applying ${name}`)
     let isWhole = true
     const noteOverwritten = (text: NewItem) => this.overwritten.push(text)

@@ -21,17 +21,20 @@ import { getGlobalTagCounts } from "../../tagging/tag-counts"
 import { contentTextFromElement } from "../../text/content-text"
 import { htmlEscapeText, htmlEscapeTextForContent } from "../../text/markup/escape-text"
 import { applyLocalMoveForProjectReferences, getProjectReferenceFromDomProject } from "../../trees/lookups"
+import { ProjectTree } from "../../trees/project-tree"
 import { getMainProjectTree } from "../../trees/registry"
 import { finishOperationBatch, startOperationBatch } from "../../undo/batches"
 import { PL } from "./pl"
 import { deprecated } from "./script-item"
+import { treeMethods } from "./tree-methods"
 
-/** The globals of user scripts: `PL`, and the older ones that it replaces. */
+/** The globals of user scripts: `PL`, and the older ones that it replaces. Also what only scripts call on a tree. */
 const scriptingProvider: Provider = {
   name: "doc/plugins/scripting",
 
   register() {
     for (const [name, value] of Object.entries({ PL, ...olderGlobals() })) setPageGlobal(name, value)
+    Object.assign(ProjectTree.prototype, treeMethods)
   },
 }
 

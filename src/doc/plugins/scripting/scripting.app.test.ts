@@ -70,6 +70,14 @@ test("reaches an item that stands too far down to have a row", async () => {
   expect(await outline.show()).toMatch(/x \/ a!\|$/)
 })
 
+test("a tree has the methods that only scripts call", async () => {
+  await outline.set("a")
+  const read = `(tree => [tree.getIsDefunct(), tree.contentsAreVisible(), tree.currentlySkippingPushPolls("other"),
+    tree.findItemByProjectIdGlobally(a.getId()) === a.data,
+    tree.parseItemDataIntoInitializationDataFormat(a.data).nm])(getMainProjectTree())`
+  expect(await run(read)).toEqual([false, true, true, true, "a"])
+})
+
 test("an older name warns once, and works", async () => {
   const script = `(() => {
     const [warn, warnings] = [console.warn, []]

@@ -5,7 +5,7 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
-import type { OperationQueueApi } from "../../trees/tree-api"
+import type { OperationQueue } from "../../operations/operation-queues"
 import { ShareDialog } from "./share-dialog"
 
 /** Renders the open dialog again. Undefined while none is open. */
@@ -38,7 +38,7 @@ export function refreshShareDialog(): void {
   renderAgain?.()
 }
 
-export function refreshShareDialogAfterPush(sent: OperationQueueApi, failed: boolean): void {
+export function refreshShareDialogAfterPush(sent: OperationQueue, failed: boolean): void {
   if (!renderAgain || !(sent.containsOperationType("share") || sent.containsOperationType("unshare"))) return
   if (failed) ioc("dialogs").hide()
   else renderAgain()

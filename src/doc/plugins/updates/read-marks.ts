@@ -13,7 +13,7 @@ import {
 } from "../../collaboration"
 import { makeOperationWithUndo } from "../../operations/make-operation"
 import type { OperationData, OperationTypeHandler } from "../../operations/types"
-import { DocumentSettings } from "../../settings/document-settings"
+import { DocumentSettings } from "../../trees/document-settings"
 import { getMainProjectTree, getProjectTrees, ROOT_PROJECTID } from "../../trees/registry"
 import { changeOutline } from "../../undo/change-outline"
 import {

@@ -1,7 +1,7 @@
 import { getSelectedItems } from "../../../doc/commands/selection"
-import { DocumentSettings } from "../../../doc/settings/document-settings"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import { Color, colorOrder } from "../../../doc/text/kinds/colour-palette"
+import { DocumentSettings } from "../../../doc/trees/document-settings"
 import { getMainProjectTree } from "../../../doc/trees/registry"
 import { changeOutline } from "../../../doc/undo/change-outline"
 import { getFormatFlags, setCaretInContent, setFormatFlags } from "../../caret"

@@ -1,6 +1,6 @@
 import { divideOperation } from "../../operations/divide"
 import type { Operation } from "../../operations/types"
-import type { ProjectTree } from "../project-tree"
+import type { ProjectTree } from "../../trees/project-tree"
 
 /**
  * Texts that were too large to be sent, even alone. They stay in their queue while all else goes, until a shorter one

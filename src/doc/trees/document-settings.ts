@@ -1,5 +1,5 @@
 import { shell } from "../../org/ports/shell"
-import { getMainProjectTree } from "../trees/registry"
+import { getMainProjectTree } from "./registry"
 
 type Values = Record<string, any>
 

@@ -1,71 +1,14 @@
 import { reportLog } from "../../../org/errors/report"
 import { collaboration } from "../../../org/ports/collaboration"
-import { divideOperation } from "../../operations/divide"
 import { takeOverTexts } from "../../operations/merge-remote"
 import { isWaiting } from "../../operations/runner/kept-for-service"
-import { withoutSeenTexts, withSeenTexts } from "../../operations/seen-texts"
+import { withSeenTexts } from "../../operations/seen-texts"
 import type { Operation, OperationTransaction } from "../../operations/types"
-import type { ProjectTree } from "../project-tree"
-import { isHeld, partHeld } from "./held-texts"
+import type { ProjectTree } from "../../trees/project-tree"
+import { partHeld } from "./held-texts"
 import { lostWords, noteWords } from "./lost-words"
+import { notePortionTaken, portionToSend, sendFewerOperations } from "./portions"
 import type { CompletedExchange, PushPollData, PushPollResult } from "./types"
-
-const POLLING_INTERVAL_IN_MS = 3_600_000
-
-const mostOperations = 5_000
-/** In characters. Form encoding may make three of one. */
-const largestPush = 8_000_000
-
-interface Portion {
-  operations: number
-  /** Pushes of this size that got through. */
-  taken: number
-}
-
-/** So often a size must do before more is tried: each push that is refused costs as much as one that isn't. */
-const timesBeforeMore = 8
-
-/** How much to send at once, after a push that couldn't be taken as a whole. */
-const portions = new WeakMap<ProjectTree, Portion>()
-
-/** Makes the next push of a tree about half as large. False when what is on its way can't be taken apart. */
-export function sendFewerOperations(tree: ProjectTree): boolean {
-  const queue = tree.inFlightOperationQueue
-  const [first] = queue.getList()
-  if (queue.getLength() === 1) queue.setList(divideOperation(first!))
-  const length = queue.getLength()
-  if (length < 2) {
-    const literal = first && withoutSeenTexts(first)
-    if (literal) queue.setList([literal])
-    return literal !== undefined
-  }
-  portions.set(tree, { operations: Math.ceil(length / 2), taken: 0 })
-  return true
-}
-
-function notePortionTaken(tree: ProjectTree) {
-  const portion = portions.get(tree)
-  if (!portion) return
-  const taken = portion.taken + 1
-  if (taken < timesBeforeMore) portions.set(tree, { ...portion, taken })
-  else if (portion.operations < mostOperations) portions.set(tree, { operations: portion.operations * 2, taken: 0 })
-  else portions.delete(tree)
-}
-
-/** Whether the tree's last push was only a part of what waits. */
-export const hasMoreToSend = (tree: ProjectTree): boolean =>
-  portions.has(tree) && tree.getPendingOperationList().some(operation => !isHeld(operation))
-
-const brokenTrees = new WeakSet<ProjectTree>()
-
-/** For a tree that a change from elsewhere couldn't be applied to: its next exchange replaces it by a fresh copy. */
-export function askForFreshCopy(tree: ProjectTree): void {
-  brokenTrees.add(tree)
-}
-
-export function needsFreshCopy(tree: ProjectTree): boolean {
-  return brokenTrees.has(tree)
-}
 
 /**
  * Enters a tree into an exchange: what waits to be sent becomes what is on its way. It stays so, through restarts too,
@@ -75,7 +18,7 @@ export function beginPushAndPoll(tree: ProjectTree): PushPollData {
   tree.pushPollInProgress = true
   tree.mostRecentOperationTransactionIdWhenPushPollInitiated = tree.mostRecentOperationTransactionId
   // An item may also be missing until the fresh copy comes.
-  const isDeleted = (id: string) => !tree.getItemById(id) && !needsFreshCopy(tree)
+  const isDeleted = (id: string) => !tree.getItemById(id) && !tree.needsFreshCopy
   const { sendable, held } = partHeld(tree, tree.getPendingOperationList(), isDeleted)
   const portion = portionToSend(tree, sendable)
   tree.inFlightOperationQueue.setList(sendable.slice(0, portion))
@@ -83,17 +26,6 @@ export function beginPushAndPoll(tree: ProjectTree): PushPollData {
   tree.pendingExpandedProjectsDelta.copyTo(tree.inFlightExpandedProjectsDelta)
   tree.pendingExpandedProjectsDelta.clear()
   return getPushPollData(tree)!
-}
-
-/** The service takes no larger push, so what was done in a long time offline goes in several. */
-function portionToSend(tree: ProjectTree, operations: readonly Operation[]): number {
-  const most = Math.min(operations.length, mostOperations, portions.get(tree)?.operations ?? mostOperations)
-  let size = 0
-  for (let place = 0; place < most; place++) {
-    size += JSON.stringify(operations[place]).length
-    if (place > 0 && size > largestPush) return place
-  }
-  return most
 }
 
 /** What the exchange in progress sends for the tree; null outside one. */
@@ -180,7 +112,7 @@ function refused(tree: ProjectTree, error: string, isPush: boolean, isRedo: bool
   if (!isPush) return { outcome: "invalid" }
   // The service has run none of them because of one. The others needn't be lost with it.
   if (sendFewerOperations(tree)) return { outcome: "divided" }
-  askForFreshCopy(tree)
+  tree.needsFreshCopy = true
   return { outcome: "refused", dropped, lostWords: lostWords([...dropped, ...textsToCome(tree)], () => true) }
 }
 
@@ -208,15 +140,15 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   if (errorEncountered) {
     // The stored state must stay one that a start can replay, so nothing of this answer is kept: a fresh copy of the
     // tree takes its place.
-    askForFreshCopy(tree)
+    tree.needsFreshCopy = true
     return { outcome: "unmergeable" }
   }
-  if (loadedRefreshedProjectTree) brokenTrees.delete(tree)
+  if (loadedRefreshedProjectTree) tree.needsFreshCopy = false
   // What was only kept for the service doesn't show here, so the page can't tell what has become of it.
-  else if (tree.getInFlightOperationList().some(isWaiting)) askForFreshCopy(tree)
+  else if (tree.getInFlightOperationList().some(isWaiting)) tree.needsFreshCopy = true
   if (isPush) notePortionTaken(tree)
   tree.mostRecentOperationTransactionId = newestId
-  tree.pollingIntervalInMs = POLLING_INTERVAL_IN_MS
+  tree.pollingIntervalInMs = tree.getPollingIntervalInMs()
   if (serverRun) tree.operationRunner.updateShareIdsFromServerRunOperationsIfApplicable(serverRun)
   if (loadedRefreshedProjectTree) {
     tree.readOnly = result.refreshed_is_read_only ?? tree.readOnly

@@ -6,8 +6,8 @@ import type { ItemRecord } from "../../model/item-record"
 import { applyPatches } from "../../model/metadata-patches"
 import { isVirtualProjectId } from "../../model/virtual-ids"
 import type { Operation } from "../../operations/types"
-import type { ProjectTree } from "../project-tree"
-import { makeItemRecord } from "../tree-snapshot"
+import type { ProjectTree } from "../../trees/project-tree"
+import { makeItemRecord } from "../../trees/tree-snapshot"
 
 interface Written {
   /** Unknown for an item that stood here before. */

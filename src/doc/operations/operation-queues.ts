@@ -1,10 +1,9 @@
-import { mergeOperations } from "../operations/merge"
-import type { Operation, OperationTransaction } from "../operations/types"
-import type { OperationQueueApi } from "../trees/tree-api"
-import { PersistentQueue } from "./persistent-queue"
+import { PersistentQueue } from "../storage/persistent-queue"
+import { mergeOperations } from "./merge"
+import type { Operation, OperationTransaction } from "./types"
 
 /** Operations on their way to the service. A burst of typing or moving becomes one entry. */
-export class OperationQueue extends PersistentQueue<Operation> implements OperationQueueApi {
+export class OperationQueue extends PersistentQueue<Operation> {
   constructor(namespace: string, queueName: string) {
     super(namespace, queueName, "operation_queue")
   }

@@ -1,4 +1,4 @@
-import { withoutTokens } from "../../org/util/link-token"
+import { withoutTokens } from "../util/link-token"
 
 /** A log line whose JSON is made only when somebody reads it: every change writes one. */
 export class LogLine {

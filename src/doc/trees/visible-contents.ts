@@ -1,8 +1,7 @@
-import { getAppState } from "../../../org/state/store"
-import { schedulerPort } from "../../operations/scheduler-port"
-import type { ProjectTree } from "../project-tree"
-import { getMainProjectTreeIfReady } from "../registry"
-import { needsFreshCopy } from "./tree-exchange"
+import { getAppState } from "../../org/state/store"
+import { schedulerPort } from "../operations/scheduler-port"
+import type { ProjectTree } from "./project-tree"
+import { getMainProjectTreeIfReady } from "./registry"
 
 /** A shared list that nobody looks at needn't be asked for more often than this. */
 const hiddenTreeIntervalInMs = 600_000
@@ -29,7 +28,7 @@ export function currentlySkippingPushPolls(tree: ProjectTree, shareId = ""): boo
     tree.isAuxiliary() &&
     !contentsAreVisible(tree) &&
     !tree.hasPendingOperations() &&
-    !needsFreshCopy(tree) &&
+    !tree.needsFreshCopy &&
     Date.now() - tree.getLastPushPollCompleteTimestamp() < hiddenTreeIntervalInMs
   )
 }

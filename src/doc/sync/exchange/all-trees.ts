@@ -1,10 +1,10 @@
 import { localStore } from "../../../org/storage/local-store"
-import type { ProjectTree } from "../project-tree"
-import { getProjectTrees } from "../registry"
+import type { ProjectTree } from "../../trees/project-tree"
+import { getProjectTrees } from "../../trees/registry"
+import { currentlySkippingPushPolls } from "../../trees/visible-contents"
 import { isHeld } from "./held-texts"
 import { beginPushAndPoll, getPushPollData, resetPushAndPoll } from "./tree-exchange"
 import type { PushPollData } from "./types"
-import { currentlySkippingPushPolls } from "./visible-contents"
 
 /** Enters the trees that take part into an exchange. */
 export function beginPushAndPollForAllTrees(
