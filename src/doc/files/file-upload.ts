@@ -1,4 +1,3 @@
-import { focusItemNameEnd } from "../../editor/caret"
 import { ioc } from "../../metal/registries"
 import { ajax } from "../../org/envoy/ajax"
 import { explainWrongAddress, HTTPError, NetworkError } from "../../org/envoy/errors"
@@ -7,17 +6,6 @@ import { shell } from "../../org/ports/shell"
 import { LARGEST_FILE } from "../../org/util/file-limits"
 import { generateRandomId } from "../../org/util/random-id"
 import type { Item } from "../classes/item"
-import { neighbourOutside } from "../commands/items"
-import type { OperationBatch } from "../operations/current-batch"
-import { rowToEdit } from "../screen/rows"
-import { schedulePushAndPoll } from "../sync/driver"
-import { dropForbiddenCharacters, escapeMarkupText } from "../text/markup/escape-text"
-import { findItemByProjectIdGlobally } from "../trees/lookups"
-import { getProjectTrees } from "../trees/registry"
-import { changeOutline } from "../undo/change-outline"
-import { forgetStepsIfNewest, getNewestUndoStep } from "../undo/undo"
-import { S3FileMetadata } from "./file-metadata"
-import { inTurn, noteLostConnection, type Transfer, UploadAbortedError } from "./file-uploader"
 import {
   dropForgottenBytes,
   forgetUpload,
@@ -26,18 +14,25 @@ import {
   keptBytes,
   keptUploads,
   type UploadRecord,
-} from "./kept-uploads"
+} from "../storage/kept-uploads"
+import { schedulePushAndPoll } from "../sync/driver"
+import { dropForbiddenCharacters, escapeMarkupText } from "../text/markup/escape-text"
+import { findItemByProjectIdGlobally } from "../trees/lookups"
+import { getProjectTrees } from "../trees/registry"
+import { type ChangeOptions, changeOutline } from "../undo/change-outline"
+import { S3FileMetadata } from "./file-metadata"
+import { inTurn, noteLostConnection, type Transfer, UploadAbortedError } from "./file-uploader"
 import { tellLost } from "./lost-files"
 import type { ProcessedFile } from "./processed-file"
 
 /**
- * Gives the item the file at once, in the open batch, and sends the bytes. Their arrival is a second step of undo: a
- * batch that stayed open meanwhile would swallow all that the user does.
+ * Gives the item the file at once, in the open batch, and sends the bytes. Undo takes the file away, whether it has
+ * arrived or not.
  *
  * Without a connection the upload waits, and the next page goes on with it. A file that can't be stored is taken away
- * again, as is an item that was made for it. When that leaves no trace, its step is the answer.
+ * again, as is an item that was made for it. Answers whether anything is left of it.
  */
-export function attachFile(file: ProcessedFile, item: Item, isOwnItem: boolean): Promise<OperationBatch | undefined> {
+export function attachFile(file: ProcessedFile, item: Item, isOwnItem: boolean): Promise<boolean> {
   const target = item.toDestination()
   const before = target.name
   const nameOfFile = file.image ? "" : escapeMarkupText(dropForbiddenCharacters(file.name))
@@ -63,16 +58,14 @@ export function attachFile(file: ProcessedFile, item: Item, isOwnItem: boolean):
 export async function goOnWithUploads(): Promise<void> {
   for (const record of keptUploads()) {
     const file = await keptBytes(record)
-    if (record.items.some(id => awaitsFile(findItemByProjectIdGlobally(id)))) void goOn(new FileUpload(record, file))
-    else forgetUpload(record)
+    if (itemsAwaiting(record.items).length) {
+      void new FileUpload(record, file).run()
+      continue
+    }
+    forgetUpload(record)
+    tellIfGone(record)
   }
   await dropForgottenBytes()
-}
-
-async function goOn(upload: FileUpload) {
-  const step = await upload.run()
-  // Undo would only bring back a file that never arrives.
-  if (step) forgetStepsIfNewest([step])
 }
 
 /** Nobody sees the blank that stood before a "/upload". */
@@ -120,7 +113,7 @@ interface S3Handle {
 /** By item id, not in rows, which come and go. */
 const uploads = new Map<string, FileUpload>()
 
-/** By item id: the files that arrived while the item was deleted or undone, or whose bytes were deleted. */
+/** By item id: the files that have arrived or whose bytes were deleted, which undo and redo don't know. */
 const lateNews = new Map<string, { folder: string; isDeleted?: true }>()
 
 /** Redo could bring back the file, but not its bytes. */
@@ -128,17 +121,22 @@ export function rememberDeletion({ id }: Item, folder: string): void {
   lateNews.set(id, { folder, isDeleted: true })
 }
 
+let isDelivering = false
+
 /** Undo and redo may have brought items back whose file has arrived or gone meanwhile. */
 export function deliverLateNews(): void {
-  if (!lateNews.size) return
+  if (!lateNews.size || isDelivering) return
+  isDelivering = true
   // What brings the item back is still being applied.
   queueMicrotask(() => {
+    isDelivering = false
     for (const [id, { folder, isDeleted }] of lateNews) {
       const item = findItemByProjectIdGlobally(id)
       if (!item) continue
       const file = S3FileMetadata.for(item)
       if (isDeleted) {
-        if (file.present && file.objectFolder === folder) changeOutline(() => file.markDeleted(), { undoStep: "none" })
+        const isSame = file.awaited || (file.present && file.objectFolder === folder)
+        if (isSame) changeOutline(() => file.markDeleted(), { undoStep: "none" })
       } else if (awaitsFile(item)) changeOutline(() => file.markUploaded(folder), { undoStep: "none" })
     }
   })
@@ -146,6 +144,14 @@ export function deliverLateNews(): void {
 
 const awaitsFile = (item: Item | null): item is Item =>
   item !== null && S3FileMetadata.for(item).awaited && !item.isReadOnly()
+
+/** What is in the trash gets its file. Other items may have left the outline with a list that was closed. */
+function tellIfGone({ items, fileName }: UploadRecord) {
+  const isKnown = (id: string) => getProjectTrees().some(tree => tree.knowAboutProjectId(id))
+  if (!items.some(isKnown)) tellLost(fileName, "Taken out of your outline before the upload was over:")
+}
+
+const itemsAwaiting = (ids: string[]) => ids.map(findItemByProjectIdGlobally).filter(awaitsFile)
 
 /**
  * Who restores a deleted item from the trash, maybe on another device, expects the file that was on its way to it. Only
@@ -213,18 +219,18 @@ export class FileUpload {
     this.register(id)
   }
 
-  /** Never fails. */
-  async run(): Promise<OperationBatch | undefined> {
+  /** Answers whether anything is left of the file. Never fails. */
+  async run(): Promise<boolean> {
     try {
       const folder = await witness("file uploading", () => this.send())
-      await changeTogether(() => this.end(item => S3FileMetadata.for(item).markUploaded(folder), folder))
+      await arriveTogether(() => this.arrive(folder))
       schedulePushAndPoll(1)
-      return undefined
+      return true
     } catch (error) {
       if (this.previewAddress) URL.revokeObjectURL(this.previewAddress)
-      const isTakenBack = await changeTogether(() => this.takeBack())
+      const isLeft = await takeBackTogether(() => this.takeBack())
       tellFailure(this.record.fileName, error)
-      return isTakenBack ? getNewestUndoStep() : undefined
+      return isLeft
     }
   }
 
@@ -295,36 +301,39 @@ export class FileUpload {
     }
   }
 
-  /** Answers whether nothing is left of the file. */
+  private arrive(folder: string) {
+    const ids = this.end()
+    for (const item of itemsAwaiting(ids)) S3FileMetadata.for(item).markUploaded(folder)
+    for (const id of ids) {
+      lateNews.set(id, { folder })
+      markInTrash(id, folder)
+    }
+    tellIfGone(this.record)
+  }
+
   private takeBack(): boolean {
     const { items, names, isOwnItem } = this.record
     const [before, since] = names
-    let isTakenBack = false
-    this.end(item => {
+    let isLeft = true
+    for (const item of itemsAwaiting(this.end())) {
       S3FileMetadata.for(item).destroy()
-      if (item.id !== items[0] || item.name !== since) return
+      if (item.id !== items[0] || item.name !== since) continue
       if (since !== before) item.applyLocalEdit(before)
-      isTakenBack = !isOwnItem || removeIfUntouched(item)
-    })
-    return isTakenBack
+      const isUsed = item.note || item.children.length > 0 || item.isCurrentItem
+      if (isOwnItem && isUsed) continue
+      if (isOwnItem) item.applyLocalDelete()
+      isLeft = false
+    }
+    return isLeft
   }
 
-  /**
-   * Changes, as one step, the items that still wait for this file: the user may have undone or deleted some. Those get it
-   * from its `folder`, if it has arrived, when they come back.
-   */
-  private end(change: (item: Item) => void, folder?: string): void {
+  /** Answers the ids of its items. Some may have got another file meanwhile. */
+  private end(): string[] {
     this.redraw()
     const ids = this.record.items.filter(id => uploads.get(id) === this)
-    const waiting = ids.map(findItemByProjectIdGlobally).filter(awaitsFile)
     for (const id of ids) uploads.delete(id)
-    if (waiting.length) changeOutline(() => waiting.forEach(change))
     forgetUpload(this.record)
-    if (!folder) return
-    for (const id of ids) {
-      if (!waiting.some(item => item.id === id)) lateNews.set(id, { folder })
-      markInTrash(id, folder)
-    }
+    return ids
   }
 
   private register(id: string) {
@@ -338,32 +347,27 @@ export class FileUpload {
   }
 }
 
-const changes: (() => void)[] = []
-
-/** Of many files several end within a moment: they are drawn once, and undone in one step. */
-function changeTogether<T>(change: () => T): Promise<T> {
+/** Of many files several end within a moment: they are drawn once. */
+function together(options: ChangeOptions) {
+  const changes: (() => void)[] = []
   const changeAll = () => {
-    for (const each of changes.splice(0)) each()
+    for (const change of changes.splice(0)) change()
   }
-  if (!changes.length) setTimeout(() => changeOutline(changeAll), 100)
-  return new Promise((resolve, reject) => {
-    changes.push(() => {
-      try {
-        resolve(change())
-      } catch (error) {
-        reject(error)
-      }
+  return <T>(change: () => T) =>
+    new Promise<T>((resolve, reject) => {
+      if (!changes.length) setTimeout(() => changeOutline(changeAll, options), 100)
+      changes.push(() => {
+        try {
+          resolve(change())
+        } catch (error) {
+          reject(error)
+        }
+      })
     })
-  })
 }
 
-function removeIfUntouched(item: Item): boolean {
-  if (item.note || item.children.length || item.isCurrentItem) return false
-  const [neighbour] = (item.focused && neighbourOutside([item])) || []
-  item.applyLocalDelete()
-  if (neighbour) focusItemNameEnd(rowToEdit(neighbour))
-  return true
-}
+const arriveTogether = together({ undoStep: "none" })
+const takeBackTogether = together({ undoStep: "none", behindUser: true })
 
 function formOf(fields: Record<string, string | File>): FormData {
   const form = new FormData()

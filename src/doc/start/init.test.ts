@@ -22,12 +22,7 @@ beforeEach(() => {
   vi.spyOn(console, "debug").mockImplementation(() => {})
   vi.mocked(receiveInitializationData).mockClear()
   vi.mocked(handleInitException).mockClear()
-  disk = {
-    initializationData: new MemoryStore(),
-    localStorage: new MemoryStore(),
-    otherData: new MemoryStore(),
-    uploads: new MemoryStore(),
-  }
+  disk = { initializationData: new MemoryStore(), localStorage: new MemoryStore(), otherData: new MemoryStore() }
   const { initPersistentStores } = stores
   vi.spyOn(stores, "initPersistentStores").mockImplementation(() => initPersistentStores(async () => disk))
   steps = []

@@ -5,6 +5,9 @@ const prefix = "userstorage."
 /** The keys that tell how many operations a tree hasn't sent or had confirmed; the group is the queue's full name. */
 export const unsentQueueKey = /^userstorage\.(tree\..+\.operation_queue\.(?:in-flight|pending))\.length$/
 
+/** The keys of the files that are on their way to the service. */
+export const uploadPrefix = "upload."
+
 export function readUserstorage(name: string): string | null {
   return localStore.read(prefix + name)
 }

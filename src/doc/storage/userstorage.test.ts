@@ -1,10 +1,11 @@
-import { beforeEach, expect, test, vi } from "vitest"
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { ioc } from "../../metal/registries"
 import { getAppState, initializeAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { MemoryStore } from "../../org/storage/memory-store"
 import { initPersistentStores } from "../../org/storage/persistent-stores"
 import { OperationQueue } from "../operations/operation-queues"
+import { keepUpload, keptUploads, type UploadRecord } from "./kept-uploads"
 import { initUserstorage, readUserstorage, saveSettingsToUserstorage, storeServerSettings } from "./userstorage"
 
 const user = { email: "", firstName: "", lastName: "", hasPassword: true }
@@ -55,6 +56,22 @@ test.each([
   expect(logIn(2, 1).getList()).toEqual([])
   expect(logIn(1, 2).getList()).toEqual([edit])
   expect(localStore.keys().filter(key => key.startsWith("absent"))).toEqual([])
+})
+
+test("a file that was never sent waits while somebody else is logged in, who doesn't get it", () => {
+  vi.stubGlobal("FULL_OFFLINE_ENABLED", true)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const logIn = (id: number) => {
+    initializeAppState({ user: { id, ...user } })
+    initUserstorage()
+  }
+  const upload = { id: "u", fileName: "a.pdf" } as UploadRecord
+  logIn(1)
+  keepUpload(upload)
+  logIn(2)
+  expect(keptUploads()).toEqual([])
+  logIn(1)
+  expect(keptUploads()).toEqual([upload])
 })
 
 test("the first start of a build keeps the first-load flags, later ones drop them", () => {

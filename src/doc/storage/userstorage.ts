@@ -3,7 +3,15 @@ import { pageGlobals } from "../../org/platform/page-globals"
 import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import type { UserId } from "../model/item-record"
-import { isUserstorageKey, readUserstorage, removeUserstorageKeys, unsentQueueKey, writeUserstorage } from "./user-keys"
+import {
+  isUserstorageKey,
+  readUserstorage,
+  removeUserstorageKeys,
+  stripUserstoragePrefix,
+  unsentQueueKey,
+  uploadPrefix,
+  writeUserstorage,
+} from "./user-keys"
 import { reloadSettings } from "./user-settings"
 
 export {
@@ -62,10 +70,12 @@ export function initUserstorage(snapshotUser?: UserId): void {
 
 const prefixFor = (userId: string) => `absent.${userId}.`
 
-/** Keeps a user's storage while somebody else is logged in, if it holds edits that never reached the service. */
+/** Keeps a user's storage while somebody else is logged in, if it holds edits or files that never reached the service. */
 function keepForReturn(userId: string): void {
   const keys = localStore.keys().filter(isUserstorageKey)
-  if (!keys.some(key => unsentQueueKey.test(key) && localStore.read(key) !== "0")) return
+  const isUnsent = (key: string) =>
+    stripUserstoragePrefix(key).startsWith(uploadPrefix) || (unsentQueueKey.test(key) && localStore.read(key) !== "0")
+  if (!keys.some(isUnsent)) return
   for (const key of keys) localStore.write(prefixFor(userId) + key, localStore.read(key)!)
 }
 

@@ -1,18 +1,36 @@
 import { type IDBPDatabase, openDB } from "idb"
 import type { KeyValueStore, StoreOperation } from "./key-value-store"
 
-const databaseName = "plorin"
-const storeNames = ["initializationData", "localStorage", "otherData", "uploads"] as const
+const storeNames = ["initializationData", "localStorage", "otherData"] as const
 export type StoreName = (typeof storeNames)[number]
 
 /**
- * Opens the page's database, in whichever version it is, and creates the stores that are missing. So an older page goes on
- * with what a newer one has made of it, and the other way round.
+ * Opens the database that holds the outline.
  *
  * @param onNewerPage a page in another tab wants to add a store, for which this one has made room.
  */
 export async function openDatabaseStores(onNewerPage = () => {}): Promise<Record<StoreName, KeyValueStore>> {
+  const connect = connector("plorin", storeNames, onNewerPage)
+  await connect()
+  return Object.fromEntries(storeNames.map(name => [name, new DatabaseStore(connect, name)])) as any
+}
+
+/** A store in a database of its own, opened at its first use: whatever happens to it, the outline's goes on. */
+export const storeApart = (name: string): KeyValueStore =>
+  new DatabaseStore(
+    connector(`plorin-${name}`, [name], () => {}),
+    name,
+  )
+
+/**
+ * Opens a database when it is needed, in whichever version it is, and creates the stores that are missing. So an older
+ * page goes on with what a newer one has made of it, and the other way round.
+ */
+function connector(databaseName: string, storeNames: readonly string[], onNewerPage: () => void) {
   let database: Promise<IDBPDatabase> | undefined
+  const createMissingStores = (created: IDBPDatabase) => {
+    for (const name of storeNames) if (!created.objectStoreNames.contains(name)) created.createObjectStore(name)
+  }
   const open = async (version?: number): Promise<IDBPDatabase> => {
     const opened = await openDB(databaseName, version, {
       upgrade: createMissingStores,
@@ -31,22 +49,20 @@ export async function openDatabaseStores(onNewerPage = () => {}): Promise<Record
     opened.close()
     return open(opened.version + 1)
   }
-  const connect = () => {
-    database ??= open()
+  return () => {
+    // The next use tries again.
+    database ??= open().catch(error => {
+      database = undefined
+      throw error
+    })
     return database
   }
-  await connect()
-  return Object.fromEntries(storeNames.map(name => [name, new DatabaseStore(connect, name)])) as any
-}
-
-function createMissingStores(database: IDBPDatabase) {
-  for (const name of storeNames) if (!database.objectStoreNames.contains(name)) database.createObjectStore(name)
 }
 
 class DatabaseStore implements KeyValueStore {
   constructor(
     private readonly connect: () => Promise<IDBPDatabase>,
-    private readonly name: StoreName,
+    private readonly name: string,
   ) {}
 
   async getItem(key: string): Promise<any> {

@@ -1,6 +1,6 @@
 import { reportLog } from "../errors/report"
 import { pageGlobals } from "../platform/page-globals"
-import { openDatabaseStores, type StoreName } from "./database-store"
+import { openDatabaseStores } from "./database-store"
 import type { KeyValueStore } from "./key-value-store"
 import { MemoryStore } from "./memory-store"
 import { tellBlockedStorage } from "./storage-problems"
@@ -11,21 +11,15 @@ export let initializationDataStore: KeyValueStore
 export let localStorageStore: KeyValueStore
 /** Small flags that outlive a log-out. */
 export let otherDataStore: KeyValueStore
-/** The files on their way to the service, for a page that ends before they have left. */
-export let uploadsStore: KeyValueStore
-
-type Stores = Record<Exclude<StoreName, "uploads">, KeyValueStore> & { uploads?: KeyValueStore }
 
 /**
- * Opens the stores; the start awaits it before anything reads them.
+ * Opens the three stores; the start awaits it before anything reads them.
  *
  * A browser may refuse to keep anything, or have damaged what it kept. The page then goes on like a second tab: it loads
  * from the service, sends at once, and asks before it closes with unsent edits.
  */
-export async function initPersistentStores(
-  open: () => Promise<Stores> = () => openDatabaseStores(reloadUnseen),
-): Promise<void> {
-  const stores: Stores = await open().catch(error => {
+export async function initPersistentStores(open = () => openDatabaseStores(reloadUnseen)): Promise<void> {
+  const stores = await open().catch(error => {
     pageGlobals.FULL_OFFLINE_ENABLED = false
     tellBlockedStorage(error)
     return { initializationData: new MemoryStore(), localStorage: new MemoryStore(), otherData: new MemoryStore() }
@@ -33,7 +27,6 @@ export async function initPersistentStores(
   initializationDataStore = stores.initializationData
   localStorageStore = stores.localStorage
   otherDataStore = stores.otherData
-  uploadsStore = stores.uploads ?? new MemoryStore()
 }
 
 let isAsked = false

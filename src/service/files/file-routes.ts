@@ -27,6 +27,7 @@ interface Policy extends About {
 const refusals = {
   budget: () => new Refusal(413, { error: "no_room" }),
   disk: () => new Refusal(507),
+  requests: () => new Refusal(429),
 }
 
 const uploadRequest = z.object({

@@ -33,8 +33,8 @@ export class FileStore {
   /** Where files are written. They move out of it when they are whole. */
   readonly #unfinished: string
   readonly #sql: ReturnType<typeof prepare>
-  /** The uploads under way, by folder. */
-  readonly #arriving = new Map<string, { user: UserId; size: number }>()
+  /** The uploads under way, by folder. A browser may have repeated the request while the first one still counts. */
+  readonly #arriving = new Map<string, { user: UserId; size: number; requests: number }>()
 
   constructor(
     { path, db }: DataFolder,
@@ -59,15 +59,18 @@ export class FileStore {
     return JSON.parse(await readFile(this.pathOf(folder, "about.json"), "utf8"))
   }
 
-  /** What has no room for a user's new file: what he may store, or the disk. Nothing when there is, or it is stored. */
-  fullFor(folder: string, user: UserId, size: number): "budget" | "disk" | undefined {
+  /**
+   * What has no room for a user's new file: what he may store, or the disk. Nothing when there is, or it is stored. One
+   * repetition is taken; more would fill the disk for the price of one file.
+   */
+  fullFor(folder: string, user: UserId, size: number): "budget" | "disk" | "requests" | undefined {
     if (this.has(folder)) return undefined
+    if ((this.#arriving.get(folder)?.requests ?? 0) > 1) return "requests"
     let used = (this.#sql.bytesOf.get(user) as number) + size
     let arriving = size
     for (const [other, upload] of this.#arriving) {
-      if (other === folder) continue
-      if (upload.user === user) used += upload.size
-      arriving += upload.size
+      if (upload.user === user && other !== folder) used += upload.size
+      arriving += upload.size * upload.requests
     }
     if (used > this.budget) return "budget"
     const { blocks, bavail, bsize } = statfsSync(dirname(this.#root))
@@ -85,14 +88,16 @@ export class FileStore {
     bytes: AsyncIterable<Uint8Array>,
   ): Promise<boolean> {
     if (this.has(folder)) return this.#holds(folder, bytes)
-    const arrival = { user, size }
+    const arrival = this.#arriving.get(folder) ?? { user, size, requests: 0 }
+    arrival.requests += 1
     this.#arriving.set(folder, arrival)
     try {
       const isFirst = await this.#store(folder, about, bytes)
       if (isFirst) this.#sql.count.run({ folder, user, bytes: size })
       return isFirst
     } finally {
-      if (this.#arriving.get(folder) === arrival) this.#arriving.delete(folder)
+      arrival.requests -= 1
+      if (!arrival.requests) this.#arriving.delete(folder)
     }
   }
 

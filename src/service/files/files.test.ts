@@ -172,19 +172,27 @@ test("a request that a browser repeats succeeds like the first, during it and af
   await world.restart({ fileBudget: bytes.length })
   const { fields } = await (await presign(ann, bytes.length)).json()
   const request = await wire(fields, bytes)
-  let line!: ReadableStreamDefaultController
-  const body = new ReadableStream({
-    start(controller) {
-      line = controller
-    },
-  })
-  line.enqueue(request.body.subarray(0, 100_000))
-  const first = send("/store/upload", { method: "POST", headers: request.headers, body, duplex: "half" } as RequestInit)
-  await expect.poll(() => readdirSync(join(world.folder, "files/unfinished")).length).toBe(1)
-  expect((await post(request)).status).toBe(200)
-  line.enqueue(request.body.subarray(100_000))
-  line.close()
-  expect((await first).status).toBe(200)
+  const begin = async () => {
+    const { readable, writable } = new TransformStream()
+    const line = writable.getWriter()
+    const init = { method: "POST", headers: request.headers, body: readable, duplex: "half" } as RequestInit
+    const answer = send("/store/upload", init)
+    await line.write(request.body.subarray(0, 100_000))
+    const end = async () => {
+      void line.write(request.body.subarray(100_000))
+      void line.close()
+      return (await answer).status
+    }
+    return end
+  }
+  const underWay = () => readdirSync(join(world.folder, "files/unfinished")).length
+  const endFirst = await begin()
+  await expect.poll(underWay).toBe(1)
+  const endSecond = await begin()
+  await expect.poll(underWay).toBe(2)
+  // More at once would fill the disk for the price of one file.
+  expect((await post(request)).status).toBe(429)
+  expect([await endSecond(), await endFirst()]).toEqual([200, 200])
   expect((await post(request, 777)).status).toBe(200)
   expect(stored().filter(path => path.endsWith("original"))).toHaveLength(1)
   expect((await post(await wire(fields, randomBytes(bytes.length)))).status).toBe(403)

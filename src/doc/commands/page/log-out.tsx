@@ -7,7 +7,8 @@ import { clearCaches } from "../../../org/host/clear-caches"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import { localStore } from "../../../org/storage/local-store"
-import { initializationDataStore, otherDataStore, uploadsStore } from "../../../org/storage/persistent-stores"
+import { initializationDataStore, otherDataStore } from "../../../org/storage/persistent-stores"
+import { dropForgottenBytes } from "../../storage/kept-uploads"
 import { removeUserstorageKeys, userstorageIsEnabled } from "../../storage/userstorage"
 import { holdPushAndPoll, pushNow } from "../../sync/driver"
 import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
@@ -67,7 +68,7 @@ export async function clearUserStorage(done?: () => void): Promise<void> {
   if (userstorageIsEnabled()) {
     await initializationDataStore.clear()
     await new Promise<void>(resolve => removeUserstorageKeys(resolve))
-    await uploadsStore.clear()
+    await dropForgottenBytes()
   }
   done?.()
 }

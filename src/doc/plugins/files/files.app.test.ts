@@ -139,7 +139,7 @@ test.each([
   await becomes(after)
 })
 
-test("a dropped file is undone in two steps, and what was typed meanwhile in its own", async () => {
+test("a dropped file is undone in one step, and what was typed meanwhile in its own", async () => {
   await outline.set("a{b} / c")
   const held = holdUpload()
   await dropBelow("b", pathOf("small.png"))
@@ -150,11 +150,12 @@ test("a dropped file is undone in two steps, and what was typed meanwhile in its
   await upload.continue()
   await becomes("a{b / +} / cd")
   expect(await asksBeforeLeaving()).toBe(false)
-  for (const earlier of ["a{b / …} / cd", "a{b / …} / c", "a{b} / c"]) {
+  for (const earlier of ["a{b / +} / c", "a{b} / c"]) {
     await outline.press("Control+z")
     await becomes(earlier)
   }
-  await outline.press("Control+y Control+y Control+y")
+  await outline.press("Control+y Control+y")
+  await becomes("a{b / +} / cd")
   await page.locator(".page img").waitFor()
 })
 
@@ -277,7 +278,7 @@ test("the next page goes on with files that the last one couldn't send, and tell
     page.evaluate(async () => {
       const finished = (request: IDBRequest) =>
         new Promise<any>(resolve => (request.onsuccess = () => resolve(request.result)))
-      const database: IDBDatabase = await finished(indexedDB.open("plorin"))
+      const database: IDBDatabase = await finished(indexedDB.open("plorin-uploads"))
       const store = database.transaction("uploads", "readwrite").objectStore("uploads")
       const files: File[] = await finished(store.getAll())
       const keys = await finished(store.getAllKeys())
@@ -293,7 +294,7 @@ test("the next page goes on with files that the last one couldn't send, and tell
   await becomes("{a&amp;b c.pdf… / …}")
   await page.unrouteAll({ behavior: "ignoreErrors" })
   await becomes("{a&amp;b c.pdf+ / +}")
-  expect(await keptFiles()).toBe(0)
+  await expect.poll(keptFiles).toBe(0)
 })
 
 test("a picture whose item somebody else deletes while it travels is in the trash with its file", async () => {

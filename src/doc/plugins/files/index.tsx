@@ -20,7 +20,15 @@ import { stateOperator } from "../../search/operators"
 import { addSearchQueryNode } from "../../search/query/registry"
 import { useSettingToggle } from "../../settings/use-setting-toggle"
 import type { ItemMenuElement } from "../../shell/menu-entries"
-import { FilePrompter, filePickers, filled, pastedImages, pickFilesInto, uploadFiles } from "./upload-files"
+import {
+  areFilesBeingRead,
+  FilePrompter,
+  filePickers,
+  filled,
+  pastedImages,
+  pickFilesInto,
+  uploadFiles,
+} from "./upload-files"
 
 declare module "../../../metal/keys" {
   interface Services {
@@ -67,7 +75,7 @@ const filesProvider: Provider = {
       void goOnWithUploads().catch(reportLog)
       return next(value)
     })
-    hooks.middleware("app:has-unsaved-data", (_, next) => FileUpload.any || next())
+    hooks.middleware("app:has-unsaved-data", (_, next) => areFilesBeingRead() || FileUpload.any || next())
     hooks.middleware("print:prepare", ({ waits }, next) => {
       for (const wait of loadAllPreviews()) waits.push(wait)
       next()

@@ -9,7 +9,6 @@ import { itemHasFile } from "../../files/attachment"
 import { attachFile, isBlank, isReadable, TOO_LARGE } from "../../files/file-upload"
 import { tellLost } from "../../files/lost-files"
 import { type ProcessedFile, processFile } from "../../files/processed-file"
-import type { OperationBatch } from "../../operations/current-batch"
 import { rowToEdit } from "../../screen/rows"
 import { getMainProjectTree } from "../../trees/registry"
 import { changeOutline } from "../../undo/change-outline"
@@ -32,15 +31,24 @@ export async function uploadFiles(files: File[], item: Item | undefined, positio
   const reference = (item ?? getMainProjectTree().getRootProject()).projectReference
   // Many photos take a busy machine some seconds.
   if (files.length > 10) ioc("messages").success(`Adding ${files.length} files…`, 3_000)
-  const processed = (await Promise.all(files.map(accept))).filter(file => file !== undefined)
+  batchesInReading += 1
+  const read = await Promise.all(files.map(accept)).finally(() => {
+    batchesInReading -= 1
+  })
+  const processed = read.filter(file => file !== undefined)
   if (!processed.length) return
   // The batch first saves what is being typed, so only in it is it known whether the item is empty.
   const uploads = changeOutline(() => place(processed, reference.getItem(), position))
   if (!uploads.length) return
-  const steps = new Set([getNewestUndoStep(), ...(await Promise.all(uploads))])
-  // When all have failed, undo would only bring back files that never arrive.
-  if (!steps.has(undefined)) forgetStepsIfNewest([...steps] as OperationBatch[])
+  const step = getNewestUndoStep()
+  const isAnythingLeft = (await Promise.all(uploads)).some(Boolean)
+  if (step && !isAnythingLeft) forgetStepsIfNewest([step])
 }
+
+let batchesInReading = 0
+
+/** The user has chosen files that don't stand in the outline yet. */
+export const areFilesBeingRead = (): boolean => batchesInReading > 0
 
 async function accept(file: File): Promise<ProcessedFile | undefined> {
   if (file.size > LARGEST_FILE) tellLost(file.name, TOO_LARGE)
