@@ -59,6 +59,8 @@ class Typist {
       const wordEnds = [...shown.matchAll(/(?<=\S)(?!\S)/g)].map(({ index }) => index)
       this.caret = random.chance(0.8) ? shown.length : (random.pick(wordEnds) ?? 0)
       if (shown[this.caret - 1]?.trim()) keys.unshift(" ")
+      // He has clicked there, and begins to type later.
+      if (shown && random.chance(0.5)) return
     }
     const key = keys.shift()!
     const isBackspace = key === "\b"

@@ -9,9 +9,9 @@ export interface Replacement {
 const lines = /[^\n]+/g
 const unspaced = String.raw`[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}\p{scx=Lao}\p{scx=Khmer}\p{scx=Myanmar}]`
 const unspacedCharacter = new RegExp(unspaced, "u")
-const letters = `(?:(?!${unspaced})[\\p{L}\\p{N}\\p{M}_])`
-const lettersBefore = new RegExp(`${letters}*$`, "u")
-const lettersAt = new RegExp(`^${letters}*`, "u")
+const letter = `(?:(?!${unspaced})[\\p{L}\\p{N}\\p{M}_])`
+const lettersBefore = new RegExp(`(?:${letter}\\p{P}?)*$`, "u")
+const lettersAt = new RegExp(`^(?:\\p{P}?${letter})*`, "u")
 
 /** Whether a character is of a script that puts no blanks between its words. */
 export const isUnspaced = (character: string): boolean => unspacedCharacter.test(character)
@@ -19,7 +19,10 @@ export const isUnspaced = (character: string): boolean => unspacedCharacter.test
 /** Nobody types a longer word. */
 const longestWord = 100
 
-/** The letters that end at a place, and those that begin there. Of scripts without blanks there are none. */
+/**
+ * The letters that end at a place, and those that begin there, with the signs between them: "Ann's", "x.org". Of scripts
+ * without blanks there are none.
+ */
 export const wordBefore = (text: string, end: number): string =>
   lettersBefore.exec(text.slice(Math.max(0, end - longestWord), end))![0]
 export const wordAt = (text: string, start = 0): string => lettersAt.exec(text.slice(start, start + longestWord))![0]
@@ -44,23 +47,15 @@ const words = new RegExp(
 /**
  * What leads from one text to another, in order. Lines are compared first, then the words of those that have changed.
  * Where a text only has more than before, each letter is found that was added; a word that has lost some is another.
- *
- * With `isTyped` one person has made it, and "w" that became "we w" is a word with which he has gone on.
  */
-export function compareTexts(from: string, to: string, isTyped = false): Replacement[] {
+export function compareTexts(from: string, to: string): Replacement[] {
   const changes: Replacement[] = []
   const whole = { start: 0, end: from.length, textStart: 0, textEnd: to.length }
-  const add = (change: Replacement) => {
-    const last = changes.at(-1)
-    const goesOn = last?.start === change.end && last.textEnd === change.textStart
-    if (goesOn) last.textEnd = change.textEnd
-    else changes.push(withBlankBefore(from, to, change, last))
-  }
+  const add = (change: Replacement) => changes.push(withBlankBefore(from, to, change, changes.at(-1)))
   let left = mostInWords
-  for (const line of differences(lines, from, to, whole, resembles)) {
+  for (const line of differences(lines, from, to, whole)) {
     left -= Math.max(line.end - line.start, line.textEnd - line.textStart)
-    const addition = (isTyped || left < 0) && additionIn(from, to, line)
-    if (addition || left < 0) add(addition || line)
+    if (left < 0) add(additionIn(from, to, line) ?? line)
     else for (const gap of differences(words, from, to, line)) wordsIn(from, to, gap).forEach(add)
   }
   return changes
@@ -118,11 +113,10 @@ function additionIn(from: string, to: string, part: Replacement): Replacement | 
   const former = from.slice(part.start, part.end)
   const later = to.slice(part.textStart, part.textEnd)
   let { start: head } = common(former, later)
-  // "sala" that became "side sala", "b" that became "b b": the word in front may begin with the same letters.
+  // "sala" that became "side sala": the word in front begins with the same letters.
   const least = Math.min(head, former.length - commonEnd(former, later))
   const isBetweenWords = (at: number) => !wordBefore(former, at) || !wordAt(former, at)
-  const isBlank = (at: number) => /^\s/.test(later.slice(at, at + 1))
-  if (isBetweenWords(head) ? isBlank(least) && isBlank(head) : isBetweenWords(least)) head = least
+  if (!isBetweenWords(head) && isBetweenWords(least)) head = least
   while (head > 0 && isInsideCharacter(later, head)) head--
   const added = later.slice(head, head + later.length - former.length)
   const [before, behind] = [former.slice(0, head), former.slice(head)]

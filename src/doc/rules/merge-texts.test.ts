@@ -78,6 +78,19 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
   ["one counts anew, the other adds a line", "2 eggs", "3 eggs", "2 apples\n2 eggs", "2 apples\n3 eggs"],
   ["both delete a line", "milk\nbread\neggs", "milk and tea\neggs", "milk\n2 eggs", "milk and tea\n2 eggs"],
   ["each adds lines", "a", "a\nb\nc", "a\nd", "a\nd\nb\nc"],
+  ["one joins two lines, the other goes on with the second", "a\nb", "a b", "a\nb c", "a b c"],
+  ["one joins two lines, the other replaces a word", "one\ntwo", "one two", "one\nthree", "one three"],
+  ["one parts a line, the other goes on with it", "a b", "a\nb", "a b c", "a\nb c"],
+  ["one adds a line above, the other a word in front", "plan", "new\nplan", "my plan", "new\nmy plan"],
+  ["one writes two words in place of one, the other goes on", "I don't", "I do not", "I don't know", "I do not know"],
+  ["one adds an ending behind an apostrophe", "Ann", "Ann's", "Ann is", "Ann's is"],
+  ["one mends a word, the other adds such an ending", "Anm bakes", "Anm's bakes", "Ann bakes", "Ann bakes"],
+  ["both add a word in front", "plan", "my plan", "big plan", "big my plan"],
+  ["both fill an empty note, one with lines", "", "one\ntwo", "three", "three\none\ntwo"],
+  ["both put a digit into a number", "10", "100", "110", "110"],
+  ["both put a digit behind a number", "10", "100", "105", "105"],
+  ["one gives an emoji a colour", "👍", "👍🏽", "👍 ok", "👍🏽 ok"],
+  ["both end the same half word, one of them further", "wor", "worl", "world", "world"],
 ])("%s", (_, seen, current, wanted, merged) => {
   expect(mergeTexts(seen, current, wanted)).toBe(merged)
 })

@@ -36,7 +36,7 @@ function merge(seen: string, current: string, wanted: string, onConflict: Holdin
   if (wanted === seen) return { text: current, losesWords: false }
   // Anybody may tell the service that he saw whatever he likes.
   const isTooMuch = (text: string) =>
-    text.length > LONGEST_TEXT || text.split(/[<&]/, mostElements).length === mostElements
+    text.length > LONGEST_TEXT || text.split(/[<&\ue000-\uf8ff]/, mostElements).length === mostElements
   if ([seen, current, wanted].some(isTooMuch)) return undefined
 
   const table = new MarkupTable()
@@ -59,7 +59,11 @@ interface Side extends FormattedText {
   end: number
 }
 
-type Change = Replacement & { side: Side }
+interface Change extends Replacement {
+  side: Side
+  /** It is what somebody has written on behind a word that he has replaced. */
+  goesOn?: boolean
+}
 
 const textOf = ({ side, textStart, textEnd }: Change) => side.text.slice(textStart, textEnd)
 
@@ -88,7 +92,7 @@ class Merger {
 
   merge(): FormattedText {
     const { text } = this.#base
-    const ours = compareTexts(text, this.#ours.text, true)
+    const ours = compareTexts(text, this.#ours.text)
     const theirs = compareTexts(text, this.#theirs.text)
     // Of two additions at one place, ours come first, unless there is a reason.
     const changes = [
@@ -183,12 +187,14 @@ class Merger {
   #write(text: string, place: number, isAdjacent: boolean, former?: Change): number {
     const last = this.#last
     const between = this.#base.text.slice(this.#lastPlace, place) + (former ? textOf(former) + text : "")
+    // Whoever has typed a blank at the end of a line goes on behind it.
+    const isAtEnd = former && (this.#base.text[place] ?? "\n") === "\n"
     let [cut, gap] = [0, ""]
     if (!isAdjacent && !last) cut = Number(/^\s/.test(text))
-    else if (!isAdjacent && (last === "\n" || between.includes("\n"))) {
+    else if (!isAdjacent && (last === "\n" || (last !== " " && between.includes("\n")))) {
       cut = Number(text[0] === " ")
       if (last !== "\n" && text[0] !== "\n") gap = "\n"
-    } else if (!isAdjacent && !/^[\s.,;:!?)\]]/.test(text) && (former || !/\s/.test(last))) {
+    } else if (!isAdjacent && !/^[\s.,;:!?)\]]/.test(text) && (isAtEnd || !/\s/.test(last))) {
       if (!isUnspaced(last) && !isUnspaced(text[0]!)) gap = " "
     }
     this.#merged.text += gap + text.slice(cut)
@@ -201,12 +207,17 @@ class Merger {
 
 const formatsOf = ({ formats }: FormattedText, place: number) => formats[place] ?? ""
 
-/** What goes on with the word before comes first, then a blank that was just typed, then the rest, and last new lines. */
+/**
+ * What goes on with the word before comes first, then a blank that was just typed, then the rest, and last new lines. Those
+ * above a line come before what was added to its start.
+ */
 function rankOf(change: Change): number {
+  const { side, textStart, goesOn } = change
   const text = textOf(change)
   if (text.startsWith("\n")) return 3
   if (!text.trim()) return 1
-  return wordAt(text) && wordBefore(change.side.text, change.textStart) ? 0 : 2
+  if (goesOn || (wordAt(text) && wordBefore(side.text, textStart))) return 0
+  return text.endsWith("\n") && (side.text[textStart - 1] ?? "\n") === "\n" ? 0 : 2
 }
 
 /** Whether a text begins with the same words, of which one at least is more than the start of another. */
@@ -219,8 +230,9 @@ const isBeginning = (words: string, text: string) =>
  */
 function withWholeWords(base: string, side: Side, changes: Replacement[], others: Replacement[]): Change[] {
   let place = 0
-  return changes.flatMap(({ start, end, textStart, textEnd }): Change[] => {
-    const change = { side, start, end, textStart, textEnd }
+  return changes.flatMap(({ start, end, textStart, textEnd }, index): Change[] => {
+    const former = changes[index - 1]
+    const change = { side, start, end, textStart, textEnd, goesOn: former?.textEnd === textStart }
     while (place < others.length && others[place]!.end < start) place++
     const other = others[place]
     if (start < end || !other || other.start === other.end || other.start > start) return [change]

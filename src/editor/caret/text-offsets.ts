@@ -1,4 +1,4 @@
-import { compareTexts } from "../../doc/rules/compare-texts"
+import { compareTexts, wordAt, wordBefore } from "../../doc/rules/compare-texts"
 
 /** A selection inside an element, as plain-text offsets. */
 export interface CaretOffsets {
@@ -85,12 +85,17 @@ export function getCaretInContent(element: Node): CaretOffsets {
   return { start, end, reversed: !range.collapsed && isReversed(selection) }
 }
 
-/** Where a place in a text is after others have changed the text. What they have added at the place comes behind it. */
+/**
+ * Where a place in a text is after others have changed the text. What they have added at the place comes behind it, but
+ * for the end of a half word.
+ */
 export function offsetInChangedText(offset: number, before: string, after: string): number {
   if (before === after) return offset
-  const former = compareTexts(before, after).findLast(({ start }) => start < offset)
+  const former = compareTexts(before, after).findLast(({ start }) => start <= offset)
   if (!former) return offset
   const { start, end, textStart, textEnd } = former
+  if (start === offset)
+    return textStart + (wordBefore(before, offset) ? wordAt(after.slice(textStart, textEnd)).length : 0)
   if (offset >= end) return offset - end + textEnd
   // Inside a changed word it stays as far from the word's start.
   return Math.min(textStart + offset - start, textEnd)
