@@ -1,6 +1,7 @@
 import type { Page } from "playwright"
 import { afterAll, beforeAll, describe, expect, test } from "vitest"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+import { shareFirstItem } from "../src/testing/app/shared-list"
 
 let outline: OutlinePage
 let page: Page
@@ -149,6 +150,46 @@ describe("somebody else", () => {
     await expect.poll(() => page.locator(".page .project .project").count()).toBe(2)
     expect(await outline.show()).toBe("✓ list{one more / next / two!} / |b / heard")
     await toggleShown()
+  })
+
+  test("completes the row from which a menu was opened: the writer goes on there", async () => {
+    const toggleShown = () => page.locator(".header .iconButton:has(.icon--check)").click()
+    await toggleShown()
+    await outline.set("a / tw|o / b / z")
+    await outline.press("F10")
+    await push("complete", "two")
+    await outline.press("Escape")
+    await type("xy")
+    expect(await outline.show()).toBe("a / ✓ twxy|o / b / heard")
+    await toggleShown()
+  })
+
+  test("deletes the page under an open popup: the next letters stand in a new row", async () => {
+    await outline.set("@ p{a / tw|o} / z")
+    await outline.press("Control+Alt+h")
+    await page.getByRole("dialog").waitFor()
+    await push("delete", "p")
+    await type("xy")
+    expect(await outline.show()).toBe("xy| / heard")
+  })
+
+  test("closes the shared list that fills the page under a menu: the next letters stand in a new row", async () => {
+    const owner = await openOutline("list{one}")
+    const follower = await openOutline("mine")
+    await shareFirstItem(owner, follower)
+    await follower.page.locator(".addedShared .bullet").first().click()
+    await follower.page.locator(".page .project .project .content", { hasText: "one" }).click()
+    await follower.press("F10")
+    await owner.page.evaluate(() => {
+      const { item } = document.querySelector<any>(".page .project .project .content").editor
+      ;(globalThis as any).ioc("undo").batch.sync(() => item.projectTree.applyLocalUnshare(item))
+    })
+    await owner.served()
+    await expect.poll(() => follower.show(), { timeout: 10_000 }).toContain("removed by owner")
+    await follower.press("Escape")
+    await follower.page.keyboard.type("xy", { delay: 80 })
+    expect(await follower.show()).toBe("xy| / <i>(removed by owner)</i> / mine")
+    await Promise.all([owner.close(), follower.close()])
   })
 
   test("moves the row that is being written in to another page: its words stand only there", async () => {

@@ -21,6 +21,7 @@ import {
   getWrittenItem,
   getWrittenPlace,
   goOnBeside,
+  isPageThere,
   keepOnPage,
   lendCaret,
   notePlace,
@@ -30,7 +31,7 @@ import {
   returnTo,
 } from "./caret"
 import { addChild } from "./items"
-import { Location, navigate } from "./location"
+import { navigate } from "./location"
 import { isWindowFocused, logoutUser, windowBlurHandler, windowFocusHandler } from "./page"
 import { beforeWait, restoreSelectionState, saveSelectionState } from "./selection"
 
@@ -51,9 +52,7 @@ function saveClientViewState(options: CaptureOptions = {}): ClientViewState {
 /** Brings the user back to where he was editing. */
 function restoreClientViewState(state: ClientViewState, options: RestoreOptions = {}): void {
   if (state.selectedProjectReference) {
-    const page = state.selectedProjectReference.getItem()
-    // The place of a shared list outlives the list, but there is nothing left to see on its page.
-    const isThere = Location.of(state.selectedProjectReference).isValid() && !(page?.as && !page.added_subtree)
+    const isThere = isPageThere(state.selectedProjectReference)
     if (!isThere && search.isSearchActive()) search.resetTreeSearch()
     const target = isThere ? state.selectedProjectReference : getMainProjectTree().getRootProject().projectReference
     navigate(target, getAppState().searchQuery || null, false)
@@ -81,6 +80,7 @@ function keepPlace<T>(change: () => T, by: "others" | "feature" | "user"): T {
     }
     return result
   }
+  const lent = document.activeElement === document.body ? undefined : getWrittenPlace()
   // What lies over the page keeps the focus.
   const editingContentInfo = getCurrentlyFocusedContent() ? place : undefined
   const state = { ...saveClientViewState({ editingContentInfo: false }), editingContentInfo }
@@ -90,6 +90,8 @@ function keepPlace<T>(change: () => T, by: "others" | "feature" | "user"): T {
   keepOnPage(written)
   restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
   if (place) returnTo(place, { unsentWords })
+  // A popup closes with the text that it stands beside. It may have given the focus back to a page that is gone by now.
+  else if (lent?.surroundings && document.activeElement === document.body) returnTo(lent, { scroll: "doNotScroll" })
   return result
 }
 

@@ -100,17 +100,18 @@ describe("with a mouse and a keyboard", () => {
     ["move-to, by a press beside it", keys("Control+Alt+m"), besideAll],
     ["the colours, by a press beside them", keys("Control+Alt+h"), besideAll],
     ["jump-to, by a press beside it", keys("Control+k"), besideAll],
+    ["the menu of a date, by a press beside it", () => outline.page.click(".page .content time"), besideAll],
     ["Settings, by its cross", byMouse(openMoreMenu, "Settings"), atClose],
   ])("the next letters follow the last ones after closing %s", async (_name, open, close) => {
     await outline.page.mouse.move(0, 700)
-    await outline.set("@ page{tw|o{three} / four}")
+    await outline.set(`@ page{tw|o{three} / four / ${dateMarkup(new Date(2099, 0, 6))}}`)
     await open()
     await expect.poll(opened).toBeGreaterThan(0)
     await close()
     // Nobody's hand gets from the mouse to the keys sooner.
     await outline.page.waitForTimeout(80)
     await outline.page.keyboard.type("xy", { delay: 80 })
-    expect(await outline.show()).toBe("@ page{twxy|o{three} / four}")
+    expect(await outline.show()).toContain("{twxy|o{three} / four /")
   })
 
   test("a press beside the link editor leaves the linked text as it was", async () => {

@@ -16,7 +16,10 @@ let isKeyDown = false
  */
 export const countUserActs = (): number => acts
 
-/** Whether the last act was a key's, not a press of the mouse or a finger. An open sheet stops keys before they count. */
+/**
+ * Whether the user acted last by a key, not by the mouse or a finger. The current event is asked first: a sheet stops the
+ * keys that it takes before they are noted here.
+ */
 export const isByKey = (): boolean => window.event?.type === "keydown" || lastTypedAt > lastPressedAt
 
 /** Whether the user typed less than `longestPause` ago, and his text still stands open for more. */

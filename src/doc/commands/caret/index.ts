@@ -1,4 +1,12 @@
-export { getWrittenItem, getWrittenPlace, holdsCaret, lendCaret, returnCaret, writesElsewhere } from "./lent-caret"
+export {
+  getWrittenItem,
+  getWrittenPlace,
+  holdsCaret,
+  isPageThere,
+  lendCaret,
+  returnCaret,
+  writesElsewhere,
+} from "./lent-caret"
 export { goOnBeside, notePlace, returnTo } from "./return-caret"
 export { focusAfter, focusBefore, keepOnPage, settle, settleAfterCaret } from "./staying-rows"
 export { beforeTypingGoesOn, noteUnsentWords, spareTextAtCaret } from "./type-on"

@@ -4,9 +4,10 @@ import { platformFlags } from "../../../org/platform/flags"
 import type { CaptureOptions, WrittenPlace } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
-import { hiddenWith } from "../../classes/item-visibility"
+import { findOnPage } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
 import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
+import { Location } from "../location"
 import { getSelectedItems } from "../selection"
 import { notePlace, outermostClosed, returnTo } from "./return-caret"
 import { readWrittenPlace } from "./written-place"
@@ -36,15 +37,21 @@ export function returnCaret(): boolean {
   // The menu may have closed the list around the row.
   const closed = outermostClosed(place.projectReference.getItem())
   if (closed) focusItemNameEnd(rowToEdit(closed))
-  // By mouse the menu may have been opened far from the caret.
+  // The menu may have been opened by mouse, far from the caret. The page stays where it is.
   else returnTo(place, { scroll: "doNotScroll" })
   return true
 }
 
 /** Nobody goes on there once he has opened another page, unless the page itself is gone. */
 function getLentPlace(): WrittenPlace | undefined {
-  const isElsewhere = lent?.page.isValid() && lent.page.projectid !== getAppState().currentItem?.id
+  const isElsewhere = lent && isPageThere(lent.page) && lent.page.projectid !== getAppState().currentItem?.id
   return isElsewhere ? undefined : lent
+}
+
+/** The place of a shared list outlives the list, but there is nothing left to see on its page. */
+export function isPageThere(page: Reference): boolean {
+  const item = page.getItem()
+  return Location.of(page).isValid() && !(item?.as && !item.added_subtree)
 }
 
 const placeToGoOn = () => (getSelectedItems().length ? undefined : getLentPlace())
@@ -70,5 +77,5 @@ export function holdsCaret(item: Item): boolean {
 export function writesElsewhere(items: Item[]): boolean {
   const written = getWrittenItem()
   if (!written || getSelectedItems().length) return false
-  return written.isDisplayable() && !hiddenWith(written) && !items.some(holdsCaret)
+  return findOnPage()(written) && !items.some(holdsCaret)
 }

@@ -8,7 +8,7 @@ import { shell } from "../../../org/ports/shell"
 import { type CaptureOptions, view, type WrittenPlace } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
-import { hiddenWith } from "../../classes/item-visibility"
+import { findOnPage, hiddenWith } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
 import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import { findItemByProjectIdGlobally } from "../../trees/lookups"
@@ -24,7 +24,7 @@ export function notePlace(options?: CaptureOptions): WrittenPlace | undefined {
   return item && { ...place!, surroundings: surroundingsOf(item) }
 }
 
-/** Whoever is in a dialog or at a button stays there. */
+/** Only while nothing has the focus: selected rows give no caret to whoever is in a dialog or at a button. */
 function endOfSelected(): WrittenPlace | undefined {
   const first = document.activeElement === document.body ? getSelectedItemsInOrder()[0] : undefined
   const caret = { start: -1, end: -1, reversed: false }
@@ -47,7 +47,7 @@ function surroundingsOf(written: Item): WrittenPlace["surroundings"] {
 
 interface ReturnOptions {
   scroll?: "doNotScroll"
-  /** Whoever took the row away himself, by undo or from its menu, looks where the caret goes. */
+  /** The user has removed the row himself, by undo or from its menu, so he sees where the caret goes. */
   isOwnChange?: boolean
   /** What was begun in the row and would be lost with it. */
   unsentWords?: (() => string) | undefined
@@ -70,13 +70,16 @@ export function returnTo(place: WrittenPlace, options: ReturnOptions = {}): void
     if (words) putCaret(asBeginning(words, place), created)
   }
 
-  // Until then the row may still be there that is about to go.
+  // A row whose item is gone stays in the page, with the focus, until the next drawing.
   shell.drawNow()
   const content = getCurrentlyFocusedContent()
   // The owner of a list may have closed it, or lets others only read it now.
   const isClosed = content && !isReadOnly && getProjectReferenceFromElement(content).getItem()?.isReadOnly()
   if (isClosed && !isOwnChange) beforeTypingGoesOn(createInPlace)
   if (hasFocus() || getSelectedItems().length) return
+  const written = place.projectReference.getItem()
+  // A completed row may have stayed for as long as the user writes in it.
+  if (written && findOnPage()(written) && putInto(written)) return
   const page = getAppState().currentItem
   if (page?.toSource().id === sourceId && putInto(page)) return
   for (const { id } of parents) {

@@ -6,8 +6,9 @@ import { getProjectReferenceFromElement } from "../../screen/rows"
 import { entersText } from "../shortcuts"
 
 /**
- * Who types on without a look means the row that is gone. The letters must not end up in the text that has the caret
- * now, which others may read.
+ * Call it when the caret has moved to a neighbouring row because its own has gone. The user may not have noticed yet: if he
+ * types on, the letters go into the row that `createRow` makes, not into the neighbour's text, which others may read. Any
+ * other key and any press end this.
  */
 export function beforeTypingGoesOn(createRow: () => void): void {
   const content = getCurrentlyFocusedContent()

@@ -1,4 +1,4 @@
-import { type PropsWithChildren, useEffect, useMemo, useRef } from "react"
+import { type PropsWithChildren, useEffect, useMemo, useRef, useState } from "react"
 import type { Item } from "../../../doc/classes/item"
 import { dateOnlyComponents, expandToWeek, isSameDay } from "../../../doc/dates/date-range"
 import { formatDateRangeDefault } from "../../../doc/dates/formats"
@@ -10,6 +10,7 @@ import { type DateAttributes, type DateRange, dateAttributesToResult } from "../
 import { changeOutline } from "../../../doc/undo/change-outline"
 import { reportWarn } from "../../../org/errors/report"
 import { FlyoutAlign } from "../../../org/kit/layers/flyout"
+import { FocusLoan } from "../../../org/kit/layers/focus-loan"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { MenuList } from "../../../org/kit/menus/menu-list"
 import { type Anchor, FloatingBox } from "../../../org/kit/primitives/floating-box"
@@ -165,6 +166,7 @@ function removeDate({ item, field, place }: ActiveDate) {
 
 function AnchoredPopover({ date, onClose, children }: PropsWithChildren<{ date: ActiveDate; onClose(): void }>) {
   const box = useRef<HTMLDivElement>(null)
+  const [loan] = useState(() => new FocusLoan(element => box.current?.contains(element) ?? false))
   const anchor = useMemo((): Anchor => {
     const { content, place } = date
     const getBoundingClientRect = () => (content.querySelectorAll("time")[place] ?? content).getBoundingClientRect()
@@ -175,14 +177,16 @@ function AnchoredPopover({ date, onClose, children }: PropsWithChildren<{ date: 
   useEffect(() => {
     const closeFromOutside = (event: Event) => {
       if (box.current?.contains(event.target as Node)) return
+      // The press takes the focus from the text before its click closes the popover.
+      if (event.type === "mousedown") return loan.take()
       if (event instanceof KeyboardEvent && event.key === "Escape") event.stopPropagation()
       onClose()
+      loan.end()
     }
-    document.addEventListener("click", closeFromOutside, true)
-    document.addEventListener("keydown", closeFromOutside, true)
+    const types = ["mousedown", "click", "keydown"]
+    for (const type of types) document.addEventListener(type, closeFromOutside, true)
     return () => {
-      document.removeEventListener("click", closeFromOutside, true)
-      document.removeEventListener("keydown", closeFromOutside, true)
+      for (const type of types) document.removeEventListener(type, closeFromOutside, true)
     }
   })
 

@@ -23,7 +23,7 @@ export class FocusLoan {
     const active = document.activeElement as HTMLElement | null
     const isFree = !active || active === document.body
     if (isFree ? this.isOut : this.isOwn(active)) return
-    // Now: a text isn't editable any more on a touch screen once it has lost the focus.
+    // Asked now, since on a touch screen a text stops being editable when it loses the focus.
     const isText = !isFree && active.isContentEditable
     this.lender = isFree || isText ? { isText } : { isText, control: active }
     view.lendCaret()
@@ -42,9 +42,10 @@ export class FocusLoan {
     this.lender = undefined
     if (!lender || isSentElsewhere) return
     this.returnTo(lender)
-    // A press beside it closes it. Where that leads nowhere, it takes the focus once everybody has heard of the press.
+    // A press beside the borrower has closed it. If it hits nothing that takes the focus, the browser takes the focus from
+    // the text after all listeners have run, so the text gets it again when the button is released.
     if (window.event?.type !== "mousedown") return
-    // The borrower may still move the caret, as it ends a selection.
+    // Later than the caller's own code, which may still collapse the selection.
     queueMicrotask(view.lendCaret)
     window.addEventListener("mouseup", () => this.returnTo(lender), { capture: true, once: true })
   }
@@ -55,8 +56,8 @@ export class FocusLoan {
     const active = document.activeElement as HTMLElement | null
     const isOurs = !active?.isConnected || active === document.body || active === control || this.isOwn(active)
     if (!isOurs) return
-    // On a touch screen the tap that led here has taken the caret. Whoever closes by a key goes on typing, while a finger
-    // goes on without the caret, which would bring up the keyboard.
+    // On a touch screen the tap that opened the borrower has ended the editing. The caret comes back only if a key closes
+    // the borrower: after a tap it would bring up the screen's keyboard.
     const isByTouch = platformFlags.mobileLayout && !isText
     if (control?.isConnected && !(isByTouch && isByKey())) control.focus({ preventScroll: true })
     else if (!isByTouch || isByKey()) {
