@@ -18,7 +18,7 @@ export function installBridge(binding: string, pageOrigin: string, openExternal:
       handlers.set(channel, [...(handlers.get(channel) ?? []), handler])
     },
   }
-  // The host's way in.
+  // The host calls this to hand a message to the page.
   Object.defineProperty(messenger, "receive", {
     value: (channel: string, ...data: unknown[]) => {
       for (const handler of handlers.get(channel) ?? []) handler({}, ...data)

@@ -8,7 +8,7 @@ interface Options extends WindowOptions {
   preload: string
   /** A picture file. Without it, Linux and Windows show Electron's own. */
   icon: string
-  /** The page has saved already, and what closes the window would give up if it had to wait. */
+  /** True when the page has saved already, as before an update: that would be called off if the window had to wait. */
   hasSaved(): boolean
 }
 

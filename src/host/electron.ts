@@ -31,7 +31,7 @@ app.on("open-url", (event, url) => {
   if (takeUrl(url)) event.preventDefault()
 })
 
-// The host says when the app ends. An update does so itself: ending before it would leave the new version unstarted.
+// The host ends the app, but not during an update: that does so itself, and starts the new version afterwards.
 let installing = false
 app.on("window-all-closed", () => {})
 systemUpdater.on("before-quit-for-update", () => {

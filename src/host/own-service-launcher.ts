@@ -63,7 +63,7 @@ export function ownServiceLauncher(app: PackagedApp, settings: ReturnType<typeof
     } catch (error) {
       if (ending) return
       await last()
-      // The user may mend the cause and start again while the box is still open.
+      // Lets another launch take over: the user may mend the cause while this box is still open.
       release?.()
       await shell.tell((error as Error).message)
       app.exit(1)

@@ -25,7 +25,7 @@ export interface PageServerOptions extends PageSettings {
 export function createPageServer(options: PageServerOptions): http.Server {
   const files = getRequestListener(pageFiles(options.folder, options).fetch, {
     overrideGlobalObjects: false,
-    // A path that is no path.
+    // Paths that can't be read lead to no file.
     errorHandler: () => new Response(null, { status: 404 }),
   })
   const server = http.createServer((request, response) => {

@@ -38,5 +38,5 @@ export interface ServiceContext {
   log: (message: string) => void
 }
 
-/** Only then may answers name folders: where the data lies is nobody's business once other machines can ask. */
+/** Answers may only name folders on the user's own machine: where the data lies is no business of anybody else. */
 export const isOnOwnMachine = ({ address }: ServiceContext) => new URL(address).hostname === "localhost"

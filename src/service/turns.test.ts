@@ -69,7 +69,7 @@ test.each(["a user", "strangers"])(
       const init = { method: "POST", headers, body, duplex: "half" } as RequestInit
       return world.service.request(new Request("http://localhost/push/send/", init))
     })
-    // Small ones pass by.
+    // Small requests don't wait for the large ones.
     const sender = who === "a user" ? eve : new Person(world, "")
     expect((await sender.post("/api/auth", { email: "x" })).status).toBe(200)
     expect(begun).toBeGreaterThan(5)

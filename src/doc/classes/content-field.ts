@@ -20,7 +20,7 @@ export class ContentField {
   }
 
   set value(markup: string) {
-    // The tags of the old text must have been counted before it goes, else only the new ones would ever be.
+    // Makes the tag manager count the old text's tags while they are there: only then can it tell what has changed.
     void this.item.tag_mgr
     this.item[this.fieldName] = markup
     this.clearContentText()

@@ -1,7 +1,7 @@
 import { reportFailure } from "../../metal/guard"
 import type { Item, ItemDecorator, ItemDecoratorClass } from "./item"
 
-/** A registered class, and what its first instance taught about all of them. */
+/** A registered decorator class, with what its first instance showed: its feature id and its operations. */
 export interface DecoratorKind {
   readonly create: ItemDecoratorClass
   featureId?: string
@@ -10,7 +10,7 @@ export interface DecoratorKind {
 
 const registered: DecoratorKind[] = []
 
-/** Lists of kinds by the numbers of their places, so that items with the same decorators share one. */
+/** Lists of kinds by a bit mask of their places in `registered`, so that items with the same decorators share one. */
 const combinations = new Map<number, readonly DecoratorKind[]>()
 
 /** Adds behaviour to every item that is made from now on. */

@@ -14,7 +14,7 @@ let ProjectReference: ReferenceClass | undefined
 let VirtualProjectReference: ReferenceClass | undefined
 let DefaultItem: ItemClass | undefined
 
-/** Items, references and trees are built from one another, so the factory learns of the others when all have loaded. */
+/** Hands over the classes that items are built with. Importing them here would be an import cycle. */
 export function registerDependencies(
   projectTrees: { getMainProjectTreeIfReady(): TreeApi | undefined },
   referenceClass: ReferenceClass,
@@ -39,7 +39,7 @@ export const itemFactory = {
     return DefaultItem
   },
 
-  /** Makes an item from a record, or anew from an item. A parent given here spares the record another field. */
+  /** Makes an item from a record, or a new one from an item. `parent` comes apart, which keeps the records smaller. */
   create(
     itemClass: ItemClass,
     data: object = { id: "undefined" },

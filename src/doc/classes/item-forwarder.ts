@@ -1,7 +1,7 @@
 import type { BehaviourOperation } from "./core-decorators"
 import type { Item } from "./item"
 
-/** All members but the operations, the optional ones too. One that isn't passed on would always be undefined. */
+/** All members of `Item` but the operations, optional ones included: what isn't forwarded would read as undefined. */
 type Fields = { [Name in Exclude<keyof Item, (typeof operations)[number] | BehaviourOperation>]: Item[Name] }
 
 // biome-ignore format: a table

@@ -39,7 +39,7 @@ export function isItemVisible(item: Item, ignoreSearch = false, showCompleted = 
   )
 }
 
-/** The topmost completed item that takes this one off the page, at once or after its pause. */
+/** The topmost completed item that hides this one, now or as soon as its `isAnimatingCompletion` ends. */
 export function hiddenWith(item: Item): Item | undefined {
   if (shouldShowCompletedProjects()) return undefined
   let top: Item | undefined
@@ -47,7 +47,7 @@ export function hiddenWith(item: Item): Item | undefined {
   return top
 }
 
-/** Tells which items have a place on the page, whether it is drawn or not. Siblings share the way up. */
+/** Tells which items have a place on the page, drawn or not. A parent is looked at once for all children. */
 export function findOnPage(): (item: Item) => boolean {
   const showing = new Map<string, boolean>()
   const showsChildren = (parent: Item) => {

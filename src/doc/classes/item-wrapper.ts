@@ -64,7 +64,7 @@ export class ItemWrapper extends ItemForwarder {
       }
       return this.decorators.callInFirstAvailableInstance(kinds.length - 1, operation, args)
     }
-    // Most questions are asked of every item of the outline, and no decorator answers them.
+    // No decorator has anything to do, so none is made: most operations are called on every item of the outline.
     return callGuarded(item, operation, args)
   }
 }

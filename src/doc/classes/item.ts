@@ -261,7 +261,7 @@ export interface Item {
 export type NewItem = Omit<ItemRecord, "id" | "ch"> & {
   id?: string
   ch?: NewItem[]
-  /** Its name is the first part of the one below, which is being split: this is what that keeps. */
+  /** When an item's name is split, its first part becomes this new item above it. This is the text that stays there. */
   rest?: string
 }
 

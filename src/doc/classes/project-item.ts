@@ -641,7 +641,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     return this.expansion
   }
 
-  /** Outside a search most items are just as their tree says, and need no state of their own. */
+  /** Most items have no expansion state of their own: outside a search, the tree tells whether they are open. */
   private get followsTree(): boolean {
     return !this.expansion && !search.isSearchActive()
   }
@@ -656,7 +656,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     this.markChanged()
   }
 
-  /** For a walk over many items, below each other maybe: its top tells those above, once. */
+  /** Like `isExpanded`, but marks only this item as changed: the caller marks those above, once for many items. */
   setExpandedAlone(expanded: boolean): void {
     this.expansionState.expanded = expanded
     this.raiseVersion()
@@ -738,7 +738,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     return this.asHeld
   }
 
-  // Told by the operations on a subtree. True leaves out what is below the item.
+  // Called for each item of a subtree that is deleted or created. Answering true leaves out the items below.
 
   beforeDelete(): boolean {
     this.priorityBeforeDeleted = this.priority
@@ -970,15 +970,15 @@ export class ProjectItem extends ProjectTreeObject implements Item {
 }
 
 /**
- * Items seldom move far from where they were last. Else all siblings are told their places: who asks one of thousands
- * mostly asks the others next, and each searching the list would take seconds.
+ * Looks near the item's last place first, since items seldom move far. Otherwise it notes the places of all siblings:
+ * whoever asks one of thousands mostly asks the others next, and a search for each would take seconds.
  */
 function findPlace(siblings: Item[], id: string, last: number): number {
   for (let distance = 1; distance <= 10; distance++) {
     if (siblings[last - distance]?.id === id) return last - distance
     if (siblings[last + distance]?.id === id) return last + distance
   }
-  // When thousands leave one after another, those that stay are still in the order of their former places.
+  // Binary search by the former places: when siblings leave one after another, those that stay keep their order.
   let [low, high] = [0, siblings.length - 1]
   while (low < high) {
     const middle = (low + high) >> 1

@@ -112,7 +112,7 @@ export class ProjectReference implements Reference {
     return this.read("getSharedUrl", null, item => {
       const tree = this.getProjectTree()
       if (item.isRoot && !item.sharedInfo?.isSharedViaUrl()) {
-        // The share's id opens nothing for a visitor.
+        // A visitor can't open the list by its share id, only by the token in the page's address.
         if (tree?.isShared() && pageGlobals.LINK_TOKEN) return shareAddress(location.pathname.slice("/s/".length))
         if (tree?.isShared()) return shareAddress(tree.getShareId()!)
         reportLog("Called getSharedUrl() on a root ProjectReference")
@@ -363,7 +363,7 @@ function expandOriginals(root: Item) {
 function collapseWhatIsOpen(root: Item) {
   root.forEachItemInSubtree(item => {
     if (!item.isExpanded && !item.isHalfExpanded) return
-    // What was left open inside a mirror would be open again with it.
+    // Makes a mirror's children, so that they are collapsed too: otherwise they would be open again with the mirror.
     item.initChildrenIfNeeded()
     item.identity.setExpandedAlone(false)
   })

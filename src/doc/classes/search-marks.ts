@@ -6,7 +6,7 @@ import type { ProjectItem } from "./project-item"
 
 /** The items that carry a mark: ending a search visits only these. */
 let marked: ProjectItem[] = []
-/** Lists of children that all match, with their length at the time. Each further match below would test them again. */
+/** Lists of children that all match, with their length then. Saves testing them again at each further match below. */
 const matchingLists = new Map<readonly Item[], number>()
 let marksVersion = 0
 
@@ -16,7 +16,7 @@ export const getSearchMarksVersion = (): number => marksVersion
 /** Marks the item if the query matches it, and opens the way to it. */
 export function markSearchMatch(item: ProjectItem, query: ActiveSearchQuery): void {
   const held = item.asHeld
-  // Nobody sees the home page's own name, and "-word" would count it.
+  // The root of the user's outline has no visible name, but a query such as "-word" would match it.
   const isNameless = item.isMainDocumentRoot && !item.projectTree?.isShared()
   const found = !isNameless && item.isSearchable() ? search.createSearchResult(held, query) : undefined
   if (!found?.matches) {
@@ -46,8 +46,8 @@ export function setSearchResult(item: ProjectItem, result: SearchResultMark): vo
   const former = item.search_result
   if (!former) noteMarked(item)
   item.search_result = result
-  // Most matches have no children, and need no state of their own for them. A mirror hears of the first match below it
-  // before that one stands among its children.
+  // A match without children needs no expansion state. A mirror may hear of the first match below it before it has
+  // children, so the result is asked as well.
   if (item.children.length || result.hasDescendantMatches(true)) {
     // What the user has opened or collapsed stays so until there is more to see below.
     const leadsToMore =
@@ -94,7 +94,7 @@ export function keepAmongResults(item: Item): void {
   openWayTo(item)
 }
 
-/** What stands in a new place is shown there as in the old one. */
+/** Marks the items above as leading to a match, so that the search shows the item in its new place, too. */
 export function openWayTo(item: Item): void {
   for (const above of item.getAncestors()) {
     above.searchResult = above.searchResult.withExpansionCounted(false, () => true)

@@ -13,7 +13,7 @@ export function walkSubtree(top: Item, visit: (item: Item) => unknown, skipTop =
     const child = step.parent.children[step.place]
     if (!child) {
       path.pop()
-      // The walk is back at the item whose children these were: only if it still stands there, its place is done.
+      // All children are done: go on behind the parent, unless a visit has removed it and the next one moved up.
       const above = path.at(-1)
       if (above?.parent.children[above.place]?.id === step.parent.id) above.place += 1
       continue

@@ -147,7 +147,7 @@ class MentionOfMeChange extends MentionChange {
 const updates = [CreateChange, EditChange, MoveChange, CompleteChange]
 const mentions = [MentionChange, MentionOfMeChange]
 
-/** Groups are told apart by identity. */
+/** Always use these very objects: groups are compared by identity. */
 export const CHANGE_GROUPS: Record<"updates" | "mentionsOfMe" | "all" | "mentions", ChangeGroup> = {
   updates,
   mentionsOfMe: [MentionOfMeChange],

@@ -59,7 +59,7 @@ const dateService: DateService = {
   searched: {
     get strict() {
       const { query } = ioc("search")
-      // Asked at every new item, and outside a reaction the query is parsed anew each time.
+      // Every new item asks for this, and outside a MobX reaction the query isn't cached, but parsed each time.
       if (!/date:/i.test(query.raw)) return []
       return query.parsed.queryNodes.flatMap(node =>
         node instanceof nodes.ExactDateQueryNode && !node.hasInvalidValue ? new Date(node.timestamp) : [],
@@ -88,7 +88,7 @@ const dateService: DateService = {
 async function prepareParser() {
   await whenIdle()
   await loadDateParser()
-  // A search that began before took its date words for ordinary ones.
+  // A search that began before the parser was there has taken date words for ordinary ones.
   const text = getActiveSearchQuery()?.getDisplayString()
   const { currentItem } = getAppState()
   if (text && currentItem && nodes.DateWordsQueryNode.getDateTokens(text).length) {

@@ -10,7 +10,7 @@ import { isDayFirst } from "./formats"
 import { namesMoment } from "./names-moment"
 import type { DateKind, DateResult } from "./parse-dates"
 
-// Of the longer words the parser knows only the "tomorrow" in them, and would offer that.
+// In "the day after tomorrow" the parser finds only "tomorrow", and would offer that.
 const englishDays = { "(the )?day after tomorrow": 2, "(the )?day before yesterday": -2 }
 const monthFirst = withDayWords(casual, englishDays)
 const dayFirst = withDayWords(GB, englishDays)
@@ -58,7 +58,7 @@ export function recognise(
 export const recogniseInSentence = (text: string, reference: Date, options: ParsingOption): DateResult[] =>
   recognise(text, reference, options, namesMoment)
 
-/** The browser compiles a pattern at its first uses, which for all of them would hold up a frame or several. */
+/** Runs each pattern once, in steps. The browser compiles them at first use, which all at once would hold up frames. */
 export function* warmUp(): Generator<void> {
   for (const language of [isDayFirst() ? dayFirst : monthFirst, german, spanish, french]) {
     for (const parser of language.parsers) {
@@ -92,7 +92,7 @@ function takesNoDayForYear(result: ParsedResult): boolean {
 /** Corrects what the parser makes of words that follow a time, and dates that it moves too far forward. */
 function readAgain(result: ParsedResult, language: Chrono, reference: Date, options: ParsingOption): ParsedResult {
   const [, zone = ""] = /[\s,(]([a-z]{2,4})\)?$/i.exec(result.text) ?? []
-  // "5pm get milk" names no time in Georgia.
+  // In "5pm get milk" the parser takes "get" for a time zone, that of Georgia.
   const isWord = result.start.isCertain("timezoneOffset") && zone !== zone.toUpperCase() && !SMALL_ZONE.test(zone)
   const text = isWord ? result.text.replace(/[\s,(]+\w+\)?$/, "") : result.text
 
@@ -139,7 +139,7 @@ function toDateResult(result: ParsedResult): DateResult {
   const { index, text, start, end } = result
   const blanks = text.length - text.trimStart().length
   return {
-    // "May - call Ann" is read with its dash.
+    // In "May - call Ann" the parser takes the dash for a part of the date.
     text: text.trim().replace(/\s*-$/, ""),
     index: index + blanks,
     kinds: kindsOf(result),

@@ -31,7 +31,7 @@ function deletePrepared(items: Item[], deleteOne: (item: Item) => void) {
   for (const id of going.keys()) beingDeleted.add(id)
   try {
     letMirroredLiveOn(going)
-    // Commands that open their batch by hand, such as deleting, have no queue of their own.
+    // Commands that open their undo step by hand, such as deleting, don't queue their operations together.
     queueTogether(() =>
       tellOriginalsOnce(() => {
         // A feature may delete one along with another.
@@ -44,8 +44,8 @@ function deletePrepared(items: Item[], deleteOne: (item: Item) => void) {
 }
 
 /**
- * An item that has a mirror elsewhere exchanges places with it. What leaves takes along the mirrors that it holds, so
- * their originals may find shelter only then.
+ * An item that has a mirror elsewhere exchanges places with it, and the mirror is deleted instead. The mirrors inside
+ * the item are saved with it, and may in turn save their originals: so this repeats until nothing changes.
  */
 function letMirroredLiveOn(going: Map<string, Item>) {
   let mirrored: Item[] = []

@@ -36,7 +36,7 @@ function paste(target: Item, items: Item[], priority: number) {
       for (const item of created) pasted.push(item.toSource())
       position += action.projectTrees.length
     } else if (action.item.projectReference.getDeletedItem()) {
-      // Else it has come back already, as a backlink does with the item that links.
+      // Otherwise it is back already, such as a backlink that came back with the item that links.
       target.undeleteUnder(action.item, position, true)
       const messages = ioc.maybe("messages")
       if (messages?.isCurrentMessage(MessageType.Cut)) messages.hideMessage()
@@ -83,7 +83,7 @@ function planPaste(items: Item[], target: Reference): Action[] {
 
 /** What was deleted along with its parent comes back only with it. It still stands among the parent's children. */
 function findThoseThatWentAlone(): (item: Item) => boolean {
-  // Thousands may come from one list.
+  // Sets, since thousands of items may have been cut from one list.
   const left = new Map<Item | undefined, Set<string>>()
   return ({ id, pa }) => {
     if (!left.has(pa)) left.set(pa, new Set(pa?.ch.map(child => child.id)))

@@ -123,7 +123,7 @@ export function DismissKeyboardCell() {
   )
 }
 
-/** Whoever scrolls the page by finger wants to read it. Answers what ends that. */
+/** Hides the keyboard when the user scrolls the page by finger, to read it. Answers what ends that. */
 function hideKeyboardOnScroll(): () => void {
   const listeners = new AbortController()
   const options = { passive: true, signal: listeners.signal }

@@ -29,7 +29,7 @@ export function followAndroidKeyboards(): void {
       if (!content.editor || event.inputType === "insertCompositionText") return
       // When the page rewrites a word that is being composed, no end of its composition is reported.
       setComposing(null)
-      // The table of keys has had its turn.
+      // Keys that report their name have been handled by the key tables.
       if (isKeyNamed || content.editor.readonly) return
       if (event.inputType === "deleteContentBackward") pressBackspace(content, event)
       else if (event.inputType === "insertLineBreak" || event.data === "\n") {
@@ -40,7 +40,7 @@ export function followAndroidKeyboards(): void {
     true,
   )
 
-  // Not by the editor's hook: an armed suggestion keeps its inputs from the steps after its own.
+  // Not by a step of `editor:input`: an armed suggestion keeps its inputs from the steps after its own.
   document.addEventListener("input", ({ target }) => {
     const { editor } = target as ContentElement
     if (editor && isComposing(editor.root) && editor.writable) followComposedWord(editor)

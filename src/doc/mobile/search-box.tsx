@@ -31,7 +31,7 @@ import { bareButton } from "./controls"
 
 type InputRef = RefObject<HTMLInputElement | null>
 
-/** The tap that took the focus lands before the rows move up into the box's place. */
+/** In milliseconds: the rows move up into the box's place only after the tap that took its focus has landed. */
 const LINGER = 75
 
 /** It searches when the text is submitted or left, not while it is typed: the keyboard hides half of the results. */
@@ -63,7 +63,7 @@ export function MobileSearchBox({ searchInputRef }: { searchInputRef: InputRef }
     toggleCurrentLocationStarred()
   }
   const clear = () => {
-    // The blur reads the field, and comes before the next drawing.
+    // `blur` searches for what the field holds, and runs before React has drawn the empty text.
     searchInputRef.current!.value = ""
     setText("")
     searchInputRef.current!.blur()

@@ -140,7 +140,7 @@ function distanceInto({ top, bottom }: Span, caret: Span): number {
 /** Safari keeps the caret above its keyboard, but not above the bar that rests on that. */
 function keepCaretAboveBar() {
   const viewport = window.visualViewport
-  // Whoever pinches wants to see something else.
+  // Not while the page is enlarged by pinching: the user wants to see something else then.
   viewport?.addEventListener("resize", () => viewport.scale === 1 && scrollCursorIntoViewIfNeeded())
   const lines = new ResizeObserver(scrollCursorIntoViewIfNeeded)
   hooks.middleware("editor:focus", ({ editor }, next) => {

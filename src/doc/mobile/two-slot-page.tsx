@@ -28,7 +28,7 @@ export function TwoSlotPage({ item, children }: PropsWithChildren<{ item: Item }
   const slot = useRef<HTMLDivElement>(null)
   const leaving = useRef<Leaving>(undefined)
 
-  // Not when the new page is drawn: by then the window may have been scrolled for it.
+  // Copies the old page before the location changes: later the window may have been scrolled for the new one.
   ioc("location:change:before").use(location => {
     const next = location.toItem()
     if (next?.id === item.id) return

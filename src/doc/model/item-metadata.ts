@@ -5,7 +5,7 @@ import type { MetadataPatch } from "./metadata-patch"
 
 enablePatches()
 
-// Freezing would reach the live metadata through the values that a recipe only read.
+// Immer would also freeze the values that a recipe has only read, which the live metadata still holds.
 const immer = new Immer({ autoFreeze: false })
 
 /**

@@ -74,8 +74,8 @@ export function createChildren(
   const open: OpenItems = { always: [], inSearch: [] }
   const guided: ItemRecord[] = []
   const records = recordsToCreate(tree, newItems, open, guided)
-  // Operations don't carry it, and the first look at a new item asks the tree. The empty context lets a search not
-  // interfere.
+  // Operations don't carry what is open, so the tree has to know it before the new items are first looked at. The empty
+  // context keeps it apart from a running search.
   tree.setExpandedForProjectIds(open.always, true, [])
   const data: OperationData["bulk_create"] = {
     parentid: parent.id,

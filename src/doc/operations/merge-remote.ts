@@ -37,8 +37,8 @@ export function mergeRemoteTransactions(
       fire("merged", { tree, operations: remote, own })
     }
   } catch (error) {
-    // The user's own words come back all the same. The lists stay as they were: what doesn't apply to this half-way
-    // state may well apply to the true one.
+    // The user's own operations are applied again all the same, and none leaves its queue: what fails on this
+    // half-merged outline may well apply to a whole one.
     reportLog(error)
     isMerged = false
   }
@@ -80,7 +80,7 @@ export function takeOverTexts(tree: ProjectTree, { ops, ...transaction }: Operat
       ...(description != null && { description }),
     })
   }
-  // What is still to be sent goes on from the text that it stands on, which the service knows how to settle.
+  // Texts with edits that are still to be sent are left alone: the service merges those edits with its own text.
   for (const { type, data } of tree.getPendingOperationList()) if (type === "edit") texts.delete(data.projectid)
   const edits = [...texts].flatMap(([projectid, { name, description }]): Operation[] => {
     const item = tree.getItemById(projectid)

@@ -35,13 +35,13 @@ function hasSamePatches(earlier: Operation<"edit">, later: Operation<"edit">): b
   )
 }
 
-/** By undo. */
+/** Whether the later edit undoes the earlier one. */
 const isTakenBack = ({ undo_data }: Operation, { data }: Operation<"edit">) =>
   data.name !== undefined && data.name === undo_data.previous_name
 
 /**
- * What then comes in the place of the words isn't meant to replace them: who splits a name goes on typing before its second
- * part. If others did the same, one of both would lose what he typed.
+ * Merged with the next edit, this one would say that the new words replace those it removes. But a user who splits a
+ * name just goes on typing: if two users did that at the same time, one would lose his words.
  */
 function takesWordsAway({ data: { name }, undo_data }: Operation<"edit">): boolean {
   if (name === undefined) return false

@@ -23,7 +23,7 @@ export function loadRefreshedTree(tree: ProjectTree, refreshed: RefreshedTree): 
 
   tree.replaceContents(refreshed.refreshedRootProject, refreshed.refreshedRootProjectChildren)
 
-  // By the open trees, not by the former placeholders: the copy may bring back one that this page had deleted.
+  // Asks the open trees, not the former placeholders: the copy may bring back one that this page had deleted.
   for (const placeholder of tree.isMainProjectTree ? tree.getSharedSubtreePlaceholders() : []) {
     const shown = getSharedProjectTreeByShareId(placeholder.as!)
     if (shown) setAddedSubtree(placeholder, shown)
@@ -33,7 +33,7 @@ export function loadRefreshedTree(tree: ProjectTree, refreshed: RefreshedTree): 
 
   if (refreshed.refreshedReadStates) collaboration.replaceReadStates(refreshed.refreshedReadStates)
   tree.operationRunner.applyPendingOperations(true)
-  // A shared list's rows are drawn below its placeholder, which is still the same object.
+  // Marks the placeholder, too: it is still the same object, and the shared list's rows are drawn below it.
   tree.rootProject.markChanged()
   runHook("project-tree:refresh", {
     projectTree: tree,

@@ -4,7 +4,7 @@ import { describeSeen, type EditedTexts, settledEdit, textBefore } from "../rule
 import type { ProjectTree } from "../trees/project-tree"
 import type { Operation } from "./types"
 
-/** An edit tells the service what its writer saw, so that it replaces nothing else. */
+/** Adds to an edit what its writer saw, so that the service doesn't replace anything that others have written. */
 export function withSeenTexts(operation: Operation): Operation {
   const { type, data, undo_data } = operation
   if (type !== "edit" || data.seen || !undo_data) return operation
@@ -16,17 +16,14 @@ export function withSeenTexts(operation: Operation): Operation {
   return Object.keys(seen).length ? { ...operation, data: { ...data, seen } } : operation
 }
 
-/** An edit that can't be sent with what its writer saw may get through without. Nothing when it has none. */
+/** The edit without what its writer saw, in case it can't be sent with that. Nothing if it has none. */
 export function withoutSeenTexts(operation: Operation): Operation | undefined {
   const { type, data } = withSeenTexts(operation)
   if (type !== "edit" || (!data.seen?.name && !data.seen?.description)) return undefined
   return { ...operation, data: { ...data, seen: {} } } as Operation
 }
 
-/**
- * An own edit that is done again on top of what others have written since. `noteOverwritten` hears of each text of which
- * words give way to it.
- */
+/** Adapts an own edit to what others have written since. `noteOverwritten` gets each text that loses words to it. */
 export function onCurrentTexts(
   operation: Operation,
   tree: ProjectTree,

@@ -39,7 +39,7 @@ export function runSearch(text: string, id?: number): void {
 export function scheduleSearch(text: string): void {
   takeWaitingText()
   typingId += 1
-  // Selected rows might leave the page, and the next keys would still mean them.
+  // Not while rows are selected: the search might hide them, and the next keys would still act on them.
   const search = () => (getSelectedItems().length ? cancelScheduledSearch() : runScheduledSearch())
   if (text) waiting = { text, timer: setTimeout(search, pauseAfter(text)) }
   else runSearch("", typingId)
@@ -54,7 +54,7 @@ export function runScheduledSearch(): boolean {
   return true
 }
 
-/** Whoever goes on in a row before the search has begun means the page as it is: the search might take the row away. */
+/** Drops a search that hasn't begun when the user goes back to a row: it might take that row off the page. */
 export function dropSearchWhenWriting(): void {
   document.addEventListener("focusin", ({ target }) => {
     if (waiting && (target as Element).classList.contains("content")) cancelScheduledSearch()
@@ -148,7 +148,7 @@ export function noteStateBeforeBox(): void {
     })
     beforeBox = { state, location: Location.current, hadSelection: getSelectedItems().length > 0 }
   }
-  // Keys and the clipboard of the box would act on it.
+  // Keys and clipboard commands would act on the selected items, and not on the box.
   clearItemSelection()
 }
 
@@ -179,10 +179,10 @@ export function toggleTagInSearch(tag: string, element?: HTMLElement): boolean {
   return true
 }
 
-/** Caret and scroll position mean nothing among the results, nor on another page. */
+/** Goes back to where the user was before the search box, unless the page shows other items or results by now. */
 function returnFromBox(): boolean {
   if (!beforeBox?.location?.equals(Location.current)) return false
-  // The first item has the focus by now, and nothing is selected while a text is edited.
+  // The first item has got the focus, and while a text has it, nothing can be selected.
   if (beforeBox.hadSelection) blurFocusedContentOrInput()
   view.restoreClientViewState(beforeBox.state)
   beforeBox = undefined

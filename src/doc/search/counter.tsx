@@ -19,7 +19,7 @@ import { getActiveSearchQuery, isTreeSearchInProgress } from "./tree/active-sear
 export class SearchCounter implements SearchCounterApi {
   private readonly all = new Set<string>()
   private readonly done = new Set<string>()
-  /** The search never saw these, and they are still being written: they are tested whenever the number is asked for. */
+  /** Items made since the search. They are still being written, so they are tested whenever the number is asked for. */
   private created: Reference[] = []
 
   addCreated(item: Item): void {

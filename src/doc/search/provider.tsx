@@ -99,7 +99,7 @@ const searchProvider: Provider = {
       cancelScheduledSearch()
       next()
     })
-    // A search raises the versions of what it marks, so those branches are read again after it.
+    // Reads the branch texts again after a search, which raises the versions of the items that it marks.
     for (const hook of ["app:init", "tree-search:cancel"] as const) {
       hooks.middleware(hook, (_, next) => {
         readBranchesWhenIdle()
@@ -122,7 +122,7 @@ const searchProvider: Provider = {
 
 export default searchProvider
 
-/** What starts to match shows up. What ends to match leaves only the count: nobody wants the line to go that he edits. */
+/** Shows an item that matches now. One that no longer does only leaves the count: the user may be editing it. */
 function matchAnew(item: Item): boolean {
   // The views of changes keep their results themselves.
   if (!active.getActiveSearchQuery()?.includesAnnotations()) active.searchedPlaceOf(item).refresh()
@@ -201,7 +201,7 @@ const searchService: SearchService = {
   search: text => runSearch(text),
 }
 
-/** The walk's empty steps let the list's owner give the page a turn. */
+/** Searches the outline itself for a phrase. Its empty steps let the caller give the page a turn. */
 function phraseSource(text: string) {
   const query = new SearchQuery(text)
   return {

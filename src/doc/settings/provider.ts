@@ -44,7 +44,7 @@ async function catchUp() {
   await fetchSettings()
 }
 
-/** What a device starts with stays its own. Else a theme chosen elsewhere would come over it at some later start. */
+/** Stores the looks that this device has started with: a theme chosen elsewhere would replace them at a later start. */
 function keepLooks() {
   if (!userstorageIsEnabled()) return
   const options = new SettingsOptions().all()

@@ -87,7 +87,7 @@ async function sendReport(text: string): Promise<void> {
     if (dialogs.current === form) dialogs.showAlert(<WhatFollows />, "Thank you!")
   } catch (error) {
     reportLog(error)
-    // Whoever has closed the form may be in another dialog by now.
+    // The user may have closed the form meanwhile, and be in another dialog.
     if (dialogs.current === form) dialogs.show(pageGlobals.SUPPORT_EMAIL ? <MailInstead text={text} /> : <TryAgain />)
     else ioc("messages").failure("Your report couldn't be sent. Choose “Report a problem” to try again.")
   }

@@ -21,7 +21,7 @@ async function chooseByKeys(name: string) {
   await expect.poll(step, { interval: 1, timeout: 10_000 }).toEqual([expect.stringContaining(name)])
   await outline.press("Enter")
 }
-/** Until then the menu may still be fading out, and what follows it be on its way. */
+/** Waits for what the entry opens: until then the menu may still be fading out. */
 const following = (name: string) =>
   (name === "Bullets" ? entry("Dashboard") : outline.page.getByRole("dialog").first()).waitFor()
 const byKeys = (menu: string, name: string) => async () => {

@@ -75,7 +75,7 @@ function StarredRowActions({ location, depth }: { location: Location; depth: num
   const theme = useTheme()
   const { mobileLayout } = platformFlags
   const unstar = (event: MouseEvent) => {
-    // The row would go to the page.
+    // Otherwise the row would take the click as well, and go to the page.
     event.stopPropagation()
     toggleStarLocation(location)
   }

@@ -88,7 +88,7 @@ export async function receiveInitializationData(received: InitializationData, wr
   installSelectionMouseHandlers()
   restoreTypedText()
   focusEmptyOutline()
-  // The rows stand and can be edited. What follows would only hold up the moment when they are seen.
+  // The rows can be edited by now. What follows waits until the browser has had time to paint them.
   await whenIdle(LONGEST_WAIT_FOR_ROWS)
 
   if (pageGlobals.GUIDE_ID !== undefined) guides.initGuide(pageGlobals.GUIDE_ID)

@@ -48,7 +48,6 @@ export class PersistentValue<T> {
   }
 }
 
-/** A persistent record. */
 export class PersistentDict<V> extends PersistentValue<Record<string, V>> {
   constructor(namespace: string, name: string) {
     super(namespace, name, {})

@@ -107,7 +107,7 @@ class TaggingWorkerClient {
     this.worker?.postMessage({ cmd: "initialize", args: { items: this.sent, config } } satisfies TaggingRequest)
   }
 
-  /** The counts that still hold now that the trees stand. The worker's work is done then. */
+  /** The worker's counts that still hold now that the trees are there. Ends the worker. */
   async initialTags(): Promise<InitialTags> {
     const timeLimit = () => new Promise<undefined>(resolve => setTimeout(resolve, LONGEST_WAIT))
     const counted = this.sent.length ? await Promise.race([this.answer, timeLimit()]) : undefined

@@ -48,7 +48,7 @@ export class TagCounts {
     const start = prefix.toLowerCase()
     const wanted = offset + (limit ?? Number.POSITIVE_INFINITY)
     let list: TagEntry[] = []
-    // Of thousands of tags a few are asked for: what comes after the last of the best so far is never sorted.
+    // The last of the best tags so far. Few of thousands are asked for, and what comes after this one is never sorted.
     let last: TagEntry | undefined
     for (const [key, { count, canonicalName }] of this.tagInfoMap) {
       if (!key.startsWith(start) || exclude?.has(key)) continue

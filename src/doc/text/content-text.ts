@@ -105,7 +105,7 @@ export class ContentText {
 
   /** The stored form. */
   getText(): string {
-    // What would be marked writes no markup of its own, so a plain text needs no marking.
+    // Tags and the like have no markup, so in a plain text they needn't be looked for.
     return toMarkup(this.content.isPlain() && !this.content.text.includes("\ufeff") ? this.content : this.string)
   }
 

@@ -28,7 +28,7 @@ export function initializeProjectTrees(
 
   const snapshots = isResaveDue(trees) ? new Map<ProjectTree, ProjectTreeSnapshot>() : null
   for (const tree of trees) {
-    // Taken before the unsent operations are done again: they would come back as run ones and fail the next start.
+    // Taken before the unsent operations are applied: in the stored outline they would come twice and fail its start.
     const keep =
       snapshots &&
       (() => {

@@ -44,7 +44,7 @@ const outlineViewProvider: Provider = {
 export default outlineViewProvider
 
 function pageWindow() {
-  // Another page may be due.
+  // Draws first, since another page may be due.
   shell.drawNow()
   return RowWindow.page
 }

@@ -59,7 +59,7 @@ function isBehindLine(element: HTMLElement, offset: number): boolean {
   const { focusNode, focusOffset } = selection
   selection.modify("extend", "forward", "lineboundary")
   if (selection.isCollapsed) {
-    // The question alone has moved the caret to the lower line.
+    // `modify` has moved the caret to the lower line, so it goes back.
     selection.modify("move", "backward", "character")
     selection.modify("move", "forward", "lineboundary")
     return true

@@ -35,7 +35,7 @@ function bringKeyAlong(event: KeyboardEvent) {
   reportKeyToCaret(event)
 }
 
-/** Call it when the caret has moved at a key's press: the browser types there, but reports the key to the former text. */
+/** Call this after moving the caret on keydown: the browser types in the new text, but sends the event to the old one. */
 export function reportKeyToCaret(event: KeyboardEvent): void {
   const target = document.activeElement
   if (!target || target === event.target) return

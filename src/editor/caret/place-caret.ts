@@ -18,7 +18,7 @@ export function setCaretInContent(
   scroll: ScrollBehaviourOnFocus = null,
   noFocus = false,
 ): void {
-  // A row that moves would be scrolled to where it is just now.
+  // During an animation, the page would be scrolled to where the moving row is at this moment.
   if (!content || animationsAreInProgress() || pageGlobals.READ_ONLY_MAIN_TREE) return
   if (platformFlags.mobileLayout) {
     forgetDeferredCaret()
@@ -94,7 +94,7 @@ function selectInName(row: MaybeRow, start: number, end = start): void {
   else select()
 }
 
-/** With no text to leave, or with one that is going away, the soft keyboard would close if the focus came later. */
+/** Whether a text that stays has the focus. Without one the caret can't wait, or the soft keyboard would close. */
 function isLeavingText(): boolean {
   const text = document.activeElement
   return text?.classList.contains("content") === true && Boolean(getProjectReferenceFromElement(text).getItem())

@@ -106,7 +106,7 @@ export function isReversed({ anchorNode, anchorOffset, focusNode, focusOffset, i
   if (isCollapsed || !anchorNode || !focusNode) return false
   const range = document.createRange()
   range.setStart(anchorNode, anchorOffset)
-  // Setting an end that lies before the start takes the start along.
+  // An end before the start takes the start along, which leaves the range empty.
   range.setEnd(focusNode, focusOffset)
   return range.collapsed
 }

@@ -25,7 +25,7 @@ import { getCurrentlyFocusedContent } from "./focused-content"
 const PAUSE = 500
 
 let waiting: Element | undefined
-/** Where the caret stood before what waits to be saved was typed. */
+/** Where the caret stood before the user typed what waits to be saved. */
 let typedFrom: { element: Element; caret: CaretOffsets; plainText: string } | undefined
 let lastTyped = 0
 /** The step of a text that was saved in the midst of typing. What is typed before the next pause belongs to it. */
@@ -65,7 +65,7 @@ export function saveContentDebounced(content: Element): void {
     const other = stopWaiting()
     if (other?.isConnected) saveNow(other)
   }
-  // Until then no change from elsewhere may draw the stored text over it.
+  // Marked as unsaved, the typed text isn't replaced when a change from elsewhere draws the row.
   const item = getProjectReferenceFromElement(content).getItem()
   if (item) setItemUnsaved(item, true)
   waiting = content
@@ -78,7 +78,7 @@ const saveAfterPause = debounce(() => {
   if (content) saveNow(content)
 }, PAUSE)
 
-/** With `isTypingOn` because of a change from elsewhere: for undo, the typing isn't interrupted. */
+/** `isTypingOn`: saved because of a change from elsewhere. What is typed next still joins this step of undo. */
 export function saveEditingContent(isTypingOn = false): void {
   const content = getCurrentlyFocusedContent() ?? waiting
   const newest = getNewestUndoStep()
@@ -132,11 +132,11 @@ function saveIfChanged(content: Element): void {
   if (merged.length > LONGEST_TEXT) followEnd(element, item)
 }
 
-/** The end of a text that was too long stands in a new item below by now. Whoever was typing there goes on there. */
+/** The end of a text that was too long is in a new item below by now. If the caret was in it, it follows. */
 function followEnd(content: ContentElement, item: Item): void {
   if (content !== getCurrentlyFocusedContent()) return
   const { end } = getCaretInContent(content)
-  // A mirror is open or closed by itself.
+  // Opening the original doesn't open its mirrors.
   item.isExpanded = true
   shell.drawNow()
   const { length } = plainTextIn(content)
@@ -151,7 +151,7 @@ export function runAsEdit(content: Element, action: () => void): void {
   const own = !isInOperationBatch()
   beingSaved = content
   try {
-    // Without saving first: that is what runs here.
+    // `true` leaves out saving the text first: that is what the action does.
     if (own) startOperationBatch(true, viewBeforeTyping(content))
     action()
   } finally {

@@ -135,7 +135,7 @@ export class Caret {
       text.toggleAttribute(this.start, this.end, attribute, value)
       return text
     })
-    // The item draws its text again after it was saved.
+    // In a later task, when the item has drawn its saved text.
     setTimeout(() => this.focus.at(offsetBefore(following, this.editor.plainText)))
   }
 

@@ -12,7 +12,7 @@ export function repairGuardsOnAndroid(): void {
     const object = pending
     const guard = object?.nextSibling
     const content = object?.parentElement?.closest<HTMLElement>(".content")
-    // A mere selection would leave the focus, and the next letters, in the parking lot.
+    // Moves the focus as well: with a mere selection, the next letters would go into the parking lot.
     if (content && guard) {
       setCaretInContent(content, textBeforeContainer(content, guard, 1).text.length, undefined, "doNotScroll")
     }

@@ -55,7 +55,7 @@ const eventBusProvider: Provider = {
       const client = new EventBusClient()
       client.setUser({
         get id() {
-          // The log-in screen has nobody yet.
+          // On the log-in screen there is no user yet.
           return isAppStateInitialized() ? getAppState().user.id : ""
         },
       })

@@ -12,7 +12,7 @@ export abstract class Frontier {
   abstract breached(): boolean
   abstract details(): string
 
-  /** Reports a breach. A check that fails itself counts as kept. */
+  /** Reports a breach. If the check itself fails, the invariant counts as kept. */
   static cross<A extends unknown[]>(this: new (...args: A) => Frontier, ...args: A): FrontierReport | undefined {
     try {
       const frontier = new this(...args)

@@ -1,13 +1,13 @@
 // In milliseconds.
 const PAUSE = 1_000
-/** Whoever stops for less than this is thinking of the next word. */
+/** In milliseconds: after a shorter pause, the user is still thinking of the next word. */
 const THINKING = 3_000
 
 let acts = 0
 let lastTypedAt = Number.NEGATIVE_INFINITY
 let lastPressedAt = Number.NEGATIVE_INFINITY
 let typedIn: Element | undefined
-/** The text that comes with a key belongs to that act. */
+/** Text that comes while a key is down belongs to the same act. */
 let isKeyDown = false
 
 /**
@@ -28,7 +28,7 @@ export function isWriting(longestPause = THINKING): boolean {
   return isInText && typedIn?.isConnected === true && performance.now() - lastTypedAt < longestPause
 }
 
-/** For who asks for something that may take the caret. He has stopped writing, however short ago that was. */
+/** Call this when the user asks for something that may take the caret: from now on he counts as not writing. */
 export function endWriting(): void {
   typedIn = undefined
 }
@@ -50,7 +50,7 @@ function noteTyping({ target }: Event) {
   typedIn = (target instanceof Element && target.closest(TEXTS)) || undefined
 }
 
-// On the document: a key that ends a movement early ends it at the window, and is an act of its own only then.
+// On the document, which hears a key after the window: if it ends a movement there, it isn't counted as an act yet.
 const listen = <T extends Event>(type: string, note: (event: T) => void) =>
   globalThis.document?.addEventListener(type, event => event.isTrusted && note(event as T), true)
 

@@ -77,7 +77,7 @@ export interface ViewPort {
    * selection stay, and so does that row, also where it would now be hidden as completed, or no longer match the search. If
    * it is gone, he goes on nearby.
    *
-   * A feature of this page knows what was written in a row that it takes away. When others do it, these words come along.
+   * If `others` delete the row, words not sent yet move to a new row. A `feature` knows the words that it takes away.
    */
   keepPlace<T>(change: () => T, by: "others" | "feature" | "user"): T
   /**

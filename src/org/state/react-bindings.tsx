@@ -2,7 +2,7 @@ import { createContext, type PropsWithChildren, useContext, useEffect, useRef, u
 import type { AppState } from "./app-state"
 import { getAppState, type NotedField, subscribeToNotes } from "./store"
 
-/** The record that the page was last drawn from, and who shows a slice of it. */
+/** The record that the page was last drawn from, and the components that show a part of it. */
 class DrawnState {
   readonly listeners = new Set<() => void>()
 
@@ -21,8 +21,8 @@ export function AppStateProvider({ state, children }: PropsWithChildren<{ state:
   const drawn = (useRef<DrawnState>(null).current ??= new DrawnState(state))
   // Components that this drawing reaches already read the new record; the others are told once it is on the page.
   drawn.state = state
-  // At every drawing: a slice may also be read from the outline, which changes without a new record. In a layout effect,
-  // React wouldn't know yet what the former have read, and would run each of them a second time.
+  // After every drawing, since a selector may also read the outline, which changes without a new record. Not in a
+  // layout effect: React wouldn't know yet what the selectors have answered, and would run each of them a second time.
   useEffect(() => {
     for (const listener of [...drawn.listeners]) listener()
   })

@@ -3,7 +3,7 @@ import { generateRandomId } from "../util/random-id"
 import type { LocalStorageAdapter } from "./local-storage-adapter"
 
 const KEY = "lastChanges"
-/** In the store itself: which last changes it already holds. */
+/** In the store itself: the id of the last changes that were brought back into it. */
 const TAKEN_KEY = "lastChangesTaken"
 
 interface LastChanges {
@@ -30,7 +30,7 @@ export function keepLastChanges(adapter: LocalStorageAdapter): void {
   // A closing page still runs for a moment. What it writes then may reach the disk, and older changes brought back over
   // it would leave half of each.
   adapter.beforeSave = keep
-  // Other tabs read the disk, and mostly there is still time.
+  // Mostly there is still time to write to the disk, which other tabs read.
   void adapter.settled()
 }
 
@@ -60,6 +60,6 @@ export function forgetLastChanges(): void {
   try {
     localStorage.removeItem(KEY)
   } catch {
-    // Then nothing was kept there either.
+    // Without access to the storage, nothing was kept there either.
   }
 }

@@ -101,7 +101,7 @@ export class LocalStorageAdapter {
     if (!this.isInTransaction) this.saveSoon()
   }
 
-  /** What a key changes is drawn first, and keys that follow quickly share a transaction. */
+  /** Waits until the page is idle: what a key changes is drawn first, and quick keys share one transaction. */
   private saveSoon() {
     // A closing page has no idle moment any more.
     if (this.beforeSave) this.save()

@@ -7,7 +7,7 @@ test("a page waits for one that is going away, but not for one that stays", asyn
   await leaving
   expect(await Promise.all([first, second])).toEqual([true, false])
 
-  // Told so by the page that stays: the time after which it gives up never comes.
+  // The page that stays says that it holds the lock, so the next one doesn't wait for its time-out.
   const timer = vi.spyOn(globalThis, "setTimeout").mockReturnValue(0 as never)
   onTestFinished(() => timer.mockRestore())
   expect(await takeStorageLock()).toBe(false)

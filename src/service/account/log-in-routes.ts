@@ -33,11 +33,11 @@ export function addLogInRoutes(routes: Routes): void {
     const email = form.email!
     const user = users.byEmail(email)
     if (!user) {
-      // That screen also says that it allows signing up, but there an unknown address is a typing slip.
+      // The log-in screen also says that it allows signing up, but there an unknown address is a typing slip.
       const maySignUp = form.allowSignup === "true" && c.req.header("pl_beacon") !== "login-screen"
       if ((!maySignUp || form.crosscheck_user_id) && users.byNewEmail(email)?.password) return { authType: "password" }
       if (!maySignUp) return refused("email", "There is no account with this email.")
-      // It lasts as long as a link: the form asks only once, and may stand open for hours.
+      // The form asks only once, and may stay open for hours: so this lasts as long as a link.
       secrets.makeLink("sign-up", email)
     }
     if (user ? user.password !== null : !mailer.reachesPeople) return { authType: "password" }
@@ -111,7 +111,7 @@ export function addLogInRoutes(routes: Routes): void {
     return {}
   })
 
-  /** All that the browser has here: one under a former name of the cookie would take the place of the one that ends. */
+  /** Ends every session that the browser has a cookie for. With an older cookie left, it would still be logged in. */
   function endSessions(c: Context) {
     const tokens = sessionTokens(c.req.header("cookie"))
     for (let session = sessions.find(tokens); session; session = sessions.find(tokens)) {

@@ -22,7 +22,7 @@ export class RateLimit {
     this.#times.delete(subject.toLowerCase())
   }
 
-  /** Without those to come: after a clock that ran ahead they would count until it gets there again. */
+  /** Leaves out later times: they are from a clock that ran ahead, and would count until it gets there again. */
   #recent(subject: string) {
     return (this.#times.get(subject.toLowerCase()) ?? []).filter(time => Math.abs(this.now() - time) < this.span)
   }

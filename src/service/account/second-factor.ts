@@ -50,7 +50,7 @@ export class SecondFactors {
     if (delta === null) return false
     const present = Math.floor(timestamp / 1000 / period)
     const step = present + delta
-    // A later one is from a clock that ran ahead. It would refuse every code until then.
+    // A later step was noted while the clock ran ahead. It would refuse every code until that time.
     const wasPossible = factor.lastStep <= present + 1
     if (wasPossible && step <= factor.lastStep) return false
     factor.lastStep = step

@@ -19,7 +19,7 @@ export function userData(context: ServiceContext, user: User) {
 export function linkPageUserData(context: ServiceContext, user: User | undefined) {
   if (!user) return { features: [], settings: { ...defaultSettings, features: featuresOn({}) }, globals: [] }
   const data = userData(context, user)
-  // What greets a new user would be written into somebody else's list.
+  // The guides that greet a new user would write into somebody else's list.
   return { ...data, globals: data.globals.filter(([name]) => name !== "FIRST_LOAD_FLAGS") }
 }
 

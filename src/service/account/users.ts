@@ -84,7 +84,7 @@ export class Users {
       this.#sql.firstItem.run(id, item, JSON.stringify({ id: item, nm: "", ct: 0, cb: id }))
       return id
     })
-    // Only now: remembered before it is stored, a user who couldn't be stored would pass for the next one.
+    // Read only after the transaction: `byId` remembers a user, and one who wasn't stored would pass for the next.
     return this.byId(add.immediate())!
   }
 

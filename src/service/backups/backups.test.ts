@@ -148,7 +148,7 @@ test.each([
     const [left] = await outline()
     expect(left!.nm).toContain("(not complete yet)")
     expect(left!.ch!.length).toBeLessThan(900)
-    // Who doesn't wait for the rest finds nothing back that was deleted, nor completed what was opened again.
+    // What the user changes meanwhile holds: the rest neither brings back the first item nor completes the second.
     await ann.push([
       ["delete", { projectid: left!.ch![0]!.id }],
       ["uncomplete", { projectid: left!.ch![1]!.ch![0]!.id }],

@@ -90,7 +90,7 @@ export function addFileRoutes(routes: Routes): void {
     const folder = levelAt(documents, request, owner, item) >= 1 && files.folderOf(owner, item)
     if (!folder || !files.has(folder)) throw new Refusal(404)
     const until = String(now() + hour)
-    // A visitor takes the turn of the link: anybody can be a thousand visitors.
+    // All visitors of an owner's links share one turn, since anybody can be a thousand visitors.
     const by = box && String(userOf(request) ?? `link-${owner}`)
     const signature = signer.sign(["get", folder, box, by, until])
     return { url: `/store/file/${folder}?${new URLSearchParams({ ...(box && { box, by }), until, signature })}` }

@@ -241,7 +241,7 @@ async function flush(path: string, mode: string) {
 /** Windows can't flush a folder. */
 const flushFolder = (path: string) => (process.platform === "win32" ? undefined : flush(path, "r"))
 
-// Both as the index `named_files` has them.
+// Written exactly as in the index `named_files`, or SQLite wouldn't use that.
 const named = "record ->> '$.metadata.s3File.objectFolder'"
 const hasFile = `instr(record, '"objectFolder"') AND record ->> '$.metadata.s3File.isDeleted' IS NOT 1`
 

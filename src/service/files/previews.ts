@@ -51,7 +51,7 @@ export class Previews {
     try {
       const picture = sharp(this.files.pathOf(folder), { limitInputPixels: MOST_PIXELS, failOn: "error" })
       const about = await picture.metadata()
-      // An animation would stand still.
+      // The preview of an animation would stand still.
       if ((about.pages ?? 1) > 1 || memoryFor(about) > mostMemory) return undefined
       const { width: ownWidth, height: ownHeight } = about.autoOrient
       const scale = Math.min(

@@ -42,7 +42,7 @@ export function applyShareOperation(transaction: OutlineTransaction, operation: 
 
   switch (type) {
     case "unshare":
-      // Followers of a list around this one don't get "unshare" unless they may share.
+      // Ends the team space explicitly: followers of a list around this one only get "unshare" if they may share.
       if (share.isTeamSpace) transaction.later("disable_team_space", { projectid: share.item })
       close(transaction, share)
       break

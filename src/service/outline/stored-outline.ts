@@ -75,7 +75,7 @@ export class StoredOutline implements OutlineView {
     return path
   }
 
-  /** The list follows later changes, or another takes its place: don't keep it. */
+  /** Don't keep the list: later changes alter it, or put another one in its place. */
   childrenOf(id: string): readonly string[] {
     return this.#siblingsIn(id)
   }
@@ -237,7 +237,7 @@ export class StoredOutline implements OutlineView {
     this.#leavePlace(id)
   }
 
-  /** What is remembered stays true, without reading a deep outline anew after each of thousands of deletions. */
+  /** Corrects the known nodes. Forgetting them would mean to read a deep outline anew after each of many deletions. */
   #note(ids: readonly string[], deletedRoot: string | null) {
     for (const id of ids) {
       const node = this.#nodes.get(id)
@@ -301,7 +301,7 @@ export class StoredOutline implements OutlineView {
     this.#children.delete(item.id)
   }
 
-  /** A deleted item gives its id away. What was deleted with it can then still be restored, part by part. */
+  /** Removes a deleted item whose id a new one takes. What was deleted with it can still be restored, part by part. */
   #makeWay(id: string, { deletedRoot }: Node) {
     const parts = this.#sql.deletedChildren.all(this.document, id, deletedRoot) as string[]
     for (const part of parts) {
@@ -332,7 +332,7 @@ export class StoredOutline implements OutlineView {
     let from = first
     let to = first + ids.length
     let { start, distance } = this.#spread(children, from, to, step)
-    // Where no room is left, neighbours make some: the more of them move, the longer it must last.
+    // Without room between these, neighbours move as well: the more of them do, the more room it makes, to last longer.
     for (let needed = 1; distance < needed; needed = to - from) {
       const more = to - from
       from = Math.max(0, from - more)

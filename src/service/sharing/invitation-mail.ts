@@ -57,7 +57,7 @@ function mail({ documents, users, mailer, address }: ServiceContext, invitation:
 
 const statementsOf = statements(db => ({
   noteUnmailed: db.prepare("UPDATE invitations SET unmailed_from = ? WHERE token = ?"),
-  // Whoever has come by another way needs no mail.
+  // People who have joined in another way need no mail.
   waiting: db.prepare(`
     SELECT shares.document, item, unmailed_from AS "from", email, token
     FROM invitations

@@ -25,7 +25,7 @@ export function join(documents: Documents, user: UserId, token: string, client?:
       documents.change(client, effects => {
         const before = levelIn(share, user)
         if (before && (share.linkLevel ?? 0) > before) {
-          // Who was invited before has pages that know all up to now. They hear of the new level by a transaction.
+          // Whoever was invited before has followed the log so far. A transaction tells those pages of the new level.
           const transaction = new OutlineTransaction(documents, effects, document, { user: document, isService: true })
           transaction.watch(share)
           outline.shares.addLinkFollower(share, user)

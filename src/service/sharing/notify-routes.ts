@@ -28,7 +28,7 @@ export function addNotifyRoutes(routes: Routes): void {
       .flatMap(id => users.byId(id) ?? [])
     // An answer of success would have the page say that people were notified.
     if (!recipients.length) throw new Refusal(403)
-    // Whoever takes part in a thread is mentioned in it too, and knows what was just sent.
+    // People who take part in a thread are mentioned in it, too, and know what was just sent.
     const others = recipients.filter(({ id }) => id !== user.id)
 
     const subject = (title ?? "").replace(/\s+/g, " ").slice(0, 200)

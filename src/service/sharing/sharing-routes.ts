@@ -37,7 +37,7 @@ export function addSharingRoutes(routes: Routes): void {
     const { share_id } = shareAndToken.parse(form)
     const outline = documents.outline(user.id)
     if (outline.shares.byId(share_id)?.isOpen) return { error: "adding_own_shared_project" }
-    // Whoever has just logged in on the list's page has not joined yet.
+    // A user who has just logged in on the list's page has not joined it yet.
     joinByPage(documents, user.id, linkToken, share_id)
     if (!documents.access(user.id, share_id)) return { error: "no_shared_project" }
     const shown = outline.placeholderOf(share_id)

@@ -5,7 +5,7 @@ import { VISITOR } from "../outline/share-table"
 import { holdsMoreValues } from "../web/read-body"
 
 export interface SignalConnection extends Reader {
-  /** In whose turn its messages are read. */
+  /** The account in whose turn its messages are read (see `MainThread`). */
   account: unknown
   /** The one share that a visitor may hear of. */
   visitedShare?: string
@@ -136,14 +136,14 @@ export class SignalHub {
     for (const [connection, channels] of this.#channels) {
       if (!channels.has(wanted) || connection.client === author) continue
       if (user !== undefined && connection.user !== user) continue
-      // Who has lost a share since subscribing hears no more of it.
+      // Users who have lost a share since they subscribed hear no more of it.
       if (channel.shared_id && !this.access(connection, channel.shared_id)) continue
       connection.send(text)
     }
   }
 }
 
-/** At lines, before others have their turn. */
+/** How many lines are looked at before others have their turn. */
 const mostLooks = 2000
 const mostChannels = 10_000
 const mostLines = 100

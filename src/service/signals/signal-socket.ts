@@ -56,13 +56,13 @@ export function serveSignals(context: ServiceContext, server: Server): () => voi
   const answered = new WeakMap<WebSocket, number>()
 
   server.on("upgrade", (request: IncomingMessage, stream: Duplex, head: Buffer) => {
-    // From here on the server no longer hears when the other side breaks off, and unheard it would end the process.
+    // From here on the server no longer handles errors of the connection. Without a listener one would end the process.
     stream.on("error", () => stream.destroy())
     let socket: WebSocket | undefined
     const line = {
       send(text: string) {
         socket?.send(text)
-        // Who doesn't read has missed something in any case, and asks for it after connecting again.
+        // Whoever doesn't read is cut off, and asks for what it has missed after connecting again.
         if (socket && socket.bufferedAmount > mostUnread) socket.terminate()
       },
       close: () => socket?.close(),
@@ -80,7 +80,7 @@ export function serveSignals(context: ServiceContext, server: Server): () => voi
       answered.set(opened, 0)
       opened.on("pong", () => answered.set(opened, 0))
       opened.on("message", async data => {
-        // One message, then everybody else: else a flood of them would be read first.
+        // Reads one message and then lets others in: otherwise a flood of messages would come before them.
         opened.pause()
         await context.thread.run(connection.account, () => context.signals.receive(connection, data.toString()))
         setImmediate(() => opened.resume())

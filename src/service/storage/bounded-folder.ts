@@ -22,7 +22,7 @@ export function keepFile({ path, largest, groupOf }: BoundedFolder, name: string
   const groups = new Map<string, { size: number; files: { name: string; size: number }[] }>()
   let total = 0
   const names = readdirSync(path).sort()
-  // Those of the future are from a clock that ran ahead, and older than they look.
+  // Files with a later time than this one are from a clock that ran ahead. They count as the oldest.
   const byAge = [...names.filter(other => other > name), ...names.filter(other => other <= name)]
   for (const other of byAge) {
     const key = groupOf(other)

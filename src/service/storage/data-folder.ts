@@ -28,7 +28,7 @@ export async function openDataFolder(path: string, now: () => number = Date.now)
     try {
       db.pragma("journal_mode = WAL")
       db.pragma("synchronous = FULL")
-      // Elsewhere it changes nothing, but a Mac's disk otherwise says that it has written what it only remembers.
+      // For macOS, whose disks otherwise report as written what is only in their cache. Elsewhere it changes nothing.
       db.pragma("fullfsync = ON")
       db.pragma("foreign_keys = ON")
       // What people delete must not stay readable in the file.
@@ -86,8 +86,8 @@ function checkIntegrity(db: Db, path: string) {
 }
 
 /**
- * Stands where a transaction names its push, when the log goes on after a restored copy. The number of the newest
- * transaction in that copy follows: pages that know later ones know what was lost.
+ * Marks the transaction by which a log goes on after an older copy was restored, in the place of a push's name. The
+ * number of the newest transaction in that copy follows: pages that know later ones learn what was lost.
  */
 export const RESTORED = "restored/"
 
@@ -104,7 +104,7 @@ function leaveLostTransactionsOut(db: Db, now: number) {
         SELECT owner, newest, max(CAST(@now AS INTEGER), 1000000 + newest) AS next
         FROM (SELECT owner, ifnull((SELECT max(id) FROM transactions WHERE document = owner), 0) AS newest FROM documents)
       )`).run({ now })
-    // Lists that were closed since are open again, and pages ask only for those that are named to them.
+    // Lists that were closed since the copy are open again, but pages ask only for those that they are told of.
     db.exec(`
       INSERT OR REPLACE INTO attached (user, share, id)
       SELECT document, shows, (SELECT max(id) FROM transactions WHERE document = items.document)
@@ -138,7 +138,7 @@ function dropFreePages(db: Db) {
   try {
     db.exec("VACUUM")
   } catch (error) {
-    // It needs as much room again. Without that the service works all the same.
+    // It takes as much room again as the database has. Without that room the service works all the same.
     if (!storageProblem(error)) throw error
   }
 }

@@ -129,7 +129,7 @@ class Exchange {
     const shareId = tree.share_id ?? undefined
     const access = shareId ? this.#access(shareId) : undefined
     if (shareId && !access) return { share_id: shareId, error: "shared_project_does_not_exist" }
-    // What has run is only answered: refused now, it would come again under another id, and run twice.
+    // What ran before has no time limit: refused now, it would come again under another id, and run twice.
     const hasRun = tree.operations?.length && this.#earlierRun(access?.document ?? request.user, tree).length > 0
     const limit = new WorkLimit(hasRun ? Number.POSITIVE_INFINITY : request.longestRun)
     try {
@@ -201,7 +201,7 @@ class Exchange {
     }
 
     const now = shareId ? this.#access(shareId) : undefined
-    // The page won't hear of a change of its own rights that it made itself.
+    // A page isn't told of a change of its own rights that it made itself, so it gets a fresh copy.
     if (now && now.level !== access!.level) needsCopy = true
     if ((shareId && !now) || (needsCopy && shareId && !this.#isShown(shareId))) {
       return { share_id: shareId!, error: "shared_project_does_not_exist" }

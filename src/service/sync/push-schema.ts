@@ -172,7 +172,7 @@ export function readOperation(value: unknown): PushedOperation {
   return { ...frame, data: kept, isTooLarge: isTooLarge(type, kept) }
 }
 
-/** Anything may stand in it: nothing else reads it. */
+/** Checks what it reads: undo data may hold anything, and nothing else looks at it. */
 function seenBefore(undoData: unknown): EditedTexts["seen"] {
   if (!isRecord(undoData)) return undefined
   const whole = (text: unknown) => (typeof text === "string" ? { start: 0, end: 0, text } : undefined)

@@ -58,7 +58,7 @@ export function followerView(documents: Documents, access: Access, user: UserId,
   const mayShareChanged = levels.some(({ old, level }) => old === 3 || level === 3)
   if (mayShareChanged && outline.sharesIn([share.item]).length > 1) return freshCopy()
 
-  // Who may share since some transaction gets the settings as they stand now. Later changes of them would come twice.
+  // A reader who has got the right to share gets the present settings. Later changes of them would come twice.
   const promotion = levels.find(change => change.level === 3)
   if (promotion && entries.some(entry => entry.id > promotion.id && entry.adminOperations)) return freshCopy()
 
@@ -101,7 +101,7 @@ function levelOperations(
   const root = share.item
   if (old === 3) {
     operations.push(["unshare", { projectid: root }])
-    // On the page "unshare" ends the team space as well.
+    // On the page, "unshare" has ended the team space as well, so it is turned on again.
     if (share.isTeamSpace) operations.push(["enable_team_space", { projectid: root }])
     if (share.isTeamSpace && isInvited(share, reader)) {
       operations.push(["add_user_to_team_space", { projectid: root, user_id: reader }])

@@ -1,12 +1,12 @@
 import { setImmediate as letOthersRun } from "node:timers/promises"
 
 interface Account {
-  /** Until then it waits while others are waiting: it has had so much of the thread. */
+  /** The account has used the thread so much that, until this time, it waits while others are waiting. */
   until: number
   waiting: (() => void)[]
 }
 
-/** What others have first for each moment that an account has kept the thread. */
+/** For each millisecond that an account has used the thread, others come first for so many. */
 const othersShare = 4
 /** In milliseconds: reading a request and writing its answer aren't measured. */
 const leastCost = 1
@@ -77,7 +77,7 @@ export class MainThread {
 
   async #serve() {
     this.#isServing = true
-    // This one only ends the reading of requests that are here. Others come in after it.
+    // The first turn of the event loop only finishes the reading of requests that are here. New ones come in after it.
     await letOthersRun()
     while (this.#waiting.size) {
       const arrivals = this.#arrivals

@@ -89,7 +89,7 @@ export class Routes {
     const link = linkToken && !isLoggedIn ? findToken(documents, linkToken) : undefined
     const account = session?.user ?? (link ? visitorsOf(link.document) : "strangers")
     if (isLoggedIn || link?.share.linkOn) return { account, most: largestBody }
-    // Nobody else fills the memory. A page whose link was turned off still has to be told so.
+    // Nobody else may send large bodies, which fill the memory. A page whose link was turned off still gets its answer.
     return { account, most: linkToken || largestBody === usualBody ? usualBody : 0 }
   }
 
@@ -119,7 +119,7 @@ const isFromPage = (c: Context) => c.req.header("x-requested-with") === "XMLHttp
 
 /** Browsers send a cookie to all ports of a machine. Under one name, two Plorins there would log each other out. */
 const cookieName = ({ address }: ServiceContext) => `plorin_session_${address.replace(/\W+/g, "_")}`
-/** Under any name: the address may have changed, and earlier versions had one name for all. */
+/** Finds session cookies of any name: the address may have changed, and earlier versions had one name for all. */
 const cookiePattern = /(?:^|;\s*)plorin_session\w*=([\w-]+)/g
 /** Each is looked up, and anybody can send thousands. */
 const mostTokens = 100

@@ -30,13 +30,13 @@ export class SourceMirrorDecorator implements ItemDecorator {
     return this.mirrorRootItems.length > 0
   }
 
-  /** Where the item lives on, the mirror went in its stead. Later the item may have been cut itself. */
+  /** Cutting a mirrored item deletes a mirror in its stead: that one is pasted, unless the item was cut later, too. */
   toPastable(): Item {
     const livesOn = this.item.identity.valid
     return clipboard.isCut() && livesOn && this.lastCandidate ? this.lastCandidate : this.item.toPastable()
   }
 
-  /** A copy of an item that has mirrors is one more mirror. One of a deleted item would show nothing. */
+  /** A copy of an item that has mirrors is one more mirror. A mirror of a deleted item would show nothing. */
   copyProjectTree(): Item {
     const isMirrored = this.item.identity.valid && this.mirrorRootItems.length > 0
     return isMirrored ? this.item.mirrorProjectTree() : this.item.copyProjectTree()

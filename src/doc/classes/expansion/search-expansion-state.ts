@@ -17,7 +17,7 @@ export class SearchExpansionState extends ExpansionState {
     this.storedHalfExpanded = false
     this.storedExpanded = expanded
     if (!expanded) return
-    // Who opens an item during a search wants to see all its children, whatever the search says.
+    // Opened by the user during a search, an item shows all its children, whether they match or not.
     for (const child of this.item.children) if (!child.searchResult.matches) child.isCreatedForSearch = true
   }
 

@@ -63,7 +63,7 @@ function changeIds(original: Item, set: IdSet, ids: ReadonlyMap<string, boolean>
       if (isAttached) mirror[set][id] = true
       else delete mirror[set][id]
     }
-    // Later this list follows by itself, but undoing its first change would leave it behind.
+    // `ItemMetadata` copies this set into `virtualRootIds`. Written here as well, so undo removes it.
     if (set === "mirrorRootIds") draft.virtualRootIds ??= { ...mirror[set] }
   })
 }

@@ -28,13 +28,13 @@ export function createNewMirrorChildFrom(mirror: MirrorItem, shown: Item): Item 
 }
 
 function childFor(mirror: MirrorItem, shown: Item, id: string, known: ReadonlyMap<string, Item>): Item {
-  // Whatever tree the mirror is in: this is where items inside mirrors are found.
+  // Items inside mirrors are registered in the main tree, whatever tree the mirror is in.
   const tree = getMainProjectTree()
   const child = known.get(id)
   if (child && child.pa?.id === mirror.id) {
     // The tree forgets these items when the service sends it anew.
     if (!tree.getItemById(id)) tree.setItemById(id, child)
-    // It may have been made while a merge had taken the mirror out of its tree.
+    // While a merge had the mirror out of its tree, `asHeld` wasn't the wrapper, so the child may have another parent.
     child.pa = mirror.asHeld
     return child
   }

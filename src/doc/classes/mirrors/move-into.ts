@@ -15,18 +15,18 @@ export function moveIntoMirror(mirror: MirrorItem, items: Item[], priority: numb
   const moving = [...items]
   const roots = [held, ...held.getAncestors()].filter(isStoredMirrorRoot)
   const circular = findCircularSubtreesIn(items, roots)
-  // The list of an item's backlinks is no place for what links there.
+  // The swap would put the original into a list of backlinks, which holds nothing but mirrors.
   if (circular.some(([root]) => root.isBacklink)) return []
   for (const [root, destination] of circular) {
     const place = moving.findIndex(item => item.toSource().id === destination.id)
     if (place >= 0) moving[place] = root
     destination.swap(root)
-    // What was open in this place stays so: the moved items would vanish.
+    // The original now stands where the open mirror was. Closed, it would hide what is moved into it.
     if (root.isExpanded) destination.isExpanded = true
   }
 
   const moved = mirror.original.moveUnder(moving, priority)
-  // The mirror has left its place to the original.
+  // After a swap the original itself stands in the mirror's place, with the moved items in it.
   if (!moved.length || circular.length) return moved
   const first = moved[0]!.priority
   mirror.syncChildrenIfStalled()

@@ -11,12 +11,12 @@ export class OriginalsOnce {
   /** By the ids of the items at which the walk has entered an original: whether that was within a completed item. */
   private readonly entries = new Map<string, boolean>()
 
-  /** The walk begins at the item, whatever it has seen. */
+  /** Notes that the walk starts at this item, even if it has entered it before. */
   begin(top: Item, withinCompleted: boolean): void {
     this.entries.set(top.toDestination().id, withinCompleted)
   }
 
-  /** Whether to go into a mirror. To be asked when all that needs no mirror has been walked. */
+  /** Whether to go into a mirror. Ask this only once everything outside of mirrors has been walked. */
   entersMirror(mirror: Item, withinCompleted: boolean): boolean {
     const original = mirror.toDestination()
     if (original.isOriginalNotFound) return false

@@ -43,7 +43,7 @@ function create(record: any, metadata: ItemMetadata, parent?: Item): Item {
     console.error(error)
   }
   try {
-    // The next snapshot is written from the items: a plain one keeps what the record holds.
+    // A plain item keeps all that the record holds, for the next snapshot of the outline, which is made from the items.
     return itemFactory.create(itemFactory.defaultClass, record, undefined, undefined, parent)
   } catch {
     return DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT
@@ -65,7 +65,7 @@ function typeFor(record: any, metadata: ItemMetadata): ItemClass {
   return itemFactory.defaultClass
 }
 
-/** Lists that others share into a list that is shared itself can't be followed. */
+/** Only the user's own outline shows lists of others. Those in a shared list were shared with somebody else. */
 function showsSharedTrees(tree: TreeApi | undefined = getMainProjectTreeIfReady()): boolean {
   return !!tree?.isMainProjectTree && !tree.isShared()
 }

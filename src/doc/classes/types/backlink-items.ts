@@ -105,7 +105,7 @@ export class BacklinkMirrorItem extends MirrorItem {
     return this.inDom ? view.keepPlace(edit, "user") : edit()
   }
 
-  // Entries are named apart from mirrors: an item that is only linked from somewhere has no other place to live on.
+  // Listed apart from the original's mirrors: a deleted item may live on in a mirror, but not in a mere backlink.
 
   override attachMirrorRootToOriginal(): void {
     attachToOriginal(this, "backlinkMirrorRootIds")

@@ -22,7 +22,7 @@ import { lacksOriginal, watchingMirrors } from "../mirrors/watching"
 import { ProjectItem } from "../project-item"
 import type { ItemClass } from "../project-tree-object"
 
-/** No item has it: the children have to be made. */
+/** No item ever has this version, so it marks the mirror's children as out of date. */
 const UNKNOWN_VERSION = -1
 
 /**
@@ -80,7 +80,7 @@ export class MirrorItem extends ProjectItem {
       known?.projectTree?.isDefunct === false ? (known.identity.fromTree ?? known) : findLastInMirrorChain(this)
     if (found !== known && !found.isOriginalNotFound) {
       this.originalItem = found
-      // Its versions begin anew.
+      // The new object counts its versions from 0, so the noted one can't be compared with them.
       this.lastOriginalItemVersion = UNKNOWN_VERSION
     }
     return found
@@ -175,12 +175,12 @@ export class MirrorItem extends ProjectItem {
   syncChildren(): void {
     this.ch = obtainMirrorChildren(this)
     this.markChanged()
-    // Only now: a mirror inside its own original has just changed it. What a deleted mirror shows has to be made anew
-    // once it is back, even if the original is still the same then.
+    // Noted only now: in a mirror inside its own original, `markChanged` has just raised the original's version. A
+    // deleted mirror has to make its children again once it is back, even if the original hasn't changed.
     this.lastOriginalItemVersion = this.mirrorRoot()?.valid ? this.original.version : UNKNOWN_VERSION
   }
 
-  /** Tells nobody, so that a change doesn't echo between mirrors and originals. */
+  /** Fires no event, or a change would echo between mirrors and originals. */
   override markChanged(): void {
     if (!this.projectTree?.isInitialized) return
     this.raiseVersion()
@@ -213,8 +213,8 @@ export class MirrorItem extends ProjectItem {
   }
 
   /**
-   * Until it is drawn again, the page also holds mirrors that were deleted. They follow nothing: what they would make for
-   * their children is found by its id, but belongs nowhere. Those that come back catch up.
+   * Until the page is drawn again, it also holds deleted mirrors. They don't follow their original: children that they
+   * made now would be found by their ids, but belong nowhere. Mirrors that come back catch up.
    */
   private get isInOutline(): boolean {
     return !!this.mirrorRoot()?.valid

@@ -40,7 +40,7 @@ const itemTypesProvider: Provider = {
 
   register(app) {
     registerDependencies({ getMainProjectTreeIfReady }, ProjectReference, VirtualProjectReference, ProjectItem)
-    // In this order: backlinks then act before, and around, what an original does for its mirrors.
+    // The later one is the outer one: `BacklinksDecorator` has to run around what an original does for its mirrors.
     registerCoreDecorator(SourceMirrorDecorator)
     registerCoreDecorator(BacklinksDecorator)
     app.resolver("item:assign-type", () => assignType)

@@ -17,7 +17,7 @@ function completeSentinels(): void {
 
 function complete(sentinel: Item): void {
   const wrapper = itemFactory.create(itemFactory.defaultClass, { ...sentinel })
-  // Mirrors listen to what they show. Nobody would ever take them off these two again.
+  // Mirrors listen to what they show, and nothing would ever take their listeners off these two items.
   wrapper.identity.events = new SilentEventEmitter()
   Object.assign(sentinel, wrapper)
   Object.setPrototypeOf(sentinel, ItemWrapper.prototype)

@@ -84,12 +84,12 @@ export class SharedSubtreePlaceholder extends ProjectItem {
 
   override set inDom(inDom: boolean) {
     this.in_dom = inDom || undefined
-    // A list that wasn't looked at may be out of date.
+    // Tells sync whether the list is on the page: one that wasn't shown may be out of date.
     if (this.addedSubtree) notifyContentsAreVisibleMayHaveChanged(this.addedSubtree as ProjectTree)
     this.publish("inDom")
   }
 
-  // What happens to the placeholder doesn't happen to the list that it shows.
+  // Answering true leaves out the items below: they belong to the shared list, which is neither deleted nor created.
 
   override beforeDelete(): boolean {
     super.beforeDelete()

@@ -73,7 +73,7 @@ export function holdsCaret(item: Item): boolean {
   return written ? item === written || item.isAncestor(written) : false
 }
 
-/** Whether the user writes in another row that stays on the page. What a menu does to these items leaves him there. */
+/** Whether the caret is in another row that stays on the page: then a command on these items leaves it there. */
 export function writesElsewhere(items: Item[]): boolean {
   const written = getWrittenItem()
   if (!written || getSelectedItems().length) return false

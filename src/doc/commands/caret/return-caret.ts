@@ -106,7 +106,7 @@ function asBeginning(words: string, { plainText, caret, ...place }: WrittenPlace
 function createNearby(parents: { id: string; priority: number }[]): Reference | undefined {
   for (const { id, priority } of parents) {
     const parent = findItemByProjectIdGlobally(id)
-    // A list that was closed takes no more items.
+    // Nothing can be made in a list that was closed meanwhile. Then the next place is tried.
     const created = parent && ancestorsOnPage(parent) && view.addChild(parent.projectReference, priority)
     if (created) return created
   }

@@ -42,7 +42,7 @@ export function settleAfterCaret(item: Item): void {
   settleOnceLeft()
 }
 
-/** From now on the page's settings tell whether completed items show. */
+/** Ends the pause in which completed items stay visible: if the page hides them, they leave it now. */
 export function settle(items: Item[]): Promise<void> {
   for (const item of items) {
     item.isAnimatingCompletion = false

@@ -19,7 +19,7 @@ export function beforeTypingGoesOn(createRow: () => void): void {
   const goOnInNewRow = () => {
     watch.abort()
     createRow()
-    // The text that the letter is for must have the caret now, also in Safari.
+    // The browser types the letter where the focus is, so a caret that iOS gets only in the next task is set now.
     setCaretInContent(getDeferredCaret()?.content, 0)
   }
 
@@ -30,10 +30,10 @@ export function beforeTypingGoesOn(createRow: () => void): void {
     reportKeyToCaret(event)
   }
   window.addEventListener("keydown", decide, { capture: true, signal })
-  // A tap may choose the word that the keyboard proposes.
+  // During a composition, a tap may just choose a word that the keyboard proposes.
   window.addEventListener("pointerdown", () => !isComposing(content) && watch.abort(), { capture: true, signal })
 
-  // An input method loses its word when the focus moves, so here the word moves once it is complete.
+  // Moving the focus would break off a composition, so its word is written here and moved when it is complete.
   const textBeforeCaret = () => editor.textBeforeCaret.replaceAll(GUARD, "")
   let before: string | undefined
   const moveWord = () => {
@@ -53,22 +53,22 @@ export function beforeTypingGoesOn(createRow: () => void): void {
     else watch.abort()
   }
   content.addEventListener("beforeinput", beforeInput, { signal })
-  // Android's keyboards have each letter of a word saved: it isn't for this text.
+  // Android's keyboards compose every word. Kept from the editor, its letters aren't saved into this text.
   content.addEventListener("input", event => (event.isComposing ? event.stopPropagation() : moveWord()), { signal })
   content.addEventListener("compositionend", moveWord, { signal })
 }
 
-/** Modifiers say nothing yet, and neither does a key that an input method takes. */
+/** Keys that don't tell yet what the user does: modifiers, and those that an input method takes (code 229). */
 const leavesOpen = ({ key, keyCode }: KeyboardEvent) =>
   keyCode === 229 || /^(Shift|Control|Alt|AltGraph|Meta|CapsLock|Dead)$/.test(key)
 
-/** Whoever holds the key down, or presses it again at once, hasn't looked yet. */
+/** In milliseconds. Delete or Backspace pressed again sooner, or held down, counts as the same act. */
 const SAME_BREATH = 1_000
 let sparing: AbortController | undefined
 
 /**
- * Call it when the caret has come into another text because what the user was deleting, or had selected, has left the page
- * by itself. Delete and Backspace mean that, so they take nothing from this text until he has looked.
+ * Call this when what the user was deleting, or had selected, has left the page and the caret is now in another text.
+ * Delete and Backspace do nothing there until the user pauses, clicks or presses another key.
  */
 export function spareTextAtCaret(): void {
   sparing?.abort()
@@ -90,9 +90,9 @@ export function spareTextAtCaret(): void {
 }
 
 /**
- * Answers what the user has put into the text that has the caret, as markup, since the service last heard of it: whoever
- * takes the row away meanwhile hasn't seen that. Call it when typed text has been saved, and its answer when the words are
- * needed.
+ * Answers a function that gives, as markup, what the user has added to the text with the caret since the service last
+ * heard of it: somebody who deletes the row meanwhile hasn't seen those words. Call this once the typed text has been
+ * saved.
  */
 export function noteUnsentWords(): (() => string) | undefined {
   const content = getCurrentlyFocusedContent()

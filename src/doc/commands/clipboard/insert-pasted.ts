@@ -58,7 +58,7 @@ function insertInline(content: ContentElement, markup: string): void {
   if (content.isConnected) placeCaretBehind(content, before.getPlainText(), pasted)
 }
 
-/** After a paste: behind what stood before it, and what it put there. */
+/** Puts the caret behind what was pasted. `before` is the text in front of it. */
 export function placeCaretBehind(content: ContentElement, before: string, pasted: ContentText): void {
   // A mention is stored as a blank and shows a name, so what was pasted counts as it is drawn.
   const text = before + plainTextIn(pasted.getContentFragment())

@@ -31,7 +31,7 @@ function setShowCompleted(show: boolean): void {
 export async function toggleCompletedVisibility(): Promise<void> {
   if (search.isTreeSearchInProgress()) return
   const show = !getAppState().showCompleted
-  // Without the page: whoever opens another one while the rows slide stays there.
+  // Without the zoomed item: if the user opens another page while the rows slide, restoring this must not go back.
   const state = view.saveClientViewState({ selectedProject: false })
   const unlessActed = view.beforeWait()
   if (show) {
@@ -47,7 +47,7 @@ export async function toggleCompletedVisibility(): Promise<void> {
     const written = getWrittenItem()?.projectReference
     setShowCompleted(false)
     const hasMoved = unlessActed(() => {
-      // Only then is the row gone, if it goes.
+      // A row that is hidden now leaves the page only when that is drawn.
       shell.drawNow()
       const hidden = focused && hiddenWith(focused)
       if (hidden) focusBefore(hidden)

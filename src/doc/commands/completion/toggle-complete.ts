@@ -54,7 +54,7 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
   const leaves = !shouldShowCompletedProjects() && !noAnimation
   if (leaves) {
     if (!platformFlags.mobileLayout) await wait(PAUSE)
-    // Whoever undid it meanwhile keeps the row, and so does for a while who has gone back to write in it.
+    // Rows stay if their completion was undone meanwhile, and while the user has gone back to write in them.
     const going = items.filter(item => item.isCompleted && !holdsCaret(item))
     const rows = going.slice(0, MOST_SLIDES).flatMap(item => rowOf(item) ?? [])
     await Promise.all([slideUpAll(rows, timings.children), wait(going.length > MOST_SLIDES ? timings.children : 0)])

@@ -53,7 +53,7 @@ function focusNameAtOnce(row: Row) {
   window.getSelection()?.collapse(name, 0)
 }
 
-/** The click before, when this one is its second half. */
+/** Notes the click. Answers the one before if the two make a double click. */
 function recordClick(row: Row, wasOpen: boolean) {
   const now = Date.now()
   const previous = clicks.get(row)

@@ -45,7 +45,7 @@ export function ExportDialog({ projectReferences, ignoreSearch }: Props) {
   const { format } = chosen
   const data = written?.format === format ? written.data : undefined
 
-  // Only once the dialog stands with its spinner: a whole outline takes its time.
+  // Runs after the dialog has been drawn with its spinner: exporting a whole outline takes a while.
   useEffect(() => {
     const write = () => {
       try {
@@ -150,7 +150,7 @@ const textButton: StyleRecord = {
   ...fingerRoom,
 }
 
-/** A phone has no key for it. */
+/** For touch screens, where no key copies. */
 function CopyButton() {
   const copy = () => {
     // It selects its text when it gets the focus.
@@ -199,7 +199,7 @@ function Preview({ isHtml, data, writePlainText }: PreviewProps) {
     const preview = element.current!
     undrawn.current = isHtml ? drawEntries(preview, data) : drawText(preview, data)
     drawMore()
-    // Whoever has closed the dialog meanwhile is writing again.
+    // The user may have closed the dialog meanwhile, and be writing again.
     if (!isDialogFocused()) return
     preview.focus({ preventScroll: true })
     selectFromTop()
@@ -212,7 +212,7 @@ function Preview({ isHtml, data, writePlainText }: PreviewProps) {
     if (wasAllSelected) selectAll()
   }
 
-  // The key means the list wherever the focus is in the dialog, unless a text is selected.
+  // The key for copying means the whole list wherever the focus is in the dialog, unless a text is selected.
   const copy = useEffectEvent((event: ClipboardEvent) => {
     if (data === undefined || !event.clipboardData || !isDialogFocused()) return
     const preview = element.current!
@@ -288,7 +288,7 @@ function* drawText(preview: HTMLTextAreaElement, text: string) {
   preview.value = text.slice(0, drawn)
   while (drawn < text.length) {
     yield
-    // Each part has all before it laid out again, and is as long as they are.
+    // For each part the browser lays out the whole text again. Doubling it each time keeps the parts few.
     const { length } = preview.value
     preview.setRangeText(text.slice(drawn, 2 * drawn), length, length, "preserve")
     drawn *= 2

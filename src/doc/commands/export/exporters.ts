@@ -17,7 +17,7 @@ type Exporter = (references: Reference[], ignoreSearch?: boolean) => string
 type ChildrenOf = (item: Item) => Item[]
 
 /**
- * Collapsed items are written with their children, and what has no row like what has one. Backlinks are left out: the
+ * Exports include the children of collapsed items, and items that the page hasn't drawn. Backlinks are left out: the
  * user wrote them elsewhere, and whatever reads the text would take them for more items.
  */
 export const exporters: Record<ExportFormat, Exporter> = {
@@ -52,7 +52,7 @@ function exporter(
   return (references, ignoreSearch) => {
     const items = references.flatMap(reference => reference.getItem() ?? []).filter(isWritten)
     const childrenOf = (item: Item) => choose(item, ignoreSearch).filter(isWritten)
-    // A search has made what it shows inside mirrors.
+    // In a search only its results are written. Those inside mirrors have been made by the search.
     if (!ignoreSearch && search.isSearchActive()) return write(items, childrenOf)
     const places = findPlacesOfOriginals(items)
     return write(items, item => (isMirror(item) && !places.has(item.id) ? [] : childrenOf(item)))

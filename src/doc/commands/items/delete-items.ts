@@ -114,14 +114,14 @@ export function deleteItemSelectedProjects(threshold = 100): boolean {
   return true
 }
 
-/** Leaves a page that is about to go. Answers what puts the caret beside the deleted items. */
+/** Zooms out of a page whose own item is about to go. Answers what puts the caret beside the deleted items. */
 function leaveItems(items: Item[], focusNeighbour: boolean): (() => void) | undefined {
   const page = items.find(item => item.isCurrentItem)?.parent
   if (page) navigate(page.projectReference, null, false)
   if (!focusNeighbour) return undefined
   const nearest = neighbourOutside(items)
   if (!nearest) return search.isSearchActive() ? search.focusSearchBox : undefined
-  // Neighbours may go too: as a parent that has nothing left to hold, or with the mirror that showed the item.
+  // The neighbour may disappear as well, such as a list of backlinks with its last entry: then the next ones are tried.
   const neighbours = [nearest]
   for (let each: Item | null = nearest[0]; each && !each.isCurrentItem; each = each.parent) {
     neighbours.push(neighbourOutside([each]) ?? nearest)
@@ -132,7 +132,7 @@ function leaveItems(items: Item[], focusNeighbour: boolean): (() => void) | unde
   }
 }
 
-/** The item above those that leave, or else the one below them. Between them items may stay. */
+/** The nearest item that stays: above one of these, or else below it. */
 export function neighbourOutside(items: Item[]): [item: Item, isNext: boolean] | undefined {
   const ids = new Set(items.map(item => item.id))
   const stays = (candidate: Item | null | undefined) => {

@@ -164,7 +164,7 @@ export function initLocation(): {
   storeLocation(initial)
   startSavingViewStates()
   if (!shouldUseCustomLocationHistoryForNavigation()) {
-    // The browser would go by a position, which means another row each time.
+    // The browser would restore a position in pixels, where another row may be drawn by now.
     window.history.scrollRestoration = "manual"
     if (!readHash(window.location.hash).known) followAddressAfterSync(initial)
     window.addEventListener("popstate", () => {
@@ -219,7 +219,7 @@ function applyLocation(
     if (replace) window.history.replaceState(null, "", next.getUrl())
     else window.history.pushState(null, "", next.getUrl())
   }
-  // Only now: it would become the name of the entry that is left.
+  // After `pushState`: an earlier title would name the browser's history entry of the page that is left.
   setWindowTitle(target)
   if (focusAndScroll) {
     const mayFocus = !next.hasSearch() && !platformFlags.mobileLayout
@@ -238,8 +238,8 @@ function applyLocation(
 }
 
 /**
- * Whoever left the page by mouse had no caret there, but goes on by keys: in the row that he comes back out of, or else in
- * the first one.
+ * For a page that was left without a caret: puts it into the row of `former`, the page that the user comes from, or
+ * else into the first row, so that he can go on by keyboard.
  */
 function focusWithoutPlace(page: Item, former: Item | null | undefined) {
   if (!isFocusFree()) return

@@ -32,7 +32,7 @@ export class Location {
   }
 
   static of(to: Reference, searchQuery: string | null = null): Location {
-    // A shared list is seen through its place in the user's outline. Its own root hears nothing of changes below it.
+    // A shared list is zoomed by its placeholder: its own root isn't marked as changed with what is below it.
     const reference = to.getItem()?.toViewable().projectReference ?? to
     return new Location(reference.projectid, searchQuery, reference.getProjectTree()?.getRootProjectId())
   }

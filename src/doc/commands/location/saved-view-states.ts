@@ -47,7 +47,7 @@ export function restoreLastSavedClientViewStateForCurrentLocation(keepFocus = fa
 /** Notes where the user stands now. Also called right before he goes elsewhere, while the caret is still there. */
 export function rememberViewState(): void {
   const location = Location.current
-  // Half-way through a zoom or at the end of a search the page shows another place than it names.
+  // During a zoom, or when a search has just ended, the page doesn't show yet what `Location.current` names.
   if (!location || animationsAreInProgress() || (search.isSearchActive() && !location.hasSearch())) return
   const state = view.saveClientViewState({
     editingContentInfo: !platformFlags.mobileLayout,

@@ -57,7 +57,7 @@ export async function addSharedSubtreeToRootProject(): Promise<string> {
 /** Turns an item whose whole text is a share link into the shared list itself. */
 export async function addSharedSubtreeToProject(accessToken: string, link: Reference): Promise<void> {
   const address = link.getNameInPlainText()
-  // Each request takes its time, and whatever the item has got meanwhile would go with it.
+  // The requests take time. If the item has got other text or children meanwhile, they would be lost, so it stays.
   const findBare = () => {
     view.saveEditingContent()
     const item = link.getItem()
@@ -89,7 +89,7 @@ export async function addSharedSubtreeToProject(accessToken: string, link: Refer
     else if (isOpen()) item.applyLocalDelete()
   }
   changeOutline(showList, { undoStep: "none", behindUser: true })
-  // Words that follow the link would end up in the list's title, for everybody.
+  // What is typed next would change the list's title, for everybody. It goes into a new item instead.
   if (getCurrentlyFocusedContent()?.editor?.item?.projectReference.equals(link))
     beforeTypingGoesOn(() => addItemAfter(link))
 }

@@ -38,7 +38,7 @@ export async function logoutUser(): Promise<void> {
       await ajax("/ajax_logout", { method: "POST" })
     } catch (error) {
       reportLog(error)
-      // The next page would still be logged in, whoever opens it. The desktop window remembers not to ask.
+      // The session goes on: a browser's next page would be logged in. The desktop app notes the log-out itself.
       if (!platformFlags.packagedApp) {
         resume()
         const wrongAddress = explainWrongAddress(error)

@@ -26,7 +26,7 @@ export function addToSelection(items: readonly Item[]): void {
   const added = new Map<string, ItemSelectionEntry>()
   const selectedAbove = ancestorFinder(each => ids.has(each.id))
   for (const item of items) {
-    // On the home page its name can't be seen, but clicked: a key would then complete the whole outline.
+    // The home page's title is invisible, but can be clicked: selected, a single key would complete the whole outline.
     if (item.isMainDocumentRoot || ids.has(item.id) || selectedAbove(item)) continue
     ids.add(item.id)
     added.set(item.id, createEntry(item))

@@ -10,7 +10,7 @@ export function saveSelectionState(): readonly ItemSelectionEntry[] {
   return itemSelection.entries
 }
 
-/** Item → where a command took it from, and the item that stands for it since: in a mirror, that is another one. */
+/** Item → the parent that a command took it from, and what it became: within a mirror it is another object. */
 const moves = new WeakMap<Item, { parentId: string | undefined; moved: Item }>()
 
 /** Lets the selection follow the items into mirrors, inside them and out of them. */
@@ -30,7 +30,7 @@ export function restoreSelectionState(saved: unknown): void {
   const entries = ((saved ?? []) as readonly ItemSelectionEntry[]).flatMap(entry => {
     const move = moves.get(entry.item)
     let item = shown(entry.item)
-    // After an undo it is back where it was.
+    // After an undo the item itself is back below its former parent.
     if (move && item?.parent?.id !== move.parentId) item = shown(move.moved)
     return !item ? [] : item === entry.item ? entry : { ...entry, item }
   })

@@ -32,7 +32,7 @@ export type ZoomFocus = "first_child" | "last_selected" | "keep"
 
 /** Makes an item fill the page. Its name glides to the title while the rows around it fade. */
 export async function zoomTo(target: Reference, focus: ZoomFocus = "first_child"): Promise<void> {
-  // Two zooms at once would each go where the other has left from.
+  // Ends a zoom that is still moving: the next one has to start from its goal.
   if (animationsAreInProgress()) await endMovements()
   await zoomFromHere(target, focus)
 }
@@ -78,14 +78,14 @@ async function zoomFromHere(target: Reference, focus: ZoomFocus) {
   }, true)
 }
 
-/** The user may be writing in a row by now that comes along to the new page. */
+/** Keeps the caret in its row, if the user has begun to write in one that the new page shows as well. */
 function openWithCaret(target: Reference) {
   const state = getCurrentlyFocusedContent() && view.saveClientViewState({ selectedProject: false })
   navigate(target, null, false)
   if (state) view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
 }
 
-/** The item that the page comes out of may stand far down: where it stood before, if the user came from here. */
+/** Scrolls to the row of the page that the user leaves: to where it stood before, if he had come from here. */
 function showRow(reference: Reference) {
   const place = savedViewState(Location.current)?.scrollPlace
   if (place) shell.showPlace(place)
@@ -108,7 +108,7 @@ function rowToFocus(target: Reference, other: Reference | undefined, focus: Zoom
   return item ? revealedRowOf(item) : null
 }
 
-/** The page's own first row, when it lies in the item that the user comes out of. */
+/** The row in which this page wants the caret, when it lies in the item that the user leaves. */
 function ownRowIn(item: Item | null | undefined, page: Item | null | undefined): Item | undefined {
   const row = item && page && ownFirstRowOf(page)
   return row && item.isAncestor(row) ? row : undefined

@@ -23,7 +23,7 @@ export const applyBulkCreateOperation: Apply<"bulk_create"> = (data, by) => {
   return {}
 }
 
-/** Items that went because their creation was taken back, to be done again. */
+/** Items that a merge has deleted by taking back their creation, which it is about to do again. */
 const takenBack = new WeakSet<Item>()
 
 export function noteTakenBack(tree: ProjectTree, { type, data }: Operation): void {
@@ -39,9 +39,9 @@ const idsAtTop = (records: ItemRecord[]) => records.map(({ id }) => id)
 
 function create(records: ItemRecord[], parentid: string, priority: number, isForSearch: boolean, by: Application) {
   const items = by.asRedo ? records.map(record => by.tree.getDeletedItemById(record.id)) : []
-  // Items that somebody else deleted under these ids are others: the service makes new ones, too.
+  // What somebody else has deleted under these ids isn't brought back: like the service, this makes new items.
   if (items.length && items.every(item => item && takenBack.has(item))) {
-    // The very items that undoing the creation has deleted: whoever holds one still holds it.
+    // Brings back the same objects instead of making new ones, so that code which holds them can go on.
     for (const [index, item] of items.entries()) {
       takenBack.delete(item!)
       applyUndeleteOperation({ projectid: item!.id, parentid, priority: priority + index }, by)
@@ -61,7 +61,7 @@ function createProjects(
   const place = Math.min(priority, parent.ch.length)
   const made = freshRecords(records, by, isForSearch)
 
-  // The list is in its place first: making an item looks it up among its parent's children.
+  // The records are put into the list first: an item looks for itself among its parent's children as it is made.
   const siblings = parent.ch
   const after = siblings.splice(place)
   for (const record of made) siblings.push(record as unknown as Item)

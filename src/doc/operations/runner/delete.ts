@@ -18,7 +18,7 @@ export const applyDeleteOperation: Apply<"delete"> = (data, by) => {
   fire("subtreeDeleted", { item, executedBy })
 
   const undoData = { ...previousStamp(item), parentid: parent.id, priority: place, after: parent.ch[place - 1]?.id }
-  // The item keeps its link to the parent: there it comes back.
+  // The item keeps its link to the parent (`pa`), so that undeleting brings it back there.
   parent.ch.splice(place, 1)
   childrenChanged(parent)
 
@@ -39,7 +39,7 @@ export const applyUndeleteOperation: Apply<"undelete"> = (data, by) => {
   const undoData = previousStamp(item)
 
   if (data.parentid === null) {
-    // The items live on outside of this shared list.
+    // The items were brought back outside of this shared list, so its tree forgets them.
     for (const each of tree.subtreeOf(item)) tree.deletedIdToItemMap.remove(each.id)
     return undoData
   }
@@ -62,7 +62,7 @@ export const applyUndeleteOperation: Apply<"undelete"> = (data, by) => {
   return undoData
 }
 
-/** An item below may have been created anew elsewhere since: the deleted one would show it twice. */
+/** Drops deleted items whose id has been created anew elsewhere since, or both would be shown. */
 function dropReplaced(top: Item, { tree }: Application) {
   for (const item of tree.subtreeOf(top)) {
     // A mirror whose row is still on the page may have put the items inside it back into the map already.

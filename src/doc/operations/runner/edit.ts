@@ -43,8 +43,8 @@ export const applyEditOperation: Apply<"edit"> = (data, by) => {
 }
 
 /**
- * What leads from one state of an item's metadata back to another. The edit's own inverse was made for the outline on
- * which the user made it: over others' changes, and with the keys that follow from others, it would leave traces.
+ * The patches that turn one state of an item's metadata into the other. The edit's own inverse patches won't do: they
+ * know neither what others have changed since, nor the keys that `ItemMetadata` derives from others.
  */
 function patchesBetween(from: Values, to: Values, above: string[] = []): MetadataPatch[] {
   const changed = [...new Set([...Object.keys(from), ...Object.keys(to)])].filter(key => from[key] !== to[key])

@@ -78,7 +78,7 @@ function moveProjects(ids: string[], to: OperationData["move" | "bulk_move"], by
     if (former === parent) {
       if (standsBefore(place)) stillBefore -= 1
       else {
-        // Those moved already stand before it.
+        // The items that were moved before this one stand in front of it by now.
         index += count
         if (count && place.staying === priority && !(above && moved.has(above))) above = items[count - 1]
       }

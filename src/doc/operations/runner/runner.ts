@@ -175,7 +175,7 @@ export class OperationRunner {
       return kept
     })
     this.finishBatch()
-    // The next merge would fail if it had to take back what isn't there.
+    // The queue stays unless an operation has failed: the next merge mustn't try to take back what isn't there.
     if (!amend && isWhole) return
     if (amend) reportLog(`(amending ${name} operations because they were run over a new baseline tree)`)
     queue.setList(applied)

@@ -108,7 +108,7 @@ test("of a large board only what shows is drawn; keys reach all of it, and it pr
   await outline.press("Control+End")
   expect([await caret(), await caretShows()]).toEqual(["11-149", true])
   expect(await outline.page.evaluate(() => scrollY)).toBe(0)
-  // The way there has gone past all of them.
+  // The caret has passed all columns on its way, and those far behind are no longer drawn.
   expect((await names(".boardColumn")).slice(0, 2)).not.toContain("c2")
   expect((await names(".boardColumn")).length).toBeLessThan(8)
 

@@ -42,7 +42,7 @@ export const CalendarPicker = memo(function Picker(_: { today: string }) {
   const hadFocus = useRef(false)
   const redraw = useRedraw()
   useEffect(() => {
-    // Nobody may touch the page before the day is over.
+    // Draws again at midnight, since the page may be open and untouched when the day changes.
     const timer = setTimeout(redraw, new Date().setHours(24, 0, 0, 0) - Date.now())
     return () => clearTimeout(timer)
   })

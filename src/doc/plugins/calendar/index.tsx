@@ -61,7 +61,7 @@ const context = ["leftbar", "calendar"]
 const isActive = () => isFeatureOn("calendar")
 const searchedDays = () => ioc("date").searched.strict
 
-/** The note of a new mirror is that of an item which exists already, and comments stand beside the list. */
+/** Whether the item's note gets the day: a mirror's note belongs to its original, and comments aren't in the list. */
 const isNewInList = (item: Item) =>
   !item.metadata.mirror?.originalId &&
   ![item, ...item.getAncestors()].some(({ layoutMode }) => layoutMode?.startsWith("cmnt"))

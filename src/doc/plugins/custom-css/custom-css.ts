@@ -92,7 +92,7 @@ export class CustomCss {
 export class CustomCssStorage {
   private readonly watchers: ((sheets: StoredSheet[]) => void)[] = []
 
-  /** Fails when the list can't be read: written anyway, it would lack the other sheets. */
+  /** Fails when the list can't be read: writing it would lose the user's other sheets. */
   async put(sheet: StoredSheet): Promise<void> {
     if (!isOwnDocument()) throw new Error("Style sheets can only be saved from your own outline.")
     const sheets = await this.load()
@@ -187,7 +187,7 @@ class LocalMirror<T> {
     private readonly isValid: (value: unknown) => value is T,
   ) {}
 
-  /** Calls back with the copy at once. The answer calls back too, and keeps what it is given as the next copy. */
+  /** Calls back with the stored copy at once. What it answers does so with a newer value, and stores it. */
   flex(callback: (value: T) => void): (value: T) => void {
     const copy = this.read()
     if (this.isValid(copy)) callback(copy)

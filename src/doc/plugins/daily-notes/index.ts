@@ -57,7 +57,7 @@ const dailyNotesProvider: Provider = {
       },
     })
     hooks.middleware("page:first-row", (opened, next) => {
-      // Whoever looks something up meanwhile goes on with his sentence.
+      // A user who comes back on the same day gets the caret where he was writing, not in a new line.
       const isBackToday =
         opened.leftAt !== undefined && new Date(opened.leftAt).toDateString() === new Date().toDateString()
       return (isBackToday ? undefined : lineForToday(opened.page)) ?? next(opened)
@@ -94,11 +94,11 @@ function setRole(item: Item, on: boolean) {
 }
 
 /**
- * The item has had its entry of this day since it was opened. An entry that is undone or deleted stays away until the
- * item is opened again; else undo would never get past it.
+ * The item that has got its entry of this day since it was opened. If the entry is undone or deleted, it isn't made
+ * again before the item is opened anew: otherwise undo would never get past it.
  */
 let settled: { id: string; day: string } | undefined
-/** It takes the first entry back with it. */
+/** The step of undo that switched daily notes on. The first entry joins it, so that both are undone together. */
 let stepOfRole: OperationBatch | undefined
 
 /** A search opens and closes items by itself, and would hide the entry or give it the day that it looks for. */
@@ -111,7 +111,7 @@ function check({ projectReference }: Item) {
     settled = undefined
     return
   }
-  // Whoever writes past midnight stays in his line.
+  // False if only the day has changed: a user who writes past midnight stays in his line.
   const isJustOpened = settled?.id !== item.id
   const isNew = prepareEntry(item)
   // On a phone the keyboard would cover half of what somebody has come to read.
@@ -126,7 +126,7 @@ function prepareEntry(item: Item): boolean {
   settled = { id: item.id, day }
   const [entry] = findTodayEntries(item)
   if (entry) {
-    // Made before the page was last closed, it may still be on its way.
+    // An entry that was made before the page was last closed may still be unsent.
     if (isUnsent(entry)) made = noteMade(item, entry)
     return false
   }
@@ -165,7 +165,7 @@ function lineForToday(page: Item): Item | undefined {
   if (free || !entry.projectReference.canCreateChild()) return free
   const create = () => {
     const [line] = entry.createUnder([{ nm: " " }], lines.length)
-    // At once: a caret that finds no row may ask for this line again.
+    // Noted at once: placing the caret may ask for a line again, and must get this one.
     noteOwnLine(line)
     return line
   }
@@ -186,12 +186,12 @@ const JUST_NOW = 600
 const mayBeInUse = ({ id, ct = 0, projectTreeOrThrow: tree }: Item) =>
   ct > tree.getCurrentClientTimestamp() - JUST_NOW && id !== localStore.read(ownLineKey())
 
-/** The day may be ticked off already, and hidden with all that is completed. */
+/** Shows today's entry while the user writes in it, even if it is completed and completed items are hidden. */
 function showWhileWriting(entry: Item) {
   if (!entry.isCompleted || shouldShowCompletedProjects()) return
   entry.isAnimatingCompletion = true
   entry.markChanged()
-  // By then the caret is in the entry.
+  // In a microtask, when the caret is in the entry.
   queueMicrotask(() => settleAfterCaret(entry))
 }
 

@@ -124,7 +124,7 @@ function takePastedImages() {
   })
 }
 
-/** Enter in an item with a picture and no text makes an item above it. Whoever just put it there wants one below. */
+/** With a picture and no text, Enter makes an item above. Right after the picture was added, it makes one below. */
 function goOnBelowNewFiles() {
   hooks.middleware("editor:blur", (_, next) => {
     filled.editor = undefined

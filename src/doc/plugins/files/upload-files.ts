@@ -37,7 +37,7 @@ export async function uploadFiles(files: File[], item: Item | undefined, positio
   })
   const processed = read.filter(file => file !== undefined)
   if (!processed.length) return
-  // The batch first saves what is being typed, so only in it is it known whether the item is empty.
+  // Inside the step, which first saves what is being typed: only then is it known whether the item is empty.
   const uploads = changeOutline(() => place(processed, reference.getItem(), position))
   if (!uploads.length) return
   const step = getNewestUndoStep()

@@ -53,7 +53,7 @@ function askUntilTyping() {
     asking.add(item)
     return "What's on your mind?"
   })
-  // The row is on the page already.
+  // The row is on the page already, and has to be drawn again to show the question.
   firstItem()?.markChanged()
   void shell.rerenderApp()
 

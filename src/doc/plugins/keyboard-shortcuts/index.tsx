@@ -37,7 +37,7 @@ export default keyboardShortcutsProvider
 const WIDTH = 256
 const COLLAPSED_WIDTH = 18
 const HANDLE_WIDTH = 14
-/** What is left of a narrower page has room for a word or two in a line. */
+/** If the page would get narrower than this, the card stays collapsed: a line would have room for a word or two. */
 const LEAST_PAGE_WIDTH = 360
 
 const rows: [name: string, shortcut: string, secondLine?: string][] = [
@@ -80,7 +80,7 @@ const Sidebar = memo(function ShortcutSidebar() {
   const hasRoom = useRoomBesidePage()
   const width = !isOn ? 0 : isCollapsed || !hasRoom ? COLLAPSED_WIDTH : WIDTH
 
-  // Whoever asks for it then has it over the page.
+  // Collapses the card when there is no room. The user can still open it, over the page.
   useEffect(() => {
     if (isOn && !hasRoom) setIsCollapsed(true)
   }, [hasRoom])

@@ -111,7 +111,7 @@ function putMentionStyles(theme: Theme) {
     cursor: "pointer",
     ".at-sign::before": { content: "'@'", opacity: 0.6 },
     "&:hover": { textDecoration: "underline" },
-    // Inside, since a note of one line cuts off what is around it.
+    // An inset shadow, since a note of one line cuts off what lies around it.
     "&.fullMatch": { boxShadow: `inset 0 0 0 2px ${theme.headerButtonColorOn}` },
     ".project.done > .name &, .project.done > .notes &": { textDecoration: "line-through", opacity: 0.6 },
   })

@@ -88,9 +88,9 @@ function findPeople(item: Item, term: string): SuggestedMention[] {
   const others = [...getParticipants(item)]
     .filter(([id, name]) => id !== me && fits(name))
     .map(([id, name]) => suggest(id, name))
-  // Who is only invited has no user id yet.
+  // People who are only invited have no user id yet, so they can't be chosen.
   for (const person of others) person.disabled = isEmailKey(person.id)
-  // Already at "m", where a search without results would end the input.
+  // Offered from the first letter of "me" on: a search without results would end the input.
   const myself =
     isLoggedIn() && ("me".startsWith(term) || fits(getUserDisplayName())) ? [suggest(me, getUserDisplayName())] : []
   return [...others.filter(({ disabled }) => !disabled), ...myself, ...others.filter(({ disabled }) => disabled)]

@@ -116,7 +116,7 @@ function moveUnder(destination: Item, items: Item[]) {
   queueMicrotask(() => {
     const step = getNewestUndoStep()
     const undoMove = () => {
-      // Whatever was done since is not what the link promises to take back.
+      // Saves typed text as a step of its own: the link promises to undo the move, and nothing that came after it.
       saveEditingContent()
       if (getNewestUndoStep() === step) undo()
     }

@@ -40,7 +40,7 @@ export default ratingProvider
 function isDue(): boolean {
   if (platformFlags.mobileLayout) return false
   if (pageGlobals.FIRST_LOAD_FLAGS.showFriendRecommendation) return true
-  // A start from the stored outline never hears the service's flag.
+  // By the account's age, since a start from the stored outline doesn't get the service's flag.
   const age = Date.now() - Date.parse(pageGlobals.COHORT ?? "")
   const isFree = !ioc("dialogs").current && !getMainProjectTree().isShared()
   return age >= 10 * DAY && age < 30 * DAY && isFree && !localStore.read(ASKED_KEY)

@@ -62,7 +62,7 @@ function Navigator({ results, total }: { results: Item[]; total: number }) {
   const isPointedAt = useRef(false)
   const hasStepped = useRef(false)
 
-  // A result that was read leaves its place to the next one.
+  // When the current result has been read and leaves the list, the one that follows takes its place.
   const found = results.findIndex(({ id }) => id === currentId)
   const index = found >= 0 ? found : Math.max(0, Math.min(lastIndex.current, results.length - 1))
   const current = results[index]
@@ -86,8 +86,8 @@ function Navigator({ results, total }: { results: Item[]; total: number }) {
 
   useEffect(() => {
     if (!current) return
-    // Read elsewhere, a result leaves its place to the next one, but whoever is answering it stays there, and so does
-    // whoever is typing another search.
+    // A result that is read on another device also gives way to the next one. The page doesn't scroll there while the
+    // user is answering the former one, or typing another search.
     const scrolls = !isPointedAt.current && (hasStepped.current || isFocusFree())
     isPointedAt.current = false
     hasStepped.current = false
@@ -115,7 +115,7 @@ function Navigator({ results, total }: { results: Item[]; total: number }) {
       const result = results.find(({ id }) => id === row?.getAttribute("projectid"))
       if (!row || !result) return
       if (event.type === "pointerdown") isPointedAt.current = result !== current
-      // The tap's last event: an earlier one would take away the tooltip that answers it.
+      // Only at the click, a tap's last event: after an earlier one, the rest of the tap would close the tooltip again.
       if (event.type === "click") hooks("search-results-navigator:selected", row, undefined)
       setCurrentId(result.id)
     }
@@ -164,7 +164,7 @@ function show(item: Item) {
   hooks("search-results-navigator:selected", row, undefined)
 }
 
-/** For the body, since the row may come and go as the page scrolls. */
+/** A class for the body: on the row it would be lost when that leaves the page by scrolling. */
 const currentResultClass = (id: string, theme: Theme) =>
   cssClass({
     [`& .project[projectid="${CSS.escape(id)}"] > .name .innerContentContainer`]: {

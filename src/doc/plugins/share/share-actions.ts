@@ -39,7 +39,7 @@ export function isSent(item: Item, email: string): boolean {
       type === "add_shared_email" &&
       data.projectid === id &&
       data.shared_email === email &&
-      // Else it only changes what somebody who was invited before may do.
+      // With a former level, the operation only changes what somebody who was invited before may do.
       undo_data?.previous_permission_level === undefined,
   )
 }

@@ -135,7 +135,7 @@ function takeOver(tree: ProjectTree, sharedData: ProjectTreeInfo["sharedData"] =
   for (const { type, data } of tree.getPendingOperationList()) if (type === "unshare") spaces.delete(data.projectid)
 }
 
-/** The stored outline is about to replace the operations that told of these team spaces. */
+/** Puts the team spaces into the outline that is stored: it replaces the operations that told of them. */
 function withPresentSpaces(data: InitializationData): InitializationData {
   const { mainProjectTreeInfo, auxiliaryProjectTreeInfos } = data.projectTreeData
   const sharedData = Object.fromEntries(

@@ -59,12 +59,12 @@ const templatesProvider: Provider = {
 
 export default templatesProvider
 
-/** The text that is being typed stays a text until the caret leaves it, whatever it says halfway. */
+/** The text that the user is typing in: it doesn't turn into a template's button before the caret has left it. */
 let typedIn: ContentElement | undefined
 
 const isTypedIn = (item: Item) => typedIn?.editor?.item?.id === item.id
 const isTagged = (item: Item) => item.name.includes("template") && isTemplate(item) && hasTemplateTagOutsideLinks(item)
-/** It was open when its last child went. Whoever has deleted that may write on in the name. */
+/** The item was open when its last child was deleted: the user may be writing on in its name. */
 const isEmptied = (item: Item) => item.isExpanded && !item.toDestination().children.length
 const isOpen = (item: Item) => item.isCurrentItem || item.isVisuallyExpanded || isEmptied(item)
 
@@ -154,7 +154,7 @@ function useCaretHandOver(content: React.RefObject<HTMLElement | null>) {
 function TemplateTools({ item }: { item: Item }) {
   const isLeft = isEmptied(item)
   useEffect(() => {
-    // Only when the command has ended, the caret has its place.
+    // In a microtask: before the command has ended, the caret may still move.
     if (isLeft) queueMicrotask(() => isEmptied(item) && !holdsCaret(item) && fold(item))
   }, [item, isLeft])
   const { source } = templateButtonLabel(item)
@@ -183,7 +183,7 @@ function fold(item: Item) {
   void shell.rerenderApp()
 }
 
-/** Only an item with children can be expanded, which is the way from the button back to the text. */
+/** Gives the template a first child: only an item with children can be opened, to edit its text again. */
 function useFirstChild(item: Item) {
   const isEmpty = item.toDestination().children.length === 0
   useEffect(() => {

@@ -65,7 +65,7 @@ test.each(['<a href="https://example.org">see #template here</a>', "#templates",
 )
 
 test("in a list that may only be read, a template gets no child and makes no copy", async () => {
-  // The owner's page would give it the child.
+  // The owner's page is closed before the item becomes a template: it would give it a child.
   const owner = await openOutline("list{soon}")
   const [list, soon] = [await owner.id("list"), await owner.id("soon")]
   await owner.page.close()

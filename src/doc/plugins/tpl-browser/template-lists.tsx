@@ -149,7 +149,7 @@ function TemplateCard({ entry, isChosen, onClick }: CardProps) {
     cursor: "pointer",
     "&:hover": { borderColor: theme.gray4 },
     "&[aria-pressed=true]": { borderColor: accent, boxShadow: `inset 0 0 0 1px ${accent}` },
-    // Inside: the list that scrolls would cut it off.
+    // Drawn inside the card: the list that scrolls would cut off an outer ring.
     "&:focus-visible": { outline: `2px solid ${theme.gray3}`, outlineOffset: -4 },
     small: { display: "block", color: theme.gray3, fontSize: 13, fontWeight: "normal" },
   })

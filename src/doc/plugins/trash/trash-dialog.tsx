@@ -134,7 +134,7 @@ const TrashRow = observer(function Row({ item }: { item: TrashItem }) {
   const row = useRef<HTMLLIElement>(null)
   useLayoutEffect(() => {
     const element = row.current!
-    // Whoever goes through the list by keyboard stays in it.
+    // When a row with the focus leaves the list, its neighbour gets the focus: the keyboard can go on from there.
     return () => {
       const next = element.nextElementSibling ?? element.previousElementSibling
       if (next && element.contains(document.activeElement)) (next as HTMLElement).focus()

@@ -81,7 +81,7 @@ export function installNameTints(themeName: string | undefined): void {
 export function AnnotationRow({ item }: { item: Item }) {
   const theme = useTheme()
   const isDark = useAppStateSelector(state => state?.settings.theme === "dark")
-  // The row above may be read and go, and then this one begins the run without having changed itself.
+  // Selected from the state: when the row above leaves, this one may need the line without having changed itself.
   const signatureAbove = useAppStateSelector(() => signatureOf(shownAnnotations(item.previousVisibleItem)))
   const annotations = shownAnnotations(item)
   if (!annotations.length || signatureOf(annotations) === signatureAbove) return null
@@ -154,7 +154,7 @@ function resolveName(userId: number | string | undefined): string {
 function actionText({ action, change }: Annotation): ReactNode {
   if (action === "mentioned") return `mentioned ${resolveName(change.additionalData.id)}`
   const from = action === "moved" ? change.item.metadata.changes?.mv?.from : undefined
-  // The root is the mover's own, not the user's.
+  // The root's id means the root of the mover's outline, not of the user's.
   const parent = typeof from === "string" && from !== ROOT_PROJECTID && findItemByProjectIdGlobally(from)
   return parent ? <MovedLink from={parent.toViewable()} /> : action
 }

@@ -109,7 +109,7 @@ function ChunkBar({ item }: { item: Item }) {
   const toggle = () => {
     if (isOpen) return void ioc("ui:item:collapse")(item).performWithAnimation()
     const state = chunks.get(item)!
-    // The item's arrow may have taken the state away.
+    // Put back, since the item's arrow may have taken the state away.
     item.expansionState.purify()
     item.expansionState.decorate(state)
     state.isViewed = true

@@ -39,8 +39,8 @@ declare module "../../../metal/keys" {
 }
 
 /**
- * An item that is unread or has something unread below it. The nodes form a tree of their own, so all other items cost
- * nothing, and a subtree leaves the counts exactly as it entered them, whatever has become of its items since.
+ * An item that is unread or has something unread below it. All other items have no node, and cost nothing. The nodes
+ * form a tree of their own: a subtree is taken off the counts just as it was added, whatever has become of its items.
  */
 interface Node {
   readonly id: string
@@ -255,7 +255,7 @@ function collectUnreadAnnotations(item: Item, subtreeThreshold: number): readonl
       if (change.ts() <= threshold || !change.madeBySomeoneElse()) continue
       const action = actions[kind.textName()]!
       const [first] = annotations
-      // Whoever adds an item also writes its text.
+      // Writing the text of a new item is part of adding it.
       if (action === "edited" && first?.action === "added" && first.change.by() === change.by()) continue
       annotations.push({ change, action })
     }

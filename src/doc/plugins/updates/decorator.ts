@@ -91,7 +91,7 @@ export class UpdatesDecorator implements ItemDecorator, UpdatesFeature {
     inversePatches: MetadataPatch[] = [],
   ): unknown {
     const { item, destination } = this
-    // The edit may replace the very change for which the item is shown.
+    // Keeps the item among the results, since the edit may replace the very change for which it is shown.
     if (item.searchResult.matches && isUpdatesView()) item.isCreatedForSearch = true
     if ((name === null && note === null) || !this.stamps)
       return item.applyLocalEdit(name, note, patches, inversePatches)

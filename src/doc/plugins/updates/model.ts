@@ -85,7 +85,7 @@ function registerCounting() {
         },
       },
       ItemOperation: {
-        // Who completes an item a second time finds his stamp there, and changes no metadata.
+        // Completing an item a second time finds the same stamp, and so changes no metadata.
         completed: ({ item, executedBy }) => refreshUnreadState(item, { executedBy }),
         subtreeCreated: ({ item }) => countSubtree(item),
         subtreeUndeleted: ({ item }) => countSubtree(item),

@@ -110,8 +110,8 @@ export function startChangeTracking(): void {
 const moved = new Map<Item, { from: Item; threshold: FeatureTs }>()
 
 /**
- * What was read stays read when it leaves the subtree that was marked. The mark is made after the task: a merge takes
- * the user's moves back and does them again, and would drop or double an operation made in its midst.
+ * Keeps an item read that is moved out of a subtree which was marked as read. The mark is made after the task: a merge
+ * takes the user's moves back and does them again, and would drop or double an operation made in its midst.
  */
 export function keepReadThroughMove(item: Item, from: Item): void {
   if (!readStates.size || moved.has(item) || isMirror(item) || !ioc.maybe("app:is-initialized")?.()) return

@@ -116,7 +116,7 @@ async function mirrorSecondItem() {
   await ann.served()
   await bob.reload()
   await readAll(bob)
-  // The view looks for mirrors only where something else is unread too.
+  // The view only looks for mirrors where something else is unread, too.
   await name(ann, "cream").click()
   await ann.press("End '!'")
 }

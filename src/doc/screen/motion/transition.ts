@@ -96,7 +96,7 @@ function forget(finish: () => void) {
   if (!waits.size) window.removeEventListener("keydown", hurry, true)
 }
 
-/** For an act that is no key, and yet begins where the movements end. */
+/** Ends all movements, for an action without a key press that starts from where they lead. */
 export async function endMovements(): Promise<void> {
   finishAll()
   await new Promise(resolve => setTimeout(resolve))
@@ -116,7 +116,7 @@ function finishAll() {
  */
 function hurry() {
   finishAll()
-  // Whoever awaits a movement goes on before the next listener is called.
+  // By then the code that was waiting for a movement has gone on, and may have moved the focus.
   document.addEventListener("keydown", passOn, { capture: true, once: true })
 }
 

@@ -6,7 +6,7 @@ const MARGIN = 100
 
 /** Scrolls so that moved rows stay in sight with some room around them. */
 export function keepRowsInView(references: Reference[]): void {
-  // They may have gone to where nothing is drawn.
+  // Draws the first row if the items have moved to where the page has none.
   const item = references[0]?.getItem()
   const first = item && rowToEdit(item)
   if (first?.closest(BOX_SELECTOR)) {

@@ -62,7 +62,7 @@ export function SearchHelperMenu({ tagCounts, field, query, onSelect }: Props) {
   const pointer = useRef<PointerState>({ hasRested: false }).current
   const category = categories[selection.category]
 
-  // Whoever types on wants the blank and the arrows for the text again.
+  // When the user types on, the blank and the arrow keys belong to the text again.
   const [lastQuery, setLastQuery] = useState(query)
   if (lastQuery !== query) {
     setLastQuery(query)

@@ -54,7 +54,7 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
   const [values, setValues] = useState<OperatorValue[]>([])
   const [areValuesHidden, setValuesHidden] = useState(false)
   const [nextCaret, setNextCaret] = useState<{ at: number }>()
-  // Browsers fill fields that can be written with saved user names.
+  // Read-only until its first focus: browsers fill saved user names into fields that can be written.
   const [wasFocused, setWasFocused] = useState(false)
   const isTyped = useRef(false)
   const tagCounts = useMemo(() => (isFocused ? tagCountsForItem(currentItem) : undefined), [isFocused, currentItem])

@@ -57,14 +57,14 @@ class SearchIndexManager {
 
   iterableSearch(query: string, options?: SearchOptions): SearchResultIterator {
     const words = new QueryWords(query).splitIntoWords()
-    // A list is made once for its query: what was written a moment ago would be missing from it.
+    // The worker finds all results of a query at once, so it needs the latest changes first.
     if (this.staleItems.size) this.flush()
     let ids: IdIterator | undefined
     let isCancelled = false
     const next = async () => {
       if (!ids) {
         await this.sending
-        // For another worker, if the first has failed meanwhile.
+        // Once more, in case the worker has failed meanwhile: the new one has to be filled first.
         await this.sending
         if (!isCancelled) ids = this.workerMessenger?.searchIterator({ words })
       }

@@ -36,7 +36,7 @@ function execute(target: PopupTarget, item: Item, { onSelect }: InlineSearchOpti
   const position = new PopupBox(target).bottom.left.tuple
 
   const choose = (find: () => Item | undefined) => {
-    // Undo brings the caret back to where it was when the step began.
+    // Before the step begins: undo brings the caret back to where it is then.
     close()
     if (!getCurrentlyFocusedContent()) focusItemNameEnd(rowToEdit(item))
     changeOutline(() => {
@@ -53,7 +53,7 @@ function execute(target: PopupTarget, item: Item, { onSelect }: InlineSearchOpti
   }
   const closeUnlessFocused = () => {
     const { mobileLayout } = platformFlags
-    // Whoever puts a phone's keyboard away doesn't want it back.
+    // A phone's picker also loses the focus when its keyboard is closed. With the caret back, that would open again.
     const leave = mobileLayout ? () => popup.unpop() : close
     setTimeout(() => isInPicker(document.activeElement) || leave(), mobileLayout ? 200 : 0)
   }

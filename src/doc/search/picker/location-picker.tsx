@@ -44,7 +44,7 @@ export function LocationPickerPopup(props: LocationPickerProps) {
   useEffect(() => trackAppEvent(`${analyticsPrefix}: Inline popup shown`), [analyticsPrefix])
   const [fieldText, setFieldText] = useState("")
   const [newItem, setNewItem] = useState<{ name: string; caret: Caret | undefined }>()
-  // Both lists want the same keys.
+  // Hidden while the list of tags is open, since both listen to the same keys.
   const isTagListOpen = useAppStateSelector(state => Boolean(state?.tagAutocomplete))
   if (isTagListOpen) return null
 

@@ -105,7 +105,7 @@ export function createItemAt(location: PickerLocation, name: string, children: N
   const parent = itemAt(location)
   if (!parent) return undefined
   const [created] = parent.createUnder([{ nm: escapeMarkupText(name), ch: children }], 0)
-  // "Notes" has recorded itself.
+  // An item "Notes" that was just made has recorded itself.
   if (parent === location) recentlySavedTo.add(parent.id)
   return created
 }

@@ -88,7 +88,7 @@ const listLook = {
   "& .noLocations": { padding: "0 16px", lineHeight: "32px", opacity: 0.6 },
 }
 
-/** Enter means the list of the text typed so far. While that is on its way, the key waits for it. */
+/** Enter chooses from the results for the text as it is now. If they aren't there yet, the choice waits for them. */
 function useChoiceAfterSearch(list: React.RefObject<MenuListHandle | null>, query: string, isCurrent: boolean) {
   const [enteredAt, setEnteredAt] = useState<string>()
   if (enteredAt !== undefined && enteredAt !== query) setEnteredAt(undefined)

@@ -23,7 +23,7 @@ export type SearchQueryNodeClass = Omit<typeof SearchQueryNode, "prototype"> & (
 export class SearchQueryNode {
   static readonly pattern: string = ""
   static readonly searchHelperMenu: SearchHelperMenuName = "searchOperators"
-  /** The class takes ordinary words, such as "march". Unless they are negated they still find themselves. */
+  /** The class claims ordinary words, such as "march". Unless negated, they also match as text. */
   static readonly alsoMatchesAsWords: boolean = false
 
   static get autocompleteOptions(): readonly AutocompleteOption[] {
@@ -58,8 +58,8 @@ export class SearchQueryNode {
   }
 
   /**
-   * Texts of which the plain name or note of every match holds one, in any case; none for a node that only matches
-   * markup. The tree search passes over most items by this alone. Undefined: any item may match.
+   * Every match has one of these texts in its plain name or note, in any case: the tree search passes over most items
+   * by that alone. An empty list stands for nodes that only match markup, undefined for any item.
    */
   clues(): string[] | undefined {
     return undefined
@@ -218,7 +218,7 @@ export class AndNode extends GroupNode {
     return all
   }
 
-  /** Those of any child would do; the longer a text, the fewer items hold it. */
+  /** All children have to match, so the clues of one suffice. The longer a text, the fewer items hold it. */
   override clues(): string[] | undefined {
     const shortest = (clues: string[]) => Math.min(...clues.map(clue => clue.length))
     let best: string[] | undefined

@@ -13,11 +13,11 @@ export class SearchQuery {
   /** One for each token, in their order. */
   readonly queryNodes: readonly SearchQueryNode[]
   readonly rootNode: SearchQueryNode
-  /** Finds something in the stored name or note of every item that matches, and of few others. */
+  /** Hits the stored name or note of every item that matches, and of few others: the rest needn't be tested. */
   readonly sieve: RegExp | undefined
   /** No operator, and nothing negated. */
   readonly hasOnlyWords: boolean
-  /** For a query of only words: finds something in the plain, folded text of every item that matches. */
+  /** For a query of words alone: does the same for plain texts without accents. */
   readonly wordSieve: RegExp | undefined
   // These two are asked for every item.
   private readonly revealsCompleted: boolean
@@ -122,7 +122,7 @@ function wordsNode(token: string, endsInPrefix: boolean): SearchQueryNode {
 
 const MOST_CLUES = 8
 const LONGEST_CLUE = 20
-/** Markup and accents may hide a clue. */
+/** Texts with markup or accents always pass, since these may hide a clue. */
 const HIDING = "[<&\\u00b5-\\uffff]"
 
 function patternsFor(clues: string[] | undefined): string[] | undefined {

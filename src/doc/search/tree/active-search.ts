@@ -8,7 +8,7 @@ import type { ItemRecord } from "../../model/item-record"
 import { SearchQuery } from "../query/search-query"
 import { TreeSearchRun } from "./tree-search-run"
 
-// The page has one search at a time. Its location starts and ends it; everybody else changes the location.
+// The page has one search at a time, which its location starts and ends. To search, change the location.
 
 /** With their ancestors so many matches about fill the window. */
 const FIRST_MATCHES = 8
@@ -22,13 +22,13 @@ export const getActiveSearchQuery = (): SearchQuery | undefined => activeQuery
 export const isSearchActive = (): boolean => activeQuery !== undefined
 export const getSearchGeneration = (): number => generation
 export const isTreeSearchInProgress = (): boolean => run?.isInProgress() ?? false
-/** Outside the page's item nothing is searched, nor in mirrors of what the search finds elsewhere. */
+/** Only what lies in the zoomed item is searched, and no mirror of something that the search finds elsewhere. */
 export const isSearchableInCurrentSearch = (item: Item): boolean =>
   Boolean(run?.walk.covers(item) && run.search.isSearchable(item))
-/** What carries the search's marks for an item. On a mirror's page that is the one which shows it there. */
+/** The item that carries the search's marks for this one: on a mirror's page, the one that shows it in the mirror. */
 export const searchedPlaceOf = (item: Item): Item => run?.walk.placeOf(item) ?? item
 
-/** Until the trees stand, that is the query which the page's address asks for. */
+/** Before the trees are there, this is the query in the page's address. */
 export function getSearchDisplayString(): string {
   return (isInitialized ? activeQuery?.getDisplayString() : parseHash(location.hash).parameters.q) ?? ""
 }
@@ -49,7 +49,7 @@ export function runTreeSearch(query: SearchQuery, under: Reference, firstFlushSi
   if (!root) return
   activeQuery = query
   generation += 1
-  // The page is drawn for the first screenful of matches and for the last ones: between them it only gets longer.
+  // Draws the page for the first screenful of matches and at the end. In between it would only get longer.
   let showsMatches = false
   run = new TreeSearchRun(query, root, firstFlushSize, (count, done) => {
     const draws = done || (count >= FIRST_MATCHES && !showsMatches)

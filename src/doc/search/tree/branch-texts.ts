@@ -4,8 +4,8 @@ import type { Item } from "../../classes/item"
 import { ProjectItem } from "../../classes/project-item"
 
 /**
- * All names and notes of a low branch in one string. A search for words passes over the branch by one test of it, where
- * visiting each item would take ten times as long. Without one the search is only slower.
+ * The names and notes of a whole low branch in one string. One test of it tells a search for words that nothing there
+ * matches: visiting each item would take ten times as long. Without the string the search is only slower.
  */
 export interface BranchText {
   /** Plain, and without accents. */
@@ -14,7 +14,7 @@ export interface BranchText {
   readonly version: number
 }
 
-/** Higher branches would hold nearly every word, and be out of date after nearly every edit. */
+/** How many levels such a branch has. Higher ones hold nearly every word, and change with nearly every edit. */
 const LEVELS = 2
 /** A branch is read in one go, which must not keep a key waiting. */
 const MOST_ITEMS = 5000

@@ -14,8 +14,8 @@ interface Visit {
 }
 
 declare module "../../../metal/keys" {
-  // Neither runs for a plain item without children that a query of words or formats doesn't match, nor in a low branch
-  // of plain items that holds none of the words: those are most of an outline.
+  // Neither hook runs for most of an outline: plain items without children that a query of words or formats doesn't
+  // match, and low branches of plain items that hold none of the words.
   interface HookValues {
     /** Answered false to leave out the item with all below it. Inside a mirror it is the original that is asked about. */
     "tree-search:is-searchable": Visit
@@ -39,7 +39,7 @@ const STRIDE = 64
 /** An item whose children are being walked. */
 interface Level {
   readonly item: Item
-  /** What shows the item on the page. Inside a mirror that is made only once something matches there. */
+  /** The item that shows this one on the page. Inside a mirror it is made only once something matches there. */
   place: Item | undefined
   /** The children show inside a mirror. */
   readonly isInMirror: boolean
@@ -100,8 +100,8 @@ export class TreeSearchIterator {
 }
 
 /**
- * Features prune the walk only for their own operators. For words a plain item would just look itself up in its tree,
- * which costs more than reading its text, and marking it does that anyway.
+ * For words alone, plain items aren't asked whether they may be searched: features leave out items only for their own
+ * operators, and asking costs more than reading the text. Marking a match asks anyway.
  */
 const askItem = ({ item, searchQuery }: Visit) =>
   (searchQuery.hasOnlyWords && isPlain(item.identity)) || item.isSearchable()
@@ -124,7 +124,7 @@ export class TreeWalk {
   private readonly starts: Start[]
   private started = 0
   private readonly originals = new OriginalsOnce()
-  /** By the ids of the originals that the walk has gone into: where it did. */
+  /** For each original that the walk has gone into, by its id: the place where it did. */
   private readonly entered = new Map<string, Level>()
   private misses = 0
   private visits = 0
@@ -167,7 +167,7 @@ export class TreeWalk {
     }
   }
 
-  /** Whether the walk looks for the item in this very place, where a mirror may show it once more. */
+  /** Whether the walk searches the item in this very place, and not in another one that shows the same. */
   covers(item: Item): boolean {
     const { rootItem, searchQuery } = this.search
     for (let each: Item | null = item; each; each = each.parent) {
@@ -180,7 +180,7 @@ export class TreeWalk {
     return false
   }
 
-  /** What shows an original on the page: itself, or where it has no place there an item inside a mirror. */
+  /** The item that shows an original on the page: itself or, if it has no place there, one inside a mirror. */
   placeOf(item: Item): Item | undefined {
     if (this.covers(item)) return item
     const path: Item[] = []
@@ -246,7 +246,7 @@ export class TreeWalk {
 
   private enter(level: Level) {
     const { item, above } = level
-    // A query that looks for mirrors means those that have a place of their own.
+    // A query for mirrors means those that have a place of their own, not what lies inside them.
     const isClosed = above && item.identity.mirroringMetadata && this.search.searchQuery.includesMirrors()
     if (!isClosed) level.children = this.search.children(item)
     this.levels.push(level)

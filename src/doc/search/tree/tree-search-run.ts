@@ -38,7 +38,7 @@ export class TreeSearchRun {
   private pending: [Item, SearchQuery][] = []
   private count = 0
   private flushSize: number
-  /** The user comes back to a place among the results, which must be there when the page is drawn. */
+  /** The user comes back to a place among the results: the page isn't drawn before the matches reach down to it. */
   private readonly isRestoring: boolean
 
   /** `onFlush` hears how many matches were marked so far, and whether these are all. It answers whether it draws. */
@@ -97,7 +97,7 @@ export class TreeSearchRun {
         this.flush()
         return
       } else if (!this.isRestoring && this.flush()) {
-        // The first rows are drawn only after the stretch.
+        // Ends the stretch here, so that the first rows can be drawn.
         return
       }
     }

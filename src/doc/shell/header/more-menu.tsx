@@ -52,7 +52,7 @@ function useMenuKey(menu: RefObject<MenuButtonHandle | null>): void {
       if (isDialogOpen() && !isInHeader) return
       event.preventDefault()
       if (isInHeader && view.returnCaret()) return
-      // With rows selected there is no caret, and the next key means them.
+      // There is no caret to return while rows are selected. Without the focus here, the next key acts on them.
       if (isInHeader && focused.ariaExpanded === "true") focused.blur()
       else menu.current?.focus()
     }

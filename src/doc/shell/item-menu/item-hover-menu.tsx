@@ -62,7 +62,7 @@ export function ItemHoverMenu() {
       if (row === (latest.current?.row ?? null) || element.classList.contains("children")) return
       // The popups of the features' buttons stand outside the row, and would go with them.
       if (!row && latest.current?.name.querySelector("[aria-expanded=true]")) return
-      // In the frame of the movement, so that the controls need no painting of their own.
+      // Drawn at once, so that the controls are painted in the same frame as all else that the movement changes.
       flushSync(() => setTarget(targetIn(row, false)))
     }
     const openByKey = (event: KeyboardEvent) => {
@@ -136,7 +136,7 @@ const RowControls = memo(function Controls({ item, target, menuPlace, setTarget 
 
   useLayoutEffect(() => {
     name.prepend(menuPlace)
-    // Rows leave the page as it scrolls, without a word to anybody.
+    // No event tells that a row leaves the page by scrolling, but its size changes.
     const observer = new ResizeObserver(() => name.isConnected || close())
     observer.observe(name)
     return () => {

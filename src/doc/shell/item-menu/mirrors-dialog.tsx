@@ -122,7 +122,7 @@ function deleteAll(places: Item[]): void {
   changeOutline(() => {
     for (const item of places.toSorted((a, b) => hasMirrors(a) - hasMirrors(b))) {
       const tree = item.projectTree
-      // It may have stood inside one that went before it.
+      // It may have been deleted along with one before it.
       if (!tree?.isInTree(item)) continue
       if (item.isCurrentItem && item.parent) navigate(item.parent.projectReference, null, false)
       tree.applyLocalDelete(item)

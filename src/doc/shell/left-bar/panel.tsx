@@ -54,7 +54,7 @@ export function LeftBarPanel() {
   useBackGesture(isOpen ? closeOnTouchLayout : undefined)
   const className = useMemo(() => stripClass(theme, mode), [theme, mode])
 
-  // A closed bar keeps what it showed last, for sliding out with. React skips an element that it has seen before.
+  // While it slides out, a closed bar shows what it showed last. React skips an element that it has drawn before.
   const content = useRef<ReactNode>(null)
   if (isOpen) content.current = drawContent()
 

@@ -74,7 +74,7 @@ export const LeftBarRow = memo(function PageRow(props: RowProps) {
     <div
       role="treeitem"
       tabIndex={0}
-      // Not by its buttons as well.
+      // Without a label, a screen reader would also read the names of the row's buttons.
       aria-label={isSearch ? `${location.getSearchString()} in ${name}` : name}
       aria-level={depth + 1}
       aria-expanded={canExpand ? isExpanded : undefined}

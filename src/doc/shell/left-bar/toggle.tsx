@@ -64,7 +64,7 @@ function keepCaret(event: MouseEvent) {
   if (!mobileLayout) event.preventDefault()
 }
 
-/** Each of the two buttons goes away when it is pressed. Who pressed it by key goes on at the other. */
+/** Pressing one of the two buttons puts the other one in its place, which then gets the focus if the first had it. */
 const toggleAndFocus = (other: string) => (event: MouseEvent) => {
   const hadFocus = event.currentTarget === document.activeElement
   togglePinned()

@@ -72,6 +72,6 @@ function LastSaved() {
     const timer = setInterval(redraw, TICK)
     return () => clearInterval(timer)
   }, [])
-  // Not read again at each change.
+  // `off`, or a screen reader would read every change of the time.
   return <span aria-live="off">{getTimeSinceLastSave()}</span>
 }

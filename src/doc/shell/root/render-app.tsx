@@ -67,7 +67,7 @@ export function followAppState(): void {
   })
 }
 
-/** Of what a letter fires, no component asks for these. */
+/** Events of a typed letter that no component listens to. */
 const UNHEARD = /^(keypress|composition|textInput|selectionchange)/
 const TYPING = /^(key|input)/
 /** The pointer passes from one element to the next, as it also does when the page scrolls under it. */

@@ -38,7 +38,7 @@ function followMessageLink(event: MouseEvent) {
     return
   }
   undoLastDeleteTriggeringDropdown()
-  // The link stood in the message about what is back now.
+  // The message with this link was about the items that are back now.
   ioc.maybe("messages")?.hideMessage()
 }
 

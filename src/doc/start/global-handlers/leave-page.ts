@@ -16,7 +16,7 @@ export function installLeavePageHandlers(): void {
   // Before the desktop window closes or reloads, the host has the text saved itself; this is for when it couldn't.
   if (pageGlobals.FULL_OFFLINE_ENABLED) {
     window.addEventListener("pagehide", keepTypedText)
-    // Back from the browser's memory the page saves the text itself. Kept, it would return after it was deleted.
+    // A page that comes back from the browser's cache saves the text itself. The kept one would undo deletions.
     window.addEventListener("pageshow", ({ persisted }) => persisted && forgetTypedText())
   }
   // A refusal there would keep the window from closing, without a question that the user could answer.
@@ -28,7 +28,7 @@ export function installLeavePageHandlers(): void {
 
 function hasUnsavedData(): boolean {
   if (isRescuing()) return true
-  // Who is logging out has been asked already.
+  // A user who is logging out has been asked already.
   if (isPushAndPollHeld()) return false
   saveEditingContent()
   if (anyProjectTreeHasUnsavedData()) {

@@ -64,7 +64,7 @@ function deleteTag(tag: HTMLElement) {
   const end = start + tagText(tag).length + /^[ \t]*/.exec(after.slice(tagText(tag).length))![0].length
 
   burst(tag)
-  // Also before: undo goes back to it.
+  // Set before the step as well: undo brings the caret back to where it is now.
   setCaretInContent(content, start)
   changeOutline(() => {
     setContentText(content, text.substring(0, start).concatenate(text.substring(end)).getText())

@@ -43,7 +43,7 @@ export function forgetTypedText(): void {
   try {
     localStorage.removeItem(KEY)
   } catch {
-    // Then nothing was kept there either.
+    // Without access to the storage, nothing was kept there either.
   }
 }
 

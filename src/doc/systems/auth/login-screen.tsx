@@ -33,7 +33,7 @@ export async function showSignupLoginScreen(): Promise<void> {
   root.unmount()
   container.remove()
   await showLoadingScreen()
-  // A full disk costs the next start a log-in, not this one its outline.
+  // If a full disk can't take this, the next start asks for a log-in again, but this one goes on.
   if (platformFlags.packagedApp) await otherDataStore.setItem(PACKAGED_APP_LOGGED_IN_KEY, true).catch(reportLog)
   await keepSessionId(sid)
 }
@@ -51,7 +51,7 @@ export function SignupLoginScreen({ startScreen = AuthStartScreen.SignupOrLogin,
   const hasForm = face !== AuthStartScreen.SignupOrLogin
   const { label, beacon, question, other } = forms[hasForm ? face : AuthStartScreen.Signup]
 
-  // Who finds out that they chose the wrong face doesn't type the address again.
+  // Switching between signing up and logging in keeps the typed address.
   const show = (face: AuthStartScreen) =>
     setFace({ face, email: isValidEmail(typedEmail.current) ? typedEmail.current : "" })
   const switching = { onMouseDown: keepFocus, onClick: () => show(other), children: forms[other].label }

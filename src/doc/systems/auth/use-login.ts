@@ -118,7 +118,7 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
     const { sid = "", errors } = reply
     if (reply.is_mfa_required) {
       if (sid && (platformFlags.nativeIOS || platformFlags.nativeAndroid)) setSessionToken(sid)
-      // The dialog gives the focus back to where it finds it.
+      // The dialog for the second factor gives the focus back to what has it now.
       secretField.inputProps.ref.current?.focus()
       demandSecondFactor({ onSuccess, sid })
     } else if (reply.logged_out) {
@@ -151,7 +151,7 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
   }
 
   const onEmailBlur = ({ target }: FocusEvent) => {
-    // Only the window has lost the focus. Half an address may be somebody else's, who would get a code.
+    // Only the window has lost the focus. An unfinished address may be that of somebody else, who would get a code.
     if (document.activeElement === target) return
     const address = emailField.ref.current
     // Not `isValid`: it takes the focus back, and the keyboard could never leave the field.

@@ -33,7 +33,7 @@ export const guideModeCallToAction: Provider = {
 }
 
 function showSignUp() {
-  // The screen is made to fill the window: here the box is its window.
+  // The screen fills the window. By `contain`, it takes the dialog's box for that.
   ioc("dialogs").show(<SignupLoginScreen startScreen={AuthStartScreen.Signup} onSuccess={saveNotes} />, {
     boxStyles: { contain: "paint", height: "80vh" },
   })
@@ -47,7 +47,7 @@ async function saveNotes() {
   // Only this page has the notes until the service has taken them.
   do await sleep(1000)
   while (anyProjectTreeHasUnsavedData())
-  // It may be that of somebody who used this browser before.
+  // The stored outline may be that of somebody who used this browser before.
   await invalidateInitializationData()
   preventOnboarding()
   window.top!.location.href = "/"

@@ -57,7 +57,7 @@ export const dashboardTemplatesExperiment = experiment("doc/plugins/dashboard-te
   ))
   uiDecorators.decorate("dashboard-add-bottom-button", () => null)
   uiDecorators.decorate("add-child-button", props => <templates.UseTemplateAddChildButton {...props} />)
-  // The page has been drawn with the usual buttons.
+  // Draws the page again, since it already shows the usual buttons.
   getCurrentItem()?.markChanged()
   void shell.rerenderApp()
 })

@@ -60,7 +60,7 @@ function takePrevention(): boolean {
 
 function startFirstGuide() {
   trackAppEvent("Account: Signed Up")
-  // The start has begun that one already.
+  // The start has begun the guide that the page itself asks for.
   if (pageGlobals.GUIDE_ID !== undefined) return
 
   const { experiments } = ioc("user")

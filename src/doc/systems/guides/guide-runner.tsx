@@ -82,7 +82,7 @@ class GuideRunnerView implements GuideHandle {
   private stepNumber = 0
   private state: "loading" | "showing" | "stopped" = "loading"
   private itemsCreated = 0
-  /** Who signed up to see a certain page, such as a list that he was invited to, stays there. */
+  /** The user has signed up to see a certain page, such as a list that he was invited to, and stays there. */
   private staysAway = false
 
   constructor(
@@ -180,7 +180,7 @@ class GuideRunnerView implements GuideHandle {
     const item = "target" in action ? this.find(action.target) : undefined
     const gid = item?.gid
     reactor.fire("Guide", "act", { action, guide: this })
-    // A later step may point at the item that the plug-in has changed.
+    // The plug-in's change has taken the guide id away, but a later step may point at the item.
     if (item && gid && !item.gid) setGuideId(item, gid)
   }
 
@@ -241,7 +241,7 @@ class GuideRunnerView implements GuideHandle {
   }
 }
 
-/** Also what is meant for the page that is shown: that may be somebody else's. Nobody sees it being typed. */
+/** Makes items in the user's home, since the shown page may be somebody else's, and at once, since nobody watches. */
 function atHome(action: GuideAction): GuideAction {
   if (action.actionType !== "injectContent") return action
   return { ...action, target: action.target ?? "ROOT", transition: "instant" }

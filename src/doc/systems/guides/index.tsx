@@ -37,7 +37,7 @@ const guidePlugin: Provider = {
 
   provide: () => [
     webAnalyticsProvider,
-    // Before the choice, which it may call off.
+    // Before the choice of the first guide, which it may call off.
     installGuideParameter,
     builtInGuides,
     domEventTrigger,

@@ -78,7 +78,7 @@ export function setGuideId(item: Item, gid: string): void {
 function removeBlankLine() {
   const item = blankLine?.getItem()
   blankLine = undefined
-  // Who has zoomed into it is about to write there.
+  // A line that the user has zoomed into stays: he is about to write there.
   if (!item || !isBlank(item) || item.parent?.children.length === 1 || item === getCurrentItem()) return
   if (hasCaret(item)) blurFocusedContentOrInput()
   item.applyLocalDelete()
@@ -163,7 +163,7 @@ function change<T>(action: () => T): T {
   }
 }
 
-/** Unless the user has put the caret somewhere, be it in the page around our frame. */
+/** Puts the caret into the newest item, unless it is somewhere already, be it in the page around our frame. */
 function focusNewest() {
   const newest = GUIDE_ITEM_REFERENCES.get(NEWEST)
   const [row] = newest ? rowsOf(newest) : []

@@ -52,7 +52,7 @@ export async function zoomToGuideTarget(action: GuideActions["zoom"]): Promise<v
     const unlessActed = view.beforeWait()
     await sleep(delay)
     if (isWriting() || Location.current !== place) return
-    // Whoever does something else gets his time for it. A menu that he has opened since would close.
+    // If the user has acted meanwhile, the wait begins anew. Zooming would also close a menu that he has opened since.
     if (wasCovered || !isPageCovered()) unlessActed(() => (zooming = zoomAndFocus(target, blur)))
   }
   await zooming
@@ -68,7 +68,7 @@ async function zoomAndFocus(target: Reference, blurs = false) {
       unlessActed(view.focusFirstChildOfSelected, true)
     }
   } finally {
-    // After the guide's next action, which may have a better place for the caret.
+    // Typed letters are held until the guide's next action has begun, which may have a better place for the caret.
     if (releaseLetters) setTimeout(releaseLetters)
   }
 }

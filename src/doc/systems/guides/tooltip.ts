@@ -18,7 +18,7 @@ let remove: (() => void) | undefined
 /** Points at a bullet, or at whatever a selector finds, until the user does anything. */
 export async function showTooltip(action: GuideActions["tooltip"]): Promise<void> {
   const { text, placement = "bottom", fixed } = action
-  // The next key, or the saving of the last one, would take it away at once.
+  // Waits until the user has stopped typing: the next key, or saving the last one, would close the tooltip at once.
   do await sleep(BEAT)
   while (isWriting(2 * BEAT))
 

@@ -62,7 +62,7 @@ interface PathRow {
   redraw(): void
 }
 
-/** The room that an item's path had the last time: most that are drawn anew find the same. */
+/** The room that an item's path had when it was last drawn: mostly it is still the same. */
 const formerSpaces = new WeakMap<Item, Space>()
 
 const pathRows = new WeakMap<Element, PathRow>()

@@ -2,7 +2,6 @@ import { makeAutoObservable, observableRef } from "mobx"
 import type { Item } from "../../classes/item"
 
 class DragUIState {
-  /** The item being dragged. */
   movingItem: Item | null = null
 
   constructor() {

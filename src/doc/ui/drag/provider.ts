@@ -155,5 +155,5 @@ export class MovingService {
   }
 }
 
-/** Computed, so that whoever asks isn't woken by every move. */
+/** Computed, so that its observers run when a drag begins or ends, and not with every move. */
 const isHappening = computed(() => dragPoint.get() !== null)

@@ -70,7 +70,7 @@ export async function expandAndAddChild(element: Element, position?: number): Pr
   const unlessActed = view.beforeWait()
   if (!item.isExpanded && !item.isCurrentItem) await ioc("ui:item:expand")(item).performWithAnimation()
   let created: Item | undefined
-  // Whoever writes elsewhere by now wants no empty row there either.
+  // If the user has begun to write elsewhere meanwhile, no row is added either.
   unlessActed(() => {
     changeOutline(() => {
       created = addChild(reference, position ?? reference.getChildren().length)?.getItem()

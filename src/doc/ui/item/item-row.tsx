@@ -163,7 +163,7 @@ class RowLife {
     flushSync(this.redraw)
   }
 
-  /** An empty name may show a hint as long as it has the caret. The caller may still be about to move that. */
+  /** An empty name may show a hint while it has the caret. Looks later, as the caller may still move that. */
   checkHint(): void {
     if (this.props.item.name !== "") return
     const check = () => this.element.current && placeholderOf(this.props) !== this.placeholder && this.redraw()

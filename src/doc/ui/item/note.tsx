@@ -29,7 +29,7 @@ export function Note({ item, version, editable, search, className, isFocused, on
         editable={editable}
         search={search}
         label="Note"
-        // One that can never have the focus could never be read in full.
+        // A note that can't be edited never gets the focus, and so would never show in full.
         className={isActive || !editable ? "active" : ""}
         onFocus={onFocus}
         onBlur={onBlur}

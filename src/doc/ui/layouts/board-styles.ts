@@ -97,8 +97,8 @@ function boardName(context: StyleContext): StyleRecord {
   if (!isZoomed(context)) return { "> .content": { paddingRight: 16 } }
   return {
     "&.name": { flex: "none", fontSize: 18, fontWeight: "normal" },
-    // The header names the board. Keys can still lead here, and nobody should type unseen. The name then takes no room
-    // of its own: a click that ends it would miss its target, which moved up between press and release.
+    // The header shows the board's name, so this one is hidden until the caret comes here by key. It takes no room even
+    // then: a click that ends it would miss its target, which moved up between press and release.
     "@media screen": {
       "&.name:not(:focus-within)": { height: 0, marginBottom: 0, overflow: "hidden" },
       "&.name:focus-within": {

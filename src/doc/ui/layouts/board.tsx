@@ -40,7 +40,7 @@ export function Board(given: LayoutProps) {
   const props = { ...given, styles, itemTypeContext: boardContext }
 
   useLayoutEffect(() => {
-    // It was counted as a plain list where it stood before it was moved, inside another board.
+    // The item may have been moved here from inside another board, where it was counted as a plain list.
     if (isRoot || (countedRows()(item) ?? 1) <= 1) return
     item.markChanged()
     void shell.rerenderApp()

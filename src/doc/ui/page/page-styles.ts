@@ -19,7 +19,7 @@ const left = "var(--page-padding-left)"
 const right = "var(--page-padding-right)"
 
 const OFFLINE_NOTICE_HEIGHT = 25
-/** It says why, in several lines. */
+/** Higher, since this notice also says why the service refuses to save. */
 const REFUSAL_NOTICE_HEIGHT = 84
 
 /** A message lies over the offline notice. */

@@ -81,7 +81,7 @@ export class RowCounter {
 
 const watched = new WeakSet<Item>()
 
-/** A mirror follows its original only while it has a row. Its count must not outlive a change there either. */
+/** A mirror without a row doesn't follow its original: this drops its count when the original changes. */
 function watchOriginal(mirror: Item) {
   if (lacksOriginal(mirror)) {
     orphanedMirrors.add(mirror)
@@ -109,7 +109,7 @@ export function rowFilterId(): string {
   }
   const marks = search.isSearchActive() ? getSearchMarksVersion() : ""
   const id = `${marks} ${shouldShowCompletedProjects()} ${latest.featuresVersion} ${state?.currentItem?.id}`
-  // The same string object is compared at once, and every counted item holds it.
+  // Equal texts stay one string object: every counted item holds it, and comparing it with itself takes no time.
   if (id !== latest.id) latest.id = id
   return latest.id
 }

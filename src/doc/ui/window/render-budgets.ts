@@ -16,7 +16,7 @@ export function shareOutRows(root: Item, ...given: RowRange[]): RenderBudgets {
   const ranges = given.sort((a, b) => a.from - b.from)
   let row = 0
 
-  // Never deeper than the rows drawn so far.
+  // May call itself: it goes no deeper than the rows that are drawn.
   const drawChildren = (parent: Item): number => {
     const drawn: Drawn = []
     let value = 0

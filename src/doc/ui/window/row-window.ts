@@ -60,7 +60,7 @@ export class RowWindow {
   private isVertical = true
   private revealed: Item | undefined
   private resting: ReturnType<typeof setTimeout> | undefined
-  /** Takes the place of the top item in the next render. */
+  /** The place that the next render scrolls to, instead of keeping the top item where it is. */
   private target: ScrollPlace | undefined
   private mustJump = false
   /** The next render draws also what only scrolling needs. */
@@ -159,7 +159,7 @@ export class RowWindow {
       const number = item && rowNumberOf(this.root, item)
       if (number === undefined) continue
       ranges.push({ from: number - NEIGHBOURS, to: number + NEIGHBOURS + 1 })
-      // The count of a large change comes later.
+      // After a large change the rows are counted later, so there may be more of them than is known.
       this.rows = Math.max(this.rows, number + 1)
     }
     const to = Math.max(...ranges.map(range => range.to))
@@ -266,7 +266,7 @@ export class RowWindow {
     this.awaitRest()
   }
 
-  /** Whoever scrolled to a row wants that one to stay where it is. */
+  /** The row that the page was last scrolled to, or the one with the focus, if it is in sight: it stays where it is. */
   private aimedRow(): Row | undefined {
     return [this.revealed?.projectElement, getProject(document.activeElement)].find((row): row is Row => {
       const top = row && this.list?.contains(row) ? this.topOf(row) : -1
@@ -294,7 +294,7 @@ export class RowWindow {
     this.redraw()
   }
 
-  /** Every row in the page makes each keystroke a little dearer. Not while it scrolls: this would stop it. */
+  /** Lets far rows go, since each one slows down typing a little. Never while the page scrolls: this would stop it. */
   private shorten() {
     const isBusy = this.frozenAt !== undefined || ioc.maybe("moving")?.happening || animationsAreInProgress()
     const place = !isBusy && this.notePlace()
@@ -311,7 +311,7 @@ export class RowWindow {
   /** The first item from the top that is still on the page, and that hasn't itself been moved. */
   private findAnchor(): Anchor | undefined {
     const { anchor, anchorRow } = this
-    // Most drawings follow a key, and the page hasn't been scrolled since the last one.
+    // Mostly a key was pressed, and nothing has been scrolled since the last render.
     const isStill = anchorRow?.isConnected && this.topOf(anchorRow) === anchor?.top && staysInPlace(anchorRow)
     const same = isStill && this.anchorAt({ reference: anchor!.item.projectReference, top: anchor!.top })
     if (same) return same

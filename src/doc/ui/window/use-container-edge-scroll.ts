@@ -6,7 +6,7 @@ export const ScrollDirection = { Horizontal: 0, Vertical: 1 } as const
 export type ScrollDirection = (typeof ScrollDirection)[keyof typeof ScrollDirection]
 
 const TICK = 16
-/** A drag along an edge, as up a column, strays by less than this. */
+/** In pixels: a drag along an edge, such as up a column, may stray so far without scrolling. */
 const STRAYING = 12
 
 const followDrag = (changed: () => void) => reaction(() => dndUIState.movingItem, changed)
@@ -55,7 +55,7 @@ export function useContainerEdgeScroll(
     const position = isHorizontal ? clientX : clientY
     start.current ??= position
     if (Math.abs(position - start.current) < STRAYING) return
-    // Once it has gone towards an edge, it may come back.
+    // From now on every move counts, also one back to the start.
     start.current = Number.NEGATIVE_INFINITY
     const fromStart = Math.abs(position - (isHorizontal ? left : top))
     const fromEnd = Math.abs((isHorizontal ? right : bottom) - position)

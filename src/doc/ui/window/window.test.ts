@@ -47,7 +47,7 @@ test.each([
   updateState({ showCompleted: false })
   const tree = openOutline(text)
   expect(drawn(tree, ranges)).toBe(rows)
-  // Once counted, an item's number takes the place of a look at it.
+  // Again with counted rows: the numbers then take the place of a look at the items.
   count(tree)
   expect(drawn(tree, ranges)).toBe(rows)
 })

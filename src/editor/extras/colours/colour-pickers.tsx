@@ -90,7 +90,7 @@ function ColorPickerRow({ classes, header, selected, onSelect, className }: RowP
     display: "flex",
     gap: units(scale),
     forcedColorAdjust: "none",
-    // Rings stand outside the swatches.
+    // With room for the rings around the swatches, which the scrolling row would cut off.
     ...(platformFlags.mobileLayout && { overflowX: "auto", scrollbarWidth: "none", padding: 2 }),
     "& > button": {
       display: "flex",

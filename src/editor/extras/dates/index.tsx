@@ -35,13 +35,13 @@ const editorDatesProvider: Provider = {
 
     hooks.middleware("editor:key-down", (value, next) => {
       const { event, editor } = value
-      // Who types a date and Tab in one go means the date.
+      // The offer follows the typing with a delay, but Tab right after the last letter means the typed date.
       if (event.key === "Tab") updateOffer.flush()
       // Not the whole date goes, but its last letter, so that it can be corrected.
       if (event.key === "Backspace" && isDateAutocompleteOpen() && editor.caret.collapsed()) {
         dissolveDateAtCaret(editor.root)
       }
-      // In a link the same keys follow it.
+      // Inside a link, Alt+Enter follows the link.
       const isAsked = event.key === "Enter" && event.altKey && !editor.caret.spans.firstOf(AttributeType.Link)
       if (!isAsked || !(focusDateOffer() || openPopoverAtCaret(editor.root))) return next(value)
       event.preventDefault()

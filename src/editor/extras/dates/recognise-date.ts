@@ -54,7 +54,7 @@ export function closeDateOffer(): void {
 
 let isEntering = false
 
-/** The text has lost the focus. To its own offer it may. */
+/** Closes the offer when the text loses the focus, unless the offer itself gets it. */
 export function closeDateOfferAtBlur(): void {
   if (!isEntering) closeDateOffer()
 }
@@ -103,7 +103,7 @@ export function insertDateAtCaret(element: HTMLElement, date: Omit<DateToInsert,
 function writeDate(element: HTMLElement, into: ContentText, date: DateToInsert, finish = (markup: string) => markup) {
   const { range, text, attributes } = date
   const place = dateSpans(into).filter(span => span.start < range.start).length
-  // An object that it touched would go back to plain words.
+  // A guard keeps the date apart from an object beside it, which would turn into plain words.
   const touches = (side: "start" | "end", offset: number) =>
     into.spans.all.some(span => span[side] === offset && isAtomic(span.attribute))
   const before = touches("end", range.start) ? GUARD : ""
@@ -146,8 +146,8 @@ function detectDateAtCaret(element: HTMLElement, text: ContentText): DateCaretMa
 }
 
 /**
- * The date that an edit has brought the caret back to. It is offered, but stays a date meanwhile: who only took away the
- * blank behind it goes on without another look.
+ * The date that the caret stands behind after an edit. It is offered, but stays a date meanwhile: the user may have
+ * taken away just the blank behind it, and goes on typing.
  */
 function dateBeforeCaret(text: ContentText, caret: CaretOffsets): DateCaretMatch | undefined {
   const span = dateSpans(text).find(({ end }) => end === caret.start && end === caret.end)

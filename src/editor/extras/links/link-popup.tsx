@@ -32,11 +32,11 @@ export class LinkPopup extends FormPopup<LinkSpan> implements Responder {
     return this.canOpenForCaret(caret) && this.openForcefully({ for: LinkSpan.fromCaret(caret, { href: "" }) })
   }
 
-  /** A selection would be replaced by what is typed next. */
+  /** Leaves no text selected: what is typed next would replace it. */
   override shutDown(): boolean {
     const target = this.opened() && this.target
     if (!target || !super.shutDown()) return false
-    // By a press it may have been sent elsewhere.
+    // Not if a press has sent the focus elsewhere.
     if (document.activeElement === target.editor.root) target.focus()
     return true
   }
@@ -107,7 +107,7 @@ export function LinkForm({ span }: { span: LinkSpan }) {
 
   const isFilledIn = text.trim() !== "" && href.trim() !== ""
   const address = withScheme(href.trim())
-  // Whoever changes only the text may keep an address that was taken before.
+  // If only the text is changed, the address stays as it was accepted before.
   const refusal = span.href && href === addressForOthers(span.href) ? undefined : refusalOf(address)
   const apply = () => {
     if (!text.trim() || refusal) {

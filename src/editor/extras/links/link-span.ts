@@ -104,7 +104,7 @@ export class LinkSpan {
     const old = this.text.trim() || this.text
     const start = range.start + this.text.indexOf(old)
     const words = { start, end: start + old.length }
-    // The menu may have been opened from inside the link. Undo goes back to the caret, and letters there would change it.
+    // Undo brings the caret back to where it is now: inside the link, letters typed there would change that.
     editor.setCaret(range.end + 1)
     // The caret is set inside the step, so that redo brings it there too.
     changeOutline(() => {

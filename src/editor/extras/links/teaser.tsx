@@ -57,7 +57,7 @@ export abstract class TeaserPopup<T extends PopupTarget> extends PopupController
     return true
   }
 
-  /** Whoever types means his text by Tab, wherever the pointer rests. */
+  /** Any other key closes the chevron: the user is typing, and Tab means his text, wherever the pointer rests. */
   respondToKeyDown({ shortcut }: { shortcut: string | null }): void {
     if (shortcut !== "tab") this.shutDown()
   }

@@ -87,7 +87,7 @@ export class SuggestInput {
   handleKey(event: KeyboardEvent): boolean {
     if (event.isComposing) return true
     const undoes = (event.ctrlKey || event.metaKey) && /^[zy]$/i.test(event.key)
-    // These rewrite the text. With its redraw dropped, the page would show other text than is stored.
+    // These keys rewrite the text. An armed input would keep it from being drawn, and the page would be out of date.
     if (event.key === "Enter" || undoes || !this.node.isConnected) {
       this.disarm("Suggest: The key is meant for the item, disarming...")
       return false
@@ -122,7 +122,7 @@ export class SuggestInput {
     if (root?.isConnected && root === document.activeElement) saveContentDebounced(root)
     this.opts.disarm?.()
     if (!root?.isConnected) return
-    // What others wrote meanwhile was held back, and so was another placeholder of an empty name.
+    // Draws what was held back meanwhile: others' changes, and another placeholder of an empty name.
     this.editor?.item?.markChanged()
     void shell.rerenderApp()
   }

@@ -62,7 +62,7 @@ export function IconButton(props: PropsWithChildren<Props>) {
         aria-disabled={disabled || undefined}
         className={`${className} iconButton ${look}`}
         onClick={props.onClick}
-        // A press leaves the caret where it is, and the keyboard of a phone open. What it is the face of decides itself.
+        // Keeps the caret where it is, and a phone's keyboard open. A menu button decides for its own face.
         onMouseDown={props.onMouseDown ?? (isFace ? undefined : keepFocus)}
         onMouseEnter={props.onMouseEnter}
         onMouseLeave={props.onMouseLeave}

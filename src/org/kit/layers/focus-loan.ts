@@ -51,7 +51,7 @@ export class FocusLoan {
   }
 
   private returnTo({ control, isText }: NonNullable<FocusLoan["lender"]>) {
-    // What the user has chosen there may draw the row anew that has the caret.
+    // What the user has chosen in the popup may render the row anew that gets the caret.
     shell.drawNow()
     const active = document.activeElement as HTMLElement | null
     const isOurs = !active?.isConnected || active === document.body || active === control || this.isOwn(active)

@@ -35,8 +35,8 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
       : (box.current!.querySelector<HTMLElement>("[data-autofocus]") ?? box.current!)
     place.focus({ preventScroll: true })
   }
-  // The dialog is drawn a frame before it opens, and what is typed meanwhile is meant for it. When it opens it looks
-  // again, since the menu that led here may have put the caret back.
+  // The dialog is drawn a frame before it opens, and takes the focus already, since what is typed is meant for it. It
+  // does so again when it opens: the menu that led here may have put the caret back.
   useLayoutEffect(() => {
     const isInside = box.current!.contains(document.activeElement)
     if (!leaving && !isInside) enter()

@@ -106,10 +106,10 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
       if (!isControl) event.preventDefault()
       return
     }
-    // The pointer opened it on its way to this press, which asks for the same.
+    // A menu that the pointer has opened on its way to this press counts as closed: the press is to open it.
     wasOpenAtPress.current = open && !isByPointer
     const active = document.activeElement as HTMLElement
-    // From another control the keyboard goes on at this one.
+    // Another button needn't get the focus back: the keyboard goes on at this one.
     if (active === document.body || active.isContentEditable || active.matches("input, textarea")) loan.take()
   }
 
@@ -127,7 +127,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
 
   const keyDown = (event: KeyboardEvent) => {
     if (open && event.key === "Escape") {
-      // The dialog below stays open.
+      // Escape closes the menu only, not a dialog below it.
       event.stopPropagation()
       event.preventDefault()
       root.current?.focus()
@@ -137,7 +137,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     else if (event.key === "Enter" || event.key === " ") {
       event.preventDefault()
       event.stopPropagation()
-      // What stands on the page may have an action of its own, which a click would run as well.
+      // A click on the button's face opens the menu, and runs the face's own action if it has one.
       const face = (anchor?.firstElementChild ?? anchor) as HTMLElement | null
       face?.click()
     } else if (event.key === "ArrowDown" && !open) {
@@ -164,7 +164,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     if (isGivingBack.current || isOwn(next)) return
     // The whole window lost the focus; it comes back to the same place.
     if (!next && !document.hasFocus()) return
-    // It is on its way to where the user has sent it.
+    // The user has sent the focus elsewhere, so it isn't given back.
     loan.end(true)
     turn(false)
   }
@@ -226,7 +226,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
                   maxWidth={props.maxWidth}
                   maxHeight={heightInside(props)}
                   reverse={props.reverse}
-                  // A dialog or popup that the entry opens finds the focus where it will return to.
+                  // Before the entry acts: a dialog that it opens notes where the focus is, to give it back.
                   onChoice={() => giveBack()}
                   exit={() => turn(false)}
                   disableKeyboard={isByPointer}

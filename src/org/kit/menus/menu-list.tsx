@@ -122,7 +122,7 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
       case "Tab":
         // Content without entries, such as a question with its own buttons, needs these keys itself.
         if (entries.length === 0) return false
-        // At a button it leads to the control before. In a text it would act on that.
+        // At a button, Shift+Tab goes to the control before. In a text it would outdent, so the menu takes it.
         if (event.shiftKey && event.key === "Tab" && (event.target as Element).ariaHasPopup) return false
         if (current.current.index >= 0) chooseSelected()
         return true
@@ -179,13 +179,13 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
     },
     point(place) {
       const index = indexes.get(all[place] as MenuEntry)
-      // Fingers point at nothing before they choose it.
+      // On a touch screen nothing points at an entry before it is chosen.
       if (index === undefined || platformFlags.mobileLayout) return
       hasMoved.current = true
       if (index !== current.current.index) change({ index, hidden: false, keyboardMode: false })
     },
   })
-  // On a touch screen an entry that no key has led to would pass for the one that is set.
+  // On a touch screen a highlighted entry would look like the one that is set, unless a key has led to it.
   const isShown = selection.keyboardMode || !platformFlags.mobileLayout
   const drawn = all.map((child, place) => {
     if (!isMenuEntry(child)) return child

@@ -62,7 +62,7 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
   const all = flatChildren(children)
   const entries = all.filter(isMenuEntry)
   const [selected, setSelected] = useSelectedIndex(all)
-  // Where no keyboard shows, a highlighted entry would pass for the one that is set.
+  // On a touch screen, a highlighted entry of such a sheet would look like the one that is set.
   const isHighlighted = !(overScreen && platformFlags.mobileLayout)
 
   useLayoutEffect(() => {

@@ -2,7 +2,7 @@ import { appendAll } from "../../../../org/platform/append-all"
 import { lowerCase } from "../../../../org/text/query-words"
 import { compareTexts, type Replacement } from "../../../rules/compare-texts"
 
-/** An empty one stands in the page content where a form field was. */
+/** `cleanHtml` leaves such an element, without content, where a form field was. */
 export const FIELD_TAG = "data"
 const FIELD = "\ufdd0"
 

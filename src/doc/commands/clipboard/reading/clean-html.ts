@@ -17,7 +17,7 @@ const attributes =
   "class data-aria-level data-plid href id by ts style snoozetimestamp startyear startmonth startday starthour " +
   "startminute endyear endmonth endday endhour endminute"
 
-/** Those that the reader asks for. None of them can name a file, so nothing of a paste is ever loaded. */
+/** The styles that the reader asks for. None of them can name a file, so nothing of a paste is ever loaded. */
 const readStyles = new Set([
   "background-color",
   "color",
@@ -42,7 +42,7 @@ const readStyles = new Set([
 export function cleanHtml(html: string, plainText = ""): DocumentFragment {
   // In a document of its own, which loads nothing.
   const { body } = new DOMParser().parseFromString(dropForbiddenCharacters(html), "text/html")
-  // A field called "style" or the like would stand in for that property of its form.
+  // In a form, a field that is named "style" would shadow the form's own property of that name.
   for (const element of body.querySelectorAll(":is([name], [id]):not(mention)")) {
     element.removeAttribute("name")
     element.removeAttribute("id")
@@ -76,7 +76,7 @@ export function cleanHtml(html: string, plainText = ""): DocumentFragment {
   return clean
 }
 
-/** It may still be what parts two words. */
+/** Kept as a plain box instead of removed: it may be all that keeps two words apart. */
 function asPlainBox(element: HTMLElement): HTMLElement {
   const box = appendAll(document.createElement("span"), [...element.childNodes])
   box.style.display = element.style.display
@@ -157,7 +157,7 @@ function isOnlyInName(element: HTMLElement): boolean {
     case "U":
       return textDecorationLine === "none"
     case "MENTION":
-      // Somebody whom this account doesn't know would lose his name.
+      // A mention of somebody whom this account doesn't know would no longer show the name.
       return !contentTextFromElement([element]).getShownText().includes(element.textContent.trim())
     case "TIME":
       return !element.getAttributeNames().some(name => name.startsWith("start"))

@@ -50,7 +50,7 @@ function linesOfComments(lines: PastedItem[]): Set<PastedItem> {
     }
   }
   follow(lines, /^\s*\/\*/)
-  // Only the end of one may have been copied.
+  // Also from the end, since only the last lines of a comment may have been copied.
   follow(lines.toReversed(), /^\s*\*(.*\*)?\/\s*$/)
   return found
 }

@@ -16,7 +16,7 @@ export function tidyOfficeContent(content: Element): void {
   tidyWordLines(content)
 }
 
-/** Each line is a list of its own there. */
+/** Online word processors write each line as a list of its own. */
 function openOnlineLists(content: Element): void {
   for (const item of content.querySelectorAll(".ListContainerWrapper li[data-aria-level]")) {
     const line = item.querySelector("p") ?? item
@@ -50,7 +50,7 @@ function tidyWordLines(content: Element): void {
   for (const line of content.querySelectorAll("p, h1, h2, h3, h4, h5, h6")) {
     const listLevel = listStyle.exec(line.getAttribute("style") ?? "")?.[1]
     if (listLevel && !marks.length) dropBullet(line)
-    // The element around it tells the level of these.
+    // Within a list item or a cell, the element around the line tells its level.
     if (line.closest("li, td, th")) continue
     indent(line, levelOf(listLevel ?? headingLevel?.(line)))
   }

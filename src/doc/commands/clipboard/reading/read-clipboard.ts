@@ -36,7 +36,7 @@ export function readClipboard(bin: HTMLElement, html: string, text: string, forN
     const entries = readPasted(bin, forNote, text)
     return isPlainLine(entries, text) ? readPlainText(text) : entries
   } finally {
-    // Before the page changes, which would lay out all of it.
+    // Emptied before the page changes, or the browser would lay out the pasted content, too.
     bin.replaceChildren()
   }
 }

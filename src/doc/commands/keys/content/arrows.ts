@@ -17,7 +17,7 @@ const END = -1
 const isTitle = (row: Row) => row.classList.contains("selected")
 const shownNote = (row: Row) => (row.classList.contains("noted") ? noteContent(row) : null)
 
-/** The row itself when there is none. The last rows of the board column before may not be drawn. */
+/** The row above, or the row itself if there is none. Draws it if needed, such as the last row of a board's column. */
 function rowAbove({ row, item }: ContentKey): Row {
   const drawn = getPreviousProject(row)
   const above = drawn === row && item?.previousVisibleItem

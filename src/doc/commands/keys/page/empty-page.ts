@@ -3,7 +3,7 @@ import { hasVisibleChildren } from "../../../classes/item-visibility"
 import { addItemToTopOfSelected } from "../../items"
 import { entersText } from "../../shortcuts"
 
-/** Whoever has deleted every item goes on by typing or pasting. The home page has no title that could take it. */
+/** When every item has been deleted, typing or pasting makes a new one: the home page has no title to take the text. */
 export function installEmptyPageKeys(): void {
   window.addEventListener("keydown", event => {
     if (document.activeElement !== document.body || event.defaultPrevented) return

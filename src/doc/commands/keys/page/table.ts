@@ -197,7 +197,7 @@ function toggleShortcutHelp() {
 
 function goHome() {
   navigate(getMainProjectTree().getRootProject().projectReference)
-  // The page may have been left without a caret, by the mouse. Keys go on only with one.
+  // If the home page was left by mouse, no caret comes back with it, and most keys act only where there is one.
   if (nothingFocused() && !platformFlags.mobileLayout) focusFirstChildOfSelected()
 }
 

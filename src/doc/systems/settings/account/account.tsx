@@ -56,7 +56,7 @@ function LogOut() {
 
 function NameRow() {
   const { user } = useAppState()
-  // Until it is saved: news of the account from elsewhere would replace a text that stood in the user's record.
+  // Kept here until it is saved: in the user's record, a change of the account on another device would replace it.
   const [typed, setTyped] = useState<string>()
   const saved = (reply: AccountReply & Pick<UserRecord, "firstName" | "lastName">, text: string) => {
     const { firstName, lastName } = reply
@@ -134,7 +134,7 @@ function PasswordRow() {
   }
   const close = () => {
     setOpen(false)
-    // The keyboard stays in the dialog. On the filler it would open the form again.
+    // The keyboard stays in the dialog, but not on the field that opens the form: it would do so again.
     rowEnd.current?.focus()
   }
   return (

@@ -50,7 +50,7 @@ export function SettingsField<Reply extends AccountReply>(props: Props<Reply>) {
     return () => clearTimeout(timer)
   }, [status])
 
-  // Escape takes the field away without a blur. A text that shows elsewhere already must not stay unsaved.
+  // Escape removes the field without a blur event. Its text may show elsewhere already, so it is saved here.
   const unsaved = useRef<string>(undefined)
   useEffect(() => () => void (unsaved.current !== undefined && save(unsaved.current)), [])
   const saveText = () => {
@@ -95,7 +95,7 @@ const statusLook = {
   height: 36,
 }
 
-/** The field that was saved after the settings had given way to a confirmation. It says so when they are back. */
+/** The field that was saved while a confirmation had taken the settings' place. It says so when they are back. */
 let savedMeanwhile: string | undefined
 
 function useSaving<Reply extends AccountReply>(props: Props<Reply>) {
@@ -136,7 +136,7 @@ function useSaving<Reply extends AccountReply>(props: Props<Reply>) {
     const reply = await ajax<Reply>(endpoint, { method: "POST", body }).catch((error: unknown) => {
       const goBack = () => void showSettingsDialog()
       const retry = () => void send(text, true).then(goBack)
-      // Whoever has left the settings may be writing by now, and gets no dialog.
+      // A user who has left the settings may be writing by now, and gets no dialog.
       if (isShown.current && handleSudoDemand(error, retry, goBack)) return "confirm first"
       reportLog(error)
     })

@@ -30,8 +30,8 @@ export function processEdit(editor: Editor, typed: string | null): void {
   if (Responders.responders.length) Responders.send({ signal: "Edit", editor: new Editor(() => root) })
   hooks("editor:edited", { element: root, text }, undefined)
   guides.fireTrackerEvent("edit")
-  // Saving divides it. A command that came before that would use the whole text, and its end would stand there twice.
-  // Not right here, since no row is drawn while it is being read.
+  // Saving divides a text that is too long. It is saved at once: a command that used the whole text before would leave
+  // its end there twice. In a microtask, since no row is drawn while it is being read.
   if (isTooLong(text)) queueMicrotask(() => saveEditingContent(true))
 }
 

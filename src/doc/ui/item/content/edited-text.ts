@@ -27,7 +27,7 @@ export class EditedText {
   readonly caret: CaretTracker
   readonly hover: HoverTracker
   isDropping = false
-  /** What was typed stands in the element alone until it is read. A feature may draw the row before. */
+  /** While features read what was typed, only the element has it: drawing the row now would replace it. */
   isReading = false
   onChange: (() => void) | undefined
 
@@ -77,7 +77,7 @@ export class EditedText {
     // What the user is typing is never replaced by the stored text.
     if (isComposing(this.editor.root) || this.isDropping || this.isReading || item.unsaved) return
     const text = getContentText(item)
-    // What isn't shown hasn't been seen: saved from here, the user's text would take others' words away.
+    // `shownText` is only what the user has seen: saving compares with it, so that others' words stay.
     if (showContent(this.editor, text)) this.editor.root.shownText = text
     this.onChange?.()
   }
