@@ -93,6 +93,18 @@ test("copied text keeps its formats and gets no others", async () => {
   expect((await outline.show()).replace("|", "")).toBe(`${text}${text} // n${text}`)
 })
 
+test("lines pasted inside a name leave what somebody else has pasted there meanwhile", async () => {
+  await copyForeign(text("Paris\nRome"))
+  await outline.set("see |it")
+  await outline.served()
+  const projectid = await outline.id("see it")
+  await outline.page.route("**/push_and_poll*", route => route.abort())
+  await outline.press("Control+v")
+  await outline.client.push([["edit", { projectid, name: "see London" }]])
+  await outline.page.unroute("**/push_and_poll*")
+  await expect.poll(() => outline.served(), { timeout: 20_000 }).toBe("see Paris London / Rome / it")
+})
+
 test("letters go on behind a pasted text that mentions somebody", async () => {
   const text = '<mention class="mention" id="1" by="1" ts="1"> </mention> b'
   await outline.set(`${text}| // c`)

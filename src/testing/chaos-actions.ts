@@ -81,6 +81,13 @@ export const actions: Record<string, Action> = {
   rename: { weight: 5, run: turn => write(turn, "name", turn.name) },
   note: { weight: 2, run: turn => write(turn, "note", turn.name) },
   "add a word": { weight: 6, run: addWord },
+  split: { weight: 2, when: turn => mayLose(turn) && hasRoom(turn), run: ({ page, any }) => page.split(any(), 1) },
+  join: { weight: 1, when: mayLose, run: ({ page, any }) => page.join(any()) },
+  "paste into a name": {
+    weight: 1,
+    when: turn => mayLose(turn) && hasRoom(turn),
+    run: ({ page, any, name }) => page.pasteLines(any(), 1, `${name}a ${name}b`),
+  },
   link: {
     weight: 1.5,
     run: turn => write(turn, "name", `<a href="http://localhost/#/${turn.any().slice(-12)}">${turn.name}</a>`),

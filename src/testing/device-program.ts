@@ -296,6 +296,32 @@ const page = {
       if (rest && item.parent?.createUnder([{ nm, rest }], item.priority).length) item.applyLocalEdit(rest)
     })
   },
+  /** As Backspace does at the start of a name: the one above goes in front of it. */
+  join(id: string): void {
+    act(() => {
+      const item = findWritable(id)
+      const above = item.parent?.ch[item.priority - 1]
+      if (!above || above.ch.length || above.isReadOnly()) throw new Refusal(`Nothing stands above ${id}`)
+      item.applyLocalEdit(above.name + item.name)
+      above.applyLocalDelete()
+    })
+  },
+  /** As several lines do that are pasted behind so many words of a name: what stood there goes behind the last one. */
+  pasteLines(id: string, count: number, lines: string): void {
+    act(() => {
+      const item = findWritable(id)
+      const words = item.name.split(" ")
+      const before = words.splice(0, count)
+      const [first, ...rest] = lines.split(" ")
+      const last = [rest.pop(), ...words].join(" ")
+      item.applyLocalEdit(before.join(" "))
+      item.parent?.createUnder(
+        [...rest, last].map(nm => ({ nm })),
+        item.priority + 1,
+      )
+      item.applyLocalEdit([...before, first].join(" "))
+    })
+  },
   rename(id: string, name: string): void {
     act(() => findWritable(id).applyLocalEdit(name))
   },

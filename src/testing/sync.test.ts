@@ -199,6 +199,42 @@ describe("what several devices write into one text is all there", () => {
     expect(a.page.show().split(/\s+/)).toEqual(["buy", "cold", "fresh", "milk"])
   })
 
+  test("once, though one of them takes his split back before he is online, and does it again afterwards", async () => {
+    await pair("")
+    a.page.paste("None", 0, JSON.stringify([{ nm: "buy milk" }]))
+    await world.calm()
+    const row = a.page.id("buy milk")
+    for (const device of [a, b]) {
+      device.goOffline()
+      device.page.split(row, 1)
+    }
+    act(a, "undo")
+    b.goOnline()
+    await world.calm()
+    a.goOnline()
+    await world.calm()
+    act(a, "redo")
+    await expectSame("buy  milk")
+  })
+
+  test("the same on all pages, when a part comes back that was deleted before the service had it", async () => {
+    await pair("")
+    a.page.paste("None", 0, JSON.stringify([{ nm: "buy milk" }]))
+    await world.calm()
+    const row = a.page.id("buy milk")
+    for (const device of [a, b]) {
+      device.goOffline()
+      device.page.split(row, 1)
+    }
+    a.page.remove(a.page.id("buy "))
+    b.goOnline()
+    await world.calm()
+    a.goOnline()
+    await world.calm()
+    act(a, "undo")
+    await expectSame(" buy  milk")
+  })
+
   test("though one of them has it on the page twice, in a list and in one inside it", async () => {
     await pair("list(inner(row))")
     const guest = await world.device("bob")
@@ -711,6 +747,23 @@ describe("a shared list", () => {
       await world.calm()
     }
     await expectSame(after, [guest])
+  })
+
+  test("has no word twice when somebody takes a split back that others have made, too", async () => {
+    await shareWithBob("a(b)", "a", 2)
+    const row = a.page.id("b")
+    a.page.rename(row, "buy milk")
+    await world.calm()
+    for (const device of [a, guest]) {
+      device.goOffline()
+      device.page.split(row, 1)
+    }
+    act(a, "undo")
+    guest.goOnline()
+    await world.calm()
+    a.goOnline()
+    await expectSame("a(buy  milk)")
+    await expectSame("{a(buy  milk)} own", [guest])
   })
 
   test.each<[name: string, close: (device: Device) => void]>([

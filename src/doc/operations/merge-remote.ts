@@ -68,30 +68,69 @@ export function takeOverSharing(tree: ProjectTree, transaction: OperationTransac
   }
 }
 
-/** Where the service has settled one of the own edits otherwise than this page, its text holds. */
-export function takeOverTexts(tree: ProjectTree, { ops, ...transaction }: OperationTransaction): void {
-  const texts = new Map<string, { name?: string; description?: string }>()
+/**
+ * Where the service has settled one of the own edits otherwise than this page, its text holds: under what is still to be
+ * sent, and also in an item that was deleted since, as undo may bring that back. False when it failed midway.
+ */
+export function takeOverTexts(tree: ProjectTree, { ops, ...transaction }: OperationTransaction): boolean {
+  const settled = new Map<string, Texts>()
   for (const { type, data, server_data } of ops) {
     if (type !== "edit" || server_data?.was_noop) continue
     const { projectid, name, description } = data
-    texts.set(projectid, {
-      ...texts.get(projectid),
+    settled.set(projectid, {
+      ...settled.get(projectid),
       ...(name != null && { name }),
       ...(description != null && { description }),
     })
   }
-  // Texts with edits that are still to be sent are left alone: the service merges those edits with its own text.
-  for (const { type, data } of tree.getPendingOperationList()) if (type === "edit") texts.delete(data.projectid)
-  const edits = [...texts].flatMap(([projectid, { name, description }]): Operation[] => {
-    const item = tree.getItemById(projectid)
-    if (!item || item.isMainDocumentRoot) return []
-    if ((name ?? item.name) === item.name && (description ?? item.note) === item.note) return []
+  const sent = sentTexts(tree, [...settled.keys()])
+  const edits = [...settled].flatMap(([projectid, { name, description }]): Operation<"edit">[] => {
+    const texts = sent.get(projectid)
+    if (!texts) return []
+    if ((name ?? texts.name) === texts.name && (description ?? texts.description) === texts.description) return []
     return [{ type: "edit", data: { projectid, name, description }, client_timestamp: transaction.client_timestamp }]
   })
-  if (!edits.length) return
+  if (!edits.length) return true
   reportLog(`taking over ${edits.length} texts`)
-  tree.operationRunner.applyOperations(flattenTransactions([{ ...transaction, ops: edits }]), false)
-  fire("merged", { tree, operations: edits })
+  const runner = tree.operationRunner
+  let isDone = true
+  try {
+    runner.undoLocalOperations(tree.getPendingOperationList())
+    const live = edits.filter(({ data }) => tree.getItemById(data.projectid))
+    runner.applyOperations(flattenTransactions([{ ...transaction, ops: live }]), false)
+    for (const { data } of edits) {
+      const deleted = tree.getDeletedItemById(data.projectid)
+      if (deleted && data.name != null) deleted.name = data.name
+      if (deleted && data.description != null) deleted.note = data.description
+    }
+    fire("merged", { tree, operations: edits })
+  } catch (error) {
+    reportLog(error)
+    isDone = false
+  }
+  runner.applyPendingOperations(true, true)
+  return isDone
+}
+
+interface Texts {
+  name?: string
+  description?: string
+}
+
+/** The items' texts without what is still to be sent. */
+function sentTexts(tree: ProjectTree, ids: string[]): Map<string, Texts> {
+  const sent = new Map<string, Texts>()
+  for (const id of ids) {
+    const item = tree.getItemById(id) ?? tree.getDeletedItemById(id)
+    if (item && !item.isMainDocumentRoot) sent.set(id, { name: item.name, description: item.note })
+  }
+  for (const { type, data, undo_data } of tree.getPendingOperationList().toReversed()) {
+    const texts = type === "edit" && sent.get(data.projectid)
+    if (!texts || !undo_data) continue
+    texts.name = undo_data.previous_name ?? texts.name
+    texts.description = undo_data.previous_description ?? texts.description
+  }
+  return sent
 }
 
 /** Others bring back an item that this page has never seen: only a fresh copy of the tree can show it. */

@@ -1,6 +1,7 @@
+import type { MetadataPatch } from "../model/metadata-patch"
 import { describeSeen } from "../rules/seen-texts"
 import { copyOperationWithUndo } from "./make-operation"
-import type { Operation } from "./types"
+import type { Operation, OperationData } from "./types"
 
 /**
  * One operation in place of two consecutive ones, or null when both are needed. Typing a sentence or pressing Tab three
@@ -12,7 +13,7 @@ export function mergeOperations(earlier: Operation, later: Operation): Operation
     case "edit":
       return later.type === "edit" &&
         isSameItem(earlier, later) &&
-        hasSamePatches(earlier, later) &&
+        canJoinPatches(earlier.data, later.data) &&
         (isTakenBack(earlier, later) || !takesWordsAway(earlier))
         ? mergeEdits(earlier, later)
         : null
@@ -29,10 +30,18 @@ function isSameItem(earlier: Operation, later: Operation): boolean {
   return earlier.data.projectid === later.data.projectid
 }
 
-function hasSamePatches(earlier: Operation<"edit">, later: Operation<"edit">): boolean {
-  return (["metadataPatches", "metadataInversePatches"] as const).every(
-    field => JSON.stringify(earlier.data[field]) === JSON.stringify(later.data[field]),
-  )
+/** In a shared list, each edit of a text also notes who has made it, and when. */
+const canJoinPatches = (earlier: OperationData["edit"], later: OperationData["edit"]): boolean =>
+  [earlier, later].every(({ name, description }) => (name ?? description) !== undefined) ||
+  (["metadataPatches", "metadataInversePatches"] as const).every(field => isSame(earlier[field], later[field]))
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/** Of two patches of the same entry, the later one counts. In a list, it may be another entry by then. */
+function joinedPatches(earlier: MetadataPatch[] = [], later: MetadataPatch[] = []): MetadataPatch[] {
+  const isReplaced = ({ path }: MetadataPatch) =>
+    path.every(key => typeof key === "string") && later.some(patch => isSame(patch.path, path))
+  return [...earlier.filter(patch => !isReplaced(patch)), ...later]
 }
 
 /** Whether the later edit undoes the earlier one. */
@@ -61,6 +70,12 @@ function mergeEdits(earlier: Operation<"edit">, later: Operation<"edit">): Opera
     merged.data[field] = later.data[field]
     undoData[previous] ??= later.undo_data?.[previous]
   }
+  if (!later.data.metadataPatches?.length) return merged
+  const [{ data, undo_data }, { data: laterData, undo_data: laterUndo }] = [earlier, later]
+  const inverse = joinedPatches(laterData.metadataInversePatches, data.metadataInversePatches)
+  merged.data.metadataPatches = joinedPatches(data.metadataPatches, laterData.metadataPatches)
+  merged.data.metadataInversePatches = undoData.metadataPatches = inverse
+  undoData.exactPatches = joinedPatches(laterUndo?.exactPatches, undo_data.exactPatches)
   return merged
 }
 

@@ -69,11 +69,16 @@ export class PersistentQueue<T> {
     const { list } = this
     let from = list.length
     for (const entry of entries) {
-      const last = list.at(-1)
-      const merged = last === undefined ? null : this.collapseItemIntoPreviousItemIfApplicable(last, entry)
-      if (merged !== null) list.pop()
+      let next = entry
+      // What two have become may in its turn join the one before.
+      for (let last = list.at(-1); last !== undefined; last = list.at(-1)) {
+        const merged = this.collapseItemIntoPreviousItemIfApplicable(last, next)
+        if (merged === null) break
+        list.pop()
+        next = merged
+      }
       from = Math.min(from, list.length)
-      list.push(merged ?? entry)
+      list.push(next)
     }
     this.syncToStorage(from)
   }

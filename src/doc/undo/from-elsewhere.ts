@@ -83,7 +83,7 @@ export function besideOthersWords(
  * it is.
  */
 export function sparingOthers({ operationInfos, merge }: OperationBatch): OperationInfo[] {
-  if (isSplitAgain(operationInfos)) return []
+  if (isSplitAgain(operationInfos) || areMovedWordsGone(operationInfos, merge)) return []
   const leaving = new Set(
     operationInfos.flatMap(({ operation: { type, data } }) => (type === "move" ? data.projectid : [])),
   )
@@ -120,6 +120,29 @@ function isSplitAgain(step: readonly OperationInfo[]): boolean {
       undo_data.previous_name.startsWith(theirs) &&
       tree!.getItemById(data.projectid!)?.name.startsWith(theirs) === false
     return edits.some(hasLost)
+  })
+}
+
+/**
+ * Whether the step would bring an item back with words that another one gives away, and these don't stand in both any
+ * more, since others have moved them, too: there would be two of each, or none.
+ */
+function areMovedWordsGone(step: readonly OperationInfo[], merge: number): boolean {
+  const isNews = ({ operation: { data }, projectTreeReference }: OperationInfo) => {
+    const tree = projectTreeReference.getProjectTree()
+    return ((tree && changed.get(tree)?.get(data.projectid!)) ?? 0) > merge
+  }
+  if (!step.some(isNews)) return false
+  const back = step.flatMap(({ operation: { type, data }, projectTreeReference }) =>
+    type === "undelete" ? (projectTreeReference.getProjectTree()?.getDeletedItemById(data.projectid)?.name ?? []) : [],
+  )
+  if (!back.length) return false
+  return step.some(({ operation: { type, data, undo_data }, projectTreeReference }) => {
+    const current = type === "edit" && projectTreeReference.getProjectTree()?.getItemById(data.projectid)?.name
+    const moved = current && data.name != null && describeSeen(undo_data.previous_name ?? "", data.name)
+    if (!moved || moved.start + moved.end < data.name!.length) return false
+    const isIn = (text: string) => moved.text.split(/\s+/).every(word => text.includes(word))
+    return !isIn(current) || !isIn(back.join(" "))
   })
 }
 

@@ -91,38 +91,45 @@ function insertAsItems(content: ContentElement, pasted: PasteEntries): void {
   const isZoomed = row.classList.contains("selected")
   const entries = [...pasted]
   const isSplit = !isZoomed && row.classList.contains("task") && !item.noteInPlainText
-  const endsInRest = isSplit && takeFirstLine(content, item, entries)
+  const split = isSplit ? splitBefore(content, entries) : undefined
 
   const firstItem = entries.findIndex(isPastedItem)
   const parent = isZoomed || !item.parent?.projectReference.canCreateChild() ? undefined : item.parent
   const below = parent ? entries.splice(0, firstItem < 0 ? entries.length : firstItem).flat() : entries.splice(0)
   const created = [...create(item, 0, below), ...(parent ? create(parent, item.priority + 1, entries) : [])]
   if (below.length && !item.isExpanded) item.isExpanded = true
+  split?.addFirstLine(item)
   void shell.rerenderApp()
 
   const last = created.at(-1)
   const lastRow = last && rowToEdit(last.lastVisibleLeaf)
   if (!lastRow) setCaretInContent(content, -1)
-  else if (endsInRest) focusItemNameStart(lastRow)
+  else if (split?.endsInRest) focusItemNameStart(lastRow)
   else focusItemNameEnd(lastRow)
 }
 
 /**
- * Splits the item's name at the caret: the first pasted line goes behind the first part, and the second part becomes the
- * last item. Answers whether there is a second part.
+ * Splits the item's name at the caret: the second part becomes the last item, and the first pasted line goes behind the
+ * first part. That is a change of its own, after the new items: else the line would replace what has only moved, and
+ * where two people paste, one of them would lose his.
  */
-function takeFirstLine(content: ContentElement, item: Item, entries: PasteEntries): boolean {
+function splitBefore(content: ContentElement, entries: PasteEntries) {
   const { before, after } = splitAtCaret(content)
   const [first] = entries
-  if (first && isPastedItem(first)) {
-    entries.shift()
-    show(content, before.concatenate(withLinks(first.name.trimEnd())))
-    if (first.note) item.applyLocalEdit(null, first.note)
-    if (first.isComplete) item.applyLocalComplete()
-  } else show(content, before)
-  if (!after.getPlainText().trim()) return false
-  entries.push({ name: after.getText() })
-  return true
+  const line = first && isPastedItem(first) ? first : undefined
+  if (line) entries.shift()
+  const endsInRest = after.getPlainText().trim() !== ""
+  if (endsInRest) entries.push({ name: after.getText() })
+  show(content, before)
+  return {
+    endsInRest,
+    addFirstLine(item: Item) {
+      if (!line) return
+      show(content, before.concatenate(withLinks(line.name.trimEnd())))
+      if (line.note) item.applyLocalEdit(null, line.note)
+      if (line.isComplete) item.applyLocalComplete()
+    },
+  }
 }
 
 /** The page nests its elements as deep as the outline is open. Thousands of levels would hang it. */

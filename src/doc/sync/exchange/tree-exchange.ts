@@ -157,7 +157,7 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     tree.serverRunQueueStart = newestId
   } else {
     tree.serverRunOperationTransactionQueue.appendList(serverRun ? [...remote, ...byTime(serverRun)] : remote)
-    if (serverRun) takeOverTexts(tree, serverRun)
+    if (serverRun && !takeOverTexts(tree, serverRun)) tree.needsFreshCopy = true
   }
   if (wordsNotServed) {
     // What was still to be written in items that are gone is among their words.
