@@ -71,9 +71,22 @@ async function leaveStage() {
   const { browser, service, data, users } = await stage!
   if (users > 0) return
   stage = undefined
-  await browser.close()
+  await inTime(browser.close())
   await service.close()
   rmSync(data, { recursive: true, force: true, maxRetries: 20 })
+}
+
+/** A browser that doesn't answer when it is to close has passed its tests all the same, and ends with this process. */
+async function inTime(closed: Promise<void>) {
+  let timer: NodeJS.Timeout | undefined
+  const late = new Promise<void>(resolve => {
+    timer = setTimeout(() => {
+      console.warn("The browser doesn't close.")
+      resolve()
+    }, 20_000)
+  })
+  await Promise.race([closed, late])
+  clearTimeout(timer)
 }
 
 let accounts = 0
@@ -326,7 +339,7 @@ export class OutlinePage {
   }
 
   async close(): Promise<void> {
-    await this.context.close()
+    await inTime(this.context.close())
     const current = await stage!
     current.users -= 1
     await leaveStage()
