@@ -37,7 +37,7 @@ function mailEach(context: ServiceContext, invitations: Invitation[]): number {
   return mailed
 }
 
-/** False when the sender has no mail left for now. */
+/** False when the budget of this hour is used up, so that the invitation has to wait. */
 function mail({ documents, users, mailer, address }: ServiceContext, invitation: Invitation): boolean {
   const { document, item, from, email, token } = invitation
   if (!mailer.allows(from, "invitation", email)) return false
