@@ -4,6 +4,12 @@ import type { Reference } from "../doc/classes/reference"
 import itemTypesProvider from "../doc/classes/types/provider"
 import sentinelsProvider from "../doc/classes/types/sentinels-provider"
 import { mentionMarkup, readStates, updatesOf } from "../doc/collaboration"
+import {
+  anyProjectTreeHasUnsavedData,
+  findItemByProjectIdGlobally,
+  getSharedProjectTreeByShareId,
+} from "../doc/lookups/find-items"
+import { getMainProjectTree, getProjectTrees } from "../doc/lookups/open-trees"
 import type { PermissionLevel } from "../doc/model/item-record"
 import { isVirtualProjectId } from "../doc/model/virtual-ids"
 import { addComment, commentRulesProvider, isInComment } from "../doc/plugins/comments/rules"
@@ -18,13 +24,7 @@ import { applySnapshotRule, readSnapshot } from "../doc/sync/offline-snapshot"
 import signalsProvider from "../doc/sync/signals-provider"
 import userStorageSyncProvider from "../doc/sync/user-storage-sync"
 import { initializeProjectTrees } from "../doc/trees/build-trees"
-import {
-  anyProjectTreeHasUnsavedData,
-  findItemByProjectIdGlobally,
-  getSharedProjectTreeByShareId,
-} from "../doc/trees/lookups"
 import type { ProjectTree } from "../doc/trees/project-tree"
-import { getMainProjectTree, getProjectTrees } from "../doc/trees/registry"
 import { parseItemDataIntoInitializationDataFormat, storedChildren } from "../doc/trees/tree-snapshot"
 import { changeOutline } from "../doc/undo/change-outline"
 import undoProvider from "../doc/undo/provider"

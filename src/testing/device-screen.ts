@@ -1,6 +1,6 @@
 import type { Item } from "../doc/classes/item"
-import { findItemByProjectIdGlobally, getSharedProjectTreeByShareId } from "../doc/trees/lookups"
-import { getMainProjectTree } from "../doc/trees/registry"
+import { findItemByProjectIdGlobally, getSharedProjectTreeByShareId } from "../doc/lookups/find-items"
+import { getMainProjectTree } from "../doc/lookups/open-trees"
 
 /** What a row showed when it was last drawn. */
 interface Row {

@@ -1,8 +1,8 @@
 import type { Item } from "../doc/classes/item"
 import { isMirror } from "../doc/classes/mirrors/is-mirror"
 import { CHANGE_GROUPS, type ChangeGroup, canHaveUpdates } from "../doc/collaboration"
+import { getMainProjectTree } from "../doc/lookups/open-trees"
 import { counterOfAll, mentionsCountToShow, updatesCountToShow } from "../doc/plugins/updates/counters"
-import { getMainProjectTree } from "../doc/trees/registry"
 import { isFormerPlace } from "./device-screen"
 
 /** The items whose counters differ from a recount that asks each item alone, and shares no code with them. */

@@ -1,4 +1,4 @@
-import { getCurrentItem } from "./current-item"
+import { getCurrentItem } from "../lookups/current-item"
 import type { Item } from "./item"
 
 export const DISPLAY_TYPES = { bullet: "bullet", board: "board" } as const

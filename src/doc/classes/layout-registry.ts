@@ -1,5 +1,5 @@
 import type { Provider } from "../../metal/app"
-import { getCurrentItem } from "./current-item"
+import { getCurrentItem } from "../lookups/current-item"
 import type { Item } from "./item"
 
 declare module "../../metal/keys" {

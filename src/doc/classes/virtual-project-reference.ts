@@ -1,7 +1,7 @@
 import { reportLog } from "../../org/errors/report"
-import { findProjectReferenceByProjectIdGlobally } from "../trees/lookups"
+import { findProjectReferenceByProjectIdGlobally } from "../lookups/find-items"
+import { findRows } from "../lookups/item-rows"
 import type { Item } from "./item"
-import { findRows } from "./item-rows"
 import { ProjectReference } from "./project-reference"
 import type { Reference } from "./reference"
 

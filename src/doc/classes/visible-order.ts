@@ -1,5 +1,5 @@
+import { getCurrentItem } from "../lookups/current-item"
 import { isBoard } from "./boards"
-import { getCurrentItem } from "./current-item"
 import type { Item } from "./item"
 import { isItemVisible } from "./item-visibility"
 

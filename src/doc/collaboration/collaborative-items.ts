@@ -1,7 +1,7 @@
 import type { Provider } from "../../metal/app"
 import type { Item } from "../classes/item"
+import { getMainProjectTree, getProjectTrees } from "../lookups/open-trees"
 import type { ProjectTree } from "../trees/project-tree"
-import { getMainProjectTree, getProjectTrees } from "../trees/registry"
 
 declare module "../../metal/keys" {
   interface Services {

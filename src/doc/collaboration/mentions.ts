@@ -1,6 +1,6 @@
 import type { Item } from "../classes/item"
+import { getMainProjectTreeIfReady } from "../lookups/open-trees"
 import { escapeMarkupAttribute } from "../text/markup/escape-text"
-import { getMainProjectTreeIfReady } from "../trees/registry"
 import type { TreeApi } from "../trees/tree-api"
 import { type FeatureTs, featureTime } from "./feature-time"
 

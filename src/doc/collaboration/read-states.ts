@@ -1,5 +1,5 @@
 import type { Item } from "../classes/item"
-import { getMainProjectTree } from "../trees/registry"
+import { getMainProjectTree } from "../lookups/open-trees"
 import type { TreeApi } from "../trees/tree-api"
 import { type FeatureTs, featureTime } from "./feature-time"
 

@@ -16,7 +16,7 @@ import {
   type WrittenPlace,
 } from "../../org/ports/view"
 import { getAppState, isAppStateInitialized } from "../../org/state/store"
-import { getMainProjectTree } from "../trees/registry"
+import { getMainProjectTree } from "../lookups/open-trees"
 import {
   getWrittenItem,
   getWrittenPlace,

@@ -3,8 +3,8 @@ import { ioc } from "../../metal/registries"
 import { view } from "../../org/ports/view"
 import { getAppState } from "../../org/state/store"
 import type { Item } from "../classes/item"
+import { getMainProjectTree } from "../lookups/open-trees"
 import type { ContentText, Insertion } from "../text/content-text"
-import { getMainProjectTree } from "../trees/registry"
 import { zoomTo } from "./zoom"
 
 declare module "../../metal/keys" {

@@ -6,6 +6,8 @@ import { shell } from "../../org/ports/shell"
 import { LARGEST_FILE } from "../../org/util/file-limits"
 import { generateRandomId } from "../../org/util/random-id"
 import type { Item } from "../classes/item"
+import { findItemByProjectIdGlobally } from "../lookups/find-items"
+import { getProjectTrees } from "../lookups/open-trees"
 import {
   dropForgottenBytes,
   forgetUpload,
@@ -17,8 +19,6 @@ import {
 } from "../storage/kept-uploads"
 import { schedulePushAndPoll } from "../sync/driver"
 import { dropForbiddenCharacters, escapeMarkupText } from "../text/markup/escape-text"
-import { findItemByProjectIdGlobally } from "../trees/lookups"
-import { getProjectTrees } from "../trees/registry"
 import { type ChangeOptions, changeOutline } from "../undo/change-outline"
 import { S3FileMetadata } from "./file-metadata"
 import { inTurn, noteLostConnection, type Transfer, UploadAbortedError } from "./file-uploader"

@@ -1,6 +1,6 @@
 import { reportWarn } from "../../org/errors/report"
 import type { ClientViewState } from "../../org/ports/view"
-import type { ProjectTreeReference } from "../trees/registry"
+import type { ProjectTreeReference } from "../lookups/open-trees"
 import type { Operation } from "./types"
 
 export interface OperationInfo {

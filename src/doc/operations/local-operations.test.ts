@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest"
+import { schedulerPort } from "../../org/ports/scheduler"
 import { outline, sharedOutline, show } from "../../testing/outline"
 import { LONGEST_TEXT } from "../rules/longest-text"
 import { isInOperationBatch } from "../undo/batches"
@@ -6,7 +7,6 @@ import { changeOutline } from "../undo/change-outline"
 import { undo } from "../undo/undo"
 import { getCurrentBatch } from "./current-batch"
 import { registerOperationType } from "./operation-types"
-import { schedulerPort } from "./scheduler-port"
 
 const schedule = vi.fn()
 beforeEach(() => {

@@ -1,5 +1,5 @@
+import { schedulerPort } from "../../org/ports/scheduler"
 import type { TreeApi } from "../trees/tree-api"
-import { schedulerPort } from "./scheduler-port"
 import type { Operation } from "./types"
 
 /** By tree, what the running action has left to be queued. */

@@ -1,10 +1,10 @@
 import { reportLog } from "../../org/errors/report"
 import { collaboration } from "../../org/ports/collaboration"
 import { getAppState, isAppStateInitialized, updateState } from "../../org/state/store"
-import { setAddedSubtree } from "../classes/item-data"
+import { findItemByProjectIdGlobally, getSharedProjectTreeByShareId } from "../lookups/find-items"
 import type { ItemRecord } from "../model/item-record"
-import { findItemByProjectIdGlobally, getSharedProjectTreeByShareId } from "../trees/lookups"
 import type { ProjectTree } from "../trees/project-tree"
+import { setAddedSubtree } from "./item-data"
 import { runHook } from "./runner/notify"
 
 /** A fresh copy of a tree, as the service holds it now. */

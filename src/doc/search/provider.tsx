@@ -8,9 +8,9 @@ import { getAppState, watchAppState } from "../../org/state/store"
 import type { Item } from "../classes/item"
 import { openWayTo } from "../classes/search-marks"
 import { Location } from "../commands/location"
+import { getMainProjectTree } from "../lookups/open-trees"
 import { AttributeType } from "../text/attribute-registry"
 import { highlightSearch } from "../text/kinds/search-match"
-import { getMainProjectTree } from "../trees/registry"
 import {
   cancelScheduledSearch,
   dropSearchWhenWriting,

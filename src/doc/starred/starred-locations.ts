@@ -4,8 +4,8 @@ import { account } from "../../org/ports/account"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import { getAppState } from "../../org/state/store"
 import { Location } from "../commands/location/location"
-import { getProjectTreeByRootProjectId, resolveTruncatedVirtualProjectId } from "../trees/lookups"
-import { getMainProjectTree, ROOT_PROJECTID } from "../trees/registry"
+import { getProjectTreeByRootProjectId, resolveTruncatedVirtualProjectId } from "../lookups/find-items"
+import { getMainProjectTree, ROOT_PROJECTID } from "../lookups/open-trees"
 
 declare module "../../metal/keys" {
   interface ReactorEvents {

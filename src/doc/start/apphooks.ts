@@ -4,8 +4,8 @@ import { account } from "../../org/ports/account"
 import { view } from "../../org/ports/view"
 import { getAppState } from "../../org/state/store"
 import { navigateToInternalLink } from "../commands/location"
+import { anyProjectTreeHasUnsavedData } from "../lookups/find-items"
 import { schedulePushAndPoll } from "../sync/driver"
-import { anyProjectTreeHasUnsavedData } from "../trees/lookups"
 
 let isDocumentReady = false
 let heldAddress: string | undefined

@@ -1,9 +1,9 @@
 import { pageGlobals } from "../../org/platform/page-globals"
 import { localStore } from "../../org/storage/local-store"
+import { forEachProjectTree } from "../lookups/open-trees"
 import type { Operation } from "../operations/types"
 import { readStoredQueue } from "../storage/persistent-queue"
 import { stripUserstoragePrefix, unsentQueueKey } from "../storage/user-keys"
-import { forEachProjectTree } from "../trees/registry"
 
 /**
  * The operations of all trees that the service hasn't confirmed, by queue; undefined when there are none.

@@ -1,5 +1,5 @@
 import type { Provider } from "../../metal/app"
-import { getMainProjectTree } from "../trees/registry"
+import { getMainProjectTree } from "../lookups/open-trees"
 import { changeOutline } from "../undo/change-outline"
 
 /** The user's named values in the metadata of the main root: they travel with the outline to every device. */

@@ -1,5 +1,5 @@
 import { shell } from "../../org/ports/shell"
-import { getMainProjectTree } from "./registry"
+import { getMainProjectTree } from "../lookups/open-trees"
 
 type Values = Record<string, any>
 

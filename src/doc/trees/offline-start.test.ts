@@ -5,12 +5,12 @@ import { MemoryStore } from "../../org/storage/memory-store"
 import { initPersistentStores } from "../../org/storage/persistent-stores"
 import { toJson } from "../../org/util/to-json"
 import { readRecords, show } from "../../testing/outline"
+import { getMainProjectTree, getProjectTrees, PROJECT_TREES } from "../lookups/open-trees"
 import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo } from "../model/item-record"
 import { beginPushAndPoll } from "../sync/exchange/tree-exchange"
 import { initializeProjectTrees } from "./build-trees"
 import type { ProjectTree } from "./project-tree"
-import { getMainProjectTree, getProjectTrees, PROJECT_TREES } from "./registry"
 
 let disk: MemoryStore
 let base: MemoryStore

@@ -2,9 +2,9 @@ import { hooks } from "../../metal/registries"
 import { reportLog } from "../../org/errors/report"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { toJson } from "../../org/util/to-json"
+import { getProjectTrees } from "../lookups/open-trees"
 import type { InitializationData } from "../model/initialization-data"
 import { transactionNumber } from "../operations/transactions"
-import { getProjectTrees } from "./registry"
 import { applySnapshotToTreeInfo, type ProjectTreeSnapshot } from "./tree-snapshot"
 
 declare module "../../metal/keys" {

@@ -1,7 +1,7 @@
+import { schedulerPort } from "../../org/ports/scheduler"
 import { search } from "../../org/ports/search"
 import { localStore } from "../../org/storage/local-store"
 import type { Item } from "../classes/item"
-import { schedulerPort } from "../operations/scheduler-port"
 import { expansionKey, formatExpansions, parseExpansions } from "./expansion-keys"
 import type { ProjectTree } from "./project-tree"
 import { SetExpandedQueue } from "./set-expanded-queue"

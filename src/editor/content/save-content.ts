@@ -1,7 +1,7 @@
 import type { Item } from "../../doc/classes/item"
-import { clearItemUnsaved, setItemUnsaved } from "../../doc/classes/item-data"
 import type { Reference } from "../../doc/classes/reference"
 import type { OperationBatch } from "../../doc/operations/current-batch"
+import { clearItemUnsaved, setItemUnsaved } from "../../doc/operations/item-data"
 import { LONGEST_TEXT } from "../../doc/rules/longest-text"
 import { mergeTexts } from "../../doc/rules/merge-texts"
 import {

@@ -1,7 +1,7 @@
+import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../lookups/find-items"
 import { AttributeType } from "../../text/attribute-registry"
 import { parseContentText } from "../../text/content-text"
 import type { LinkValue } from "../../text/kinds/link"
-import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../trees/lookups"
 import type { Item } from "../item"
 
 /** The items that a text links to, each once. A link to an item inside a mirror means the item that is shown. */

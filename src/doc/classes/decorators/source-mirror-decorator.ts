@@ -1,7 +1,7 @@
 import { clipboard } from "../../../org/ports/clipboard"
-import { isBeingDeleted } from "../../editing/delete"
-import { canDetachMirrorSubtrees } from "../../editing/size-limits"
-import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
+import { isBeingDeleted } from "../editing/delete"
+import { canDetachMirrorSubtrees } from "../editing/size-limits"
 import type { Item, ItemDecorator } from "../item"
 
 /**

@@ -1,4 +1,4 @@
-import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import type { Item } from "../item"
 import { DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "../sentinels"
 

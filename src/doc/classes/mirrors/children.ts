@@ -1,7 +1,7 @@
 import { ioc } from "../../../metal/registries"
 import { search } from "../../../org/ports/search"
+import { getMainProjectTree } from "../../lookups/open-trees"
 import { makeVirtualProjectId } from "../../model/virtual-ids"
-import { getMainProjectTree } from "../../trees/registry"
 import type { Item } from "../item"
 import { DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "../sentinels"
 import type { MirrorItem } from "../types/mirror-item"

@@ -1,5 +1,5 @@
 import { reportLog } from "../../../org/errors/report"
-import { getMainProjectTreeIfReady } from "../../trees/registry"
+import { getMainProjectTreeIfReady } from "../../lookups/open-trees"
 import type { Item } from "../item"
 import { ProjectItem } from "../project-item"
 

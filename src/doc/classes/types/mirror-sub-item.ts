@@ -1,6 +1,6 @@
 import { ioc } from "../../../metal/registries"
-import { canDetachMirrorSubtrees } from "../../editing/size-limits"
 import { suffixFromVirtualId } from "../../model/virtual-ids"
+import { canDetachMirrorSubtrees } from "../editing/size-limits"
 import type { Item } from "../item"
 import type { ItemInfo } from "../item-info"
 import { findLastInMirrorChain, isStoredMirrorRoot } from "../mirrors/chain"

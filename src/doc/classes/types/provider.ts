@@ -1,6 +1,6 @@
 import type { Provider } from "../../../metal/app"
+import { getMainProjectTreeIfReady } from "../../lookups/open-trees"
 import type { ItemRecord } from "../../model/item-record"
-import { getMainProjectTreeIfReady } from "../../trees/registry"
 import { registerCoreDecorator } from "../core-decorators"
 import { BacklinksDecorator } from "../decorators/backlinks-decorator"
 import { SourceMirrorDecorator } from "../decorators/source-mirror-decorator"

@@ -1,6 +1,6 @@
 import { GUARD, getDeferredCaret, reportKeyToCaret, setCaretInContent } from "../../../editor/caret"
 import { editsName, getCurrentlyFocusedContent, isComposing, storedText } from "../../../editor/content"
-import { clearItemUnsaved } from "../../classes/item-data"
+import { clearItemUnsaved } from "../../operations/item-data"
 import { mergeTexts } from "../../rules/merge-texts"
 import { getProjectReferenceFromElement } from "../../screen/rows"
 import { entersText } from "../shortcuts"

@@ -1,5 +1,5 @@
 import type { Reference } from "../../classes/reference"
-import { getProjectReferenceFromUniqueIdentifierWithTruncatedProjectIds } from "../../trees/lookups"
+import { getProjectReferenceFromUniqueIdentifierWithTruncatedProjectIds } from "../../lookups/find-items"
 
 const IDENTIFIER = "data-plid"
 

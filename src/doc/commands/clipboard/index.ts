@@ -3,7 +3,7 @@ import { pageActions } from "../../../org/ports/page"
 import { clipboardHoldsMirrors, clipboardIsCut, setClipboardIsCut } from "./clipboard-flags"
 import { copyItemsToClipboard } from "./copy-items"
 
-export { MAX_PASTE_ITEMS } from "../../editing/size-limits"
+export { MAX_PASTE_ITEMS } from "../../classes/editing/size-limits"
 export { clipboardHoldsMirrors, clipboardIsCut, setClipboardIsCut } from "./clipboard-flags"
 export { copyItemsToClipboard, copyMirrorLinks, handleContentCopy, handleContentCut } from "./copy-items"
 export { PasteBin } from "./paste-bin"

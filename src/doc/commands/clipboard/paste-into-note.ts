@@ -1,6 +1,6 @@
 import { getCaretInContent } from "../../../editor/caret"
 import { letLinksFollowText, saveContent, setContentText } from "../../../editor/content"
-import { canStoreTexts } from "../../editing/size-limits"
+import { canStoreTexts } from "../../classes/editing/size-limits"
 import type { ContentElement } from "../../screen/rows"
 import { AttributeType } from "../../text/attribute-registry"
 import { contentTextFromElement, parseContentText } from "../../text/content-text"

@@ -4,9 +4,9 @@ import { pageGlobals } from "../../../org/platform/page-globals"
 import { guides } from "../../../org/ports/guides"
 import { shell } from "../../../org/ports/shell"
 import { isTemplate } from "../../classes/templates"
+import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { animateCollapse, animateExpand } from "../../screen/motion"
 import { nameContent, noteContent, type Row, rowOf } from "../../screen/rows"
-import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 import { collapseAllDescendantsOfProject, expandAllDescendantsOfProject } from "./expand-subtree"
 
 const DOUBLE_CLICK = 250

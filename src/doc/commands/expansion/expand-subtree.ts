@@ -1,7 +1,7 @@
 import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
+import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import type { Row } from "../../screen/rows"
-import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 
 export function expandAllDescendantsOfProject(row: Row): void {
   getProjectReferenceFromDomProject(row).expandOrCollapseAllDescendants(true)

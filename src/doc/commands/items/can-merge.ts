@@ -1,8 +1,8 @@
 import { hooks } from "../../../metal/registries"
 import type { Item } from "../../classes/item"
+import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { type ContentElement, nameContent, noteContent, type Row } from "../../screen/rows"
 import { contentTextFromElement } from "../../text/content-text"
-import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 
 declare module "../../../metal/keys" {
   interface HookValues {

@@ -10,6 +10,8 @@ import { parseHash } from "../../../org/util/parse-hash"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { shownName } from "../../classes/shown-text"
+import { findProjectIdByTruncatedProjectIdGlobally, resolveTruncatedVirtualProjectId } from "../../lookups/find-items"
+import { getMainProjectTree, ROOT_PROJECTID } from "../../lookups/open-trees"
 import { isTruncatedProjectId, truncateProjectId } from "../../model/project-ids"
 import { isVirtualProjectId } from "../../model/virtual-ids"
 import { isNavigable, nameContent, rowOf, rowToEdit } from "../../screen/rows"
@@ -19,8 +21,6 @@ import {
   writeUserstorage,
   writeUserstorageJson,
 } from "../../storage/userstorage"
-import { findProjectIdByTruncatedProjectIdGlobally, resolveTruncatedVirtualProjectId } from "../../trees/lookups"
-import { getMainProjectTree, ROOT_PROJECTID } from "../../trees/registry"
 import { isFocusFree } from "../selection"
 import { Location } from "./location"
 import { locationEvents } from "./location-events"

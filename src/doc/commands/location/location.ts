@@ -4,10 +4,10 @@ import { view } from "../../../org/ports/view"
 import { ServerUrl } from "../../../org/util/server-url"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
+import { findProjectReferenceByProjectIdGlobally, getProjectTreeByRootProjectId } from "../../lookups/find-items"
+import { getMainProjectTree, ROOT_PROJECTID } from "../../lookups/open-trees"
 import { visualAttributeTypes } from "../../text/attribute-registry"
 import { toMarkup } from "../../text/markup/write-markup"
-import { findProjectReferenceByProjectIdGlobally, getProjectTreeByRootProjectId } from "../../trees/lookups"
-import { getMainProjectTree, ROOT_PROJECTID } from "../../trees/registry"
 
 declare module "../../../metal/keys" {
   interface Services {

@@ -1,10 +1,10 @@
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { parseHash } from "../../../org/util/parse-hash"
 import { ServerUrl } from "../../../org/util/server-url"
+import { findProjectIdByTruncatedProjectIdGlobally, resolveTruncatedVirtualProjectId } from "../../lookups/find-items"
 import { isTruncatedProjectId, truncateProjectId } from "../../model/project-ids"
 import { isVirtualProjectId } from "../../model/virtual-ids"
 import { isAddressOf } from "../../text/kinds/link"
-import { findProjectIdByTruncatedProjectIdGlobally, resolveTruncatedVirtualProjectId } from "../../trees/lookups"
 
 /** Whether an address leads into this product: to the page's own origin or to the service's public one. */
 export function isOurDomainLink(address: string): boolean {

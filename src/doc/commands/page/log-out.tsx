@@ -8,10 +8,10 @@ import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import { localStore } from "../../../org/storage/local-store"
 import { initializationDataStore, otherDataStore } from "../../../org/storage/persistent-stores"
+import { anyProjectTreeHasUnsavedData } from "../../lookups/find-items"
 import { dropForgottenBytes } from "../../storage/kept-uploads"
 import { removeUserstorageKeys, userstorageIsEnabled } from "../../storage/userstorage"
 import { holdPushAndPoll, pushNow } from "../../sync/driver"
-import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
 import { reloadPackagedApp } from "./reload"
 
 /** Under this key "otherData" remembers whether a packaged app has logged in or out on this machine. */

@@ -1,5 +1,6 @@
 import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Reference } from "../../classes/reference"
+import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import {
   childrenList,
   getNextProject,
@@ -8,7 +9,6 @@ import {
   HORIZONTAL_BOX_CLASS,
   type Row,
 } from "../../screen/rows"
-import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 
 const NAME_MARGIN = 5
 const STEP = 14

@@ -13,6 +13,7 @@ import { view } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
+import { getMainProjectTree } from "../../lookups/open-trees"
 import type { Offset } from "../../screen/motion"
 import {
   animationsAreInProgress,
@@ -24,7 +25,6 @@ import {
   timings,
 } from "../../screen/motion"
 import { getProjectReferenceFromElement, nameContent, type Row, rowOf } from "../../screen/rows"
-import { getMainProjectTree } from "../../trees/registry"
 import { getWrittenPlace } from "../caret"
 import { Location, navigate, rememberViewState, savedViewState } from "../location"
 

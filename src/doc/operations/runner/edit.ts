@@ -1,7 +1,7 @@
 import { isRecord } from "../../../org/util/is-record"
 import type { Item } from "../../classes/item"
-import { applyMetadataPatches } from "../../classes/item-data"
 import type { MetadataPatch } from "../../model/metadata-patch"
+import { applyMetadataPatches } from "../item-data"
 import { type Apply, previousStamp } from "./apply"
 import { getItemByIdOrThrow } from "./find-item"
 import { fire, guarded } from "./notify"

@@ -1,5 +1,5 @@
 import type { Item } from "../../classes/item"
-import { setLastModified } from "../../classes/item-data"
+import { setLastModified } from "../item-data"
 import type { Application } from "./apply"
 import { guarded } from "./notify"
 

@@ -4,8 +4,8 @@ import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import { LeftBarMode } from "../../../org/state/app-state"
 import { updateState } from "../../../org/state/store"
-import { getCurrentItem } from "../../classes/current-item"
 import type { Item } from "../../classes/item"
+import { getCurrentItem } from "../../lookups/current-item"
 import { drawPrimaryNewButton } from "../../shell/left-bar/home-section"
 
 /** An experiment: templates stand on the home page, and a new user sees the intro first. */

@@ -8,7 +8,7 @@ import { focusRing } from "../../../org/kit/style/focus-ring"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { localStore } from "../../../org/storage/local-store"
-import { getMainProjectTree } from "../../trees/registry"
+import { getMainProjectTree } from "../../lookups/open-trees"
 
 declare module "../../../metal/keys" {
   interface Services {

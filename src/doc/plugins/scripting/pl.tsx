@@ -12,6 +12,8 @@ import { addChild, deleteProjectsWithWarning, duplicate, focusName, isValidMove,
 import { Location, navigate } from "../../commands/location"
 import { addToSelection, clearItemSelection, getSelectedItems } from "../../commands/selection"
 import { zoomTo } from "../../commands/zoom"
+import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../lookups/find-items"
+import { getMainProjectTree } from "../../lookups/open-trees"
 import { animateExpand } from "../../screen/motion"
 import { rowOf, rowToEdit } from "../../screen/rows"
 import { clearSearch, scheduleSearch } from "../../search/actions"
@@ -21,8 +23,6 @@ import {
   toggleCurrentLocationStarred,
 } from "../../starred/starred-locations"
 import { scheduleImmediatePushAndPoll } from "../../sync/driver"
-import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../trees/lookups"
-import { getMainProjectTree } from "../../trees/registry"
 import { isInOperationBatch, runInOperationBatch } from "../../undo/batches"
 import { changeOutline } from "../../undo/change-outline"
 import { redo, undo } from "../../undo/undo"

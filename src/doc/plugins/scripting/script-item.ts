@@ -1,8 +1,8 @@
 import { saveEditingContent } from "../../../editor/content"
 import type { Item as ProjectItem } from "../../classes/item"
 import { getVisibleChildItems } from "../../classes/item-visibility"
+import { getMainProjectTree } from "../../lookups/open-trees"
 import { rowOf } from "../../screen/rows"
-import { getMainProjectTree } from "../../trees/registry"
 
 /** An item as scripts see it. Its methods only read, and stay as they are when the model changes. */
 export class Item {

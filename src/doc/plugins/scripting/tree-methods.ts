@@ -1,14 +1,14 @@
-import type { Operation, OperationTransaction } from "../../operations/types"
-import { getPushPollData } from "../../sync/exchange/tree-exchange"
-import { findItemByProjectIdGlobally } from "../../trees/lookups"
-import type { ProjectTree } from "../../trees/project-tree"
-import { getMainProjectTreeIfReady } from "../../trees/registry"
-import { parseItemDataIntoInitializationDataFormat } from "../../trees/tree-snapshot"
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
+import { getMainProjectTreeIfReady } from "../../lookups/open-trees"
 import {
   contentsAreVisible,
   currentlySkippingPushPolls,
   notifyContentsAreVisibleMayHaveChanged,
-} from "../../trees/visible-contents"
+} from "../../lookups/visible-contents"
+import type { Operation, OperationTransaction } from "../../operations/types"
+import { getPushPollData } from "../../sync/exchange/tree-exchange"
+import type { ProjectTree } from "../../trees/project-tree"
+import { parseItemDataIntoInitializationDataFormat } from "../../trees/tree-snapshot"
 
 /** A function that takes a tree, as a method of it. */
 const asMethod = <Values extends unknown[], Result>(action: (tree: ProjectTree, ...values: Values) => Result) =>

@@ -11,9 +11,9 @@ import { view } from "../../../org/ports/view"
 import { isLoggedIn } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
 import { addSharedSubtreeToRootProject } from "../../commands/page/add-shared-list"
+import { getMainProjectTreeIfReady } from "../../lookups/open-trees"
 import { pushNow } from "../../sync/driver"
 import { newRecoveryCodes } from "../../systems/auth/new-recovery-codes"
-import { getMainProjectTreeIfReady } from "../../trees/registry"
 
 /** In the header: a button that shares the page's item, and on the page of a link one that follows its list. */
 const shareButtonProvider: Provider = {

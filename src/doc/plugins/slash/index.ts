@@ -9,11 +9,11 @@ import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import type { Theme } from "../../../org/kit/style/theme"
 import { watchRender } from "../../../org/state/render-watchers"
-import { clearItemUnsaved } from "../../classes/item-data"
 import { isFeatureOn } from "../../features/feature"
 import { canSetItemType, type SlashCommand, type SlashContext } from "../../layouts"
+import { getMainProjectTree } from "../../lookups/open-trees"
 import { getCurrentBatch } from "../../operations/current-batch"
-import { getMainProjectTree } from "../../trees/registry"
+import { clearItemUnsaved } from "../../operations/item-data"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
 
 type SlashKey = `slash.commands:${string}`

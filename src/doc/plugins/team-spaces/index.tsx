@@ -10,7 +10,7 @@ import type { Item } from "../../classes/item"
 import { shownName } from "../../classes/shown-text"
 import { showConfirmDialog } from "../../commands/items/confirm"
 import { isFeatureOn } from "../../features/feature"
-import { getMainProjectTree } from "../../trees/registry"
+import { getMainProjectTree } from "../../lookups/open-trees"
 import { isMember, isTeamSpace, teamSpaceOf, teamSpaceRegistryProvider } from "./registry"
 import { TeamSpaceToggle } from "./toggle"
 

@@ -4,12 +4,12 @@ import { collaboration } from "../../../org/ports/collaboration"
 import { getUserId } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
 import { updatesServices } from "../../collaboration/updates-services"
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import type { InitializationData } from "../../model/initialization-data"
 import type { ProjectTreeInfo, UserId } from "../../model/item-record"
 import { storedId } from "../../model/project-ids"
 import { registerOperationType } from "../../operations/operation-types"
 import { runHook } from "../../operations/runner/notify"
-import { findItemByProjectIdGlobally } from "../../trees/lookups"
 import type { ProjectTree } from "../../trees/project-tree"
 
 declare module "../../../metal/keys" {

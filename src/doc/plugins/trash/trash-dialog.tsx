@@ -17,7 +17,7 @@ import { pageGlobals } from "../../../org/platform/page-globals"
 import { plainText } from "../../../org/text/plain-text"
 import { ServerUrl } from "../../../org/util/server-url"
 import { navigate } from "../../commands/location"
-import { findProjectReferenceByProjectIdGlobally } from "../../trees/lookups"
+import { findProjectReferenceByProjectIdGlobally } from "../../lookups/find-items"
 import { type TrashItem, TrashItemStatus, TrashLoadState, type TrashStore } from "./trash-store"
 
 export const TrashDialog = observer(function Trash({ store }: { store: TrashStore }) {

@@ -21,8 +21,8 @@ import {
   type UnreadCounter,
 } from "../../collaboration"
 import { isFeatureOn } from "../../features/feature"
+import { getMainProjectTreeIfReady, PROJECT_TREES } from "../../lookups/open-trees"
 import type { UserId } from "../../model/item-record"
-import { getMainProjectTreeIfReady, PROJECT_TREES } from "../../trees/registry"
 import type { TreeApi } from "../../trees/tree-api"
 
 export interface Cause {

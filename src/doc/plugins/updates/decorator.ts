@@ -16,11 +16,11 @@ import {
   type UnreadCounter,
   type UpdatesFeature,
 } from "../../collaboration"
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
+import { getMainProjectTreeIfReady } from "../../lookups/open-trees"
 import { ItemMetadata } from "../../model/item-metadata"
 import type { ItemRecord } from "../../model/item-record"
 import type { MetadataPatch } from "../../model/metadata-patch"
-import { findItemByProjectIdGlobally } from "../../trees/lookups"
-import { getMainProjectTreeIfReady } from "../../trees/registry"
 import {
   activeCounter,
   counterOfAll,

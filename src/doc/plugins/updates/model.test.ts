@@ -15,10 +15,10 @@ import {
   readStates,
   updatesOf,
 } from "../../collaboration"
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
+import { getMainProjectTree, getProjectTrees } from "../../lookups/open-trees"
 import type { ItemRecord } from "../../model/item-record"
 import { makeOperation } from "../../operations/make-operation"
-import { findItemByProjectIdGlobally } from "../../trees/lookups"
-import { getMainProjectTree, getProjectTrees } from "../../trees/registry"
 import { changeOutline as act } from "../../undo/change-outline"
 import { clearStacks, undo } from "../../undo/undo"
 import { counterOfAll, unreadAnnotationsOf } from "./counters"

@@ -11,10 +11,10 @@ import {
   storedParent,
   subtreeReadStateKey,
 } from "../../collaboration"
+import { getMainProjectTree, getProjectTrees, ROOT_PROJECTID } from "../../lookups/open-trees"
 import { makeOperationWithUndo } from "../../operations/make-operation"
 import type { OperationData, OperationTypeHandler } from "../../operations/types"
 import { DocumentSettings } from "../../trees/document-settings"
-import { getMainProjectTree, getProjectTrees, ROOT_PROJECTID } from "../../trees/registry"
 import { changeOutline } from "../../undo/change-outline"
 import {
   changesAfter,

@@ -8,7 +8,7 @@ import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { localStore } from "../../../org/storage/local-store"
-import { getMainProjectTree } from "../../trees/registry"
+import { getMainProjectTree } from "../../lookups/open-trees"
 import { isReportDue, weeksSince } from "./is-due"
 
 declare module "../../../metal/keys" {

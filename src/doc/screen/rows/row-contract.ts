@@ -1,7 +1,7 @@
 import type { Editor } from "../../../editor/core/editor"
 import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
-import { drawForCaret } from "../../classes/item-rows"
+import { drawForCaret } from "../../lookups/item-rows"
 import type { ContentText } from "../../text/content-text"
 
 /**

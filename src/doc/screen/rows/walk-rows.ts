@@ -1,6 +1,6 @@
 import type { Reference } from "../../classes/reference"
-import { getProjectReferenceFromDomProject } from "../../trees/lookups"
-import { getMainProjectTree } from "../../trees/registry"
+import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
+import { getMainProjectTree } from "../../lookups/open-trees"
 import { childrenList, getProject, isGap, isNavigable, type Row } from "./row-contract"
 
 export function getProjectReferenceFromElement(element: Element): Reference {

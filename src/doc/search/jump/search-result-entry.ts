@@ -3,10 +3,13 @@ import { plainText } from "../../../org/text/plain-text"
 import { lowerCase, QueryWords } from "../../../org/text/query-words"
 import type { Reference } from "../../classes/reference"
 import { Location } from "../../commands/location/location"
+import {
+  findProjectIdByTruncatedProjectIdGlobally,
+  findProjectReferenceByProjectIdGlobally,
+} from "../../lookups/find-items"
 import { AttrString } from "../../text/attr-string"
 import { AttributeType } from "../../text/attribute-registry"
 import { toMarkup } from "../../text/markup/write-markup"
-import { findProjectIdByTruncatedProjectIdGlobally, findProjectReferenceByProjectIdGlobally } from "../../trees/lookups"
 
 /** A page that jump-to, move-to or "[[" offers for a query. */
 export class SearchResultEntry {

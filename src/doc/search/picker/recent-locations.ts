@@ -1,7 +1,7 @@
 import type { Item, NewItem } from "../../classes/item"
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
+import { getMainProjectTree } from "../../lookups/open-trees"
 import { escapeMarkupText } from "../../text/content-text"
-import { findItemByProjectIdGlobally } from "../../trees/lookups"
-import { getMainProjectTree } from "../../trees/registry"
 import { changeOutline } from "../../undo/change-outline"
 
 /** Item id → when it was used, in seconds since `EPOCH`. */

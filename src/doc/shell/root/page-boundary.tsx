@@ -4,7 +4,7 @@ import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { cssClass } from "../../../org/kit/style/css-class"
 import type { Item } from "../../classes/item"
 import { navigate } from "../../commands/location"
-import { getMainProjectTree } from "../../trees/registry"
+import { getMainProjectTree } from "../../lookups/open-trees"
 
 const noticeClass = cssClass({
   display: "flex",

@@ -2,9 +2,9 @@ import { saveEditingContent } from "../../../editor/content/save-content"
 import { hooks } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
+import { anyProjectTreeHasUnsavedData } from "../../lookups/find-items"
 import { isPushAndPollHeld, scheduleImmediatePushAndPoll } from "../../sync/driver"
 import { isRescuing } from "../../sync/rescued-words"
-import { anyProjectTreeHasUnsavedData } from "../../trees/lookups"
 import { forgetTypedText, keepTypedText } from "./typed-text"
 
 /**

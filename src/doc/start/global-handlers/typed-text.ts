@@ -2,9 +2,9 @@ import { getCurrentlyFocusedContent } from "../../../editor/content/focused-cont
 import { editsName, storedText } from "../../../editor/content/save-content"
 import { reportLog } from "../../../org/errors/report"
 import { getAppState } from "../../../org/state/store"
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { getProjectReferenceFromElement } from "../../screen/rows"
 import { contentTextFromElement } from "../../text/content-text"
-import { findItemByProjectIdGlobally } from "../../trees/lookups"
 import { changeOutline } from "../../undo/change-outline"
 
 const KEY = "typedText"

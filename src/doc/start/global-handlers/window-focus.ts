@@ -2,6 +2,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import { isLinkPage, pageGlobals } from "../../../org/platform/page-globals"
 import { localStore } from "../../../org/storage/local-store"
 import { isWindowFocused, windowBlurHandler, windowFocusHandler } from "../../commands/page/window-focus"
+import { readLocalStorageExpandedProjectsForAllTrees } from "../../lookups/find-items"
 import {
   handleUserstorageKeyChange,
   isUserstorageKey,
@@ -9,7 +10,6 @@ import {
   stripUserstoragePrefix,
   userstorageIsEnabled,
 } from "../../storage/userstorage"
-import { readLocalStorageExpandedProjectsForAllTrees } from "../../trees/lookups"
 import { watchForEditsLeftBehind } from "../edits-left-behind"
 
 /** Tells the page whether the user is with it. */

@@ -1,8 +1,8 @@
+import { getProjectTrees } from "../../lookups/open-trees"
 import { divideOperation } from "../../operations/divide"
 import { withoutSeenTexts } from "../../operations/seen-texts"
 import type { Operation } from "../../operations/types"
 import type { ProjectTree } from "../../trees/project-tree"
-import { getProjectTrees } from "../../trees/registry"
 import { tellTooLong } from "../tell-user"
 import { holdText, isHeld } from "./held-texts"
 

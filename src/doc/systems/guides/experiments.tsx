@@ -8,12 +8,12 @@ import { pageGlobals } from "../../../org/platform/page-globals"
 import { shell } from "../../../org/ports/shell"
 import { LeftBarMode } from "../../../org/state/app-state"
 import { updateState } from "../../../org/state/store"
-import { getCurrentItem } from "../../classes/current-item"
 import type { Item } from "../../classes/item"
 import { Feature } from "../../features/feature"
 import { setItemType } from "../../layouts"
+import { getCurrentItem } from "../../lookups/current-item"
+import { getMainProjectTree } from "../../lookups/open-trees"
 import { drawPrimaryNewButton } from "../../shell/left-bar/home-section"
-import { getMainProjectTree } from "../../trees/registry"
 
 /** Onboarding puts the buttons into slots of its choice. */
 export interface TemplateBrowser {

@@ -1,7 +1,7 @@
-import { getCurrentItem } from "../../classes/current-item"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { nextVisibleSibling } from "../../classes/visible-order"
+import { getCurrentItem } from "../../lookups/current-item"
 
 /** The items around a place in the page's order, leaving out what is dragged. */
 export interface Neighbours {

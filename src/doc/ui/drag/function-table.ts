@@ -1,7 +1,7 @@
 import type { Reference } from "../../classes/reference"
+import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import type { PointerRecord } from "../../screen/pointer"
 import type { Row } from "../../screen/rows"
-import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 import { dndUIState } from "./drag-state"
 import { armLongPress } from "./long-press"
 import type { MovingService } from "./provider"

@@ -8,8 +8,8 @@ import {
   isProjectElementWithinSelection,
 } from "../../commands/selection"
 import { zoomTo } from "../../commands/zoom"
+import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { getProject } from "../../screen/rows"
-import { getProjectReferenceFromDomProject } from "../../trees/lookups"
 
 const DRAG_DISTANCE = 3
 

@@ -2,7 +2,7 @@ import { memo } from "react"
 import { ioc } from "../../../metal/registries"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import type { Item } from "../../classes/item"
-import { findItemByProjectIdGlobally } from "../../trees/lookups"
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { Breadcrumbs, useNamesAbove } from "../breadcrumbs"
 
 const sizes = { minItemWidth: 80 }

@@ -1,3 +1,4 @@
+import { getMainProjectTree, getMainProjectTreeIfReady } from "../../../doc/lookups/open-trees"
 import {
   BACKGROUND_COLOR_CLASSES,
   Color,
@@ -6,7 +7,6 @@ import {
   TEXT_COLOR_CLASSES,
 } from "../../../doc/text/kinds/colour-palette"
 import { escapeMarkupText } from "../../../doc/text/markup/escape-text"
-import { getMainProjectTree, getMainProjectTreeIfReady } from "../../../doc/trees/registry"
 import { changeOutline } from "../../../doc/undo/change-outline"
 import { COLOR_GRAY_5 } from "../../../org/kit/style/colors"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"

@@ -1,10 +1,10 @@
 import { shortIdOf } from "../../../doc/classes/decorators/linked-items"
 import type { Item } from "../../../doc/classes/item"
 import { isOurDomainLink, navigateToInternalLink } from "../../../doc/commands/location"
+import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../../doc/lookups/find-items"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import type { ContentText } from "../../../doc/text/content-text"
 import type { LinkValue } from "../../../doc/text/kinds/link"
-import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../../doc/trees/lookups"
 
 /** An address that names an item by its short id, on whatever host. */
 export class InternalLink {

@@ -9,6 +9,7 @@ import {
 import { editsName, runAsEdit, saveContent, setContentText } from "../../../../editor/content"
 import { hooks } from "../../../../metal/registries"
 import { touchLayout } from "../../../../org/ports/touch"
+import { getProjectReferenceFromDomProject } from "../../../lookups/find-items"
 import {
   type ContentElement,
   getNextProject,
@@ -20,7 +21,6 @@ import {
   rowOf,
 } from "../../../screen/rows"
 import { contentTextFromElement } from "../../../text/content-text"
-import { getProjectReferenceFromDomProject } from "../../../trees/lookups"
 import { changeOutline } from "../../../undo/change-outline"
 import { deleteProjects, deleteProjectsWithWarning, projectIsEmpty, projectIsMergeable } from "../../items"
 import { type ContentKeyEvent, inContent, readOnlyItem } from "./content-key"

@@ -1,5 +1,5 @@
 import { reportLog, reportWarn } from "../../org/errors/report"
-import type { ProjectTree } from "./project-tree"
+import type { ProjectTree } from "../trees/project-tree"
 
 /**
  * The open trees. Everything that needs a tree finds it here: this file knows the class by its type alone, so items,

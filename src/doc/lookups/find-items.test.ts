@@ -2,13 +2,13 @@ import { beforeEach, expect, test } from "vitest"
 import { outline, sharedOutline } from "../../testing/outline"
 import type { Item } from "../classes/item"
 import { isItemVisible } from "../classes/item-visibility"
+import type { ProjectTree } from "../trees/project-tree"
 import {
   findItemByProjectIdGlobally,
   getProjectReferenceFromUniqueIdentifierWithTruncatedProjectIds as readIdentifier,
   resolveTruncatedVirtualProjectId,
-} from "./lookups"
-import type { ProjectTree } from "./project-tree"
-import { DEFUNCT_PROJECT_TREES, forEachProjectTree, getMainProjectTree, PROJECT_TREES } from "./registry"
+} from "./find-items"
+import { DEFUNCT_PROJECT_TREES, forEachProjectTree, getMainProjectTree, PROJECT_TREES } from "./open-trees"
 
 const guid = (last: string) => `00000000-0000-0000-0000-${last.padStart(12, "0")}`
 let main: ProjectTree

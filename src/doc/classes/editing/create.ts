@@ -1,11 +1,11 @@
-import { hooks, reactor } from "../../metal/registries"
-import type { Item, NewItem } from "../classes/item"
-import { tellOriginalsOnce } from "../classes/mirrors/attach"
-import type { ProjectItem } from "../classes/project-item"
-import type { ItemRecord } from "../model/item-record"
-import { guarded } from "../operations/runner/notify"
+import { hooks, reactor } from "../../../metal/registries"
+import type { ItemRecord } from "../../model/item-record"
+import { guarded } from "../../operations/runner/notify"
+import type { Item, NewItem } from "../item"
+import { tellOriginalsOnce } from "../mirrors/attach"
+import type { ProjectItem } from "../project-item"
 
-declare module "../../metal/keys" {
+declare module "../../../metal/keys" {
   interface HookValues {
     /** Creates children. Steps may change what is made, or act on the items that come back. */
     "item:create-under": { item: Item; newItems: (ItemRecord | NewItem | Item)[]; newPriority: number }

@@ -1,7 +1,7 @@
+import { schedulerPort } from "../../org/ports/scheduler"
 import { getAppState } from "../../org/state/store"
-import { schedulerPort } from "../operations/scheduler-port"
-import type { ProjectTree } from "./project-tree"
-import { getMainProjectTreeIfReady } from "./registry"
+import type { ProjectTree } from "../trees/project-tree"
+import { getMainProjectTreeIfReady } from "./open-trees"
 
 /** A shared list that nobody looks at needn't be asked for more often than this. */
 const hiddenTreeIntervalInMs = 600_000

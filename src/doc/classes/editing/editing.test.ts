@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
-import type { ConfigStore } from "../../metal/config-store"
-import { appConfig, ioc } from "../../metal/registries"
-import { errorReporting } from "../../org/errors/report"
-import { clipboard } from "../../org/ports/clipboard"
-import { MessageType } from "../../org/ports/messages"
-import { search } from "../../org/ports/search"
-import { outline, sharedOutline, show, treeOf } from "../../testing/outline"
-import type { Item } from "../classes/item"
-import type { ProjectTree } from "../trees/project-tree"
+import type { ConfigStore } from "../../../metal/config-store"
+import { appConfig, ioc } from "../../../metal/registries"
+import { errorReporting } from "../../../org/errors/report"
+import { clipboard } from "../../../org/ports/clipboard"
+import { MessageType } from "../../../org/ports/messages"
+import { search } from "../../../org/ports/search"
+import { outline, sharedOutline, show, treeOf } from "../../../testing/outline"
+import type { ProjectTree } from "../../trees/project-tree"
+import type { Item } from "../item"
 
 errorReporting.config.reporter = { log: value => value, warn: value => value, flush: async () => {} }
 

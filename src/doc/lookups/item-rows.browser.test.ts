@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { outline, sharedOutline } from "../../testing/outline"
-import { getMatchingDomProjectsForProjectReferences, getProjectReferenceFromDomProject } from "../trees/lookups"
+import { getMatchingDomProjectsForProjectReferences, getProjectReferenceFromDomProject } from "./find-items"
 
 test("rows and references lead to each other, also when an id begins with a digit", () => {
   const tree = outline("1a b c")

@@ -1,6 +1,6 @@
 import { reportLog } from "../../org/errors/report"
 import { shell } from "../../org/ports/shell"
-import type { Item } from "./item"
+import type { Item } from "../classes/item"
 
 const MAIN = "main"
 

@@ -1,6 +1,6 @@
-import { ioc } from "../../metal/registries"
-import type { Item } from "../classes/item"
-import { LONGEST_TEXT } from "../rules/longest-text"
+import { ioc } from "../../../metal/registries"
+import { LONGEST_TEXT } from "../../rules/longest-text"
+import type { Item } from "../item"
 
 const MAX_DUPLICATE_ITEMS = 2000
 export const MAX_PASTE_ITEMS = 10_000

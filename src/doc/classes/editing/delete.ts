@@ -1,6 +1,6 @@
-import type { Item } from "../classes/item"
-import { tellOriginalsOnce } from "../classes/mirrors/attach"
-import { queueTogether } from "../operations/outbox"
+import { queueTogether } from "../../operations/outbox"
+import type { Item } from "../item"
+import { tellOriginalsOnce } from "../mirrors/attach"
 
 /** The ids of the items that are being deleted just now. All that is below them goes too. */
 const beingDeleted = new Set<string>()

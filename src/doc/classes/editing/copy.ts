@@ -1,13 +1,13 @@
-import { reactor } from "../../metal/registries"
-import { search } from "../../org/ports/search"
-import { generateGuid } from "../../org/util/guid"
-import type { Item } from "../classes/item"
-import { itemFactory } from "../classes/item-factory"
-import type { ProjectItem } from "../classes/project-item"
-import { ItemMetadata } from "../model/item-metadata"
+import { reactor } from "../../../metal/registries"
+import { search } from "../../../org/ports/search"
+import { generateGuid } from "../../../org/util/guid"
+import { ItemMetadata } from "../../model/item-metadata"
+import type { Item } from "../item"
+import { itemFactory } from "../item-factory"
+import type { ProjectItem } from "../project-item"
 import { canDuplicateSubtrees } from "./size-limits"
 
-declare module "../../metal/keys" {
+declare module "../../../metal/keys" {
   interface ReactorEvents {
     /** A copy was made that no tree holds yet. Its metadata may still be changed directly. */
     "ProjectItem/duplicate": { original: Item; duplicate: Item }

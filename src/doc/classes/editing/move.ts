@@ -1,8 +1,8 @@
-import { reportLog } from "../../org/errors/report"
-import { search } from "../../org/ports/search"
-import type { Item } from "../classes/item"
-import { tellOriginalsOnce } from "../classes/mirrors/attach"
-import type { ProjectItem } from "../classes/project-item"
+import { reportLog } from "../../../org/errors/report"
+import { search } from "../../../org/ports/search"
+import type { Item } from "../item"
+import { tellOriginalsOnce } from "../mirrors/attach"
+import type { ProjectItem } from "../project-item"
 
 /** Asked of the new parent. */
 export function canMoveUnder(parent: ProjectItem, item: Item, isUndelete: boolean): boolean {

@@ -1,11 +1,11 @@
 import { reactor } from "../../metal/registries"
 import { LogLine } from "../../org/errors/log-line"
 import { reportLog } from "../../org/errors/report"
+import type { Item } from "../classes/item"
 import type { ItemRecord, UserId } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
 import { applyPatches } from "../model/metadata-patches"
 import type { TreeApi } from "../trees/tree-api"
-import type { Item } from "./item"
 
 declare module "../../metal/keys" {
   interface ReactorEvents {

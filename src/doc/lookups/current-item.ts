@@ -1,5 +1,5 @@
 import { getAppState, isAppStateInitialized } from "../../org/state/store"
-import type { Item } from "./item"
+import type { Item } from "../classes/item"
 
 /** The zoomed item; nothing before the page has one. */
 export function getCurrentItem(): Item | null {

@@ -1,6 +1,5 @@
 import { formatTimeAgo } from "../../org/time/format-time-ago"
 import type { Item } from "../classes/item"
-import { readRowIds } from "../classes/item-rows"
 import type { Reference } from "../classes/reference"
 import {
   isTruncatedVirtualProjectId,
@@ -8,7 +7,8 @@ import {
   truncateProjectId,
 } from "../model/project-ids"
 import { isVirtualProjectId } from "../model/virtual-ids"
-import type { ProjectTree } from "./project-tree"
+import type { ProjectTree } from "../trees/project-tree"
+import { readRowIds } from "./item-rows"
 import {
   forEachProjectTree,
   getMainProjectTree,
@@ -16,7 +16,7 @@ import {
   getProjectTrees,
   PROJECT_TREES,
   ROOT_PROJECTID,
-} from "./registry"
+} from "./open-trees"
 
 export function getProjectTreeByRootProjectId(id: string): ProjectTree | null {
   return getProjectTrees().find(tree => tree.getRootProjectId() === id) ?? null

@@ -1,9 +1,9 @@
-import { appConfig } from "../../metal/registries"
-import type { Item } from "../classes/item"
+import { appConfig } from "../../../metal/registries"
+import type { Item } from "../item"
 
 type Fields = Record<string, unknown>
 
-declare module "../../metal/keys" {
+declare module "../../../metal/keys" {
   interface Configuration {
     item: {
       /** What a new item's metadata become after an item whose metadata match the pattern. The first match counts. */

@@ -1,7 +1,7 @@
-import { isRecord } from "../../org/util/is-record"
-import type { Item, Metadata } from "../classes/item"
-import type { ProjectItem } from "../classes/project-item"
-import { ItemMetadata } from "../model/item-metadata"
+import { isRecord } from "../../../org/util/is-record"
+import { ItemMetadata } from "../../model/item-metadata"
+import type { Item, Metadata } from "../item"
+import type { ProjectItem } from "../project-item"
 
 /** Changes the metadata of the item's own record by an edit. A copy that no tree holds keeps its own. */
 export function setItemMetadata(item: ProjectItem, recipe: (draft: Metadata) => unknown): void {
