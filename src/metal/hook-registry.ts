@@ -61,6 +61,14 @@ export class HookRegistry {
     this.always.middleware(name, step)
   }
 
+  /** Adds a step that changes neither the value nor the answer: the rest of the chain follows the action. */
+  before<K extends HookName>(name: K, action: (value: HookValues[K]) => void): void {
+    this.middleware(name, (value, next) => {
+      action(value)
+      return next(value)
+    })
+  }
+
   plug(steps: Plugged): void {
     this.always.plug(steps)
   }

@@ -44,10 +44,7 @@ const datesProvider: Provider = {
     app.resolver("date:strict-date-after-search-query", () => nodes.DateAfterQueryNode)
     app.resolver("date:date-with-prefix-search-query", () => nodes.QuotedDateQueryNode)
     app.resolver("date:date-search-query", () => nodes.DateWordsQueryNode)
-    hooks.middleware("app:init", (value, next) => {
-      prepareParser().catch(reportLog)
-      return next(value)
-    })
+    hooks.before("app:init", () => void prepareParser().catch(reportLog))
   },
 }
 

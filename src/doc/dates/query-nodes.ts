@@ -133,37 +133,28 @@ abstract class StrictDateQueryNode extends TimeComparisonNode {
   }
 }
 
-export class ExactDateQueryNode extends StrictDateQueryNode {
-  static override readonly pattern: string = "date:"
+type Comparator = (instant: number, moment: number) => boolean
+const isBefore: Comparator = (instant, moment) => instant < moment
+const isAfter: Comparator = (instant, moment) => instant > moment
 
-  protected timestampMatches(instant: number): boolean {
-    return instant === this.timestamp
-  }
-}
+export const ExactDateQueryNode = strictDateOperator("date:", (instant, moment) => instant === moment)
+export const DateBeforeQueryNode = strictDateOperator("date-before:", isBefore)
+export const DateAfterQueryNode = strictDateOperator("date-after:", isAfter)
+export const PastDateQueryNode = relativeToNow("past", isBefore)
+export const FutureDateQueryNode = relativeToNow("future", isAfter)
 
-export class DateBeforeQueryNode extends StrictDateQueryNode {
-  static override readonly pattern: string = "date-before:"
-
-  protected timestampMatches(instant: number): boolean {
-    return instant < this.timestamp
-  }
-}
-
-export class DateAfterQueryNode extends StrictDateQueryNode {
-  static override readonly pattern: string = "date-after:"
-
-  protected timestampMatches(instant: number): boolean {
-    return instant > this.timestamp
-  }
-}
-
-export const PastDateQueryNode = relativeToNow("past", -1)
-export const FutureDateQueryNode = relativeToNow("future", 1)
-
-function relativeToNow(word: string, side: -1 | 1): SearchQueryNodeClass {
+function strictDateOperator(pattern: string, compare: Comparator) {
   return class extends StrictDateQueryNode {
-    static override readonly pattern = `date:${word}`
+    static override readonly pattern: string = pattern
 
+    protected timestampMatches(instant: number): boolean {
+      return compare(instant, this.timestamp)
+    }
+  }
+}
+
+function relativeToNow(word: string, compare: Comparator): SearchQueryNodeClass {
+  return class extends strictDateOperator(`date:${word}`, compare) {
     constructor() {
       super(Date.now())
     }
@@ -174,10 +165,6 @@ function relativeToNow(word: string, side: -1 | 1): SearchQueryNodeClass {
 
     static override get autocompleteOptions(): AutocompleteOption[] {
       return [searchAutocompleteOption("date:", word, "calendar-alt")]
-    }
-
-    protected timestampMatches(instant: number): boolean {
-      return Math.sign(instant - this.timestamp) === side
     }
   }
 }

@@ -6,7 +6,7 @@ import { watchAppState } from "../../org/state/store"
 import { getUserId } from "../../org/user/user-readers"
 import type { Item } from "../classes/item"
 import { isFeatureOn } from "../features/feature"
-import { AttributeType } from "../text/attribute-registry"
+import { type AttributeIds, AttributeType } from "../text/attribute-registry"
 import { searchAutocompleteOption } from "./query/autocomplete"
 import {
   AttributeMatchNode,
@@ -222,7 +222,8 @@ class ChangedByQueryNode extends MetaMatchNode {
   }
 }
 
-function formatOperator(name: "bold" | "italic" | "underline", kind: "Bold" | "Italic" | "Underline") {
+/** The class of "text:" with the name of a format. */
+export function formatOperator(name: string, kind: keyof AttributeIds, icon: IconName, order: number) {
   return class extends AttributeMatchNode {
     static override readonly pattern = `text:${name}`
 
@@ -231,14 +232,14 @@ function formatOperator(name: "bold" | "italic" | "underline", kind: "Bold" | "I
     }
 
     static override get autocompleteOptions() {
-      return [searchAutocompleteOption("text:", name, name, 3)]
+      return [searchAutocompleteOption("text:", name, icon, order)]
     }
   }
 }
 
-const BoldQueryNode = formatOperator("bold", "Bold")
-const ItalicQueryNode = formatOperator("italic", "Italic")
-const UnderlineQueryNode = formatOperator("underline", "Underline")
+const BoldQueryNode = formatOperator("bold", "Bold", "bold", 3)
+const ItalicQueryNode = formatOperator("italic", "Italic", "italic", 3)
+const UnderlineQueryNode = formatOperator("underline", "Underline", "underline", 3)
 
 function trackOperators(query: string) {
   for (const family of ["Text", "Highlight", "Is", "Has"]) {

@@ -53,9 +53,8 @@ const searchProvider: Provider = {
     app.resolver("search", () => searchService)
     const counter = new SearchCounter()
     app.resolver("search:counter", () => counter)
-    hooks.middleware("operation:subtree:create", (value, next) => {
-      if (value.subtree.isCreatedForSearch) counter.addCreated(value.subtree)
-      return next(value)
+    hooks.before("operation:subtree:create", ({ subtree }) => {
+      if (subtree.isCreatedForSearch) counter.addCreated(subtree)
     })
     reactor.plug({
       active: active.isSearchActive,
@@ -95,27 +94,21 @@ const searchProvider: Provider = {
     uiDecorators.decorate("page:search:counter", (props, next) => next() ?? <SearchCounterView {...props} />)
 
     // Else a text that was typed on one page would filter the next, up to a second later.
-    hooks.middleware("location:change:before", (_, next) => {
-      cancelScheduledSearch()
-      next()
-    })
+    hooks.before("location:change:before", cancelScheduledSearch)
     // Reads the branch texts again after a search, which raises the versions of the items that it marks.
-    for (const hook of ["app:init", "tree-search:cancel"] as const) {
-      hooks.middleware(hook, (_, next) => {
-        readBranchesWhenIdle()
-        return next()
-      })
-    }
+    for (const hook of ["app:init", "tree-search:cancel"] as const) hooks.before(hook, readBranchesWhenIdle)
     // The index knows only words.
     hooks.middleware("inline-search:iterator", (text, next) => (text.includes('"') ? phraseSource(text) : next()))
-
-    reactor.plug({ reactor: { App: { start: trackOpenedBox } } })
   },
 
   boot() {
     watchAppState(
       state => state.searchQuery,
       text => runInAction(() => raw.set(text)),
+    )
+    watchAppState(
+      state => state.searchFocused,
+      isFocused => isFocused && trackAppEvent("Search operators: Search bar opened"),
     )
   },
 }
@@ -218,11 +211,4 @@ function toInlineSearchResult(query: SearchQuery, item: Item): SearchResultEntry
     name.string.setAttribute(start, end, AttributeType.Underline)
   }
   return new SearchResultEntry(name.getText(), item.nameInPlainText, Location.of(item.projectReference))
-}
-
-function trackOpenedBox() {
-  watchAppState(
-    state => state.searchFocused,
-    isFocused => isFocused && trackAppEvent("Search operators: Search bar opened"),
-  )
 }

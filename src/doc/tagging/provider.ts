@@ -51,26 +51,16 @@ const taggingProvider: Provider = {
     })
 
     const autocompleter = getTagAutocompleter()
-    hooks.plug({
-      "app:trees-created"(value, next) {
-        initializeGlobalDescendantTagCounts(getMainProjectTree().rootProject, initialTags)
-        initialTags = undefined
-        return next(value)
-      },
-      "operation:make-shared-subtree-placeholder"(value, next) {
-        // A list that was open already brings its tags along.
-        if (app.maybe("app:is-initialized")?.()) initializeGlobalDescendantTagCounts(getMainProjectTree().rootProject)
-        return next(value)
-      },
-      "editor:edited"(value, next) {
-        autocompleter.updateDisplay(value.element, null, value.text)
-        return next(value)
-      },
-      "editor:caret-move"(value, next) {
-        autocompleter.followCaret()
-        return next(value)
-      },
+    hooks.before("app:trees-created", () => {
+      initializeGlobalDescendantTagCounts(getMainProjectTree().rootProject, initialTags)
+      initialTags = undefined
     })
+    hooks.before("operation:make-shared-subtree-placeholder", () => {
+      // A list that was open already brings its tags along.
+      if (app.maybe("app:is-initialized")?.()) initializeGlobalDescendantTagCounts(getMainProjectTree().rootProject)
+    })
+    hooks.before("editor:edited", ({ element, text }) => autocompleter.updateDisplay(element, null, text))
+    hooks.before("editor:caret-move", () => autocompleter.followCaret())
   },
 }
 

@@ -89,16 +89,13 @@ export function tagCountsForItem(item: Item): TagCounts {
 
 /** Keeps the tag counts of one item. An edit costs a look at its own text and, if tags changed, a walk to the root. */
 export class TagManager implements TagManagerApi {
-  /** Replaced, never changed: items with the same tags may share one. */
-  tagCounts: TagCounts | undefined
   descendantTagCounts: TagCounts | undefined
 
   constructor(
     private readonly item: Item,
-    counts = countOwnTags(item),
-  ) {
-    this.tagCounts = counts
-  }
+    /** Replaced, never changed: items with the same tags may share one. */
+    public tagCounts = countOwnTags(item),
+  ) {}
 
   getTagCounts(): TagCounts {
     return this.tagCounts ?? new TagCounts()

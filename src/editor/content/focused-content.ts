@@ -63,21 +63,17 @@ export function focusFirstProject(): void {
   const zoomed = getAppState().currentItem
   const first = zoomed?.isMainDocumentRoot ? zoomed.nextVisibleItem : zoomed
   if (first) shell.revealRow(first)
-  const row = pageRows().find(isNavigable)
-  if (row) focusItemNameStart(row)
+  focusItemNameStart(pageRows().find(isNavigable))
 }
 
 export function focusLastProject(): void {
   const last = getAppState().currentItem?.lastVisibleLeaf
   if (last) shell.revealRow(last)
-  const row = pageRows().findLast(isNavigable)
-  if (row) focusItemNameEnd(row)
+  focusItemNameEnd(pageRows().findLast(isNavigable))
 }
 
 /** Of a long page only a part is drawn. */
-function pageRows(): Row[] {
-  return [...document.querySelectorAll<Row>(`.page ${ROW_SELECTOR}`)]
-}
+const pageRows = () => [...document.querySelectorAll<Row>(`.page ${ROW_SELECTOR}`)]
 
 function hasRange() {
   return (window.getSelection()?.rangeCount ?? 0) > 0

@@ -2,30 +2,23 @@ interface NodeHolder {
   node: Node
 }
 
-/** One end of the page's selection. */
-export interface CaretEdge {
-  readonly node: Node | null
-  readonly offset: number
-  readonly other: CaretEdge
-  readonly text: string
-  inside(element: Node): boolean
-  outside(element: Node): boolean
-  /** Inside the name or note. */
-  closest(test: (element: Element) => boolean): Element | null
-  map<R>(action: (edge: CaretEdge) => R): R
-  /** Moves this end to the start or the end of a node's contents; the other end stays. */
-  readonly put: { before(holder: NodeHolder): void; after(holder: NodeHolder): void }
-  /** Takes the holder's node into the selection at this end. */
-  overlap(holder: NodeHolder): void
-}
-
 const isContent = (node: Node) => node instanceof Element && node.classList.contains("content")
 
-abstract class Edge implements CaretEdge {
-  abstract readonly node: Node | null
-  abstract readonly offset: number
-  abstract readonly other: CaretEdge
-  protected abstract moveTo(node: Node, offset: number): void
+/** One end of the page's selection. */
+export class CaretEdge {
+  constructor(private readonly side: "anchor" | "focus") {}
+
+  get node(): Node | null {
+    return window.getSelection()?.[`${this.side}Node`] ?? null
+  }
+
+  get offset(): number {
+    return window.getSelection()?.[`${this.side}Offset`] ?? 0
+  }
+
+  get other(): CaretEdge {
+    return this === anchorEdge ? focusEdge : anchorEdge
+  }
 
   get text(): string {
     return this.node?.textContent ?? ""
@@ -39,6 +32,7 @@ abstract class Edge implements CaretEdge {
     return !this.inside(element)
   }
 
+  /** Inside the name or note. */
   closest(test: (element: Element) => boolean): Element | null {
     let node: Node | null = this.node
     // Every caret move asks, and a row can lie deep in the page.
@@ -50,6 +44,7 @@ abstract class Edge implements CaretEdge {
     return action(this)
   }
 
+  /** Moves this end to the start or the end of a node's contents; the other end stays. */
   get put() {
     return {
       before: ({ node }: NodeHolder) => this.moveTo(node, 0),
@@ -57,50 +52,21 @@ abstract class Edge implements CaretEdge {
     }
   }
 
+  /** Takes the holder's node into the selection at this end. */
   overlap(holder: NodeHolder): void {
     const position = this.other.node?.compareDocumentPosition(holder.node) ?? 0
     if (position & Node.DOCUMENT_POSITION_FOLLOWING) this.put.after(holder)
     else if (position & Node.DOCUMENT_POSITION_PRECEDING) this.put.before(holder)
   }
-}
 
-class AnchorEdge extends Edge {
-  get node() {
-    return window.getSelection()?.anchorNode ?? null
-  }
-
-  get offset() {
-    return window.getSelection()?.anchorOffset ?? 0
-  }
-
-  get other(): CaretEdge {
-    return focusEdge
-  }
-
-  protected moveTo(node: Node, offset: number) {
-    const { node: focus, offset: focusOffset } = focusEdge
-    if (focus) window.getSelection()?.setBaseAndExtent(node, offset, focus, focusOffset)
+  private moveTo(node: Node, offset: number) {
+    const { node: otherNode, offset: otherOffset } = this.other
+    if (!otherNode) return
+    const selection = window.getSelection()
+    if (this.side === "anchor") selection?.setBaseAndExtent(node, offset, otherNode, otherOffset)
+    else selection?.setBaseAndExtent(otherNode, otherOffset, node, offset)
   }
 }
 
-class FocusEdge extends Edge {
-  get node() {
-    return window.getSelection()?.focusNode ?? null
-  }
-
-  get offset() {
-    return window.getSelection()?.focusOffset ?? 0
-  }
-
-  get other(): CaretEdge {
-    return anchorEdge
-  }
-
-  protected moveTo(node: Node, offset: number) {
-    const { node: anchor, offset: anchorOffset } = anchorEdge
-    if (anchor) window.getSelection()?.setBaseAndExtent(anchor, anchorOffset, node, offset)
-  }
-}
-
-export const anchorEdge: CaretEdge = new AnchorEdge()
-export const focusEdge: CaretEdge = new FocusEdge()
+export const anchorEdge = new CaretEdge("anchor")
+export const focusEdge = new CaretEdge("focus")

@@ -10,12 +10,8 @@ type Placeable = Node | { node: Node }
 
 /** Puts the page's caret right beside a node. */
 export const placer = {
-  before(place: Placeable): void {
-    collapse(place, range => range.setStartBefore(nodeOf(place)))
-  },
-  after(place: Placeable): void {
-    collapse(place, range => range.setStartAfter(nodeOf(place)))
-  },
+  before: (place: Placeable): void => collapse(place, "setStartBefore"),
+  after: (place: Placeable): void => collapse(place, "setStartAfter"),
 }
 
 /**
@@ -149,14 +145,11 @@ export class Caret {
   }
 }
 
-function nodeOf(place: Placeable): Node {
-  return place instanceof Node ? place : place.node
-}
-
-function collapse(place: Placeable, position: (range: Range) => void): void {
-  if (!nodeOf(place).parentNode) return
+function collapse(place: Placeable, side: "setStartBefore" | "setStartAfter"): void {
+  const node = place instanceof Node ? place : place.node
+  if (!node.parentNode) return
   const range = document.createRange()
-  position(range)
+  range[side](node)
   range.collapse(true)
   const selection = window.getSelection()
   selection?.removeAllRanges()

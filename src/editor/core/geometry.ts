@@ -20,21 +20,13 @@ export class Point {
 }
 
 /** One horizontal side of a box. */
-class BoxEdge {
-  constructor(
-    readonly x: number,
-    readonly y: number,
-    readonly width: number,
-  ) {}
-
-  get left(): Point {
-    return new Point(this.x, this.y)
-  }
-
-  get right(): Point {
-    return new Point(this.x + this.width, this.y)
-  }
-}
+const boxEdge = (x: number, y: number, width: number) => ({
+  x,
+  y,
+  width,
+  left: new Point(x, y),
+  right: new Point(x + width, y),
+})
 
 export class Box {
   constructor(
@@ -48,12 +40,12 @@ export class Box {
     return new Box(x, y, height, width)
   }
 
-  get top(): BoxEdge {
-    return new BoxEdge(this.x, this.y, this.width)
+  get top() {
+    return boxEdge(this.x, this.y, this.width)
   }
 
-  get bottom(): BoxEdge {
-    return new BoxEdge(this.x, this.y + this.height, this.width)
+  get bottom() {
+    return boxEdge(this.x, this.y + this.height, this.width)
   }
 
   /** From the page to the window: the other way round than a point's. */

@@ -19,10 +19,8 @@ export function repairGuardsOnAndroid(): void {
     pending = undefined
   }
 
-  hooks.middleware("editor:beforeinput", (value, next) => {
-    pending = undefined
-    if (value.event.inputType.startsWith("deleteContentBackward")) pending = objectBeforeGuard()
-    return next(value)
+  hooks.before("editor:beforeinput", ({ event }) => {
+    pending = event.inputType.startsWith("deleteContentBackward") ? objectBeforeGuard() : undefined
   })
 
   hooks.middleware("editor:input", (value, next) => {

@@ -27,35 +27,19 @@ const monolithProvider: Provider = {
 
     hooks.middleware("attr-string:to-markup", (value, next) => (next(value) as string).replace(GUARD, ""))
 
-    hooks.middleware("caret:move", (value, next) => {
+    hooks.before("caret:move", value => {
+      // The caret is worked out when it is read.
       if (Monolith.from(focusEdge) && value.caret) keepCaretOut(value.caret)
-      return next(value)
     })
-
-    hooks.middleware("editor:key-down", (value, next) => {
-      stepOverGuards(value.event)
-      return next(value)
-    })
-
-    hooks.middleware("editor:input", (value, next) => {
+    hooks.before("editor:key-down", ({ event }) => stepOverGuards(event))
+    hooks.before("editor:input", ({ editor, composition }) => {
       // An input method keeps its own idea of the text until the word is done.
-      if (!value.composition) repairGuards(value.editor.root)
-      return next(value)
+      if (!composition) repairGuards(editor.root)
     })
-
-    hooks.middleware("editor:compositionstart", (value, next) => {
-      guardSelectedObject()
-      return next(value)
-    })
-
-    hooks.middleware("editor:compositionend", (value, next) => {
-      repairGuards(value.editor.root)
-      return next(value)
-    })
-
-    hooks.middleware("monolith:inject", (value, next) => {
-      if (value.node.attr("contenteditable") === "false") value.node.symbol?.maybe.prev.ensure(GUARD)
-      return next(value)
+    hooks.before("editor:compositionstart", guardSelectedObject)
+    hooks.before("editor:compositionend", ({ editor }) => repairGuards(editor.root))
+    hooks.before("monolith:inject", ({ node }) => {
+      if (node.attr("contenteditable") === "false") node.symbol?.maybe.prev.ensure(GUARD)
     })
 
     if (platformFlags.android) repairGuardsOnAndroid()

@@ -1,8 +1,7 @@
 import { hooks } from "../../metal/registries"
 import { GUARD } from "../caret"
-import { Caret } from "../core/caret"
+import { Caret, placer } from "../core/caret"
 import type { CaretEdge } from "../core/caret-edges"
-import { LeftGuard, RightGuard } from "./guards"
 
 /**
  * An inline object that the user can select and delete but not edit inside: a date, a mention. Guard characters on both
@@ -28,10 +27,10 @@ export class Monolith {
     },
   }
 
-  readonly guard: { left: LeftGuard; right: RightGuard }
+  readonly guard: { left: Guard; right: Guard }
 
   constructor(readonly node: HTMLElement) {
-    this.guard = { left: new LeftGuard(node), right: new RightGuard(node) }
+    this.guard = { left: new Guard(node, "left"), right: new Guard(node, "right") }
   }
 
   /** The one that a place lies in. */
@@ -57,3 +56,47 @@ export class Monolith {
 }
 
 const isMonolith = (element: Element) => Boolean(element.getAttribute("data-monolith"))
+
+/** The character inside an inline object's border, on one of its sides. */
+class Guard {
+  constructor(
+    private readonly element: HTMLElement,
+    private readonly side: "left" | "right",
+  ) {}
+
+  get node(): Text | null {
+    const outermost = this.side === "left" ? this.element.firstChild : this.element.lastChild
+    return outermost instanceof Text ? outermost : null
+  }
+
+  get text(): string {
+    return this.node?.data ?? ""
+  }
+
+  touched(edge: CaretEdge): boolean {
+    return edge.node !== null && edge.node === this.node
+  }
+
+  /** The end of the selection has passed the guard: what is typed there would go into the object. */
+  trapped(edge: CaretEdge): boolean {
+    return this.touched(edge) && edge.offset !== (this.side === "left" ? 0 : this.text.length)
+  }
+
+  untrap(edge: CaretEdge): void {
+    if (!this.trapped(edge)) return
+    if (window.getSelection()?.isCollapsed) placer[this.side === "left" ? "after" : "before"](this.element)
+    else edge.overlap({ node: this.element })
+  }
+
+  /** Moves what was typed into the guard out of the object. */
+  squeeze(): void {
+    const typed = document.createTextNode(this.text.replace(GUARD, ""))
+    this.element[this.side === "left" ? "before" : "after"](typed)
+    this.reset()
+    placer.after(typed)
+  }
+
+  reset(): void {
+    if (this.node) this.node.data = GUARD
+  }
+}

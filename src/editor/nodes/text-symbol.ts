@@ -1,12 +1,8 @@
 import { DomWalker, type Place, type Side } from "./dom-walker"
 
-interface RangeHolder {
-  readonly range?: Range | undefined
-}
-
 /** Finds the characters around a caret or a node, also beyond the borders of elements. */
 export const Symbols = {
-  around({ range }: RangeHolder): SymbolPair | undefined {
+  around({ range }: { range?: Range | undefined }): SymbolPair | undefined {
     return range && new SymbolPair(range)
   },
 

@@ -1,34 +1,28 @@
 import { useEffect } from "react"
+import { enlist } from "./responders"
 
-/** A list of things that a key asks first, each while its component is shown. */
-function createKeyTakers<M extends string>(method: M) {
-  type Taker = { [K in M]: () => unknown }
-  const takers: Taker[] = []
-  return {
-    takers,
-
-    use(taker: Taker): void {
-      useEffect(() => {
-        takers.push(taker)
-        return () => {
-          const index = takers.indexOf(taker)
-          if (index >= 0) takers.splice(index, 1)
-        }
-      })
-    },
-
-    /** Asks every one of them. True when at least one took the key. */
-    ask(): boolean {
-      return [...takers].map(taker => taker[method]()).includes(true)
-    },
-  }
+interface Dismisser {
+  dismiss(): unknown
 }
 
-const dismissers = createKeyTakers("dismiss")
-const executors = createKeyTakers("execute")
+interface Executor {
+  execute(): unknown
+}
 
-/** Asked first when Escape is pressed. */
-export const Dismissers = { dismissers: dismissers.takers, use: dismissers.use, dismiss: dismissers.ask }
+const dismissers: Dismisser[] = []
+const executors: Executor[] = []
 
-/** Asked first when Tab is pressed. */
-export const Executors = { executors: executors.takers, use: executors.use, execute: executors.ask }
+/** Asked first when Escape is pressed, each while its component is shown. */
+export const Dismissers = {
+  dismissers,
+  use: (dismisser: Dismisser): void => useEffect(() => enlist(dismissers, dismisser)),
+  /** Asks every one of them. True when at least one took the key. */
+  dismiss: (): boolean => [...dismissers].map(each => each.dismiss()).includes(true),
+}
+
+/** The same for Tab. */
+export const Executors = {
+  executors,
+  use: (executor: Executor): void => useEffect(() => enlist(executors, executor)),
+  execute: (): boolean => [...executors].map(each => each.execute()).includes(true),
+}

@@ -13,18 +13,16 @@ export type Signal =
   | { signal: "MouseLeave" }
   | { signal: "Click" }
 
-type SignalOf<K extends Signal["signal"]> = Extract<Signal, { signal: K }>
+/** Has a method such as `respondToEdit` for each signal that it wants. A key that it answers true to goes no further. */
+export type Responder = { [S in Signal as `respondTo${S["signal"]}`]?: (signal: S) => unknown }
 
-export interface Responder {
-  respondToEdit?(signal: SignalOf<"Edit">): unknown
-  respondToCaretMove?(signal: SignalOf<"CaretMove">): unknown
-  respondToSelectionEnd?(signal: SignalOf<"SelectionEnd">): unknown
-  respondToHover?(signal: SignalOf<"Hover">): unknown
-  /** True when the key is handled: it then goes no further. */
-  respondToKeyDown?(signal: SignalOf<"KeyDown">): unknown
-  respondToBlur?(): unknown
-  respondToMouseLeave?(signal: SignalOf<"MouseLeave">): unknown
-  respondToClick?(signal: SignalOf<"Click">): unknown
+/** Adds a member to a list. The answer takes it out again. */
+export function enlist<T>(list: T[], member: T): () => void {
+  list.push(member)
+  return () => {
+    const index = list.indexOf(member)
+    if (index >= 0) list.splice(index, 1)
+  }
 }
 
 const responders: Responder[] = []
@@ -32,13 +30,7 @@ const responders: Responder[] = []
 export const Responders = {
   responders,
 
-  register(responder: Responder): () => void {
-    responders.push(responder)
-    return () => {
-      const index = responders.indexOf(responder)
-      if (index >= 0) responders.splice(index, 1)
-    }
-  },
+  register: (responder: Responder): (() => void) => enlist(responders, responder),
 
   /** Inside a component: while it is shown. */
   use(responder: Responder | (() => Responder)): void {
@@ -48,16 +40,9 @@ export const Responders = {
 
   /** Offers the signal to everybody. True when someone answered true. */
   send(signal: Signal): boolean {
-    if (responders.length === 0) return false
     const method = `respondTo${signal.signal}` as const
-    let handled = false
-    for (const responder of [...responders]) {
-      const answer = (responder[method] as ((signal?: Signal) => unknown) | undefined)?.call(
-        responder,
-        ...(signal.signal === "Blur" ? [] : [signal]),
-      )
-      if (answer === true) handled = true
-    }
-    return handled
+    // The types can't tell that the method fits the signal.
+    const given = (signal.signal === "Blur" ? [] : [signal]) as [never]
+    return [...responders].map(responder => responder[method]?.(...given)).includes(true)
   },
 }

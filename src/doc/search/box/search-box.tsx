@@ -69,24 +69,22 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
     setValues(found)
     setValuesHidden(false)
   }
-  const type = ({ value, selectionStart, selectionEnd }: HTMLInputElement) => {
+  const change = (value: string, found: OperatorValue[]) => {
     isTyped.current = true
     scheduleSearch(value)
     setText(value)
-    suggest(selectionStart === selectionEnd ? completions(value, selectionStart ?? 0, tagCounts) : [])
+    suggest(found)
   }
-  const apply = (edited: EditedQuery) => {
-    isTyped.current = true
-    scheduleSearch(edited.text)
-    setText(edited.text)
+  const type = ({ value, selectionStart, selectionEnd }: HTMLInputElement) =>
+    change(value, selectionStart === selectionEnd ? completions(value, selectionStart ?? 0, tagCounts) : [])
+  const apply = (edited: EditedQuery, found: OperatorValue[] = []) => {
+    change(edited.text, found)
     setNextCaret({ at: edited.caret })
-    suggest([])
   }
   const toggleTerm = (term: string) => {
     const isOperator = operatorAutocomplete().hasPattern(term)
     const edited = toggleQueryTerm(text, term, caret(), isOperator)
-    apply(edited)
-    if (isOperator) suggest(completions(edited.text, edited.caret))
+    apply(edited, isOperator ? completions(edited.text, edited.caret) : [])
   }
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return

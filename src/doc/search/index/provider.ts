@@ -54,22 +54,12 @@ function followChanges() {
 
   // The trees of the start are in the index already.
   let hasTrees = false
-  hooks.plug({
-    "app:trees-created"(value, next) {
-      hasTrees = true
-      return next(value)
-    },
-    "project-tree:created"(value, next) {
-      if (hasTrees) markSubtree({ item: value.projectTree.rootProject })
-      return next(value)
-    },
-    "project-tree:refresh"(value, next) {
-      markSubtree({ item: value.projectTree.rootProject })
-      return next(value)
-    },
-    "item:children-changed"(item, next) {
-      markItem({ item })
-      return next(item)
-    },
+  hooks.before("app:trees-created", () => {
+    hasTrees = true
   })
+  hooks.before("project-tree:created", ({ projectTree }) => {
+    if (hasTrees) markSubtree({ item: projectTree.rootProject })
+  })
+  hooks.before("project-tree:refresh", ({ projectTree }) => markSubtree({ item: projectTree.rootProject }))
+  hooks.before("item:children-changed", item => markItem({ item }))
 }

@@ -111,7 +111,7 @@ class SearchIndexManager {
     const items: SearchIndexItem[] = []
     for (const [id, ignoreChildren] of stale) {
       const item = findItemByProjectIdGlobally(id)
-      if (item) addItem(items, item, ignoreChildren)
+      if (item) addSubtree(items, item, ignoreChildren)
     }
     this.sending = this.sending.then(() => this.workerMessenger && send(this.workerMessenger, items)).catch(reportLog)
   }
@@ -149,22 +149,15 @@ function currentConfig(): SearchIndexConfig {
 
 const keyOfTree = (treeId = MAIN_PROJECT_TREE_ID): TreeKey => (treeId === MAIN_PROJECT_TREE_ID ? MAIN_TREE_KEY : treeId)
 
-function addItem(items: SearchIndexItem[], item: Item, ignoreChildren: boolean) {
-  const level = levelOf(item)
-  if (!item.isMainDocumentRoot) items.push(toIndexItem(item, level))
-  if (!ignoreChildren) addDescendants(items, item.ch, level + 1)
-}
-
 /** Parents first. A loop, since outlines are thousands of levels deep. */
-function addDescendants(items: SearchIndexItem[], children: Item[], level: number) {
-  const path = [{ list: children, place: 0 }]
-  for (let step = path.at(-1); step; step = path.at(-1)) {
-    const item = step.list[step.place++]
-    if (!item) path.pop()
-    else if (!isVirtualProjectId(item.id)) {
-      items.push(toIndexItem(item, level + path.length - 1))
-      if (item.ch.length) path.push({ list: item.ch, place: 0 })
-    }
+function addSubtree(items: SearchIndexItem[], top: Item, ignoreChildren: boolean) {
+  const waiting = [{ item: top, level: levelOf(top) }]
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    const { item, level } = next
+    if (!item.isMainDocumentRoot) items.push(toIndexItem(item, level))
+    if (ignoreChildren) return
+    const children = item.ch.filter(child => !isVirtualProjectId(child.id))
+    for (const child of children.reverse()) waiting.push({ item: child, level: level + 1 })
   }
 }
 

@@ -4,9 +4,9 @@ import { SearchResultEntry } from "../jump/search-result-entry"
 import type { IdIterator } from "./search-worker-messenger"
 
 /** Candidates for a query, and what makes an entry of one that really matches. */
-export interface ResultSource<T = unknown> {
-  iterator: { next(): IteratorResult<T, unknown> | Promise<IteratorResult<T, unknown>>; cancel?(): void }
-  toSearchResult(query: string, value: T): SearchResultEntry | null | undefined
+export interface ResultSource {
+  iterator: { next(): IteratorResult<unknown> | Promise<IteratorResult<unknown>>; cancel?(): void }
+  toSearchResult(query: string, value: unknown): SearchResultEntry | undefined
 }
 
 declare module "../../../metal/keys" {

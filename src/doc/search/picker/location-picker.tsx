@@ -244,10 +244,7 @@ function DesktopFrame({ position: [x, y], headerText, children }: FrameProps) {
     () => ({ getBoundingClientRect: () => new DOMRect(x - scrollX, y - scrollY - LINE_HEIGHT, 1, LINE_HEIGHT) }),
     [x, y],
   )
-  const look = useMemo(
-    () => ({ position: "static", width: 360, margin: 0, overflow: "hidden", color: menuTextColor }),
-    [menuTextColor],
-  )
+  const look = { position: "static", width: 360, margin: 0, overflow: "hidden", color: menuTextColor }
   return (
     <FloatingBox
       anchor={anchor}

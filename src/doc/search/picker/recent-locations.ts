@@ -16,14 +16,13 @@ declare module "../../classes/item" {
 }
 
 const EPOCH = 1_668_297_600
+const MOST_PLACES = 10
 
 /** What the picker offers: an item, or the "Notes" that is made when it is chosen. */
 export type PickerLocation = Item | NotesLocation
 
 /** The places where items were last made. The list lives in the main root's metadata, so every device has it. */
 class RecentlySavedToList {
-  constructor(private readonly maxLength: number) {}
-
   get metadata(): Uses {
     const { _recentlySavedTo, recentlySavedTo } = getMainProjectTree().rootProject.metadata
     return asUses(_recentlySavedTo) ?? asUses(recentlySavedTo) ?? {}
@@ -65,13 +64,13 @@ class RecentlySavedToList {
         }
         const uses = draft._recentlySavedTo!
         uses[id] = now
-        if (ids.length >= this.maxLength) delete uses[ids.findLast(other => other !== id)!]
+        if (ids.length >= MOST_PLACES) delete uses[ids.findLast(other => other !== id)!]
       }),
     )
   }
 }
 
-const recentlySavedTo = new RecentlySavedToList(10)
+const recentlySavedTo = new RecentlySavedToList()
 
 export const getRecentlySavedToList = () => recentlySavedTo
 

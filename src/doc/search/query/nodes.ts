@@ -247,9 +247,9 @@ export class OrNode extends GroupNode {
   }
 }
 
-export class NotNode extends SearchQueryNode {
+export class NotNode extends GroupNode {
   constructor(readonly child: SearchQueryNode) {
-    super()
+    super([child])
   }
 
   override matches(item: Item): MatchResult {
@@ -257,16 +257,8 @@ export class NotNode extends SearchQueryNode {
     return this.child.canMetaMatch() ? META_MATCH : PLAIN_MATCH
   }
 
-  override canMetaMatch(): boolean {
-    return this.child.canMetaMatch()
-  }
-
-  override includesMirrors(): boolean {
-    return this.child.includesMirrors()
-  }
-
-  override shouldRevealMatchingCompletedItems(): boolean {
-    return this.child.shouldRevealMatchingCompletedItems()
+  override getMatchingRanges(): OffsetRange[] {
+    return []
   }
 }
 

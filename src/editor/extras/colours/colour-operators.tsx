@@ -1,35 +1,21 @@
+import { formatOperator } from "../../../doc/search/operators"
 import { searchAutocompleteOption } from "../../../doc/search/query/autocomplete"
 import { AttributeMatchNode } from "../../../doc/search/query/nodes"
 import { addSearchQueryNode } from "../../../doc/search/query/registry"
 import { AttributeType } from "../../../doc/text/attribute-registry"
 import { COLOR_NAMES, Color, colorOrder, type PaletteKey } from "../../../doc/text/kinds/colour-palette"
-import type { IconName } from "../../../org/kit/icons/icon"
 import { currentPalette } from "./colour-rules"
 
 /** "text:colored", "text:highlighted", "text:red" and "highlight:red". */
 export function addColorOperators(): void {
   const { ColoredText, ColoredBackground } = AttributeType
   const operators = [
-    ["text:colored", anyColorOperator("colored", ColoredText, "paint-brush")],
-    ["text:highlighted", anyColorOperator("highlighted", ColoredBackground, "highlighter")],
+    ["text:colored", formatOperator("colored", "ColoredText", "paint-brush", 2)],
+    ["text:highlighted", formatOperator("highlighted", "ColoredBackground", "highlighter", 2)],
     ["text:", namedColorOperator("text:", ColoredText, "text")],
     ["highlight:", namedColorOperator("highlight:", ColoredBackground, "highlightBackground")],
   ] as const
   for (const [name, operator] of operators) addSearchQueryNode(name, () => operator)
-}
-
-function anyColorOperator(word: string, attribute: number, icon: IconName) {
-  return class extends AttributeMatchNode {
-    static override readonly pattern = `text:${word}`
-
-    constructor() {
-      super(attribute)
-    }
-
-    static override get autocompleteOptions() {
-      return [searchAutocompleteOption("text:", word, icon, 2)]
-    }
-  }
 }
 
 function namedColorOperator(pattern: string, attribute: number, key: PaletteKey) {

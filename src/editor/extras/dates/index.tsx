@@ -22,10 +22,7 @@ const editorDatesProvider: Provider = {
 
   register() {
     const updateOffer = debounce(updateDateAutocomplete, PAUSE)
-    hooks.middleware("editor:edited", (value, next) => {
-      updateOffer(value.element, value.text)
-      return next(value)
-    })
+    hooks.before("editor:edited", ({ element, text }) => updateOffer(element, text))
 
     const suggestion = { choose: () => acceptDateOffer(), close: closeDateOfferAtBlur }
     watchAppState(

@@ -14,6 +14,7 @@ import {
   GUARD,
   getCaretCoordinates,
   getCaretInContent,
+  offsetBefore,
   plainTextIn,
   setCaretInContent,
   textBeforeContainer,
@@ -184,11 +185,10 @@ export function dissolveDateAtCaret(element: HTMLElement, text = textOf(element)
 function dissolveChip(element: HTMLElement, text: ContentText, chip: Span) {
   const words = dateAttributesText(chip.value as DateAttributes, defaultDateFormat) ?? ""
   setContentText(element, text.insertPlainAtCaret(words, chip).getText())
-  // Guards come and go with the chips, so the caret's place is counted without them.
-  let following = text.getPlainText().slice(chip.end).replaceAll(GUARD, "").length
   const plain = textOf(element).getPlainText()
-  let offset = plain.length
-  while (offset > 0 && (following > 0 || plain[offset - 1] === GUARD)) if (plain[--offset] !== GUARD) following--
+  let offset = offsetBefore(text.getPlainText().slice(chip.end), plain)
+  // Right behind the words, not behind the guards that may follow them.
+  while (plain[offset - 1] === GUARD) offset--
   setCaretInContent(element, offset)
 }
 

@@ -8,28 +8,20 @@ import { toggleContentAttribute } from "../../content"
 import { FormattingControls, formatControl } from "./formatting-controls"
 import { toggleAttributeOnSelectedItems } from "./toggle-on-items"
 
-const formats = [
-  ["b", "Bold"],
-  ["i", "Italic"],
-  ["u", "Underline"],
-] as const
-
 /** Bold, italic and underline by their usual keys, and as buttons of the toolbar over selected text. */
 const formatShortcutsProvider: Provider = {
   name: "editor/formatting/format-shortcuts",
 
   register() {
     const modifier = platformFlags.macOS ? "meta" : "ctrl"
-    for (const [key, name] of formats) {
-      addGlobalKeyboardShortcut(
-        event => {
-          event.preventDefault()
-          toggleFormat(event.target, AttributeType[name]!)
-        },
-        [`${modifier}+${key}`],
-      )
+    for (const name of ["Bold", "Underline", "Italic"] as const) {
+      FormattingControls.register(formatControl(name))
+      const toggle = (event: KeyboardEvent) => {
+        event.preventDefault()
+        toggleFormat(event.target, AttributeType[name])
+      }
+      addGlobalKeyboardShortcut(toggle, [`${modifier}+${name.charAt(0).toLowerCase()}`])
     }
-    for (const name of ["Bold", "Underline", "Italic"] as const) FormattingControls.register(formatControl(name))
   },
 }
 

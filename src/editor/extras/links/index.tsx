@@ -25,10 +25,7 @@ const linksProvider: Provider = {
 
   register(app) {
     watchRender(putOutsideLinkColor, ({ settings }, theme) => [theme, settings.same_color_for_links])
-    hooks.middleware("editor:css", (value, next) => {
-      addLinkStyles(value.rules, value.theme)
-      return next(value)
-    })
+    hooks.before("editor:css", ({ rules, theme }) => addLinkStyles(rules, theme))
     hooks.middleware("editor:paste", (value, next) => {
       const isLinked = pasteAddress(value.editor, value.event.clipboardData.getData("text/plain").trim())
       return isLinked ? value.event.preventDefault() : next(value)

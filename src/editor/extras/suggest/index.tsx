@@ -23,21 +23,15 @@ const suggestProvider: Provider = {
       "editor:input": (input, next) => (suggest.ui?.handleInput(input) ? undefined : next(input)),
       "editor:key-down": (value, next) => (suggest.ui?.handleKey(value.event) ? undefined : next(value)),
       "editor:render": (value, next) => (suggest.ui?.isEditedIn(value.editor) ? undefined : next(value)),
-      "caret:move"(value, next) {
-        suggest.ui?.followCaret(value.caret)
-        return next(value)
-      },
       // The last input of a composition comes before its end.
       "editor:compositionend"(value, next) {
         next(value)
         suggest.ui?.searchAgain()
       },
-      // A paste redraws the text, which an armed input would prevent.
-      "editor:paste"(value, next) {
-        suggest.ui?.disarm("Suggest: Text is pasted, disarming...")
-        return next(value)
-      },
     })
+    hooks.before("caret:move", value => suggest.ui?.followCaret(value.caret))
+    // A paste redraws the text, which an armed input would prevent.
+    hooks.before("editor:paste", () => suggest.ui?.disarm("Suggest: Text is pasted, disarming..."))
   },
 }
 

@@ -23,16 +23,7 @@ export const SuggestMenu = observer(function SuggestMenuView({ input }: { input:
       {index > 0 && !platformFlags.mobileLayout && <MenuSeparator />}
       <MenuSectionHeader data-ascii={`# ${name}`}>{name}</MenuSectionHeader>
       {options.map((option, place) => (
-        <MenuItem
-          key={place}
-          label={option.name}
-          icon={option.icon}
-          shortcut={option.shortcut}
-          clarifyingText={option.clarifyingText}
-          withPlaceForIcon={option.withPlaceForIcon}
-          disabled={option.disabled}
-          onSelect={() => input.select(option)}
-        />
+        <MenuItem key={place} {...option} label={option.name} onSelect={() => input.select(option)} />
       ))}
     </Fragment>
   ))
