@@ -43,9 +43,7 @@ export async function init(given?: InitializationData): Promise<void> {
     return
   }
 
-  if (localStore.localStorageSupported()) {
-    localStore.write(localStore.MOST_RECENTLY_OPENED_WINDOW_ID_KEY, localStore.windowId)
-  }
+  localStore.write(localStore.MOST_RECENTLY_OPENED_WINDOW_ID_KEY, localStore.windowId)
   if (pageGlobals.FULL_OFFLINE_ENABLED) await startWithFullOffline()
   else await startFromService()
 }
@@ -56,15 +54,11 @@ function isStorageBlocked(): boolean {
 }
 
 async function startFromService() {
-  let data: InitializationData
-  try {
-    data = await fetchInitializationData()
-  } catch (error) {
+  const data = await fetchInitializationData().catch(error => {
     if (!isLoggedOut(error)) throw error
-    logInFirst()
-    return
-  }
-  await receiveInitializationData(data)
+  })
+  if (data) await receiveInitializationData(data)
+  else logInFirst()
 }
 
 async function startWithFullOffline() {
@@ -84,17 +78,13 @@ async function startWithFullOffline() {
     logInFirst()
     return
   }
-  let data: InitializationData
-  try {
-    data = await fetchInitializationData()
-  } catch (error) {
+  const data = await fetchInitializationData().catch(error => {
     // A browser shows what went wrong, with a button for another try.
     if (!platformFlags.packagedApp && !isLoggedOut(error)) throw error
     reportLog(error)
-    logInFirst()
-    return
-  }
-  await receiveInitializationData(data)
+  })
+  if (data) await receiveInitializationData(data)
+  else logInFirst()
 }
 
 /**

@@ -174,6 +174,6 @@ async function startSync(clientId: string, immediate = false) {
 }
 
 function readShowCompleted(): boolean {
-  const chosen = localStore.localStorageSupported() ? localStore.read(mainLocalStorageKey("completedMode")) : null
+  const chosen = localStore.read(mainLocalStorageKey("completedMode"))
   return chosen === "show" || (chosen !== "hide" && pageGlobals.SHOW_COMPLETED_DEFAULT)
 }

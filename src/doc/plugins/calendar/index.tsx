@@ -42,11 +42,10 @@ const calendarProvider: Provider = {
       next(isActive() && searchedDays().length ? { ...props, extras: [...props.extras, AddItem] } : props),
     )
 
-    hooks.middleware("app:init", (value, next) => {
+    hooks.before("app:init", () => {
       const offerPicker = () => appConfig.set("date-popup.picker", isActive())
       offerPicker()
       watchAppState(isActive, offerPicker)
-      return next(value)
     })
     reactor.plug({
       active: () => isActive() && searchedDays().length > 0,

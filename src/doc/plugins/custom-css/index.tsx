@@ -32,10 +32,7 @@ const customCssProvider: Provider = {
     uiDecorators.decorate("dialogs:custom-css", () => (
       <CustomCssDialog manager={app.resolve("custom-css:css-manager")} />
     ))
-    hooks.middleware("app:init", (value, next) => {
-      app.resolve("custom-css:css-manager").arm()
-      return next(value)
-    })
+    hooks.before("app:init", () => app.resolve("custom-css:css-manager").arm())
   },
 }
 

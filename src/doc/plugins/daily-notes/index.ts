@@ -127,7 +127,7 @@ function prepareEntry(item: Item): boolean {
   const [entry] = findTodayEntries(item)
   if (entry) {
     // An entry that was made before the page was last closed may still be unsent.
-    if (isUnsent(entry)) made = noteMade(item, entry)
+    if (isUnsent(entry)) made = { page: item.projectReference, entry: entry.projectReference }
     return false
   }
   return item.projectReference.canCreateChild() && createEntry(item)
@@ -143,7 +143,7 @@ function createEntry(item: Item): boolean {
   const entry = changeOutline(create, { undoStep: stepOfRole ?? "none", behindUser: true })
   stepOfRole = undefined
   if (!entry) return false
-  made = noteMade(item, entry)
+  made = { page: item.projectReference, entry: entry.projectReference }
   reactor.fire("PushPoll", "scheduleImmediatePollOnNextTick", undefined)
   return true
 }
@@ -204,11 +204,6 @@ function findTodayEntries(item: Item): Item[] {
 
 /** The entry that this device has made, until the service has it. */
 let made: { page: Reference; entry: Reference } | undefined
-
-const noteMade = (page: Item, entry: Item) => ({
-  page: page.projectReference,
-  entry: entry.projectReference,
-})
 
 function isUnsent({ id, projectTreeOrThrow: tree }: Item): boolean {
   return tree

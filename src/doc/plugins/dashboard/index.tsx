@@ -74,15 +74,12 @@ function changeBehaviour() {
 function changeLook() {
   watchRender(putDashboardStyles, (_state, theme) => [theme])
 
-  hooks.middleware("page:classes", (page, next) => {
-    if (isZoomedDashboard(page.currentItem) && isOn()) page.classes.push("dashboard-page")
-    return next(page)
+  hooks.before("page:classes", ({ currentItem, classes }) => {
+    if (isZoomedDashboard(currentItem) && isOn()) classes.push("dashboard-page")
   })
-  hooks.middleware("item:classes", (row, next) => {
-    const { item, classes } = row
+  hooks.before("item:classes", ({ item, classes }) => {
     if (isZoomedDashboard(item) && isOn()) classes.push("dashboard")
     else if (isCard(item) && isOn()) classes.push("with-big-bullet", "show-controls-on-hover", "dashboard-card")
-    return next(row)
   })
 
   uiDecorators.decorate("item:placeholder", (item, next) => (isCard(item) ? "Add a title …" : next()))
@@ -111,24 +108,15 @@ function changeLook() {
   })
 }
 
-const drawTopButton = ({ onClick }: AddCardButtonProps) => (
+const addButton = (className: string, label: string, place?: number) => (props: AddCardButtonProps) => (
   <button
     type="button"
-    className="dashboard-button-top"
-    aria-label="Add a card at the front"
-    onClick={event => onClick(event.currentTarget, 0)}
+    className={className}
+    aria-label={label}
+    onClick={event => props.onClick(event.currentTarget, place)}
   >
     <Icon icon="plus" />
   </button>
 )
-
-const drawBottomButton = ({ onClick }: AddCardButtonProps) => (
-  <button
-    type="button"
-    className="dashboard-add-button-bottom"
-    aria-label="Add a card at the end"
-    onClick={event => onClick(event.currentTarget)}
-  >
-    <Icon icon="plus" />
-  </button>
-)
+const drawTopButton = addButton("dashboard-button-top", "Add a card at the front", 0)
+const drawBottomButton = addButton("dashboard-add-button-bottom", "Add a card at the end")

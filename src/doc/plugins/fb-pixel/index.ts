@@ -17,9 +17,8 @@ const pixelProvider: Provider = {
   name: "doc/plugins/fb-pixel",
   register(app) {
     app.resolver("fb-pixel", () => ({ track: () => {} }))
-    hooks.middleware("bookkeeper:track", (fact, next) => {
-      if (fact.name === "Account: Signed Up") ioc("fb-pixel").track("CompleteRegistration")
-      return next(fact)
+    hooks.before("bookkeeper:track", ({ name }) => {
+      if (name === "Account: Signed Up") ioc("fb-pixel").track("CompleteRegistration")
     })
   },
 }

@@ -13,14 +13,12 @@ const inlineTemplateBrowserProvider: Provider = {
   name: "doc/plugins/inline-template-browser-exp",
 
   register() {
-    hooks.middleware("app:init", (value, next) => {
-      if (isInExperiment()) {
-        appConfig.set("tpl-browser.gallery", true)
-        uiDecorators.decorate("left-bar:new-node-button", drawPrimaryNewButton)
-        getCurrentItem()?.markChanged()
-        updateState({ leftBarMode: LeftBarMode.AlwaysOpen })
-      }
-      return next(value)
+    hooks.before("app:init", () => {
+      if (!isInExperiment()) return
+      appConfig.set("tpl-browser.gallery", true)
+      uiDecorators.decorate("left-bar:new-node-button", drawPrimaryNewButton)
+      getCurrentItem()?.markChanged()
+      updateState({ leftBarMode: LeftBarMode.AlwaysOpen })
     })
     reactor.plug({ active: isInExperiment, reactor: { User: { welcome } } })
   },

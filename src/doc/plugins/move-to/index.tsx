@@ -86,15 +86,11 @@ function proposeByKey(event: KeyboardEvent) {
   const items = selected.length || !editor?.item ? selected : [editor.item]
   // The picker would offer to make a new parent for items that can't go there.
   if (items.every(item => item.projectReference.isInReadOnlyTree())) return
-  if (selected.length) {
-    event.preventDefault()
-    proposeAtName(selected)
-  } else if (editor?.item) {
-    event.preventDefault()
-    // A caret in an empty text has no rectangle.
-    const caret = window.getSelection()?.getRangeAt(0).getClientRects()[0] ?? editor.root.getBoundingClientRect()
-    ioc("move-to").propose({ for: [editor.item], at: fixedAt(caret) })
-  }
+  event.preventDefault()
+  if (selected.length || !editor) return proposeAtName(selected)
+  // A caret in an empty text has no rectangle.
+  const caret = window.getSelection()?.getRangeAt(0).getClientRects()[0] ?? editor.root.getBoundingClientRect()
+  ioc("move-to").propose({ for: items, at: fixedAt(caret) })
 }
 
 function moveUnder(destination: Item, items: Item[]) {

@@ -19,15 +19,13 @@ const paragraphsProvider: Provider = {
 
   register(app) {
     for (const format of formats) offer(app, format)
-    hooks.middleware("item:classes", (row, next) => {
-      const { item, classes } = row
+    hooks.before("item:classes", ({ item, classes }) => {
       const type = readItemType(item)
-      if (type === "bullets") return next(row)
+      if (type === "bullets") return
       const format = formats.find(({ mode }) => mode === type)
       if (format) classes.push(format.name, PLACED_CONTROLS)
       const hidesBullet = format || type === "cmnt" || type === "cmnt-c"
       if (hidesBullet && isFeatureOn("keep_checkmarks_for_complex_item")) classes.push("keeps-controls")
-      return next(row)
     })
     watchRender(putTextStyles, (_state, theme, font) => [theme, font])
   },

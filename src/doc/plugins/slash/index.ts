@@ -44,10 +44,7 @@ const slashProvider: Provider = {
           },
         }),
     )
-    hooks.middleware("app:init", (value, next) => {
-      ioc("slash").load().catch(reportLog)
-      return next(value)
-    })
+    hooks.before("app:init", () => ioc("slash").load().catch(reportLog))
     watchRender(putInputStyle, (_state, theme, font) => [theme, font])
   },
 }
@@ -56,18 +53,14 @@ export default slashProvider
 
 export class SlashMenuService {
   readonly commands = new SlashCommandRegistry()
-  private isDiscovered = true
-
-  get discovered(): boolean {
-    return this.isDiscovered
-  }
+  discovered = true
 
   async load(): Promise<void> {
-    if ((await readStored()).discovered !== true) this.isDiscovered = false
+    if ((await readStored()).discovered !== true) this.discovered = false
   }
 
   async discover(): Promise<void> {
-    this.isDiscovered = true
+    this.discovered = true
     const stored = await readStored()
     // On the page of a shared list the root is somebody else's item.
     if (stored.discovered === true || getMainProjectTree().isShared()) return

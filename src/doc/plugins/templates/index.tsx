@@ -38,21 +38,18 @@ const templatesProvider: Provider = {
       if (isTagged(item) && isOpen(item)) pieces.push(() => <TemplateTools item={item} />)
       return next()
     })
-    hooks.plug({
-      "editor:edited"({ element }, next) {
-        typedIn = element
-        return next()
-      },
-      "editor:blur"({ editor }, next) {
-        next()
-        const { item } = editor
-        const wasTypedIn = typedIn === editor.root
-        if (wasTypedIn) typedIn = undefined
-        if (!item || !isTagged(item) || !(wasTypedIn || isEmptied(item))) return
-        if (isEmptied(item)) item.isExpanded = false
-        else item.markChanged()
-        void shell.rerenderApp()
-      },
+    hooks.before("editor:edited", ({ element }) => {
+      typedIn = element
+    })
+    hooks.middleware("editor:blur", ({ editor }, next) => {
+      next()
+      const { item } = editor
+      const wasTypedIn = typedIn === editor.root
+      if (wasTypedIn) typedIn = undefined
+      if (!item || !isTagged(item) || !(wasTypedIn || isEmptied(item))) return
+      if (isEmptied(item)) item.isExpanded = false
+      else item.markChanged()
+      void shell.rerenderApp()
     })
   },
 }

@@ -50,10 +50,8 @@ const todoProvider: Provider = {
         next()
       ),
     )
-    hooks.middleware("item:classes", (row, next) => {
-      const keepsBullet = isTodo(row.item) && isOn() && isFeatureOn("keep_checkmarks_for_complex_item")
-      if (keepsBullet) row.classes.push("keeps-bullet")
-      return next(row)
+    hooks.before("item:classes", ({ item, classes }) => {
+      if (isTodo(item) && isOn() && isFeatureOn("keep_checkmarks_for_complex_item")) classes.push("keeps-bullet")
     })
     watchRender(putTodoStyles, (_state, theme) => [theme])
   },

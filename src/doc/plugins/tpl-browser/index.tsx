@@ -61,14 +61,12 @@ const templateBrowserProvider: Provider = {
       if (appConfig("tpl-browser")?.gallery && item.isMainDocumentRoot) extras.push(TemplateGallery)
       return next()
     })
-    hooks.middleware("app:init", (value, next) => {
-      if (!platformFlags.mobileLayout && ioc("user").experiments.enabled("guide_g/pl/onboarding_exp3")) {
-        appConfig.set("slash.hint", false)
-        appConfig.set("tpl-browser.add-child-btn", true)
-        appConfig.set("tpl-browser.left-bar-add-btn", true)
-        updateState({ leftBarMode: LeftBarMode.AlwaysOpen })
-      }
-      return next(value)
+    hooks.before("app:init", () => {
+      if (platformFlags.mobileLayout || !ioc("user").experiments.enabled("guide_g/pl/onboarding_exp3")) return
+      appConfig.set("slash.hint", false)
+      appConfig.set("tpl-browser.add-child-btn", true)
+      appConfig.set("tpl-browser.left-bar-add-btn", true)
+      updateState({ leftBarMode: LeftBarMode.AlwaysOpen })
     })
   },
 }

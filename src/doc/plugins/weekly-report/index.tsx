@@ -25,12 +25,10 @@ const weeklyReportProvider: Provider = {
 
   register() {
     uiDecorators.decorate("dialogs:weekly-report", () => <WeeklyReport />)
-    hooks.middleware("app:init", (value, next) => {
-      if (ioc("user").experiments.enabled("weekly_report") && isDue()) {
-        ioc("dialogs").show("dialogs:weekly-report")
-        localStore.write(LAST_SHOWN_KEY, String(Date.now()))
-      }
-      return next(value)
+    hooks.before("app:init", () => {
+      if (!ioc("user").experiments.enabled("weekly_report") || !isDue()) return
+      ioc("dialogs").show("dialogs:weekly-report")
+      localStore.write(LAST_SHOWN_KEY, String(Date.now()))
     })
   },
 }

@@ -7,10 +7,9 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import { useTheme } from "../../../org/kit/style/theme-context"
-import { ServerUrl } from "../../../org/util/server-url"
 import { shortestPassword } from "../../../org/util/shortest-password"
 import { FoldingRow, FoldingRows } from "./folding-rows"
-import { TextLink } from "./text-link"
+import { ForgottenPasswordLink, TextLink } from "./text-link"
 import { LoginFormState, useLogin } from "./use-login"
 
 interface Props {
@@ -110,9 +109,7 @@ export function LoginForm(props: Props) {
           {form.formError && <InputError error={form.formError} />}
         </FoldingRow>
         <FoldingRow open={asksForPassword && !isNewPassword} className={cssClass(row)}>
-          <TextLink href={ServerUrl.expand("/accounts/password_reset/")} target="_blank" rel="noopener">
-            Forgot your password?
-          </TextLink>
+          <ForgottenPasswordLink />
         </FoldingRow>
         <FoldingRow open={asksForCode && refused !== undefined} className={cssClass(row)}>
           <TextLink onClick={form.sendNewCode}>Send a new code</TextLink>

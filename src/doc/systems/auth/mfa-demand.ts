@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react"
+import { useEffect } from "react"
 
 /** A log-in that is right so far and waits for its second factor. */
 export interface MfaDemand {
@@ -20,11 +20,9 @@ export function demandSecondFactor(detail: MfaDemand): void {
 
 /** Hears every demand while the component is shown. */
 export function useMfaDemand(answer: (demand: MfaDemand) => void): void {
-  const latest = useRef(answer)
-  latest.current = answer
   useEffect(() => {
-    const hear = ({ detail }: CustomEvent<MfaDemand>) => latest.current(detail)
+    const hear = ({ detail }: CustomEvent<MfaDemand>) => answer(detail)
     document.addEventListener("mfaDialog", hear)
     return () => document.removeEventListener("mfaDialog", hear)
-  }, [])
+  })
 }

@@ -1,9 +1,8 @@
 import { useState } from "react"
 import { createStepSequence } from "../../../org/kit/controls/step-sequence"
 import { Modal } from "../../../org/kit/layers/modal"
-import { AuthenticatorCodeStep } from "./authenticator-code-step"
 import { type MfaDemand, useMfaDemand } from "./mfa-demand"
-import { RecoveryCodeStep } from "./recovery-code-step"
+import { AuthenticatorCodeStep, RecoveryCodeStep } from "./mfa-steps"
 
 const MfaStepSequence = createStepSequence([AuthenticatorCodeStep, RecoveryCodeStep])
 

@@ -1,12 +1,8 @@
-import { observable, runInAction } from "mobx"
-
 /** The list that came with a log-in by the last recovery code, until the user has seen it. */
-export const newRecoveryCodes = observable.array<string>()
+export const newRecoveryCodes: string[] = []
 
 export function setNewRecoveryCodes(codes: string[]): void {
-  runInAction(() => newRecoveryCodes.replace(codes))
+  newRecoveryCodes.splice(0, newRecoveryCodes.length, ...codes)
 }
 
-export function clearNewRecoveryCodes(): void {
-  setNewRecoveryCodes([])
-}
+export const clearNewRecoveryCodes = () => setNewRecoveryCodes([])

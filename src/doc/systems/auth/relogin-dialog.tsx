@@ -7,11 +7,10 @@ import { DialogParagraph, DialogTitle } from "../../../org/kit/layers/dialog-tex
 import { cssClass } from "../../../org/kit/style/css-class"
 import { view } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
-import { AuthenticatorCodeStep } from "./authenticator-code-step"
 import { keepSessionId } from "./keep-session-id"
 import { LoginForm } from "./login-form"
 import { useMfaDemand } from "./mfa-demand"
-import { RecoveryCodeStep } from "./recovery-code-step"
+import { AuthenticatorCodeStep, RecoveryCodeStep } from "./mfa-steps"
 
 const ReloginSteps = createStepSequence([ExpiredLoginStep, AuthenticatorCodeStep, RecoveryCodeStep])
 

@@ -14,8 +14,7 @@ export const LoginFormState = { Initial: 0, Password: 1, Code: 2 } as const
 export type LoginFormState = (typeof LoginFormState)[keyof typeof LoginFormState]
 
 /** How an address logs in: the service tells. */
-const AuthType = { Code: "code", Password: "password" } as const
-export type AuthType = (typeof AuthType)[keyof typeof AuthType]
+export type AuthType = "code" | "password"
 
 type Errors = Partial<Record<"email" | "password" | "code" | "__all__", string[]>>
 
@@ -55,20 +54,22 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
     setFormError(errors.__all__?.[0] ?? null)
   }
   const track = (event: string) => ioc.maybe("org:event-bus")?.track(event, { beacon })
-  const ask = (fields: Record<string, string>) =>
-    postLoginForm<Reply>("/api/auth?client_version=23", { ...fields, castle_client_id: "APP_ID_NOT_SET" }, beacon)
-
-  const askHowToLogIn = async (address: string): Promise<AuthType | Errors> => {
+  const ask = async (fields: Record<string, string>): Promise<Reply> => {
+    const form = { ...fields, castle_client_id: "APP_ID_NOT_SET" }
     try {
-      const { errors, authType } = await ask({ email: address, allowSignup: String(allowSignup) })
-      if (errors) return errors
-      if (authType === AuthType.Code || authType === AuthType.Password) return authType
-      reportLog(authType ? `Unsupported auth type ${authType}` : "Missing auth type in /auth response")
-      reportWarn("There was a problem logging in, please try again later")
+      return await postLoginForm("/api/auth?client_version=23", form, beacon)
     } catch (error) {
       reportLog(error)
-      return { __all__: [explainWrongAddress(error) ?? TRY_LATER] }
+      return { errors: { __all__: [explainWrongAddress(error) ?? TRY_LATER] } }
     }
+  }
+
+  const askHowToLogIn = async (address: string): Promise<AuthType | Errors> => {
+    const { errors, authType } = await ask({ email: address, allowSignup: String(allowSignup) })
+    if (errors) return errors
+    if (authType === "code" || authType === "password") return authType
+    reportLog(authType ? `Unsupported auth type ${authType}` : "Missing auth type in /auth response")
+    reportWarn("There was a problem logging in, please try again later")
     return { __all__: [TRY_LATER] }
   }
 
@@ -103,18 +104,11 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
   const logIn = async () => {
     const address = emailField.ref.current
     const secret = secretField.ref.current
-    const kind = formState === LoginFormState.Code ? AuthType.Code : AuthType.Password
+    const kind: AuthType = formState === LoginFormState.Code ? "code" : "password"
     const next = getNextRedirect()
     setLoggingIn(true)
     track(`client.auth.login-attempt.${kind}`)
-    let reply: Reply
-    try {
-      reply = await ask({ email: address, code: "", password: "", [kind]: secret, ...(next && { next }) })
-    } catch (error) {
-      reportLog(error)
-      reply = { errors: { __all__: [explainWrongAddress(error) ?? TRY_LATER] } }
-    }
-
+    const reply = await ask({ email: address, code: "", password: "", [kind]: secret, ...(next && { next }) })
     const { sid = "", errors } = reply
     if (reply.is_mfa_required) {
       if (sid && (platformFlags.nativeIOS || platformFlags.nativeAndroid)) setSessionToken(sid)

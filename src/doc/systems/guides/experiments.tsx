@@ -66,13 +66,5 @@ const atTheRight = { display: "block", marginLeft: "auto" }
 
 /** Which experiments the user is in is known only once the outline stands. */
 function experiment(name: string, start: () => void): Provider {
-  return {
-    name,
-    register() {
-      hooks.middleware("app:init", (value, next) => {
-        start()
-        return next(value)
-      })
-    },
-  }
+  return { name, register: () => hooks.before("app:init", start) }
 }

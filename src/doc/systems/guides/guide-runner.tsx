@@ -1,6 +1,5 @@
 import { reactor } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
-import { Trackable } from "../../../org/bookkeeper/trackable"
 import { reportLog } from "../../../org/errors/report"
 import { tellNotLoaded } from "../../../org/messages/tell-not-loaded"
 import { platformFlags } from "../../../org/platform/flags"
@@ -209,7 +208,7 @@ class GuideRunnerView implements GuideHandle {
       this.stop()
       return
     }
-    StepTaken.track(this.name, number, step.slug)
+    trackAppEvent("Guides: Step Taken", { guide: this.name, step: number, stepName: step.slug })
     this.state = "showing"
     this.stepNumber = number
     this.itemsCreated = 0
@@ -255,22 +254,4 @@ function dropGuideFromAddress() {
     .split("&")
     .filter(parameter => parameter && !/guide=|^install=/i.test(parameter))
   window.history.pushState(null, "", pathname + (kept.length ? `?${kept.join("&")}` : "") + hash)
-}
-
-class StepTaken extends Trackable {
-  constructor(
-    private readonly guide: string,
-    private readonly step: number,
-    private readonly stepName: string | undefined,
-  ) {
-    super()
-  }
-
-  get factName() {
-    return "Guides: Step Taken"
-  }
-
-  get factData() {
-    return { guide: this.guide, step: this.step, stepName: this.stepName }
-  }
 }

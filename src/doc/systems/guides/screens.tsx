@@ -1,4 +1,6 @@
-import { memo, type ReactNode, useSyncExternalStore } from "react"
+import { observable, runInAction } from "mobx"
+import { observer } from "mobx-react-lite"
+import type { ReactNode } from "react"
 import { ErrorBoundary } from "../../../org/errors/error-boundary"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
@@ -6,19 +8,16 @@ import type { Theme } from "../../../org/kit/style/theme"
 import { TOUCH_BAR_HEIGHT } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
 
-let screens: Readonly<Record<string, ReactNode>> = {}
-const listeners = new Set<() => void>()
+const screens = observable.map<string, ReactNode>({}, { deep: false })
 
 /** Shows something over the page, in the place of what had that name before. Null takes it away. */
 export function showScreen(name: string, content: ReactNode): void {
-  if (!content && !screens[name]) return
-  screens = { ...screens, [name]: content }
-  for (const listener of listeners) listener()
+  runInAction(() => screens.set(name, content))
 }
 
 /** Steps, videos, landings and presentation controls. They outlive the guide that showed them. */
-export const GuideScreens = memo(() =>
-  Object.entries(useSyncExternalStore(subscribe, () => screens)).map(([name, content]) => (
+export const GuideScreens = observer(() =>
+  [...screens].map(([name, content]) => (
     <ErrorBoundary key={name} retryFor={content}>
       {content}
     </ErrorBoundary>
@@ -49,8 +48,3 @@ export const bottomBarLook = (theme: Theme) =>
   }) as const
 
 export const buttonRowClass = () => cssClass({ display: "flex", flexWrap: "wrap", justifyContent: "center", gap: 12 })
-
-function subscribe(listener: () => void) {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}

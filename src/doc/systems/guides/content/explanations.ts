@@ -1,5 +1,18 @@
 import { SHORTCUT_COMPLETE, SHORTCUT_TOGGLE_SHORTCUTS_SIDEBAR } from "../../../commands/shortcuts"
-import { askForHelp, bold, Click, click, ENTER, isTouch, key, open, SHIFT_TAB, TAB } from "./writing"
+import {
+  askForHelp,
+  bold,
+  type Child,
+  Click,
+  click,
+  closed,
+  ENTER,
+  isTouch,
+  key,
+  open,
+  SHIFT_TAB,
+  TAB,
+} from "./writing"
 
 export const indent = `${isTouch ? "Tap the right arrow above the keyboard" : `Press ${TAB}`} to put an item under the one above`
 export const outdent = `${isTouch ? "The left arrow" : SHIFT_TAB} takes it out again`
@@ -21,10 +34,17 @@ export const tryOut = {
   shortcuts: `${isTouch ? "On a computer, press" : "Press"} ${key(SHORTCUT_TOGGLE_SHORTCUTS_SIDEBAR)} for the keyboard shortcuts`,
 }
 
-export const theModel = [
+/** What Plorin is, learnt on the way down to the sections. */
+export const wayDownTo = (...sections: Child[]) => [
   "Plorin is one list, and it never runs out of room.",
   "Any item can hold more items, as deep as you like.",
   `So every item is also a page: you ${click} its bullet and see nothing else.`,
+  closed(
+    `${Click} this bullet, too`,
+    "You are two levels down, and the rest of the list is out of your way.",
+    "The path at the top shows where you are, and leads back.",
+    open("Here is what that is good for", ...sections),
+  ),
 ]
 
 export const uses = [

@@ -1,4 +1,4 @@
-import { comparedToDocuments, nextSteps, theModel, tryOut, uses } from "./explanations"
+import { comparedToDocuments, nextSteps, tryOut, uses, wayDownTo } from "./explanations"
 import { addAtOnce, appLinks, bold, Click, closed, italic, named, open, openItemMenu, setUp, tooltip } from "./writing"
 
 const thingsToTry = open(
@@ -18,21 +18,15 @@ const thingsToTry = open(
   tryOut.shortcuts,
 )
 
-const inside = closed(
-  `${Click} this bullet, too`,
-  "You are two levels down, and the rest of the list is out of your way.",
-  "The path at the top shows where you are, and leads back.",
-  open(
-    "Here is what that is good for",
-    closed(bold("What you can do with it"), ...uses.slice(0, 9)),
-    named("features", thingsToTry),
-    open(bold("Why not a word processor?"), ...comparedToDocuments),
-    open(bold("What next?"), ...nextSteps),
-  ),
+const introduction = wayDownTo(
+  closed(bold("What you can do with it"), ...uses.slice(0, 9)),
+  named("features", thingsToTry),
+  open(bold("Why not a word processor?"), ...comparedToDocuments),
+  open(bold("What next?"), ...nextSteps),
 )
 
 /** One item that holds the whole introduction. */
 export default setUp(
-  addAtOnce([named("life", closed("Your whole life fits into one list", ...theModel, inside))]),
+  addAtOnce([named("life", closed("Your whole life fits into one list", ...introduction))]),
   tooltip({ target: "life", text: ":click this bullet" }),
 )

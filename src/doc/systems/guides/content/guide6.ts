@@ -1,8 +1,7 @@
-import { comparedToDocuments, indent, nextSteps, outdent, theModel, tryOut, uses } from "./explanations"
+import { comparedToDocuments, indent, nextSteps, outdent, tryOut, uses, wayDownTo } from "./explanations"
 import { addAtOnce, bold, Click, closed, named, open, openItemMenu, setUp, typeIn } from "./writing"
 
-const sections = open(
-  "Here is what that is good for",
+const introduction = wayDownTo(
   open(
     bold("Things to try"),
     tryOut.zoom,
@@ -29,18 +28,4 @@ const sections = open(
 )
 
 /** Types an invitation, and puts the introduction inside it. */
-export default setUp(
-  typeIn([named("life", `${Click} the bullet left of this line`)]),
-  addAtOnce(
-    [
-      ...theModel,
-      closed(
-        `${Click} this bullet, too`,
-        "You are two levels down, and the rest of the list is out of your way.",
-        "The path at the top shows where you are, and leads back.",
-        sections,
-      ),
-    ],
-    "life",
-  ),
-)
+export default setUp(typeIn([named("life", `${Click} the bullet left of this line`)]), addAtOnce(introduction, "life"))

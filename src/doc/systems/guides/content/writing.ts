@@ -29,19 +29,7 @@ export const link = (address: string, text: string) => `<a href="${address}">${t
 /** By the service's public address: the text is kept, and read on other devices too. */
 export const ownLink = (path: string, text: string) => link((pageGlobals.PUBLIC_URL || ServerUrl.root) + path, text)
 
-type Scene =
-  | "indent"
-  | "expand"
-  | "zoom"
-  | "move"
-  | "tag"
-  | "complete"
-  | "search"
-  | "star"
-  | "sharing"
-  | "boards"
-  | "dates"
-  | "mirrors"
+type Scene = "indent" | "expand" | "zoom" | "tag" | "search" | "sharing" | "boards" | "dates" | "mirrors"
 
 export const video = (scene: Scene, title: string) => ownLink(recordingPath(scene), title)
 
@@ -83,16 +71,11 @@ export const switchOn = (...codenames: FeatureName[]) =>
 export const switchOnItemTypes = switchOn("dashboards", "check", "paragraphs_and_headers", "templates")
 
 /** Without a target, into the zoomed item. */
-export const typeIn = (children: Child[], target?: string): GuideAction => ({
-  actionType: "injectContent",
-  contentToInject: children.map(node),
-  target,
-})
+export const typeIn = (children: Child[], target?: string) =>
+  ({ actionType: "injectContent", contentToInject: children.map(node), target }) satisfies GuideAction
 
 export const addAtOnce = (children: Child[], target?: string): GuideAction => ({
-  actionType: "injectContent",
-  contentToInject: children.map(node),
-  target,
+  ...typeIn(children, target),
   transition: "instant",
 })
 

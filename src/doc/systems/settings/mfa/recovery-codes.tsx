@@ -2,7 +2,7 @@ import { type PropsWithChildren, useState } from "react"
 import { ioc } from "../../../../metal/registries"
 import { ajax } from "../../../../org/envoy"
 import { reportLog } from "../../../../org/errors/report"
-import { Button, ButtonStyle } from "../../../../org/kit/controls/button"
+import { Button } from "../../../../org/kit/controls/button"
 import { ConfirmBox } from "../../../../org/kit/controls/confirm-box"
 import { StepForm } from "../../../../org/kit/controls/step-form"
 import { createStepSequence, type StepProps } from "../../../../org/kit/controls/step-sequence"
@@ -14,7 +14,7 @@ import { showNotice } from "../../../../org/messages"
 import { platformFlags } from "../../../../org/platform/flags"
 import { Platform } from "../../../../org/platform/ports"
 import { copyTextToClipboard } from "../../../../org/util/clipboard"
-import { ButtonColumn } from "../../auth/button-column"
+import { ButtonColumn, MainButton } from "../../auth/button-column"
 import { accepted } from "../../auth/use-secret-field"
 import { isSettingsDialogOpen } from "../open-dialog"
 import {
@@ -88,9 +88,7 @@ function LastCodeStep({ next }: StepProps<CodesState>) {
     <StepForm header="Recovery Codes" showBackButton={false} next={next}>
       <Text>You've used your last recovery code, we generated a new list for you.</Text>
       <ButtonColumn>
-        <Button large type="submit" buttonStyle={ButtonStyle.Primary} ref={takeFocus}>
-          Show recovery codes
-        </Button>
+        <MainButton ref={takeFocus}>Show recovery codes</MainButton>
       </ButtonColumn>
     </StepForm>
   )

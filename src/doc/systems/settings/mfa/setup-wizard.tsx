@@ -9,7 +9,7 @@ import { TextInput } from "../../../../org/kit/controls/text-input"
 import { cssClass } from "../../../../org/kit/style/css-class"
 import { pageGlobals } from "../../../../org/platform/page-globals"
 import { fetchSettings } from "../../../settings/settings-requests"
-import { ButtonColumn } from "../../auth/button-column"
+import { ButtonColumn, MainButton } from "../../auth/button-column"
 import { TextLink } from "../../auth/text-link"
 import { useSecretField } from "../../auth/use-secret-field"
 import { isSettingsDialogOpen } from "../open-dialog"
@@ -91,9 +91,7 @@ function IntroductionStep({ next, close }: StepProps<Setup>) {
         understand what MFA is before proceeding further.
       </WarningNote>
       <ButtonColumn style={{ gap: 8 }}>
-        <Button {...mainButton} ref={takeFocus}>
-          Setup MFA
-        </Button>
+        <MainButton ref={takeFocus}>Setup MFA</MainButton>
         <Button large type="button" buttonStyle={ButtonStyle.Secondary} onClick={close}>
           Cancel
         </Button>
@@ -105,7 +103,7 @@ function IntroductionStep({ next, close }: StepProps<Setup>) {
 function SaveCodesStep({ state, next, prev, close }: StepProps<Setup>) {
   return (
     <RecoveryCodesView codes={state.recoveryCodes} next={next} prev={prev}>
-      <Button {...mainButton}>Next</Button>
+      <MainButton>Next</MainButton>
       <CancelLine close={close} />
     </RecoveryCodesView>
   )
@@ -136,9 +134,7 @@ function ScanStep({ state, next, prev, close }: StepProps<Setup>) {
         <WarningNote>{state.secret}</WarningNote>
       </Panel>
       <ButtonColumn>
-        <Button {...mainButton} ref={nextButton}>
-          Next
-        </Button>
+        <MainButton ref={nextButton}>Next</MainButton>
         <CancelLine close={close} />
       </ButtonColumn>
     </StepForm>
@@ -158,9 +154,7 @@ function EnterCodeStep({ next, prev }: StepProps<Setup>) {
       <Text>Open your authenticator app and enter the code it tells you.</Text>
       <TextInput {...inputProps} name="code" placeholder="Enter code" />
       <ButtonColumn>
-        <Button {...mainButton} loading={loading}>
-          Next
-        </Button>
+        <MainButton loading={loading}>Next</MainButton>
       </ButtonColumn>
     </StepForm>
   )
@@ -171,15 +165,11 @@ function DoneStep({ close }: StepProps<Setup>) {
     <StepForm header="Hooray! MFA is set up!" showBackButton={false} next={close}>
       <Text>You can change it, or disable it in your settings.</Text>
       <ButtonColumn>
-        <Button {...mainButton} ref={takeFocus}>
-          Close
-        </Button>
+        <MainButton ref={takeFocus}>Close</MainButton>
       </ButtonColumn>
     </StepForm>
   )
 }
-
-const mainButton = { large: true, type: "submit", buttonStyle: ButtonStyle.Primary } as const
 
 function CancelLine({ close }: { close: () => void }) {
   return (
@@ -219,16 +209,10 @@ function drawQrCode(canvas: HTMLCanvasElement, text: string) {
   const code = qrcode(0, "M")
   code.addData(text)
   code.make()
-  const modules = code.getModuleCount()
-  canvas.width = canvas.height = (modules + 2 * QUIET_ZONE) * MODULE
+  canvas.width = canvas.height = (code.getModuleCount() + 2 * QUIET_ZONE) * MODULE
   const context = canvas.getContext("2d")!
   context.fillStyle = "#fff"
   context.fillRect(0, 0, canvas.width, canvas.height)
-  context.fillStyle = "#000"
   context.translate(QUIET_ZONE * MODULE, QUIET_ZONE * MODULE)
-  for (let row = 0; row < modules; row++) {
-    for (let column = 0; column < modules; column++) {
-      if (code.isDark(row, column)) context.fillRect(column * MODULE, row * MODULE, MODULE, MODULE)
-    }
-  }
+  code.renderTo2dContext(context, MODULE)
 }
