@@ -1,4 +1,4 @@
-import type { TreeApi } from "../trees/tree-api"
+import type { ProjectTree } from "../trees/project-tree"
 import type { Item } from "./item"
 import { ItemWrapper } from "./item-wrapper"
 import { isMirror } from "./mirrors/is-mirror"
@@ -9,14 +9,14 @@ interface ReferenceClass {
   createByItem(item: Item): Reference
 }
 
-let trees: { getMainProjectTreeIfReady(): TreeApi | undefined } | undefined
+let trees: { getMainProjectTreeIfReady(): ProjectTree | undefined } | undefined
 let ProjectReference: ReferenceClass | undefined
 let VirtualProjectReference: ReferenceClass | undefined
 let DefaultItem: ItemClass | undefined
 
 /** Hands over the classes that items are built with. Importing them here would be an import cycle. */
 export function registerDependencies(
-  projectTrees: { getMainProjectTreeIfReady(): TreeApi | undefined },
+  projectTrees: { getMainProjectTreeIfReady(): ProjectTree | undefined },
   referenceClass: ReferenceClass,
   virtualReferenceClass: ReferenceClass,
   defaultItemClass?: ItemClass,
@@ -27,7 +27,7 @@ export function registerDependencies(
   DefaultItem = defaultItemClass ?? DefaultItem
 }
 
-const findTree = (item: Item): TreeApi | undefined => item.pt ?? trees!.getMainProjectTreeIfReady()
+const findTree = (item: Item): ProjectTree | undefined => item.pt ?? trees!.getMainProjectTreeIfReady()
 
 const makeReference = (item: Item): Reference =>
   (isMirror(item) ? VirtualProjectReference! : ProjectReference!).createByItem(item)

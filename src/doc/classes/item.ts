@@ -3,7 +3,7 @@ import type { ItemRecord, PermissionLevel, SharedRecord, UserId } from "../model
 import type { ItemSharedInfo } from "../model/item-shared-info"
 import type { MetadataPatch } from "../model/metadata-patch"
 import type { ContentText } from "../text/content-text"
-import type { TreeApi } from "../trees/tree-api"
+import type { ProjectTree } from "../trees/project-tree"
 import type { ExpansionState } from "./expansion/expansion-state"
 import type { ProjectItem } from "./project-item"
 import type { Reference } from "./reference"
@@ -76,7 +76,7 @@ export interface Item {
   as?: string
   ch: Item[]
   pa?: Item
-  pt?: TreeApi
+  pt?: ProjectTree
   metadata: MetadataObject
   shared?: SharedRecord
   shared_info?: ItemSharedInfo | null
@@ -85,7 +85,7 @@ export interface Item {
   name: string
   /** Markup, like the name. */
   note: string
-  added_subtree?: TreeApi | null
+  added_subtree?: ProjectTree | null
   cachedShowCompleted?: unknown
   cachedVisibleState?: unknown
   expanded?: boolean
@@ -145,12 +145,12 @@ export interface Item {
   readonly projectElement: HTMLElement | null
   readonly projectReference: Reference
   readonly projectReferenceOrThrow: Reference
-  readonly projectTree: TreeApi | undefined
-  readonly projectTreeOrThrow: TreeApi
+  readonly projectTree: ProjectTree | undefined
+  readonly projectTreeOrThrow: ProjectTree
   readonly readonly: boolean
   readonly sharedSubtreeInfo: ItemSharedInfo | null
-  readonly spaceInfo: readonly [tree: TreeApi | undefined, sharedInfo: ItemSharedInfo | null]
-  readonly treeForChildren: TreeApi | null
+  readonly spaceInfo: readonly [tree: ProjectTree | undefined, sharedInfo: ItemSharedInfo | null]
+  readonly treeForChildren: ProjectTree | null
   readonly url: string
   readonly urlToCopy: string
   readonly valid: boolean

@@ -18,7 +18,7 @@ import { truncateProjectId } from "../model/project-ids"
 import { mirrorUrlPath } from "../model/virtual-ids"
 import type { ContentText } from "../text/content-text"
 import { isPlainMarkup } from "../text/markup/read-markup"
-import type { TreeApi } from "../trees/tree-api"
+import type { ProjectTree } from "../trees/project-tree"
 import { DISPLAY_TYPES, isBoard } from "./boards"
 import { ContentField } from "./content-field"
 import * as copy from "./editing/copy"
@@ -95,7 +95,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   declare lmb?: UserId
   declare ch: Item[]
   declare pa?: Item
-  declare pt?: TreeApi
+  declare pt?: ProjectTree
   declare version: number
   declare private changesBelow: number
   declare protected storedMetadata: ItemMetadata
@@ -107,7 +107,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   declare shared?: SharedRecord
   declare shared_info?: ItemSharedInfo | null
   declare archived_count?: number
-  declare added_subtree?: TreeApi | null
+  declare added_subtree?: ProjectTree | null
   declare rootProjectId?: string
   declare isRoot?: boolean
   declare isSharedRoot?: boolean
@@ -441,7 +441,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     return !!this.isRoot && !!this.projectTree?.isMainProjectTree
   }
 
-  get treeForChildren(): TreeApi | null {
+  get treeForChildren(): ProjectTree | null {
     return this.projectTree ?? null
   }
 
@@ -775,7 +775,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     return null
   }
 
-  get spaceInfo(): readonly [tree: TreeApi | undefined, sharedInfo: ItemSharedInfo | null] {
+  get spaceInfo(): readonly [tree: ProjectTree | undefined, sharedInfo: ItemSharedInfo | null] {
     return [this.projectTree, this.sharedSubtreeInfo]
   }
 

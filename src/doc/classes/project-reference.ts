@@ -8,7 +8,7 @@ import { findRows } from "../lookups/item-rows"
 import { getProjectTreeById } from "../lookups/open-trees"
 import type { ItemRecord } from "../model/item-record"
 import { truncateProjectId } from "../model/project-ids"
-import type { TreeApi } from "../trees/tree-api"
+import type { ProjectTree } from "../trees/project-tree"
 import type { Item, Metadata, NewItem } from "./item"
 import { isItemVisible } from "./item-visibility"
 import { walkOriginals } from "./mirrors/originals-once"
@@ -38,7 +38,7 @@ export class ProjectReference implements Reference {
     return this.projectid
   }
 
-  getProjectTree(): TreeApi | null {
+  getProjectTree(): ProjectTree | null {
     return this.isEmpty() ? null : getProjectTreeById(this.treeId)
   }
 
@@ -77,7 +77,7 @@ export class ProjectReference implements Reference {
       return ""
     }
     const shortId = truncateProjectId(this.projectid)
-    return tree.isMainProjectTree ? shortId : `${truncateProjectId(tree.getRootProjectId())}:${shortId}`
+    return tree.isMainProjectTree ? shortId : `${truncateProjectId(tree.rootProject.id)}:${shortId}`
   }
 
   toSource(): Reference {
@@ -194,7 +194,7 @@ export class ProjectReference implements Reference {
 
   getShareTypeForTreeForChildren(): string | null {
     return this.read("getShareTypeForTreeForChildren", null, ({ treeForChildren }) =>
-      treeForChildren?.isShared() ? treeForChildren.getShareType() : null,
+      treeForChildren?.isShared() ? treeForChildren.shareType : null,
     )
   }
 

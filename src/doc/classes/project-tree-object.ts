@@ -1,9 +1,9 @@
-import type { TreeApi } from "../trees/tree-api"
+import type { ProjectTree } from "../trees/project-tree"
 import type { Item } from "./item"
 import type { Reference } from "./reference"
 
 export type ReferenceGetter = (item: any) => Reference | undefined
-export type TreeGetter = (item: any) => TreeApi | undefined
+export type TreeGetter = (item: any) => ProjectTree | undefined
 
 /** What is found in a tree under an id. Tree and reference are asked for anew on every read. */
 export abstract class ProjectTreeObject {
@@ -18,11 +18,11 @@ export abstract class ProjectTreeObject {
     return this.getProjectReference?.(this) as Reference
   }
 
-  get projectTree(): TreeApi | undefined {
+  get projectTree(): ProjectTree | undefined {
     return this.getProjectTree?.(this)
   }
 
-  get projectTreeOrThrow(): TreeApi {
+  get projectTreeOrThrow(): ProjectTree {
     const tree = this.projectTree
     if (!tree) throw new Error("no project tree was found")
     return tree

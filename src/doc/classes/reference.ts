@@ -1,5 +1,5 @@
 import type { ItemRecord } from "../model/item-record"
-import type { TreeApi } from "../trees/tree-api"
+import type { ProjectTree } from "../trees/project-tree"
 import type { Item, Metadata, NewItem } from "./item"
 
 /**
@@ -12,7 +12,7 @@ export interface Reference {
 
   isValid(): boolean
   getId(): string
-  getProjectTree(): TreeApi | null
+  getProjectTree(): ProjectTree | null
   getItem(): Item | undefined
   getDeletedItem(): Item | undefined
   getExistingOrDeletedItem(): Item | undefined

@@ -1,7 +1,7 @@
 import type { Item } from "../classes/item"
 import { getMainProjectTreeIfReady } from "../lookups/open-trees"
 import { escapeMarkupAttribute } from "../text/markup/escape-text"
-import type { TreeApi } from "../trees/tree-api"
+import type { ProjectTree } from "../trees/project-tree"
 import { type FeatureTs, featureTime } from "./feature-time"
 
 declare module "../../metal/keys" {
@@ -48,7 +48,7 @@ class MentionParser {
   parse(
     name?: string | null,
     note?: string | null,
-    tree: TreeApi | undefined = getMainProjectTreeIfReady(),
+    tree: ProjectTree | undefined = getMainProjectTreeIfReady(),
   ): MentionMap {
     // Every key holds an underscore between two texts, so none can be a member of `Object.prototype`.
     const map: MentionMap = {}
@@ -60,7 +60,7 @@ class MentionParser {
   }
 
   /** The map may come from other people's metadata. */
-  toArray(map: unknown, tree?: TreeApi): Mention[] {
+  toArray(map: unknown, tree?: ProjectTree): Mention[] {
     if (typeof map !== "object" || map === null) return []
     return Object.entries(map).flatMap(([key, ts]) => {
       const [id, by] = key.split("_")
@@ -92,7 +92,7 @@ const isKeyPart = (text: string | undefined) => !!text && !text.includes("_")
  * Older mentions hold a client timestamp, which shows as a time in the future. So does a fresh one from a device whose
  * clock runs ahead: converting that would put it years away.
  */
-function toMentionTime(value: unknown, tree: TreeApi | undefined): FeatureTs {
+function toMentionTime(value: unknown, tree: ProjectTree | undefined): FeatureTs {
   const ts = typeof value === "string" || typeof value === "number" ? Number(value) : 0
   if (!Number.isSafeInteger(ts)) return 0
   if (!tree || ts <= featureTime.toFeatureTimestamp()) return ts

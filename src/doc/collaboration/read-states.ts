@@ -1,6 +1,6 @@
 import type { Item } from "../classes/item"
 import { getMainProjectTree } from "../lookups/open-trees"
-import type { TreeApi } from "../trees/tree-api"
+import type { ProjectTree } from "../trees/project-tree"
 import { type FeatureTs, featureTime } from "./feature-time"
 
 declare module "../classes/item" {
@@ -51,7 +51,7 @@ export function isUnreadSince(item: Item, time: FeatureTs | undefined): boolean 
 const DAY = 86_400
 
 /** Without a mark: the last 30 days, but no more than 3 days before the user began to follow the tree. */
-function getDefaultThreshold(tree: TreeApi): FeatureTs {
+function getDefaultThreshold(tree: ProjectTree): FeatureTs {
   const now = featureTime.toFeatureTimestamp()
   const holder = tree.isMainProjectTree ? tree.rootProject : tree.rootProject.toViewable()
   const since = tree.isMainProjectTree ? holder.metadata.searchForChangesAfter : holder.ct

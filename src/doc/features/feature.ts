@@ -1,6 +1,8 @@
 import type { ReactNode } from "react"
+import type { Provider } from "../../metal/app"
 import { ioc } from "../../metal/registries"
 import { trackAppEvent } from "../../org/bookkeeper"
+import { setPageGlobal } from "../../org/platform/page-globals"
 import type { AppState, FeatureName, FeatureSwitches } from "../../org/state/app-state"
 import { getAppState, isAppStateInitialized } from "../../org/state/store"
 import { changeSettings } from "../settings/change-settings"
@@ -48,3 +50,31 @@ export function isFeatureOn(codename: FeatureName): boolean {
 export function renderIfFeatureOn({ feature }: { feature: FeatureName }, render: () => ReactNode): ReactNode {
   return isFeatureOn(feature) ? render() : null
 }
+
+declare module "../../metal/keys" {
+  interface Services {
+    features: FeatureService
+  }
+}
+
+/** The feature switches for code that reaches services by their keys. */
+class FeatureService {
+  on(codename: FeatureName): boolean {
+    return isFeatureOn(codename)
+  }
+
+  off(codename: FeatureName): boolean {
+    return !isFeatureOn(codename)
+  }
+}
+
+const featuresProvider: Provider = {
+  name: "doc/features",
+  register(app) {
+    app.resolver("features", () => new FeatureService())
+    setPageGlobal("Feature", Feature)
+    setPageGlobal("feature", (codename: FeatureName) => new Feature(codename))
+  },
+}
+
+export default featuresProvider

@@ -19,7 +19,7 @@ import {
 } from "./open-trees"
 
 export function getProjectTreeByRootProjectId(id: string): ProjectTree | null {
-  return getProjectTrees().find(tree => tree.getRootProjectId() === id) ?? null
+  return getProjectTrees().find(tree => tree.rootProject.id === id) ?? null
 }
 
 export function getSharedProjectTreeByShareId(
@@ -96,7 +96,7 @@ export function getProjectReferenceFromUniqueIdentifierWithTruncatedProjectIds(t
   if (parts.length > 2) return null
   if (parts.length === 1) return getMainProjectTree().getProjectReferenceByTruncatedProjectId(text)
   const [rootId, id] = parts as [string, string]
-  const tree = getProjectTrees().find(each => projectIdMatchesTruncatedProjectId(each.getRootProjectId(), rootId))
+  const tree = getProjectTrees().find(each => projectIdMatchesTruncatedProjectId(each.rootProject.id, rootId))
   return tree?.getProjectReferenceByTruncatedProjectId(id) ?? null
 }
 
@@ -132,7 +132,7 @@ export function anyProjectTreeHasUnsavedData(): boolean {
 }
 
 export function readLocalStorageExpandedProjectsForAllTrees(): void {
-  forEachProjectTree(tree => tree.readLocalStorageExpandedProjects())
+  forEachProjectTree(tree => tree.expansion.readStored())
 }
 
 export function getTimeSinceLastSave(): string {

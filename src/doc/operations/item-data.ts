@@ -5,7 +5,7 @@ import type { Item } from "../classes/item"
 import type { ItemRecord, UserId } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
 import { applyPatches } from "../model/metadata-patches"
-import type { TreeApi } from "../trees/tree-api"
+import type { ProjectTree } from "../trees/project-tree"
 
 declare module "../../metal/keys" {
   interface ReactorEvents {
@@ -61,7 +61,7 @@ export const getItemParent = (item: Item): Item | undefined => item.pa
 /** The share id of the list that the item stands for. */
 export const getAddedShareId = (item: Item): string | undefined => item.as
 
-export function setAddedSubtree(item: Item, tree?: TreeApi | null): void {
+export function setAddedSubtree(item: Item, tree?: ProjectTree | null): void {
   item.added_subtree = tree
   item.markChanged()
 }

@@ -1,12 +1,12 @@
 import { schedulerPort } from "../../org/ports/scheduler"
-import type { TreeApi } from "../trees/tree-api"
+import type { ProjectTree } from "../trees/project-tree"
 import type { Operation } from "./types"
 
 /** By tree, what the running action has left to be queued. */
-let waiting: Map<TreeApi, Operation[]> | undefined
+let waiting: Map<ProjectTree, Operation[]> | undefined
 
 /** Keeps applied operations for the service, and asks for an exchange. */
-export function queueOperations(tree: TreeApi, operations: Operation[]): void {
+export function queueOperations(tree: ProjectTree, operations: Operation[]): void {
   queueTogether(() => {
     const list = waiting!.get(tree)
     if (list) list.push(...operations)
@@ -20,7 +20,7 @@ export function queueOperations(tree: TreeApi, operations: Operation[]): void {
  */
 export function queueTogether<T>(action: () => T): T {
   if (waiting) return action()
-  const queued = new Map<TreeApi, Operation[]>()
+  const queued = new Map<ProjectTree, Operation[]>()
   waiting = queued
   try {
     return action()

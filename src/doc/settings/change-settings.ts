@@ -1,8 +1,7 @@
 import type { UserSettings } from "../../org/state/app-state"
 import { getAppState, updateState } from "../../org/state/store"
-import type { SettingsOption } from "../storage/user-settings"
 import { saveSettingsToUserstorage, userstorageIsEnabled } from "../storage/userstorage"
-import { SettingsOptions } from "./settings-options"
+import { type SettingsOption, SettingsOptions } from "./settings-options"
 import { sendSettings } from "./settings-requests"
 
 /** Puts settings in force at once, keeps them on this machine, and sends those that the service stores. */

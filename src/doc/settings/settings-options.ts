@@ -1,5 +1,10 @@
 import type { UserSettings } from "../../org/state/app-state"
-import type { SettingsOption, SettingsOptionTable } from "../storage/user-settings"
+
+declare module "../../metal/keys" {
+  interface Services {
+    "settings:options": SettingsOptions
+  }
+}
 
 declare module "../../org/state/app-state" {
   interface UserSettings {
@@ -27,8 +32,18 @@ export type FlagName = {
   [Name in keyof UserSettings]-?: NonNullable<UserSettings[Name]> extends boolean ? Name : never
 }[keyof UserSettings]
 
-/** The rules of every setting. Features add theirs, or replace those of a built-in one. */
-export class SettingsOptions implements SettingsOptionTable {
+/** How a setting is kept. */
+export interface SettingsOption {
+  /** It travels to the service as "yes" or "no". */
+  isFlag: boolean
+  saveToServer: boolean
+  serverTakesPrecedence: boolean
+  /** The form field that tells the service of a change, where that is not simply the name and the new value. */
+  encode?(before: unknown, after: unknown): [field: string, value: string]
+}
+
+/** The rules of every setting: no others are stored. Features add theirs, or replace those of a built-in one. */
+export class SettingsOptions {
   all(): Record<string, SettingsOption> {
     return { ...builtIn, ...added }
   }

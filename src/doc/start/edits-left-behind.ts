@@ -4,7 +4,7 @@ import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { localStorageStore } from "../../org/storage/persistent-stores"
 import { isStorageLocked } from "../../org/storage/window-lock"
-import { unsentQueueKey } from "../storage/user-keys"
+import { unsentQueueKey } from "../storage/userstorage"
 
 /**
  * For a second tab. The first one keeps its unsent edits on this device and may be closed with them; until a page starts

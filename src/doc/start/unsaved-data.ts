@@ -3,7 +3,7 @@ import { localStore } from "../../org/storage/local-store"
 import { forEachProjectTree } from "../lookups/open-trees"
 import type { Operation } from "../operations/types"
 import { readStoredQueue } from "../storage/persistent-queue"
-import { stripUserstoragePrefix, unsentQueueKey } from "../storage/user-keys"
+import { stripUserstoragePrefix, unsentQueueKey } from "../storage/userstorage"
 
 /**
  * The operations of all trees that the service hasn't confirmed, by queue; undefined when there are none.

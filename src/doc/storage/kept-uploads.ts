@@ -9,7 +9,7 @@ import {
   stripUserstoragePrefix,
   uploadPrefix,
   writeUserstorageJson,
-} from "./user-keys"
+} from "./userstorage"
 
 /** What the next page must know to go on with an upload. */
 export interface UploadRecord {

@@ -3,7 +3,7 @@ import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { localStore } from "../../org/storage/local-store"
 import { InitializationError } from "./initialization-error"
-import { readUserstorage, removeUserstorage, writeUserstorage } from "./user-keys"
+import { readUserstorage, removeUserstorage, writeUserstorage } from "./userstorage"
 
 /** Tests set them smaller, to reach them soon. */
 export const storageLimits = {

@@ -1,7 +1,7 @@
 import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { InitializationError } from "./initialization-error"
-import { readUserstorage, writeUserstorageJson } from "./user-keys"
+import { readUserstorage, writeUserstorageJson } from "./userstorage"
 
 /** A value that outlives the page: with full offline it is read back and every change is written. */
 export class PersistentValue<T> {
@@ -45,6 +45,14 @@ export class PersistentValue<T> {
 
   syncToStorage(): void {
     if (pageGlobals.FULL_OFFLINE_ENABLED) writeUserstorageJson(this.storageKey, this.value)
+  }
+}
+
+/** Gives an object properties that outlive the page. Each is stored under its name. */
+export function definePersistentProperties<T extends object>(owner: T, namespace: string, initial: Partial<T>): void {
+  for (const [name, initialValue] of Object.entries(initial)) {
+    const stored = new PersistentValue(namespace, name, initialValue)
+    Object.defineProperty(owner, name, { get: () => stored.value, set: value => stored.setValue(value) })
   }
 }
 

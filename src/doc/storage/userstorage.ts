@@ -1,34 +1,57 @@
+import { ioc } from "../../metal/registries"
 import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
-import { getAppState } from "../../org/state/store"
+import { getAppState, isAppStateInitialized, updateState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import type { UserId } from "../model/item-record"
-import {
-  isUserstorageKey,
-  readUserstorage,
-  removeUserstorageKeys,
-  stripUserstoragePrefix,
-  unsentQueueKey,
-  uploadPrefix,
-  writeUserstorage,
-} from "./user-keys"
-import { reloadSettings } from "./user-settings"
+import type { SettingsOption } from "../settings/settings-options"
 
-export {
-  isUserstorageKey,
-  readUserstorage,
-  readUserstorageJson,
-  removeUserstorageKeys,
-  stripUserstoragePrefix,
-  writeUserstorage,
-  writeUserstorageJson,
-} from "./user-keys"
-export {
-  handleUserstorageKeyChange,
-  reloadSettingsFromUserstorage,
-  saveSettingsToUserstorage,
-  storeServerSettings,
-} from "./user-settings"
+const prefix = "userstorage."
+
+/** The keys that tell how many operations a tree hasn't sent or had confirmed; the group is the queue's full name. */
+export const unsentQueueKey = /^userstorage\.(tree\..+\.operation_queue\.(?:in-flight|pending))\.length$/
+
+/** The keys of the files that are on their way to the service. */
+export const uploadPrefix = "upload."
+
+export function readUserstorage(name: string): string | null {
+  return localStore.read(prefix + name)
+}
+
+export function writeUserstorage(name: string, text: string): void {
+  localStore.write(prefix + name, text)
+}
+
+export function removeUserstorage(name: string): void {
+  localStore.remove(prefix + name)
+}
+
+export function readUserstorageJson<T = any>(name: string): T | null {
+  const text = readUserstorage(name)
+  if (text === null) return null
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+export function writeUserstorageJson(name: string, value: unknown): void {
+  writeUserstorage(name, JSON.stringify(value))
+}
+
+export function isUserstorageKey(key: string): boolean {
+  return key.startsWith(prefix)
+}
+
+export function stripUserstoragePrefix(key: string): string {
+  return key.slice(prefix.length)
+}
+
+/** Removes all that is stored for the user; `done` runs once it is off the disk. */
+export function removeUserstorageKeys(done?: () => void): void {
+  localStore.bulkRemove(localStore.keys().filter(isUserstorageKey), done)
+}
 
 let isEnabled = false
 
@@ -81,8 +104,50 @@ function keepForReturn(userId: string): void {
 
 /** Puts back what was kept for a user. */
 function takeBack(userId: string): void {
-  const prefix = prefixFor(userId)
-  const keys = localStore.keys().filter(key => key.startsWith(prefix))
-  for (const key of keys) localStore.write(key.slice(prefix.length), localStore.read(key)!)
+  const keptPrefix = prefixFor(userId)
+  const keys = localStore.keys().filter(key => key.startsWith(keptPrefix))
+  for (const key of keys) localStore.write(key.slice(keptPrefix.length), localStore.read(key)!)
   localStore.bulkRemove(keys)
+}
+
+/** Another window has written the key. */
+export function handleUserstorageKeyChange(name: string): void {
+  if (name === "settings") reloadSettingsFromUserstorage()
+}
+
+export function reloadSettingsFromUserstorage(): void {
+  if (isAppStateInitialized() && readUserstorage("user_id") === String(getAppState().user.id)) reloadSettings()
+}
+
+/** Takes the settings that the service decides; for all others the value of this machine stays. */
+export function storeServerSettings(settings: Record<string, unknown>): void {
+  const options = settingsOptions()
+  saveSettingsToUserstorage(
+    Object.fromEntries(
+      Object.entries(settings).filter(([name]) => {
+        const option = options[name]
+        return !option || (option.saveToServer && option.serverTakesPrecedence)
+      }),
+    ),
+  )
+  reloadSettingsFromUserstorage()
+}
+
+export function saveSettingsToUserstorage(settings: Record<string, unknown>): void {
+  writeUserstorageJson("settings", { ...readUserstorageJson<object>("settings"), ...knownSettings(settings) })
+}
+
+/** Lays what this machine keeps over the settings in force. */
+function reloadSettings() {
+  const stored = readUserstorageJson("settings")
+  if (stored) updateState({ settings: { ...getAppState().settings, ...knownSettings(stored) } })
+}
+
+function knownSettings(settings: Record<string, unknown>): Record<string, unknown> {
+  const options = settingsOptions()
+  return Object.fromEntries(Object.entries(settings).filter(([name]) => Object.hasOwn(options, name)))
+}
+
+function settingsOptions(): Record<string, SettingsOption> {
+  return ioc.maybe("settings:options")?.all() ?? {}
 }

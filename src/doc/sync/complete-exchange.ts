@@ -37,7 +37,7 @@ export interface CompletedExchanges {
 export function completePushAndPollForAllTrees(
   reply: PushPollResponse,
   isRedo: boolean,
-  onCompleted: () => void = () => {},
+  onCompleted: () => void,
 ): CompletedExchanges {
   const run = () => completeForAllTrees(reply, isRedo, onCompleted)
   // Not by `changeOutline`: that would store what is queued here only after the transaction.
@@ -54,20 +54,20 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
       if (tree.pushPollInProgress && !tree.hasInFlightOperations()) resetPushAndPoll(tree)
     }
     onCompleted()
-    const own = completed.flatMap(tree => ("lostWords" in tree ? tree.lostWords : []))
-    const others = completed.flatMap(tree => ("overwritten" in tree ? tree.overwritten : []))
+    const own = completed.flatMap(({ lostWords = [] }) => lostWords)
+    const others = completed.flatMap(({ overwritten = [] }) => overwritten)
     if (rescue([...own, ...others])) rescued = own.length ? "own" : "others"
     return completed
   })
   if (!reply.results) reportWarn("No results in pushPollData")
   const stillOpen = getProjectTrees().filter(tree => tree.pushPollInProgress)
   if (stillOpen.length) {
-    const ids = stillOpen.map(tree => tree.getTreeId()).join(", ")
+    const ids = stillOpen.map(tree => tree.treeId).join(", ")
     reportWarn(`Push/poll is still in progress after completion. Trees in progress: ${ids}`)
   }
 
   const has = (outcome: CompletedExchange["outcome"]) => outcomes.some(tree => tree.outcome === outcome)
-  const isRefreshed = outcomes.some(tree => tree.outcome === "merged" && tree.isRefreshed)
+  const isRefreshed = outcomes.some(tree => tree.isRefreshed)
   if (isRefreshed || hasNewTrees || has("closed")) {
     letMirrorsCatchUp()
     tagging.initializeGlobalDescendantTagCounts(getMainProjectTree().getRootProject())
@@ -109,17 +109,17 @@ function completeTree(result: PushPollResult, isRedo: boolean): CompletedExchang
   const tree = treeOfResult(result)
   if (!tree?.pushPollInProgress) {
     const problem = tree ? "No push/poll in progress for tree" : "No tree found for share ID"
-    reportLog(`${problem} ${tree ? tree.getTreeId() : result.share_id}`)
+    reportLog(`${problem} ${tree ? tree.treeId : result.share_id}`)
     reportWarn(problem)
     return invalid
   }
   const completed = tryToComplete(tree, result, isRedo)
   const { outcome } = completed
   if (outcome === "invalid" || outcome === "unmergeable") {
-    reportLog(`Push/poll returned invalid result for tree ${tree.getTreeId()}`)
+    reportLog(`Push/poll returned invalid result for tree ${tree.treeId}`)
     reportWarn('Push/poll returned "invalidResult"')
   }
-  if ("dropped" in completed && completed.dropped.length) {
+  if (completed.dropped?.length) {
     const dropped = withoutTokens(JSON.stringify(completed.dropped))
     reportWarn(new Error(`Operations refused by the service: ${dropped}`))
     if (isFailedRescue(completed.dropped)) completed.lostWords = []

@@ -272,6 +272,16 @@ test("nothing leaves while exchanges are held, and all of it afterwards", async 
   expect([sent.length, tree.hasUnsavedData()]).toEqual([1, false])
 })
 
+test("nothing leaves a guide's outline, and nobody waits for it", async () => {
+  const { pageGlobals } = await import("../../org/platform/page-globals")
+  vi.useRealTimers()
+  pageGlobals.DEMO_MODE = true
+  rename("x")
+  await driver.pushNow()
+  pageGlobals.DEMO_MODE = false
+  expect([sent.length, tree.hasUnsavedData()]).toEqual([0, true])
+}, 5_000)
+
 test("a busy service gets the operations again, as a new push", async () => {
   answers = [{ results: [{ error: "account_is_busy" }] }, { results: [result] }]
   rename("x")

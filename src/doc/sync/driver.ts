@@ -4,11 +4,10 @@ import { reportLog, reportWarn } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { schedulerPort } from "../../org/ports/scheduler"
 import { view } from "../../org/ports/view"
-import { getAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { generateRandomId } from "../../org/util/random-id"
+import { isFeatureOn } from "../features/feature"
 import { getMainProjectTree } from "../lookups/open-trees"
-import { currentlySkippingPushPolls } from "../lookups/visible-contents"
 import { PersistentValue } from "../storage/persistent-value"
 import { completePushAndPollForAllTrees } from "./complete-exchange"
 import {
@@ -23,10 +22,11 @@ import {
 } from "./exchange/all-trees"
 import { dividePush } from "./exchange/portions"
 import type { PushPollResponse, PushPollResult } from "./exchange/types"
-import { logInAgain } from "./log-in-again"
+import { isLoggingIn, logInAgain } from "./log-in-again"
 import { prepareReply } from "./prepare-reply"
 import { showOffline, showSyncState, tellFailure, tellOutcome, tellReached } from "./tell-user"
 import { startWatchdog, stopWatchdog } from "./watchdog"
+import { isExchangeForced, takeWishes, wish, wishAgain } from "./wishes"
 
 declare module "../../metal/keys" {
   interface ReactorEvents {
@@ -43,67 +43,34 @@ const pushDelayInMs = 500
 const immediateDelayInMs = 1
 const requestTimeoutInMs = 30_000
 
-interface Wish {
-  /** "" stands for everything on the page, a share id for that list alone. */
-  shareIds: Set<string>
-  /** Something was signalled: it is asked for although the window has no focus. */
-  isForced: boolean
-}
-const noWish = (): Wish => ({ shareIds: new Set(), isForced: false })
-
-/** From its first request until the service has settled what it sent. */
-interface Exchange {
-  askedFor: Wish
-  /** A request is under way, or its answer is being taken over. */
-  isRunning: boolean
-  /** Its push got no answer that settles it: the same data is sent again. */
-  isRedo: boolean
-  /** The session has ended, and the user is to log in. */
-  awaitsLogin: boolean
-}
-
-const newExchange = (): Exchange => ({ askedFor: noWish(), isRunning: false, isRedo: false, awaitsLogin: false })
-
 /** The page as the service knows it, once the loop has started. */
 interface Client {
   id: string
   /** Until the service has heard of it once. */
   tellsTimeZone: boolean
-  /** Names the exchange. The service runs no push twice that comes with the same id. */
+  /**
+   * Names the exchange, from its first request until the service has settled what it sent. The service runs no push twice
+   * that comes with the same id.
+   */
   pushPollId: PersistentValue<string | null>
 }
 
-interface Scheduled {
-  timer: ReturnType<typeof setTimeout>
-  isPush: boolean
-}
-
 let client: Client | undefined
-let current: Exchange | undefined
-/** Settles when the request under way is over, and never fails. */
-let running: Promise<void> | undefined
-/**
- * What the next exchange must ask for. Signals that come while another request waits or runs add to it, else their
- * change would show an hour later.
- */
-let wished = noWish()
-const wish = (shareId: string, isForced = false) => {
-  wished.shareIds.add(shareId)
-  wished.isForced ||= isForced
-}
-let scheduled: Scheduled | undefined
-let nextTickTimer: ReturnType<typeof setTimeout> | undefined
-let consecutiveFailures = 0
+let scheduled: { timer: ReturnType<typeof setTimeout>; isPush: boolean } | undefined
+/** The request under way, until its answer is taken over. The promise gives false when that has failed. */
+let running: Promise<boolean> | undefined
 let isHeld = false
 
-export const isPushPollInProgress = (): boolean => current?.isRunning === true
+export const isPushPollInProgress = (): boolean => running !== undefined
+
+/** The last push got no answer that settles it: the same data is sent again. */
+const isRedoDue = () => client!.pushPollId.value !== null
 
 /** Starts the loop, once the trees stand. */
 export async function initPushAndPoll(clientId: string, immediate = false): Promise<void> {
   localStore.runInTransaction(() => {
-    const pushPollId = new PersistentValue<string | null>("pushpoll", "currentId", null)
-    client = { id: clientId, tellsTimeZone: true, pushPollId }
-    recoverExchange(pushPollId)
+    client = { id: clientId, tellsTimeZone: true, pushPollId: new PersistentValue("pushpoll", "currentId", null) }
+    recoverExchange()
   })
   updateSyncState()
 
@@ -111,23 +78,19 @@ export async function initPushAndPoll(clientId: string, immediate = false): Prom
     await pushAndPollServer()
     return
   }
-  const isSoon =
-    pageGlobals.FULL_OFFLINE_ENABLED || current?.isRedo || getAppState().settings.features.cache_tree_requests === true
-  // A start from the stored outline may mean that the service is away: its first failure counts as the second.
-  if (pageGlobals.FULL_OFFLINE_ENABLED) consecutiveFailures = 1
+  const isRedo = isRedoDue()
+  const isSoon = pageGlobals.FULL_OFFLINE_ENABLED || isRedo || isFeatureOn("cache_tree_requests")
   // The start itself may have changed something.
-  const isPush = current !== undefined || anyProjectTreeHasPendingOperations()
+  const isPush = isRedo || anyProjectTreeHasPendingOperations()
   wish("")
-  const usualDelay = isPush ? pushDelayInMs : getMainProjectTree().getPollingIntervalInMs()
-  scheduled = { timer: setTimeout(pushAndPollServer, isSoon ? immediateDelayInMs : usualDelay), isPush }
+  schedule(isSoon ? immediateDelayInMs : usualDelay(isPush), isPush)
 }
 
 /** An exchange may have been cut off by the end of the page. */
-function recoverExchange(pushPollId: Client["pushPollId"]) {
+function recoverExchange() {
   const hasSentOperations = anyProjectTreeHasInFlightOperations()
-  if (pushPollId.value !== null && hasSentOperations) {
+  if (isRedoDue() && hasSentOperations) {
     reportLog("push_poll init: Redoing push recovered from userstorage")
-    current = { ...newExchange(), isRedo: true }
     return
   }
   // Without its id a push can't be repeated as it was. Its operations wait as if they had never left.
@@ -136,8 +99,7 @@ function recoverExchange(pushPollId: Client["pushPollId"]) {
   } else if (anyPushPollInProgress()) {
     reportLog("push_poll init: Resetting poll recovered from userstorage")
   }
-  resetPushAndPollForAllTrees()
-  pushPollId.setValue(null)
+  abandonExchange()
 }
 
 /** Asks for an exchange. There is one timer, which this may move but never doubles. */
@@ -156,12 +118,13 @@ export function schedulePushAndPoll(delay = 0, force = false, shareId = ""): voi
   startWatchdog(getLastPushPollCompleteTimestampForAllTrees)
 
   const isPending = anyProjectTreeHasPendingOperations()
-  const reason = scheduled && reasonToKeepTimer(scheduled, isPending, delay)
+  const reason = scheduled && reasonToKeepTimer(scheduled.isPush, isPending, delay)
   if (reason) {
     reportLog(`Attempted to schedule a push/poll when ${reason}: skipping`)
     return
   }
-  if (!wished.isForced && !current && !isPending && !view.isWindowFocused()) {
+  const isRedo = isRedoDue()
+  if (!isExchangeForced() && !isRedo && !isPending && !view.isWindowFocused()) {
     reportLog(
       "Attempted to schedule a push/poll when window is not in focus and there are no pending operations: skipping",
     )
@@ -169,16 +132,20 @@ export function schedulePushAndPoll(delay = 0, force = false, shareId = ""): voi
     return
   }
   if (!force) wish("")
-  const wait = current
-    ? retryDelayInMs
-    : delay || (isPending ? pushDelayInMs : getMainProjectTree().getPollingIntervalInMs())
-  cancelScheduledPushAndPoll()
-  scheduled = { timer: setTimeout(pushAndPollServer, wait), isPush: isPending }
-  reportLog(`Scheduled ${isPending ? "push" : "poll"}${current ? " RETRY" : ""} to happen in ${wait}ms`)
+  const wait = isRedo ? retryDelayInMs : delay || usualDelay(isPending)
+  schedule(wait, isPending)
+  reportLog(`Scheduled ${isPending ? "push" : "poll"}${isRedo ? " RETRY" : ""} to happen in ${wait}ms`)
 }
 
-function reasonToKeepTimer({ isPush }: Scheduled, isPending: boolean, delay: number): string | undefined {
-  if (current) return "one was already scheduled, and we’re in retry mode"
+const usualDelay = (isPush: boolean) => (isPush ? pushDelayInMs : getMainProjectTree().getPollingIntervalInMs())
+
+function schedule(delay: number, isPush: boolean) {
+  cancelScheduledPushAndPoll()
+  scheduled = { timer: setTimeout(pushAndPollServer, delay), isPush }
+}
+
+function reasonToKeepTimer(isPush: boolean, isPending: boolean, delay: number): string | undefined {
+  if (isRedoDue()) return "one was already scheduled, and we’re in retry mode"
   if (isPending && isPush && delay !== immediateDelayInMs) {
     return "a push was already scheduled and delay was not overridden"
   }
@@ -195,6 +162,8 @@ export function scheduleImmediatePushAndPoll(): void {
 }
 
 export { scheduleImmediatePushAndPoll as saveImmediately }
+
+let nextTickTimer: ReturnType<typeof setTimeout> | undefined
 
 /** For callers that may ask many times in a row: they all get one poll. */
 export function scheduleImmediatePollOnNextTick(): void {
@@ -232,70 +201,76 @@ function updateSyncState(): void {
 /** Sends everything unsent now and resolves when it is saved, or when that doesn't work or takes too long. */
 export async function pushNow(): Promise<void> {
   const deadline = Date.now() + requestTimeoutInMs
-  const failuresBefore = consecutiveFailures
   while (client && !isHeld && isAnythingToSend() && Date.now() < deadline) {
-    if (!running) pushAndPollServer()
-    await Promise.race([running, new Promise(resolve => setTimeout(resolve, 100))])
-    if (current?.awaitsLogin || consecutiveFailures > failuresBefore) return
+    const pause = new Promise(resolve => setTimeout(resolve, 100))
+    const outcome = await Promise.race([running ?? pushAndPollServer(), pause])
+    if (outcome === false || isLoggingIn()) return
   }
 }
 
-/** Never fails. */
-function pushAndPollServer(): Promise<void> {
-  running = runExchange().finally(() => {
-    running = undefined
-  })
+function pushAndPollServer(): Promise<boolean> {
+  if (pageGlobals.DEMO_MODE) {
+    reportLog("pushAndPollServer called in DEMO_MODE. Not actually calling")
+    return Promise.resolve(false)
+  }
+  if (running) {
+    reportWarn("BAD: pushAndPollServer called while one is already in progress")
+    return running
+  }
+  cancelScheduledPushAndPoll()
+  // Begins a moment later: should it fail at once, `running` must be set before it is cleared.
+  running = Promise.resolve().then(runExchange)
   return running
 }
 
-/** One exchange for all trees, however it ends: the next one is always scheduled. */
-async function runExchange(): Promise<void> {
-  if (pageGlobals.DEMO_MODE) {
-    reportLog("pushAndPollServer called in DEMO_MODE. Not actually calling")
-    return
-  }
-  reportLog(`pushAndPollServer called${current ? " (in redo mode)" : ""}`)
-  cancelScheduledPushAndPoll()
-  if (isPushPollInProgress() || (!current && client!.pushPollId.value !== null)) {
-    reportWarn("BAD: pushAndPollServer called while one is already in progress")
-    return
-  }
+/** One exchange for all trees, however it ends: the next one is always scheduled. False when it has failed. */
+async function runExchange(): Promise<boolean> {
+  const isRedo = isRedoDue()
+  reportLog(`pushAndPollServer called${isRedo ? " (in redo mode)" : ""}`)
   reportLog("Push poll is now in progress")
-  const exchange = current ?? newExchange()
-  current = exchange
-  exchange.isRunning = true
   updateSyncState()
   let delay = 0
   try {
-    if (!exchange.isRedo) begin(exchange)
-    delay = await carryOut(exchange, client!)
+    if (!isRedo) beginExchange()
+    delay = await carryOut(isRedo)
+    return true
   } catch (error) {
-    delay = handleFailure(exchange, error)
+    const isDivided = (error as HTTPError).status === 413 && dividePush()
+    delay = isDivided ? immediateDelayInMs : retryDelayInMs
+    if (isDivided) abandonExchange()
+    else handleFailure(error)
+    return isDivided
   } finally {
     reportLog("Push poll is NO LONGER in progress")
-    exchange.isRunning = false
-    if (!exchange.isRedo) current = undefined
+    running = undefined
     updateSyncState()
-    schedulePushAndPoll(delay || (wished.isForced ? immediateDelayInMs : 0))
+    schedulePushAndPoll(delay || (isExchangeForced() ? immediateDelayInMs : 0))
   }
 }
 
-function begin(exchange: Exchange) {
-  exchange.askedFor = wished
-  wished = noWish()
-  const shareIds = [...exchange.askedFor.shareIds]
+function beginExchange() {
+  const takesPart = takeWishes()
   localStore.runInTransaction(() => {
     client!.pushPollId.setValue(generateRandomId(8))
-    beginPushAndPollForAllTrees(tree => shareIds.some(shareId => !currentlySkippingPushPolls(tree, shareId)))
+    beginPushAndPollForAllTrees(takesPart)
   })
 }
 
+/** Ends an exchange that came to nothing. What it sent and asked for comes with the next one. */
+function abandonExchange() {
+  localStore.runInTransaction(() => {
+    resetPushAndPollForAllTrees()
+    client!.pushPollId.setValue(null)
+  })
+  wishAgain()
+}
+
 /** Sends the data and takes over the answer. Tells how long to wait before the next exchange; 0 for the usual time. */
-async function carryOut(exchange: Exchange, client: Client): Promise<number> {
+async function carryOut(isRedo: boolean): Promise<number> {
   const isPush = anyProjectTreeHasInFlightOperations()
   // A page that ends now must remember that it sent this, or it would send it anew and have it run twice.
   await localStore.settled()
-  const body = requestForm(exchange, client)
+  const body = requestForm(isRedo)
   // A push waits for as long as it takes. The user must know meanwhile that nothing is saved.
   const silence = setTimeout(() => pageGlobals.FULL_OFFLINE_ENABLED && showOffline(true), requestTimeoutInMs)
   const reply = await ajax<PushPollResponse>("/push_and_poll", {
@@ -306,14 +281,9 @@ async function carryOut(exchange: Exchange, client: Client): Promise<number> {
   if (reply.push_lock_timeout) throw new Error("pushAndPollServer received push_lock_timeout response.")
 
   if (reply.logged_out) {
-    handleReached()
-    exchange.awaitsLogin = true
-    try {
-      await logInAgain()
-    } finally {
-      exchange.awaitsLogin = false
-    }
-    if (!exchange.isRedo) abandon(exchange)
+    tellReached()
+    await logInAgain()
+    if (!isRedo) abandonExchange()
     return retryDelayInMs
   }
   const mainShare = getMainProjectTree().getShareId()
@@ -321,16 +291,17 @@ async function carryOut(exchange: Exchange, client: Client): Promise<number> {
     share_id === mainShare && error === "shared_project_does_not_exist"
   if (reply.results?.some(isClosed)) {
     holdPushAndPoll()
+    // For good: a log-out that is broken off ends the hold.
+    client = undefined
     reactor.fire("PushPoll", "pageUnshared", undefined)
     return 0
   }
   await prepareReply(reply)
-  handleReached()
+  tellReached()
   reportLog("pushAndPollServer succeeded!")
-  client.tellsTimeZone = false
-  const completed = completePushAndPollForAllTrees(reply, exchange.isRedo, () => {
-    exchange.isRedo = anyPushPollInProgress()
-    if (!exchange.isRedo) client.pushPollId.setValue(null)
+  client!.tellsTimeZone = false
+  const completed = completePushAndPollForAllTrees(reply, isRedo, () => {
+    if (!anyPushPollInProgress()) client!.pushPollId.setValue(null)
   })
   // What was signalled of a new list before it stood here went unheard.
   for (const { shareId } of reply.newly_added_shared_project_trees ?? []) wish(shareId!, true)
@@ -339,7 +310,8 @@ async function carryOut(exchange: Exchange, client: Client): Promise<number> {
   return { "at once": immediateDelayInMs, soon: retryDelayInMs, "as usual": 0 }[completed.next]
 }
 
-function requestForm({ isRedo }: Exchange, { id, tellsTimeZone, pushPollId }: Client): URLSearchParams {
+function requestForm(isRedo: boolean): URLSearchParams {
+  const { id, tellsTimeZone, pushPollId } = client!
   const form = new URLSearchParams({
     client_id: id,
     client_version: String(pageGlobals.CLIENT_VERSION),
@@ -354,17 +326,7 @@ function requestForm({ isRedo }: Exchange, { id, tellsTimeZone, pushPollId }: Cl
   return form
 }
 
-function handleReached() {
-  consecutiveFailures = 0
-  tellReached()
-}
-
-/** Tells how long to wait before the next exchange. */
-function handleFailure(exchange: Exchange, error: unknown): number {
-  if ((error as HTTPError).status === 413 && dividePush()) {
-    abandon(exchange)
-    return immediateDelayInMs
-  }
+function handleFailure(error: unknown) {
   if ((error as Error).name === "NetworkError") {
     reportLog("Network error during pushAndPollServer")
     stopWatchdog()
@@ -372,24 +334,10 @@ function handleFailure(exchange: Exchange, error: unknown): number {
     reportLog(error)
   }
   reportLog("pushAndPollServer failed. Retrying...")
-  consecutiveFailures += 1
   const isPush = anyProjectTreeHasInFlightOperations()
-  if (isPush) exchange.isRedo = true
-  else abandon(exchange)
-
-  if (consecutiveFailures >= 2) tellFailure(error, isPush)
+  if (!isPush) abandonExchange()
+  tellFailure(error, isPush)
   reactor.fire("PushPoll", "failed", undefined)
-  return retryDelayInMs
-}
-
-/** Ends an exchange that came to nothing. What it sent and asked for comes with the next one. */
-function abandon(exchange: Exchange) {
-  localStore.runInTransaction(() => {
-    resetPushAndPollForAllTrees()
-    client!.pushPollId.setValue(null)
-  })
-  exchange.isRedo = false
-  for (const shareId of exchange.askedFor.shareIds) wish(shareId, exchange.askedFor.isForced)
 }
 
 /** Lets operations and features ask for an exchange. */

@@ -15,6 +15,8 @@ declare module "../../metal/keys" {
 
 let dialog: Promise<unknown> | undefined
 
+export const isLoggingIn = (): boolean => dialog !== undefined
+
 /** All requests that are refused while the user logs in wait for the same dialog. */
 export function logInAgain(): Promise<unknown> {
   dialog ??= Promise.resolve(hooks("sync:logged-out", undefined, undefined)).finally(() => {

@@ -3,7 +3,7 @@ import { pageGlobals } from "../../org/platform/page-globals"
 import type { Item } from "../classes/item"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { getSharedProjectTreeByShareId } from "../lookups/find-items"
-import { getMainProjectTreeIfReady, MAIN_PROJECT_TREE_ID, PROJECT_TREES } from "../lookups/open-trees"
+import { getMainProjectTreeIfReady, MAIN_PROJECT_TREE_ID } from "../lookups/open-trees"
 import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo, UserId } from "../model/item-record"
 import { ProjectIdMap } from "../model/project-id-map"
@@ -69,7 +69,6 @@ function openAuxiliaryTree(userId: UserId, info: ProjectTreeInfo): ProjectTree {
   const treeId = String(nextTreeId)
   nextTreeId += 1
   const tree = new ProjectTree(userId, info, treeId)
-  PROJECT_TREES.set(treeId, tree)
   getMainProjectTreeIfReady()?.registerAddedAuxiliaryProjectTree(tree)
   return tree
 }

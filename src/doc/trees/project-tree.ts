@@ -23,17 +23,16 @@ import { applyLocalOperation } from "../operations/local-operations"
 import { OperationQueue, OperationTransactionQueue } from "../operations/operation-queues"
 import { OperationRunner } from "../operations/runner/runner"
 import type { Operation, OperationData, OperationType } from "../operations/types"
-import { PersistentDict, PersistentValue } from "../storage/persistent-value"
+import { definePersistentProperties, PersistentDict } from "../storage/persistent-value"
 import { initializeTreeStateFromUserstorage } from "./offline-replay"
-import type { TreeApi } from "./tree-api"
 import { TreeExpansion } from "./tree-expansion"
-import { makeItemRecord, type ProjectTreeSnapshot, storedChildren, takeSnapshot } from "./tree-snapshot"
+import { type ProjectTreeSnapshot, storedChildren, takeSnapshot } from "./tree-snapshot"
 
 declare module "../../metal/keys" {
   interface HookValues {
     "project-tree:created": { treeInfo: ProjectTreeInfo; projectTree: ProjectTree }
     /** Answered true for a tree that the user may only read, whatever the service said. */
-    "project-tree:is-readonly": { projectTree: TreeApi }
+    "project-tree:is-readonly": { projectTree: ProjectTree }
   }
   interface HookAnswers {
     "project-tree:is-readonly": boolean
@@ -50,7 +49,7 @@ const POLLING_INTERVAL_IN_MS = 3_600_000
  * One outline document in memory: the user's own, or a list that another user shares into it. It owns its items and the
  * queues of what waits to be sent.
  */
-export class ProjectTree implements TreeApi {
+export class ProjectTree {
   readonly namespace: string
   readonly isMainProjectTree: boolean
   isInitialized = false
@@ -78,12 +77,16 @@ export class ProjectTree implements TreeApi {
   readonly inFlightOperationQueue: OperationQueue
   readonly pendingExpandedProjectsDelta: PersistentDict<boolean>
   readonly inFlightExpandedProjectsDelta: PersistentDict<boolean>
-  private readonly newestTransactionId: PersistentValue<string>
-  private readonly queueStart: PersistentValue<string>
-  private readonly pollingInterval: PersistentValue<number>
-  private readonly inExchange: PersistentValue<boolean>
-  private readonly transactionIdAtExchange: PersistentValue<string | null>
-  private readonly lastExchange: PersistentValue<number>
+
+  // These outlive the page, too
+  declare mostRecentOperationTransactionId: string
+  /** The queue of transactions that the service has run leads on from this one: an older outline can't be continued. */
+  declare serverRunQueueStart: string
+  declare pollingIntervalInMs: number
+  declare pushPollInProgress: boolean
+  declare mostRecentOperationTransactionIdWhenPushPollInitiated: string | null
+  /** Milliseconds since 1970. */
+  declare lastPushPollCompleteTimestamp: number
 
   constructor(
     readonly userId: UserId,
@@ -115,13 +118,14 @@ export class ProjectTree implements TreeApi {
     this.inFlightOperationQueue = new OperationQueue(namespace, "in-flight")
     this.pendingExpandedProjectsDelta = new PersistentDict(namespace, "pendingExpandedProjectsDelta")
     this.inFlightExpandedProjectsDelta = new PersistentDict(namespace, "inFlightExpandedProjectsDelta")
-    const value = <T>(name: string, initial: T) => new PersistentValue<T>(namespace, name, initial)
-    this.newestTransactionId = value("mostRecentOperationTransactionId", info.initialMostRecentOperationTransactionId)
-    this.queueStart = value("serverRunQueueStart", info.initialMostRecentOperationTransactionId)
-    this.pollingInterval = value("pollingIntervalInMs", info.initialPollingIntervalInMs)
-    this.inExchange = value("pushPollInProgress", false)
-    this.transactionIdAtExchange = value<string | null>("mostRecentOperationTransactionIdWhenPushPollInitiated", null)
-    this.lastExchange = value("lastPushPollCompleteTimestamp", Date.now())
+    definePersistentProperties<ProjectTree>(this, namespace, {
+      mostRecentOperationTransactionId: info.initialMostRecentOperationTransactionId,
+      serverRunQueueStart: info.initialMostRecentOperationTransactionId,
+      pollingIntervalInMs: info.initialPollingIntervalInMs,
+      pushPollInProgress: false,
+      mostRecentOperationTransactionIdWhenPushPollInitiated: null,
+      lastPushPollCompleteTimestamp: Date.now(),
+    })
 
     PROJECT_TREES.set(treeId, this)
     this.initializeProjectTree(root, info.rootProjectChildren, isShared)
@@ -193,7 +197,7 @@ export class ProjectTree implements TreeApi {
   /** Brings the tree up to date with what the page stored since its base was written. */
   postInit(afterServerRun: (() => void) | null = null): void {
     if (pageGlobals.FULL_OFFLINE_ENABLED) initializeTreeStateFromUserstorage(this, afterServerRun)
-    this.initializeExpandedProjects()
+    this.expansion.initialize()
   }
 
   makeDefunct(): void {
@@ -203,54 +207,12 @@ export class ProjectTree implements TreeApi {
     DEFUNCT_PROJECT_TREES.set(this.treeId, this)
   }
 
-  // Names
-
-  getTreeId(): string {
-    return this.treeId
-  }
-
-  getName(): string {
-    return this.isShared() ? this.rootProject.name : "Home"
-  }
-
-  getNameInPlainText(): string {
-    return this.isShared() ? this.rootProject.nameInPlainText : "Home"
-  }
-
-  getNote(): string {
-    return this.isShared() ? this.rootProject.note : ""
-  }
-
-  getNoteInPlainText(): string {
-    return this.isShared() ? this.rootProject.noteInPlainText : ""
-  }
-
-  getNameFragment(): Node {
-    return this.isShared() ? this.rootProject.nameFragment : document.createTextNode("Home")
-  }
-
-  getNoteFragment(): Node {
-    return this.isShared() ? this.rootProject.noteFragment : document.createTextNode("")
-  }
-
   getRootProject(): Item {
     return this.rootProject
   }
 
-  getRootProjectId(): string {
-    return this.rootProject.id
-  }
-
-  getOwnerId(): UserId {
-    return this.ownerId
-  }
-
   getShareId(): string | null {
     return this.shareId
-  }
-
-  getShareType(): string | null {
-    return this.shareType
   }
 
   /** The key under which the tree keeps a value in the browser's storage. */
@@ -334,10 +296,6 @@ export class ProjectTree implements TreeApi {
     return items
   }
 
-  applyToProjectSubtree(item: Item, action: (item: Item) => void): void {
-    for (const each of this.subtreeOf(item)) if (!each.isRoot) action(each)
-  }
-
   getStats(): { items: number; leaves: number; completed: number } {
     const stats = { items: 0, leaves: 0, completed: 0 }
     for (const item of this.subtreeOf(this.rootProject)) {
@@ -413,10 +371,6 @@ export class ProjectTree implements TreeApi {
     return this.getSharedProjects().find(item => item.sharedInfo?.getShareId() === shareId)
   }
 
-  containsSharedProjectWithShareId(shareId: string): boolean {
-    return this.getSharedProjectByShareId(shareId) !== undefined
-  }
-
   private showInPlaceholder(tree: ProjectTree): void {
     const placeholder = this.getSharedSubtreePlaceholder(tree.getShareId()!)
     if (placeholder) setAddedSubtree(placeholder, tree)
@@ -448,10 +402,6 @@ export class ProjectTree implements TreeApi {
     return new Date(1000 * (this.dateJoinedTimestampInSeconds + timestamp))
   }
 
-  clientTimestampToString(timestamp: number): string {
-    return this.clientTimestampToDate(timestamp).toLocaleString()
-  }
-
   // Expansion
 
   projectIdIsExpanded(id: string, context?: string[]): boolean {
@@ -466,69 +416,7 @@ export class ProjectTree implements TreeApi {
     this.expansion.setInQueue(id, expanded, context)
   }
 
-  addSubtreeExpansionsToPendingDelta(item: Item): void {
-    this.expansion.addSubtreeToDelta(item)
-  }
-
-  initializeExpandedProjects(): void {
-    this.expansion.initialize()
-  }
-
-  readLocalStorageExpandedProjects(): void {
-    this.expansion.readStored()
-  }
-
   // Queues and the exchange with the service
-
-  get mostRecentOperationTransactionId(): string {
-    return this.newestTransactionId.getValue()
-  }
-
-  set mostRecentOperationTransactionId(id: string) {
-    this.newestTransactionId.setValue(id)
-  }
-
-  /** The queue of transactions that the service has run leads on from this one: an older outline can't be continued. */
-  get serverRunQueueStart(): string {
-    return this.queueStart.getValue()
-  }
-
-  set serverRunQueueStart(id: string) {
-    this.queueStart.setValue(id)
-  }
-
-  get pollingIntervalInMs(): number {
-    return this.pollingInterval.getValue()
-  }
-
-  set pollingIntervalInMs(milliseconds: number) {
-    this.pollingInterval.setValue(milliseconds)
-  }
-
-  get pushPollInProgress(): boolean {
-    return this.inExchange.getValue()
-  }
-
-  set pushPollInProgress(inProgress: boolean) {
-    this.inExchange.setValue(inProgress)
-  }
-
-  get mostRecentOperationTransactionIdWhenPushPollInitiated(): string | null {
-    return this.transactionIdAtExchange.getValue()
-  }
-
-  set mostRecentOperationTransactionIdWhenPushPollInitiated(id: string | null) {
-    this.transactionIdAtExchange.setValue(id)
-  }
-
-  /** Milliseconds since 1970. */
-  get lastPushPollCompleteTimestamp(): number {
-    return this.lastExchange.getValue()
-  }
-
-  set lastPushPollCompleteTimestamp(milliseconds: number) {
-    this.lastExchange.setValue(milliseconds)
-  }
 
   getLastPushPollCompleteTimestamp(): number {
     return this.lastPushPollCompleteTimestamp
@@ -536,10 +424,6 @@ export class ProjectTree implements TreeApi {
 
   getPollingIntervalInMs(): number {
     return POLLING_INTERVAL_IN_MS
-  }
-
-  pushPollIsInProgress(): boolean {
-    return this.pushPollInProgress
   }
 
   hasUnsavedData(): boolean {
@@ -565,11 +449,6 @@ export class ProjectTree implements TreeApi {
   /** What the service hasn't confirmed, the oldest first. */
   getUnsavedOperationList(): Operation[] {
     return [...this.getInFlightOperationList(), ...this.getPendingOperationList()]
-  }
-
-  /** The root's record, without its children. */
-  buildInfoFromTree(): ItemRecord {
-    return { ...makeItemRecord(this.rootProject), ch: [] }
   }
 
   parseTreeForInitializationData(): ProjectTreeSnapshot {
@@ -635,7 +514,7 @@ export class ProjectTree implements TreeApi {
   }
 
   applyLocalShare(item: Item): void {
-    this.addSubtreeExpansionsToPendingDelta(item)
+    this.expansion.addSubtreeToDelta(item)
     applyLocalOperation(this, "share", { projectid: item.id })
   }
 

@@ -4,7 +4,6 @@ import { localStore } from "../../org/storage/local-store"
 import type { Item } from "../classes/item"
 import { expansionKey, formatExpansions, parseExpansions } from "./expansion-keys"
 import type { ProjectTree } from "./project-tree"
-import { SetExpandedQueue } from "./set-expanded-queue"
 
 const MANY_CHANGES = 1000
 
@@ -19,10 +18,9 @@ export class TreeExpansion {
   private localStorageExpandedProjects = new Map<string, boolean>()
   private storedText = ""
   private storedEntries = 0
-  private readonly setExpandedQueue = new SetExpandedQueue((toExpand, toCollapse) => {
+  private readonly setExpandedQueue = new SetExpandedQueue(requests => {
     const changes = new Map<string, boolean>()
-    for (const { id, context } of toExpand) this.collect(changes, id, true, context)
-    for (const { id, context } of toCollapse) this.collect(changes, id, false, context)
+    for (const { id, expanded, context } of requests) this.collect(changes, id, expanded, context)
     this.apply(changes)
   })
 
@@ -39,7 +37,7 @@ export class TreeExpansion {
   }
 
   setInQueue(id: string, expanded: boolean, context?: string[]): void {
-    this.setExpandedQueue.add(id, expanded, context)
+    this.setExpandedQueue.add({ id, expanded, context })
   }
 
   /** Overlays the service's list by the stored one. */
@@ -96,5 +94,30 @@ export class TreeExpansion {
     this.writeStored(changes)
     // What isn't sent is written again with every further change.
     if (changes.size > MANY_CHANGES) schedulerPort.schedule(1)
+  }
+}
+
+interface Request {
+  id: string
+  expanded: boolean
+  context?: string[]
+}
+
+/** Gathers what is expanded and collapsed within one tick, so that "expand all" is one change. */
+class SetExpandedQueue {
+  private requests: Request[] = []
+
+  constructor(private readonly flush: (requests: Request[]) => void) {}
+
+  add(request: Request): void {
+    if (!this.requests.length) setTimeout(() => this.run(), 0)
+    this.requests.push(request)
+  }
+
+  private run() {
+    // Collapsing comes last, and wins over expanding.
+    const requests = this.requests.toSorted((a, b) => Number(b.expanded) - Number(a.expanded))
+    this.requests = []
+    this.flush(requests)
   }
 }

@@ -21,7 +21,7 @@ const DEFAULT_POLLING_INTERVAL_IN_MS = 36_000_000
 
 export function takeSnapshot(tree: ProjectTree): ProjectTreeSnapshot {
   return {
-    tree: tree.buildInfoFromTree(),
+    tree: { ...makeItemRecord(tree.rootProject), ch: [] },
     rootProjectChildren: parseItemDataIntoInitializationDataFormat(tree.rootProject).ch ?? [],
     dateJoinedTimestampInSeconds: tree.dateJoinedTimestampInSeconds,
     initialMostRecentOperationTransactionId: tree.mostRecentOperationTransactionId,
@@ -29,21 +29,17 @@ export function takeSnapshot(tree: ProjectTree): ProjectTreeSnapshot {
     isReadOnly: tree.readOnly,
     expandedProjects: [...tree.expansion.expandedProjects.keys()],
     shareId: tree.getShareId(),
-    shareType: tree.getShareType() as ProjectTreeSnapshot["shareType"],
+    shareType: tree.shareType as ProjectTreeSnapshot["shareType"],
   }
 }
 
 /** Writes a snapshot back into what a tree is built from. */
 export function applySnapshotToTreeInfo(info: ProjectTreeInfo, snapshot: ProjectTreeSnapshot): void {
-  const { tree, shareId, shareType } = snapshot
+  const { tree, expandedProjects, shareId, shareType, ...rest } = snapshot
   const isOwnDocument = tree.id === "None" && tree.nm === "Home"
+  Object.assign(info, rest)
   info.rootProject = isOwnDocument ? null : tree
-  info.rootProjectChildren = snapshot.rootProjectChildren ?? info.rootProjectChildren
-  info.serverExpandedProjectsList = snapshot.expandedProjects
-  info.isReadOnly = snapshot.isReadOnly
-  info.dateJoinedTimestampInSeconds = snapshot.dateJoinedTimestampInSeconds
-  info.initialMostRecentOperationTransactionId = snapshot.initialMostRecentOperationTransactionId
-  info.initialPollingIntervalInMs = snapshot.initialPollingIntervalInMs
+  info.serverExpandedProjectsList = expandedProjects
   if (shareId) info.shareId = shareId
   else delete info.shareId
   if (shareType) info.shareType = shareType

@@ -6,8 +6,6 @@ import { getCurrentBatch, type OperationBatch, setCurrentBatch } from "../operat
 import { latestMerge } from "./from-elsewhere"
 import { recordStep, revertBatch } from "./undo"
 
-export { addOperationToCurrentBatch } from "../operations/current-batch"
-
 export function isInOperationBatch(): boolean {
   return getCurrentBatch() !== null
 }

@@ -1,5 +1,4 @@
-import type { TransportOptions } from "./fetch-transport"
-import { requestPipeline } from "./request-pipeline"
+import { requestPipeline, type TransportOptions } from "./request-pipeline"
 
 const CAPTCHA_QUESTION = "do_androids_dream_of_electric_sheep?"
 

@@ -1,5 +1,5 @@
 import { type IDBPDatabase, openDB } from "idb"
-import type { KeyValueStore, StoreOperation } from "./key-value-store"
+import { KeyValueStore, type StoreOperation } from "./key-value-store"
 
 const storeNames = ["initializationData", "localStorage", "otherData"] as const
 export type StoreName = (typeof storeNames)[number]
@@ -59,23 +59,16 @@ function connector(databaseName: string, storeNames: readonly string[], onNewerP
   }
 }
 
-class DatabaseStore implements KeyValueStore {
+class DatabaseStore extends KeyValueStore {
   constructor(
     private readonly connect: () => Promise<IDBPDatabase>,
     private readonly name: string,
-  ) {}
+  ) {
+    super()
+  }
 
   async getItem(key: string): Promise<any> {
     return (await (await this.connect()).get(this.name, key)) ?? null
-  }
-
-  async setItem<T>(key: string, value: T): Promise<T> {
-    await this.runInTransaction([["set", key, value]])
-    return value
-  }
-
-  removeItem(key: string): Promise<void> {
-    return this.runInTransaction([["remove", key]])
   }
 
   async clear(): Promise<void> {

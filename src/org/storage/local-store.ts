@@ -66,24 +66,20 @@ export const localStore = {
   },
 
   read(key: string): string | null {
-    const storage = opened()
-    return guarded(() => storage.getItem(key)) ?? null
+    return guarded(storage => storage.getItem(key)) ?? null
   },
 
   write(key: string, value: string): void {
-    const storage = opened()
-    guarded(() => storage.setItem(key, value), true)
+    guarded(storage => storage.setItem(key, value), true)
   },
 
   remove(key: string): void {
-    const storage = opened()
-    guarded(() => storage.removeItem(key))
+    guarded(storage => storage.removeItem(key))
   },
 
   bulkRemove(keys: string[], done?: () => void): void {
-    const storage = opened()
-    if (storage instanceof LocalStorageAdapter) {
-      storage.bulkRemove(keys, done)
+    if (backend instanceof LocalStorageAdapter) {
+      backend.bulkRemove(keys, done)
       return
     }
     for (const key of keys) localStore.remove(key)
@@ -91,8 +87,7 @@ export const localStore = {
   },
 
   keys(): string[] {
-    const storage = opened()
-    return guarded(() => Array.from({ length: storage.length }, (_, place) => storage.key(place)!)) ?? []
+    return guarded(storage => Array.from({ length: storage.length }, (_, place) => storage.key(place)!)) ?? []
   },
 
   dumpAll(): Record<string, string | null> {
@@ -149,14 +144,10 @@ declare module "../../metal/keys" {
   }
 }
 
-function opened(): Backend {
+function guarded<T>(action: (storage: Backend) => T, isWrite = false): T | undefined {
   if (!backend) throw new Error("No local storage backend")
-  return backend
-}
-
-function guarded<T>(action: () => T, isWrite = false): T | undefined {
   try {
-    return action()
+    return action(backend)
   } catch (error) {
     handleStorageProblem(error, isWrite)
     return undefined

@@ -1,20 +1,11 @@
-import type { KeyValueStore, StoreOperation } from "./key-value-store"
+import { KeyValueStore, type StoreOperation } from "./key-value-store"
 
 /** A store that keeps its values only as long as somebody holds it: for browsers that refuse to, and for tests. */
-export class MemoryStore implements KeyValueStore {
+export class MemoryStore extends KeyValueStore {
   readonly values = new Map<string, unknown>()
 
   async getItem(key: string): Promise<any> {
     return structuredClone(this.values.get(key) ?? null)
-  }
-
-  async setItem<T>(key: string, value: T): Promise<T> {
-    await this.runInTransaction([["set", key, value]])
-    return value
-  }
-
-  removeItem(key: string): Promise<void> {
-    return this.runInTransaction([["remove", key]])
   }
 
   async clear(): Promise<void> {

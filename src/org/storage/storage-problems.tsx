@@ -22,16 +22,12 @@ export function handleStorageProblem(error: unknown, isWrite = false): void {
 export function tellBlockedStorage(error: unknown): void {
   reportLog(error)
   wasTold = true
-  ioc.maybe("dialogs")?.showAlert(<BlockedStorage />)
-}
-
-function BlockedStorage() {
-  return (
-    <>
-      Your browser doesn't let Plorin keep anything on this device. Your changes are saved as long as you are connected.
-      To work offline, allow this site to store data and reload the page.
-    </>
-  )
+  ioc
+    .maybe("dialogs")
+    ?.showAlert(
+      "Your browser doesn't let Plorin keep anything on this device. Your changes are saved as long as you are " +
+        "connected. To work offline, allow this site to store data and reload the page.",
+    )
 }
 
 function CorruptedStorage() {

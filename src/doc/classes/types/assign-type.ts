@@ -3,7 +3,7 @@ import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { getMainProjectTreeIfReady } from "../../lookups/open-trees"
 import { ItemMetadata } from "../../model/item-metadata"
 import { isVirtualProjectId } from "../../model/virtual-ids"
-import type { TreeApi } from "../../trees/tree-api"
+import type { ProjectTree } from "../../trees/project-tree"
 import type { Item } from "../item"
 import { itemFactory } from "../item-factory"
 import type { ItemClass } from "../project-tree-object"
@@ -66,7 +66,7 @@ function typeFor(record: any, metadata: ItemMetadata): ItemClass {
 }
 
 /** Only the user's own outline shows lists of others. Those in a shared list were shared with somebody else. */
-function showsSharedTrees(tree: TreeApi | undefined = getMainProjectTreeIfReady()): boolean {
+function showsSharedTrees(tree: ProjectTree | undefined = getMainProjectTreeIfReady()): boolean {
   return !!tree?.isMainProjectTree && !tree.isShared()
 }
 

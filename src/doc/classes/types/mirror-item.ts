@@ -4,7 +4,7 @@ import type { ItemMetadata } from "../../model/item-metadata"
 import type { ItemRecord } from "../../model/item-record"
 import type { MetadataPatch } from "../../model/metadata-patch"
 import { mirrorRootIdFromVirtualId, originalIdFromVirtualId, suffixFromVirtualId } from "../../model/virtual-ids"
-import type { TreeApi } from "../../trees/tree-api"
+import type { ProjectTree } from "../../trees/project-tree"
 import { mirrorProjectTree } from "../editing/copy"
 import { canDetachMirrorSubtrees } from "../editing/size-limits"
 import type { Item, MirrorMetadata, NewItem } from "../item"
@@ -121,7 +121,7 @@ export class MirrorItem extends ProjectItem {
     return original.valid && original.isPotentiallyVisible
   }
 
-  override get treeForChildren(): TreeApi | null {
+  override get treeForChildren(): ProjectTree | null {
     const destination = this.toDestination()
     return destination.isOriginalNotFound ? null : (destination.treeForChildren ?? null)
   }

@@ -3,7 +3,6 @@ import type { ItemRecord } from "../../model/item-record"
 import type { MetadataPatch } from "../../model/metadata-patch"
 import type { ContentText } from "../../text/content-text"
 import type { ProjectTree } from "../../trees/project-tree"
-import type { TreeApi } from "../../trees/tree-api"
 import type { Item, NewItem } from "../item"
 import type { ItemInfo } from "../item-info"
 import { ProjectItem } from "../project-item"
@@ -22,7 +21,7 @@ export class SharedSubtreePlaceholder extends ProjectItem {
     return this.placeholdersToSubtrees()
   }
 
-  get addedSubtree(): TreeApi | null {
+  get addedSubtree(): ProjectTree | null {
     return this.added_subtree ?? null
   }
 
@@ -34,7 +33,7 @@ export class SharedSubtreePlaceholder extends ProjectItem {
     super.children = children
   }
 
-  override get treeForChildren(): TreeApi | null {
+  override get treeForChildren(): ProjectTree | null {
     return this.addedSubtree
   }
 
@@ -85,7 +84,7 @@ export class SharedSubtreePlaceholder extends ProjectItem {
   override set inDom(inDom: boolean) {
     this.in_dom = inDom || undefined
     // Tells sync whether the list is on the page: one that wasn't shown may be out of date.
-    if (this.addedSubtree) notifyContentsAreVisibleMayHaveChanged(this.addedSubtree as ProjectTree)
+    if (this.addedSubtree) notifyContentsAreVisibleMayHaveChanged(this.addedSubtree)
     this.publish("inDom")
   }
 

@@ -291,7 +291,7 @@ function setWindowTitle(target: Reference): void {
   if (!on) return
   const item = target.getItem()
   const tree = target.getProjectTree()
-  const name = item?.isMainDocumentRoot ? (tree?.isShared() ? tree.getNameInPlainText() : "") : item && shownName(item)
+  const name = item?.isMainDocumentRoot ? (tree?.isShared() ? item.nameInPlainText : "") : item && shownName(item)
   const short = name && name.length > LONGEST_TITLE ? `${name.slice(0, LONGEST_TITLE)}...` : name
   document.title = short ? `${short} - Plorin` : noname || "Plorin"
 }

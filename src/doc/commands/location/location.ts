@@ -34,7 +34,7 @@ export class Location {
   static of(to: Reference, searchQuery: string | null = null): Location {
     // A shared list is zoomed by its placeholder: its own root isn't marked as changed with what is below it.
     const reference = to.getItem()?.toViewable().projectReference ?? to
-    return new Location(reference.projectid, searchQuery, reference.getProjectTree()?.getRootProjectId())
+    return new Location(reference.projectid, searchQuery, reference.getProjectTree()?.rootProject.id)
   }
 
   get uniqueId(): string {
@@ -103,7 +103,7 @@ export class Location {
   }
 
   equalsItem(item: Item): boolean {
-    return item.id === this.zoomedProjectId && item.projectTree?.getRootProjectId() === this.projectTreeRootProjectId
+    return item.id === this.zoomedProjectId && item.projectTree?.rootProject.id === this.projectTreeRootProjectId
   }
 
   getNameText(): string {
@@ -158,5 +158,5 @@ export class Location {
 
 function rootIdOfTreeWith(id: string): string {
   const tree = findProjectReferenceByProjectIdGlobally(id)?.getProjectTree() ?? getMainProjectTree()
-  return tree.getRootProjectId()
+  return tree.rootProject.id
 }

@@ -74,8 +74,9 @@ test("a tree has the methods that only scripts call", async () => {
   await outline.set("a")
   const read = `(tree => [tree.getIsDefunct(), tree.contentsAreVisible(), tree.currentlySkippingPushPolls("other"),
     tree.findItemByProjectIdGlobally(a.getId()) === a.data,
-    tree.parseItemDataIntoInitializationDataFormat(a.data).nm])(getMainProjectTree())`
-  expect(await run(read)).toEqual([false, true, true, true, "a"])
+    tree.parseItemDataIntoInitializationDataFormat(a.data).nm, tree.getTreeId(), tree.getName(), tree.getNote(),
+    tree.buildInfoFromTree().ch])(getMainProjectTree())`
+  expect(await run(read)).toEqual([false, true, true, true, "a", "main", "Home", "", []])
 })
 
 test("an older name warns once, and works", async () => {

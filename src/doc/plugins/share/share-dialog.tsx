@@ -15,7 +15,7 @@ import { ExportFormat, exporters } from "../../commands/export"
 import { AccessLevel } from "../../model/access-level"
 import type { SharedEmailRecord } from "../../model/item-record"
 import { MailWhereabouts } from "../../systems/settings/mail-whereabouts"
-import type { TreeApi } from "../../trees/tree-api"
+import type { ProjectTree } from "../../trees/project-tree"
 import { LevelChooser } from "./level-chooser"
 import { LinkSection, LocalAddressNote, ShareSheetButton } from "./link-section"
 import { changeLevel, invite, isSent, parseInvites, removePerson } from "./share-actions"
@@ -52,10 +52,10 @@ export function ShareDialog({ item }: { item: Item }) {
 }
 
 /** For a list that isn't the user's to share. Without a tree, its owner has closed it. */
-function OwnAccess({ tree }: { tree: TreeApi | undefined }) {
+function OwnAccess({ tree }: { tree: ProjectTree | undefined }) {
   const access = !tree || tree.isReadOnly() ? "view only" : "edit"
   // Only the page of a link knows that link. Elsewhere the list's address opens for nobody but its followers.
-  const isLinkPage = tree?.isMainProjectTree && tree.getShareType() === "url"
+  const isLinkPage = tree?.isMainProjectTree && tree.shareType === "url"
   const address = isLinkPage && tree.getRootProject().projectReference.getSharedUrl()
   return (
     <>

@@ -49,7 +49,7 @@ async function askService(item: Item, change: "enable" | "disable") {
   // The service turns only an item that it knows as shared into a team space. Undo takes back neither: only the switch does.
   if (!item.sharedInfo) changeOutline(() => item.applyLocalShare(), { undoStep: "none" })
   await pushNow()
-  const owner = item.toDestination().projectTree?.getOwnerId() ?? getUserId()
+  const owner = item.toDestination().projectTree?.ownerId ?? getUserId()
   const body = new URLSearchParams({ project_id: idOf(item), owner_id: String(owner) })
   await ajax(`/api/team-spaces/${change}/`, { method: "POST", body })
   const info = item.sharedInfo

@@ -23,7 +23,7 @@ import {
 import { isFeatureOn } from "../../features/feature"
 import { getMainProjectTreeIfReady, PROJECT_TREES } from "../../lookups/open-trees"
 import type { UserId } from "../../model/item-record"
-import type { TreeApi } from "../../trees/tree-api"
+import type { ProjectTree } from "../../trees/project-tree"
 
 export interface Cause {
   /** A read mark changed, not the item. */
@@ -44,7 +44,7 @@ declare module "../../../metal/keys" {
  */
 interface Node {
   readonly id: string
-  readonly tree: TreeApi
+  readonly tree: ProjectTree
   readonly parent: Node | undefined
   children?: Set<Node>
   annotations: readonly Annotation[]
@@ -68,7 +68,7 @@ const tallies: ((mask: number) => boolean)[] = [
   mask => (mask & MENTIONS) !== 0,
 ]
 
-const nodes = new Map<TreeApi, Map<string, Node>>()
+const nodes = new Map<ProjectTree, Map<string, Node>>()
 const none: readonly Annotation[] = []
 
 /** While this holds, operations are ignored: the next reader counts everything. */

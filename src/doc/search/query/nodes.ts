@@ -1,7 +1,7 @@
 import type { Item } from "../../classes/item"
 import type { AttrString } from "../../text/attr-string"
 import type { ContentText, OffsetRange } from "../../text/content-text"
-import type { TreeApi } from "../../trees/tree-api"
+import type { ProjectTree } from "../../trees/project-tree"
 import type { AutocompleteOption, SearchHelperMenuName } from "./autocomplete"
 
 export interface MatchResult {
@@ -154,7 +154,7 @@ export class TimeComparisonNode extends MetaMatchNode {
     return [day, `${day}@${two(now.getHours())}:${two(now.getMinutes())}`, `${day}/${now.getFullYear()}`]
   }
 
-  protected _getClientTimestampForProjectTree(tree: TreeApi): number {
+  protected _getClientTimestampForProjectTree(tree: ProjectTree): number {
     if (!this.timestamp) return 0
     let converted = this.treeIdToClientTimestampMap.get(tree.treeId)
     if (converted === undefined) {

@@ -1,15 +1,12 @@
 import { localStore } from "../../../org/storage/local-store"
 import { getProjectTrees } from "../../lookups/open-trees"
-import { currentlySkippingPushPolls } from "../../lookups/visible-contents"
 import type { ProjectTree } from "../../trees/project-tree"
 import { isHeld } from "./held-texts"
 import { beginPushAndPoll, getPushPollData, resetPushAndPoll } from "./tree-exchange"
 import type { PushPollData } from "./types"
 
 /** Enters the trees that take part into an exchange. */
-export function beginPushAndPollForAllTrees(
-  takesPart = (tree: ProjectTree) => !currentlySkippingPushPolls(tree),
-): PushPollData[] {
+export function beginPushAndPollForAllTrees(takesPart: (tree: ProjectTree) => boolean): PushPollData[] {
   return localStore.runInTransaction(() => getProjectTrees().filter(takesPart).map(beginPushAndPoll))
 }
 

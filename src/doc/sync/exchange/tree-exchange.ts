@@ -1,5 +1,6 @@
 import { reportLog } from "../../../org/errors/report"
 import { collaboration } from "../../../org/ports/collaboration"
+import type { NewItem } from "../../classes/item"
 import { takeOverTexts } from "../../operations/merge-remote"
 import { isWaiting } from "../../operations/runner/kept-for-service"
 import { withSeenTexts } from "../../operations/seen-texts"
@@ -81,7 +82,7 @@ function leaveExchange(tree: ProjectTree) {
 /** Takes over the service's answer for one tree, merging what others changed under the tree's own changes. */
 export function completePushAndPoll(tree: ProjectTree, result: PushPollResult, isRedo: boolean): CompletedExchange {
   const isPush = tree.hasInFlightOperations()
-  reportLog(`completing ${isPush ? "push" : "poll"} for tree ${tree.getTreeId()}`)
+  reportLog(`completing ${isPush ? "push" : "poll"} for tree ${tree.treeId}`)
   const completed = result.error ? refused(tree, result.error, isPush, isRedo) : merged(tree, result, isPush, isRedo)
   const { outcome } = completed
   const isInvalid = outcome === "invalid" || outcome === "unmergeable"
@@ -123,15 +124,16 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     return { outcome: "invalid" }
   }
   const { newestId, remote, serverRun } = answer
+  const runner = tree.operationRunner
   const refreshed = result.refreshed_project_tree && {
-    refreshedRootProject: result.refreshed_root_project ?? { id: tree.getRootProjectId() },
+    refreshedRootProject: result.refreshed_root_project ?? { id: tree.rootProject.id },
     refreshedRootProjectChildren: result.refreshed_project_tree,
     refreshedSharedData: result.refreshed_shared_data,
     refreshedReadStates: result.refreshed_read_states,
   }
   const wordsNotServed = result.refreshed_lacks && noteWords(tree, result.refreshed_lacks)
-  const { errorEncountered, loadedRefreshedProjectTree } =
-    tree.operationRunner.applyConcurrentRemoteOperationTransactionsOrRefreshProjectTree(
+  const { errorEncountered, loadedRefreshedProjectTree: isRefreshed } =
+    runner.applyConcurrentRemoteOperationTransactionsOrRefreshProjectTree(
       remote,
       refreshed ?? null,
       result.need_refreshed_project_tree,
@@ -143,33 +145,42 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     tree.needsFreshCopy = true
     return { outcome: "unmergeable" }
   }
-  if (loadedRefreshedProjectTree) tree.needsFreshCopy = false
-  // What was only kept for the service doesn't show here, so the page can't tell what has become of it.
-  else if (tree.getInFlightOperationList().some(isWaiting)) tree.needsFreshCopy = true
   if (isPush) notePortionTaken(tree)
   tree.mostRecentOperationTransactionId = newestId
   tree.pollingIntervalInMs = tree.getPollingIntervalInMs()
-  if (serverRun) tree.operationRunner.updateShareIdsFromServerRunOperationsIfApplicable(serverRun)
-  if (loadedRefreshedProjectTree) {
+  if (serverRun) runner.updateShareIdsFromServerRunOperationsIfApplicable(serverRun)
+  if (isRefreshed) {
+    tree.needsFreshCopy = false
     tree.readOnly = result.refreshed_is_read_only ?? tree.readOnly
     // The stored outline was fetched with the fresh copy and holds all this already.
     tree.serverRunOperationTransactionQueue.clear()
     tree.serverRunQueueStart = newestId
+    if (wordsNotServed) {
+      // What was still to be written in items that are gone is among their words.
+      const isWritten = (operation: Operation) => isWaiting(operation) && /edit|create/.test(operation.type)
+      tree.pendingOperationQueue.setList(tree.getPendingOperationList().filter(operation => !isWritten(operation)))
+      runner.takeDropped()
+    }
   } else {
     tree.serverRunOperationTransactionQueue.appendList(serverRun ? [...remote, ...byTime(serverRun)] : remote)
-    if (serverRun && !takeOverTexts(tree, serverRun)) tree.needsFreshCopy = true
+    const areTextsSettled = !serverRun || takeOverTexts(tree, serverRun)
+    // What was only kept for the service doesn't show here, so the page can't tell what has become of it.
+    if (!areTextsSettled || tree.getInFlightOperationList().some(isWaiting)) tree.needsFreshCopy = true
   }
-  if (wordsNotServed) {
-    // What was still to be written in items that are gone is among their words.
-    const isWritten = (operation: Operation) => isWaiting(operation) && /edit|create/.test(operation.type)
-    tree.pendingOperationQueue.setList(tree.getPendingOperationList().filter(operation => !isWritten(operation)))
-    tree.operationRunner.takeDropped()
-    const overwritten = tree.operationRunner.takeOverwritten()
-    return { outcome: "merged", isRefreshed: true, lostWords: wordsNotServed(), overwritten }
+
+  return {
+    outcome: "merged",
+    isRefreshed,
+    lostWords: wordsNotServed ? wordsNotServed() : wordsNotRun(tree, serverRun, isRefreshed),
+    overwritten: runner.takeOverwritten(),
   }
+}
+
+/** What this device wrote in places that are gone. */
+function wordsNotRun(tree: ProjectTree, serverRun: OperationTransaction | null, isRefreshed: boolean): NewItem[] {
   // A push that was repeated gets no answer to its operations: any of them may have been refused.
   const notRun = serverRun?.ops.filter(({ server_data }) => server_data?.was_noop) ?? tree.getInFlightOperationList()
-  const refused = loadedRefreshedProjectTree ? notRun : []
+  const refused = isRefreshed ? notRun : []
   const written = [...refused, ...(refused.length ? textsToCome(tree) : []), ...tree.operationRunner.takeDropped()]
   // What was refused for another reason, such as its size, must not come back in this way.
   const isGone = (id: string) => !tree.getItemById(id) || tree.isReadOnly()
@@ -178,12 +189,7 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     const item = tree.getItemById(id)
     return isGone(id) || (!item?.isRoot && item?.isReadOnly() === true)
   }
-  return {
-    outcome: "merged",
-    isRefreshed: loadedRefreshedProjectTree,
-    lostWords: lostWords(written, isGone, isClosed),
-    overwritten: tree.operationRunner.takeOverwritten(),
-  }
+  return lostWords(written, isGone, isClosed)
 }
 
 /** Edits that empty each text that a waiting one replaces: the service hasn't decided on that one yet. */

@@ -48,23 +48,26 @@ export interface PushPollResponse {
 }
 
 /** How one tree came out of an exchange. */
-export type CompletedExchange =
-  | { outcome: "merged"; isRefreshed: boolean; lostWords: NewItem[]; overwritten: NewItem[] }
-  /** The service has run nothing, being busy: what was sent waits again and is sent anew soon. */
-  | { outcome: "postponed" }
-  /** It runs fewer operations at a time: what was sent waits again, and the next push, a smaller one, can go at once. */
-  | { outcome: "divided" }
-  | ({ outcome: "refused" } & Dropped)
-  /** The list is no longer shared with the user. */
-  | ({ outcome: "closed" } & Dropped)
-  /** The reply can't be used. Operations that were sent stay in the exchange and are sent again as they are. */
-  | { outcome: "invalid" }
-  /** The same: what others changed can't be done here. */
-  | { outcome: "unmergeable" }
-
-interface Dropped {
+export interface CompletedExchange {
+  outcome:
+    | "merged"
+    /** The service has run nothing, being busy: what was sent waits again and is sent anew soon. */
+    | "postponed"
+    /** It runs fewer operations at a time: what was sent waits again, and the next push, a smaller one, can go at once. */
+    | "divided"
+    | "refused"
+    /** The list is no longer shared with the user. */
+    | "closed"
+    /** The reply can't be used. Operations that were sent stay in the exchange and are sent again as they are. */
+    | "invalid"
+    /** The same: what others changed can't be done here. */
+    | "unmergeable"
+  /** A fresh copy has replaced the tree. */
+  isRefreshed?: boolean
   /** Operations that the service refused for good. They are lost, so they go to the error report. */
-  dropped: Operation[]
+  dropped?: Operation[]
   /** What this device wrote in them, or in items that were deleted by the time it arrived. */
-  lostWords: NewItem[]
+  lostWords?: NewItem[]
+  /** Others' texts that an own one has replaced. */
+  overwritten?: NewItem[]
 }
