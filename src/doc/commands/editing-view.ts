@@ -1,5 +1,4 @@
 import {
-  blurFocusedContent,
   blurFocusedContentOrInput,
   focusFirstChildOfSelected,
   getCurrentlyFocusedContent,
@@ -32,7 +31,7 @@ import {
 } from "./caret"
 import { addChild } from "./items"
 import { navigate } from "./location"
-import { isWindowFocused, logoutUser, windowBlurHandler, windowFocusHandler } from "./page"
+import { isWindowFocused } from "./page"
 import { beforeWait, restoreSelectionState, saveSelectionState } from "./selection"
 
 /** Notes where the user is editing. */
@@ -114,14 +113,9 @@ export function bindEditingView(): void {
     keepPlace,
     lendCaret,
     returnCaret,
-    blurFocusedContent,
     blurFocusedContentOrInput: leaveText,
-    focusFirstChildOfSelected,
     addChild: (parent, priority) => addChild(parent, priority) ?? undefined,
     navigate,
     isWindowFocused,
-    windowFocusHandler,
-    windowBlurHandler,
-    logoutUser,
   })
 }

@@ -5,11 +5,12 @@ import { keepFocus } from "../../org/kit/controls/keep-focus"
 import { useKeptScrollLeft } from "../../org/kit/hooks/use-kept-scroll-left"
 import { Icon, type IconName, type IconPack } from "../../org/kit/icons/icon"
 import { BottomFixedContainer } from "../../org/kit/primitives/bottom-fixed-container"
+import { bareButton } from "../../org/kit/style/bare-button"
 import { cssClass } from "../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../org/kit/style/font-metrics"
 import { useTheme } from "../../org/kit/style/theme-context"
+import { listen } from "../../org/platform/listen"
 import { isFeatureOn } from "../features/feature"
-import { bareButton } from "./controls"
 import { noteAccessoryBarShown } from "./soft-keyboard"
 
 const ACCESSORY_BAR_HEIGHT = 46
@@ -125,14 +126,11 @@ export function DismissKeyboardCell() {
 
 /** Hides the keyboard when the user scrolls the page by finger, to read it. Answers what ends that. */
 function hideKeyboardOnScroll(): () => void {
-  const listeners = new AbortController()
-  const options = { passive: true, signal: listeners.signal }
   let touchedAt: number | undefined
   const hide = () => {
     if (touchedAt === undefined || touchedAt === window.scrollY) return
     if (PopupController.closed() && !isFeatureOn("keep_keyboard_on_scroll")) blurFocusedContentOrInput()
   }
-  document.body.addEventListener("touchstart", () => (touchedAt = window.scrollY), options)
-  document.body.addEventListener("touchmove", hide, options)
-  return () => listeners.abort()
+  const touchstart = () => (touchedAt = window.scrollY)
+  return listen(document.body, { touchstart, touchmove: hide }, { passive: true })
 }

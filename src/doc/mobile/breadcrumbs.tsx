@@ -1,11 +1,13 @@
-import { useEffect, useRef } from "react"
+import { type ComponentProps, useEffect, useRef } from "react"
 import type { SlotProps } from "../../metal/keys"
 import { uiDecorators } from "../../metal/registries"
 import { Icon } from "../../org/kit/icons/icon"
+import { bareButton } from "../../org/kit/style/bare-button"
 import { cssClass } from "../../org/kit/style/css-class"
 import { useTheme } from "../../org/kit/style/theme-context"
 import { TOUCH_BAR_HEIGHT } from "../../org/kit/style/units"
 import { guides } from "../../org/ports/guides"
+import { view } from "../../org/ports/view"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import { shortened } from "../../org/text/shortened"
 import { isLoggedIn } from "../../org/user/user-readers"
@@ -16,7 +18,6 @@ import { zoomTo } from "../commands/zoom"
 import { getMainProjectTree } from "../lookups/open-trees"
 import { prefersStillness } from "../screen/motion"
 import { exitSearch } from "../search/actions"
-import { bareButton, MobileTopBarButton } from "./controls"
 import { pageTransitionDuration } from "./two-slot-page"
 
 declare module "../../metal/keys" {
@@ -92,6 +93,12 @@ export function MoreButton({ onClick, children }: { onClick?(): void; children?:
       {children}
     </MobileTopBarButton>
   )
+}
+
+/** A cell at the end of the top bar. It takes the focus: what it opens returns the caret. */
+function MobileTopBarButton(props: ComponentProps<"button">) {
+  const look = cssClass({ ...bareButton, position: "relative", flex: "none", width: 44, color: useTheme().gray5 })
+  return <button type="button" className={look} onPointerDown={view.lendCaret} {...props} />
 }
 
 function MobileBreadcrumb({ item, isClickable = true }: { item: Item; isClickable?: boolean }) {

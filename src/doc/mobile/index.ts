@@ -1,6 +1,5 @@
 import type { Provider } from "../../metal/app"
 import { platformFlags } from "../../org/platform/flags"
-import { pageActions } from "../../org/ports/page"
 import { shell } from "../../org/ports/shell"
 import { type PhoneShellPort, phoneShell, touchLayout } from "../../org/ports/touch"
 import { watchRender } from "../../org/state/render-watchers"
@@ -22,11 +21,11 @@ const mobileProvider: Provider = {
     app.resolver("mobile:page", () => TwoSlotPage)
     shell.bind({ openSheet })
     touchLayout.bind({ scrollCursorIntoViewIfNeeded, maybeDismissKeyboard })
-    pageActions.bind({ installExpandedNoteCloser })
     phoneShell.bind((globalThis as { phoneShell?: Partial<PhoneShellPort> }).phoneShell ?? {})
     watchRender(putMobileGlobalStyles, (_, theme) => [theme])
     followEditing()
     followNoteFocus()
+    installExpandedNoteCloser()
     if (platformFlags.android) followAndroidKeyboards()
     if (platformFlags.iOS) fitViewport()
   },

@@ -4,12 +4,13 @@ import { drawApart } from "../../org/errors/draw-pieces"
 import { ErrorBoundary } from "../../org/errors/error-boundary"
 import { useScrollLock } from "../../org/kit/hooks/use-scroll-lock"
 import { Icon } from "../../org/kit/icons/icon"
+import { bareButton } from "../../org/kit/style/bare-button"
 import { cssClass } from "../../org/kit/style/css-class"
 import { SYSTEM_FONT } from "../../org/kit/style/font-metrics"
 import { putGlobalStyle } from "../../org/kit/style/global-style"
 import type { Theme } from "../../org/kit/style/theme"
 import { useTheme } from "../../org/kit/style/theme-context"
-import { TOUCH_BAR_HEIGHT } from "../../org/kit/style/units"
+import { safeInset, safeInsets, TOUCH_BAR_HEIGHT } from "../../org/kit/style/units"
 import { platformFlags } from "../../org/platform/flags"
 import { shell } from "../../org/ports/shell"
 import { phoneShell } from "../../org/ports/touch"
@@ -20,7 +21,6 @@ import { canNavigateBackward, Location, navigateBackward } from "../commands/loc
 import { noticeHeightIn } from "../ui/page/page-styles"
 import { AccessoryToolbar } from "./accessory-toolbar"
 import { MobileBreadcrumbs } from "./breadcrumbs"
-import { bareButton, safeInset } from "./controls"
 import { MobileSearchBox } from "./search-box"
 import { LinkSheet, mobileComponents, OpenSheet, openSheet } from "./sheets"
 import { endEditIfRowIsGone } from "./soft-keyboard"
@@ -157,9 +157,8 @@ const drawLeftBarCell = ({ className }: { className: string }) => (
 
 /** Hides the rows that scroll through the screen's notch and corners. */
 function SafeAreaFillers() {
-  const borderWidth = (["top", "right", "bottom", "left"] as const).map(safeInset).join(" ")
-  const frame = { position: "fixed", inset: 0, zIndex: 2, borderStyle: "solid", borderWidth, pointerEvents: "none" }
-  return <div className={cssClass({ ...frame, borderColor: useTheme().background })} />
+  const frame = { position: "fixed", inset: 0, zIndex: 2, borderStyle: "solid", pointerEvents: "none" }
+  return <div className={cssClass({ ...frame, borderWidth: safeInsets(), borderColor: useTheme().background })} />
 }
 
 export function putMobileGlobalStyles(theme: Theme): void {

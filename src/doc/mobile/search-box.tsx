@@ -4,6 +4,7 @@ import { AutocompleteList, TagAutocomplete } from "../../editor/extras/autocompl
 import { trackAppEvent } from "../../org/bookkeeper"
 import { keepFocus } from "../../org/kit/controls/keep-focus"
 import { Icon, type IconName } from "../../org/kit/icons/icon"
+import { bareButton } from "../../org/kit/style/bare-button"
 import { COLOR_YELLOW } from "../../org/kit/style/colors"
 import { cssClass } from "../../org/kit/style/css-class"
 import { useTheme } from "../../org/kit/style/theme-context"
@@ -27,7 +28,6 @@ import { openSwitcher } from "../shell/switcher"
 import { isLocationStarred, toggleCurrentLocationStarred } from "../starred/starred-locations"
 import { getTagAutocompleter, getTagPrefixAtEnd } from "../tagging/tag-autocompleter"
 import { AccessoryBar, AccessoryButton, AccessoryCell, DismissKeyboardCell } from "./accessory-bar"
-import { bareButton } from "./controls"
 
 type InputRef = RefObject<HTMLInputElement | null>
 

@@ -4,6 +4,7 @@ import { hooks, ioc } from "../../metal/registries"
 import { type Swipe, SwipeDirection, useHorizontalSwipe } from "../../org/kit/hooks/use-horizontal-swipe"
 import { useRedraw } from "../../org/kit/hooks/use-redraw"
 import { Spring } from "../../org/kit/sheets/spring"
+import { listen } from "../../org/platform/listen"
 import { guides } from "../../org/ports/guides"
 import { getAppState } from "../../org/state/store"
 import type { Item } from "../classes/item"
@@ -54,8 +55,7 @@ export function SwipeableItemRows({ children }: PropsWithChildren) {
     const closeOthers = ({ target }: Event) => {
       for (const [name, swipe] of swipes) if (swipe.showsActions && !name.contains(target as Node)) swipe.reset()
     }
-    document.addEventListener("touchstart", closeOthers, { capture: true, passive: true })
-    return () => document.removeEventListener("touchstart", closeOthers, { capture: true })
+    return listen(document, { touchstart: closeOthers }, { capture: true, passive: true })
   }, [swipes])
 
   // A touch that the system takes over, or that becomes a pinch, completes nothing.
@@ -98,7 +98,7 @@ function nameToSwipe(target: Element): HTMLElement | undefined {
   return row.querySelector<HTMLElement>(":scope > .name") ?? undefined
 }
 
-const SPRING = { tension: 1900, friction: 90, displacementThreshold: 0.5, speedThreshold: 100 }
+const SPRING = { tension: 1900, friction: 90 }
 
 /** One name, from when it begins to follow a finger until it is back in its place. */
 class RowSwipe {

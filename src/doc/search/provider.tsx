@@ -2,7 +2,7 @@ import { computed, observable, runInAction } from "mobx"
 import type { Provider } from "../../metal/app"
 import { hooks, reactor, uiDecorators } from "../../metal/registries"
 import { trackAppEvent } from "../../org/bookkeeper"
-import { pageActions, pageStart } from "../../org/ports/page"
+import { pageStart } from "../../org/ports/page"
 import { search } from "../../org/ports/search"
 import { getAppState, watchAppState } from "../../org/state/store"
 import type { Item } from "../classes/item"
@@ -18,7 +18,6 @@ import {
   focusSearchBox,
   runSearch,
   toggleSearchBoxFocus,
-  toggleTagInSearch,
 } from "./actions"
 import { SearchBox } from "./box/search-box"
 import { SearchCounter, SearchCounterView } from "./counter"
@@ -131,7 +130,6 @@ function showInPlace(item: Item, counter: SearchCounter) {
 
 function bindPorts() {
   pageStart.bind({ initSearchState: active.initSearchState })
-  pageActions.bind({ toggleTagInSearch })
   search.bind({
     isSearchActive: active.isSearchActive,
     isTreeSearchInProgress: active.isTreeSearchInProgress,

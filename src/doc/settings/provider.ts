@@ -17,7 +17,7 @@ const settingsProvider: Provider = {
 
   register(app) {
     app.resolver("settings:options", () => new SettingsOptions())
-    account.bind({ changeSettings, initSettings })
+    account.bind({ changeSettings })
     reactor.plug({ reactor: { PushPoll: { succeeded: () => void sendUnsentSettings() } } })
   },
 }

@@ -88,7 +88,7 @@ async function sendReport(text: string): Promise<void> {
   } catch (error) {
     reportLog(error)
     // The user may have closed the form meanwhile, and be in another dialog.
-    if (dialogs.current === form) dialogs.show(pageGlobals.SUPPORT_EMAIL ? <MailInstead text={text} /> : <TryAgain />)
+    if (dialogs.current === form) dialogs.show(<NotSent text={text} />)
     else ioc("messages").failure("Your report couldn't be sent. Choose “Report a problem” to try again.")
   }
 }
@@ -123,39 +123,29 @@ function tellErrorReporter(message: string, extras?: Record<string, unknown>): v
   reportWithExtras(text, { "Push Poll Data": inFlight, ...extras })
 }
 
-function MailInstead({ text }: { text: string }) {
+/** A mail can take the report where the operator has named an address to write to. */
+function NotSent({ text }: { text: string }) {
   const { SUPPORT_EMAIL } = pageGlobals
   const subject = encodeURIComponent("Plorin bug report")
   const body = encodeURIComponent(`Please describe the problem you are experiencing:\n  ${text}`)
+  const mail = `mailto:${SUPPORT_EMAIL}?subject=${subject}&body=${body}`
+  const look = { large: true, buttonStyle: ButtonStyle.Primary, style: { marginTop: 12 } }
   return (
     <>
       <DialogTitle>Something went wrong</DialogTitle>
       <DialogParagraph>
-        We seem to be having trouble connecting to the Internet to send this message. Please email us instead:
+        We seem to be having trouble connecting to the Internet to send this message.
+        {SUPPORT_EMAIL && " Please email us instead:"}
       </DialogParagraph>
-      <Button
-        large
-        buttonStyle={ButtonStyle.Primary}
-        href={`mailto:${SUPPORT_EMAIL}?subject=${subject}&body=${body}`}
-        target="_blank"
-        rel="noopener"
-        style={{ marginTop: 12 }}
-      >
-        Email {SUPPORT_EMAIL}
-      </Button>
-    </>
-  )
-}
-
-/** Where the operator has named no address to write to. */
-function TryAgain() {
-  return (
-    <>
-      <DialogTitle>Something went wrong</DialogTitle>
-      <DialogParagraph>We seem to be having trouble connecting to the Internet to send this message.</DialogParagraph>
-      <Button large buttonStyle={ButtonStyle.Primary} style={{ marginTop: 12 }} onClick={showReportProblemDialog}>
-        Back to your report
-      </Button>
+      {SUPPORT_EMAIL ? (
+        <Button {...look} href={mail} target="_blank" rel="noopener">
+          Email {SUPPORT_EMAIL}
+        </Button>
+      ) : (
+        <Button {...look} onClick={showReportProblemDialog}>
+          Back to your report
+        </Button>
+      )}
     </>
   )
 }

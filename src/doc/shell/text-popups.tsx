@@ -9,9 +9,10 @@ import { Icon, type IconName } from "../../org/kit/icons/icon"
 import { Flyout, FlyoutAlign } from "../../org/kit/layers/flyout"
 import { FocusWithin } from "../../org/kit/primitives/focus-within"
 import { HoverTooltip } from "../../org/kit/primitives/hover-tooltip"
+import { bareButton } from "../../org/kit/style/bare-button"
 import { classNames, cssClass } from "../../org/kit/style/css-class"
-import { focusRing } from "../../org/kit/style/focus-ring"
 import { useTheme } from "../../org/kit/style/theme-context"
+import { listen } from "../../org/platform/listen"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import { getAppState } from "../../org/state/store"
 import type { Item } from "../classes/item"
@@ -48,11 +49,7 @@ export function FormattingPopup() {
   const state = useAppStateSelector(state => state?.popup)
   Responders.use(popup)
 
-  useEffect(() => {
-    const follow = (event: MouseEvent) => popup.followPointer(event)
-    document.body.addEventListener("mousemove", follow)
-    return () => document.body.removeEventListener("mousemove", follow)
-  }, [popup])
+  useEffect(() => listen(document.body, { mousemove: event => popup.followPointer(event) }), [popup])
 
   // Left open over a text that is gone, it would keep other popups from opening.
   useEffect(() => {
@@ -89,12 +86,7 @@ function FormattingToolbar({ popup, item }: ToolbarProps) {
       // The click or key hasn't changed the selection yet.
       setTimeout(() => formattableSelection() || popup.shutDown())
     }
-    document.addEventListener("click", check, true)
-    document.addEventListener("keydown", check, true)
-    return () => {
-      document.removeEventListener("click", check, true)
-      document.removeEventListener("keydown", check, true)
-    }
+    return listen(document, { click: check, keydown: check }, { capture: true })
   }, [popup])
 
   if (!popup.visible()) return null
@@ -128,20 +120,15 @@ function FormattingButton({ control, popup, item }: ToolbarProps & { control: Fo
   useEffect(() => void control.onMount?.(), [control])
 
   const look = cssClass({
-    display: "flex",
-    alignItems: "center",
-    justifyContent: "center",
+    ...bareButton,
     minWidth: BUTTON_SIZE,
     height: BUTTON_SIZE,
-    padding: 0,
-    border: "none",
     borderRadius: 4,
     fontSize: 16,
     color: isActive ? theme.menuSelectedTextColor : theme.menuTextColor,
     background: isActive ? theme.menuSelectedBackground : "none",
     opacity: isDisabled ? 0.35 : 1,
     cursor: isDisabled ? "default" : "pointer",
-    ...focusRing,
     ...(!isDisabled && !isActive && { "&:hover": { background: theme.menuSeparator } }),
   })
   const apply = () => {

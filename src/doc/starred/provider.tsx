@@ -2,10 +2,10 @@ import type { MouseEvent } from "react"
 import type { Provider } from "../../metal/app"
 import { uiDecorators } from "../../metal/registries"
 import { Icon } from "../../org/kit/icons/icon"
+import { bareButton } from "../../org/kit/style/bare-button"
 import { COLOR_YELLOW, COLOR_YELLOW_DARK } from "../../org/kit/style/colors"
 import { cssClass } from "../../org/kit/style/css-class"
 import { fingerRoom } from "../../org/kit/style/finger-room"
-import { focusRing } from "../../org/kit/style/focus-ring"
 import { useTheme } from "../../org/kit/style/theme-context"
 import { platformFlags } from "../../org/platform/flags"
 import { pageStart } from "../../org/ports/page"
@@ -69,7 +69,7 @@ function StarredSection({ Section, FilesList }: LeftBarSectionProps) {
   )
 }
 
-const button = { display: "flex", padding: 0, border: "none", background: "none", cursor: "pointer", ...focusRing }
+const button = { ...bareButton, cursor: "pointer" }
 
 function StarredRowActions({ location, depth }: { location: Location; depth: number }) {
   const theme = useTheme()
@@ -105,7 +105,6 @@ function StarredRowActions({ location, depth }: { location: Location; depth: num
             padding: 4,
             borderRadius: 4,
             background: mobileLayout ? theme.gray7 : theme.gray8,
-            color: "inherit",
             fontSize: 16,
             ...fingerRoom,
           })}

@@ -1,9 +1,11 @@
+import { blurFocusedContent } from "../../editor/content"
 import { THEME_OPTIONS } from "../../org/kit/style/themes"
 import { platformFlags } from "../../org/platform/flags"
 import { account } from "../../org/ports/account"
 import { view } from "../../org/ports/view"
 import { getAppState } from "../../org/state/store"
 import { navigateToInternalLink } from "../commands/location"
+import { windowBlurHandler, windowFocusHandler } from "../commands/page"
 import { anyProjectTreeHasUnsavedData } from "../lookups/find-items"
 import { schedulePushAndPoll } from "../sync/driver"
 
@@ -30,15 +32,15 @@ export const apphooks = {
   shouldWaitForCustomDocumentReady: () => true,
 
   orientationChanged(): void {
-    if (platformFlags.mobileLayout) view.blurFocusedContent()
+    if (platformFlags.mobileLayout) blurFocusedContent()
   },
 
   notifyAppFocused(): void {
-    if (platformFlags.nativeIOS) view.windowFocusHandler()
+    if (platformFlags.nativeIOS) windowFocusHandler()
   },
 
   notifyAppBlurred(): void {
-    if (platformFlags.nativeIOS) view.windowBlurHandler()
+    if (platformFlags.nativeIOS) windowBlurHandler()
   },
 
   /** Follows a link into the outline. Before the outline stands, the last one is kept for then. */

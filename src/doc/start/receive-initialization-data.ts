@@ -1,3 +1,4 @@
+import { focusFirstChildOfSelected } from "../../editor/content"
 import { hooks, ioc, reactor } from "../../metal/registries"
 import { trackAppEvent } from "../../org/bookkeeper"
 import { setCrosscheckUserId } from "../../org/envoy"
@@ -7,10 +8,8 @@ import { startServerMessagePolling } from "../../org/messages/announcements"
 import { platformFlags } from "../../org/platform/flags"
 import { hideLoadingScreen } from "../../org/platform/loading-screen"
 import { pageGlobals, setPageGlobal } from "../../org/platform/page-globals"
-import { account } from "../../org/ports/account"
 import { guides } from "../../org/ports/guides"
 import { pageStart } from "../../org/ports/page"
-import { view } from "../../org/ports/view"
 import { getAppState, initializeAppState, updateState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { isLoggedIn } from "../../org/user/user-readers"
@@ -21,6 +20,7 @@ import { isFeatureOn } from "../features/feature"
 import { mainLocalStorageKey } from "../lookups/find-items"
 import { getProjectTrees } from "../lookups/open-trees"
 import type { InitializationData } from "../model/initialization-data"
+import { initSettings } from "../settings/provider"
 import { initUserstorage } from "../storage/userstorage"
 import { initPushAndPoll } from "../sync/driver"
 import { applySnapshotRule } from "../sync/offline-snapshot"
@@ -147,7 +147,7 @@ function openUserStorage({ user }: InitializationData, snapshotUser: number | un
     setCrosscheckUserId(user.id)
   }
   initUserstorage(snapshotUser)
-  account.initSettings()
+  initSettings()
 }
 
 async function makeTrees(data: InitializationData) {
@@ -161,7 +161,7 @@ async function makeTrees(data: InitializationData) {
 function focusEmptyOutline() {
   const [first, ...others] = getAppState().currentItem?.children ?? []
   if (!first || others.length || first.nm || first.children.length || platformFlags.mobileLayout) return
-  view.focusFirstChildOfSelected()
+  focusFirstChildOfSelected()
 }
 
 /** The page works without sync: a failure is told and the start goes on. */

@@ -1,8 +1,8 @@
 import type { PropsWithChildren, Ref } from "react"
 import { Icon } from "../kit/icons/icon"
+import { bareButton } from "../kit/style/bare-button"
 import { cssClass } from "../kit/style/css-class"
 import { fingerRoom } from "../kit/style/finger-room"
-import { focusRing } from "../kit/style/focus-ring"
 import type { Style, StyleRecord } from "../kit/style/style-record"
 import { units } from "../kit/style/units"
 import { platformFlags } from "../platform/flags"
@@ -46,22 +46,15 @@ export function BannerCloseIcon({ onClick, style }: { onClick: () => void; style
       aria-label="Close"
       onClick={onClick}
       className={cssClass({
+        ...bareButton,
         position: "relative",
         flexShrink: 0,
-        display: "flex",
-        alignItems: "center",
-        justifyContent: "center",
         width: 20,
         height: 20,
-        padding: 0,
-        border: "none",
         borderRadius: units(0.5),
-        background: "none",
-        color: "inherit",
         cursor: "pointer",
         opacity: 0.7,
         "&:hover": { opacity: 1 },
-        ...focusRing,
         ...fingerRoom,
         ...(style as StyleRecord),
       })}

@@ -41,7 +41,6 @@ function makeRoom(strip: HTMLDivElement | null) {
 
 const bar: StyleRecord = {
   display: "flex",
-  flexDirection: "row",
   alignItems: "center",
   padding: "10px 20px",
   fontFamily: SYSTEM_FONT.fontFamily,
@@ -74,7 +73,7 @@ export function MessageView({ message, isError, style, open }: MessageProps) {
         })}
       >
         <div
-          className={`messageContent ${cssClass({ flexGrow: 1, flexShrink: 1, lineHeight: 1.4, ...messageLinks })}`}
+          className={`messageContent ${cssClass({ flexGrow: 1, lineHeight: 1.4, ...messageLinks })}`}
           dangerouslySetInnerHTML={{ __html: markup }}
         />
         <BannerCloseIcon onClick={hideMessage} />

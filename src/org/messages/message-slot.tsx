@@ -10,19 +10,14 @@ export type RenderMessage = (shown: boolean) => ReactNode
 /** How long a message stays when nobody says otherwise, in milliseconds. */
 const FIVE_MINUTES = 300_000
 
-type Fields = ["messageType", "messageComponent"] | ["noticeMessageType", "noticeMessageComponent"]
-
 /** One place on the screen for one message, kept in two fields of the state. */
 export class MessageSlot<T> {
   hideTimeout: ReturnType<typeof setTimeout> | undefined
 
-  readonly typeName: Fields[0]
-  readonly componentName: Fields[1]
-
-  constructor(...[typeName, componentName]: Fields) {
-    this.typeName = typeName
-    this.componentName = componentName
-  }
+  constructor(
+    readonly typeName: "messageType" | "noticeMessageType",
+    readonly componentName: "messageComponent" | "noticeMessageComponent",
+  ) {}
 
   /** The component that draws the slot. The root layout renders it. */
   readonly Message = () => {

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react"
 import { Icon, type IconName } from "../kit/icons/icon"
+import { bareButton } from "../kit/style/bare-button"
 import { COLOR_GRAY_1 } from "../kit/style/colors"
 import { cssClass } from "../kit/style/css-class"
 import { fingerRoom } from "../kit/style/finger-room"
-import { focusRing } from "../kit/style/focus-ring"
 import { SYSTEM_FONT } from "../kit/style/font-metrics"
 import type { Style, StyleRecord } from "../kit/style/style-record"
 import { useTheme } from "../kit/style/theme-context"
@@ -40,7 +40,6 @@ export function NoticeView({ message, style, open, config }: Props) {
       <div
         className={cssClass({
           display: "flex",
-          flexDirection: "row",
           alignItems: "center",
           boxSizing: "border-box",
           maxWidth: platformFlags.mobileLayout ? "90%" : "60%",
@@ -60,7 +59,6 @@ export function NoticeView({ message, style, open, config }: Props) {
         <div
           className={`messageContent ${cssClass({
             flexGrow: 1,
-            flexShrink: 1,
             padding: "0 8px",
             lineHeight: 1.4,
             color: COLOR_GRAY_1,
@@ -73,15 +71,11 @@ export function NoticeView({ message, style, open, config }: Props) {
           aria-label="Close"
           onClick={hideNotice}
           className={cssClass({
+            ...bareButton,
             position: "relative",
-            display: "flex",
             padding: `${units(0.5)}px ${units(0.5)}px ${units(0.5)}px 0`,
-            border: "none",
-            background: "none",
-            color: "inherit",
             fontSize: "16px",
             cursor: "pointer",
-            ...focusRing,
             ...fingerRoom,
           })}
         >

@@ -33,49 +33,28 @@ export type PopupTarget = { getBoundingClientRect(): Rect } | { box: TargetRect 
 
 /** Where a popup's target is now. Every read measures again, so it follows the target when the page moves. */
 export class PopupBox {
-  readonly box: () => TargetRect
+  constructor(private readonly target: PopupTarget) {}
 
-  constructor(target: PopupTarget) {
-    this.box = () => {
-      if ("box" in target) return target.box
-      const { x, y, width, height } = target.getBoundingClientRect()
-      return new TargetRect({ x, y, width, height })
-    }
+  readonly box = (): TargetRect => {
+    if ("box" in this.target) return this.target.box
+    const { x, y, width, height } = this.target.getBoundingClientRect()
+    return new TargetRect({ x, y, width, height })
   }
 
   get top() {
-    return this.edge("top")
+    return onPage(this.box().top)
   }
 
   get bottom() {
-    return this.edge("bottom")
-  }
-
-  private edge(name: "top" | "bottom") {
-    const point = (side: "left" | "right") => () => new PagePoint(this.box()[name][side])
-    const [left, right] = [point("left"), point("right")]
-    return {
-      get left() {
-        return left()
-      },
-      get right() {
-        return right()
-      },
-    }
+    return onPage(this.box().bottom)
   }
 }
 
+const onPage = ({ left, right }: Edge) => ({ left: pagePoint(left), right: pagePoint(right) })
+
 /** A point of the window, measured from the top of the page. */
-class PagePoint {
-  readonly x: number
-  readonly y: number
-
-  constructor({ x, y }: { x: number; y: number }) {
-    this.x = x
-    this.y = y + window.scrollY
-  }
-
-  get tuple(): [x: number, y: number] {
-    return [this.x, this.y]
-  }
+function pagePoint(point: Edge["left"]) {
+  const { x } = point
+  const y = point.y + window.scrollY
+  return { x, y, tuple: [x, y] as [x: number, y: number] }
 }

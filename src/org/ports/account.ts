@@ -4,14 +4,12 @@ import { definePort } from "../../metal/port"
 export interface AccountPort {
   /** Puts settings in force at once, keeps them and sends those that the service stores. */
   changeSettings(settings: Record<string, unknown>): void
-  initSettings(): void
   isInBrowserExtension(): boolean
   listenForClipRequests(): void
 }
 
 export const account = definePort<AccountPort>("account", {
   changeSettings: () => {},
-  initSettings: () => {},
   isInBrowserExtension: () => false,
   listenForClipRequests: () => {},
 })

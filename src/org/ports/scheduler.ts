@@ -2,8 +2,8 @@ import { definePort } from "../../metal/port"
 
 /** What local changes ask of sync. The driver binds it when it loads; until then nothing is sent. */
 export interface SchedulerPort {
-  /** Asks for an exchange with the service. Without arguments it comes after the usual wait. */
-  schedule(delayInMs?: number, force?: boolean, shareId?: string): void
+  /** Asks for an exchange with the service. Without a delay it comes after the usual wait. */
+  schedule(delayInMs?: number): void
   /** Shows whether there are unsent changes. */
   updateSyncState(): void
 }

@@ -8,8 +8,6 @@ import { definePort } from "../../metal/port"
 
 export interface ActiveSearchQuery {
   getDisplayString(): string
-  /** The query asks for mirrors or backlinks by an operator. */
-  includesMirrors(): boolean
   /** Completed items that match are shown, whatever the page does with completed items. */
   shouldRevealMatchingCompletedItems(): boolean
   matches(item: Item): MatchResult
@@ -32,12 +30,11 @@ declare module "../../metal/keys" {
   }
 }
 
-const noMatch: SearchResultMark & { isNeverVisibleForSearch(): boolean; hasDescendantMatches(): boolean } = {
+const noMatch: SearchResultMark = {
   matches: false,
   isHalfOpenSearchMatchAncestorWhenCompletedHidden: false,
   isHalfOpenSearchMatchAncestorWhenCompletedVisible: false,
   withExpansionCounted: () => noMatch,
-  isNeverVisibleForSearch: () => false,
   hasDescendantMatches: () => false,
 }
 

@@ -87,9 +87,7 @@ export interface ViewPort {
   lendCaret(): void
   /** Puts the caret back, or nearby if the row is gone by then. False when there was none, or when a text has the focus. */
   returnCaret(): boolean
-  /** Takes the focus from the text being edited, which saves it. */
-  blurFocusedContent(): void
-  /** Answers where the caret was, for `restoreClientViewState`. */
+  /** Takes the focus from what is being edited, which saves it. Answers where the caret was, for `restoreClientViewState`. */
   blurFocusedContentOrInput(): WrittenPlace | undefined
   navigate(
     to: Reference,
@@ -99,11 +97,7 @@ export interface ViewPort {
     saveLocation?: boolean,
     replaceHistory?: boolean,
   ): void
-  focusFirstChildOfSelected(): void
   isWindowFocused(): boolean
-  windowFocusHandler(): void
-  windowBlurHandler(): void
-  logoutUser(): Promise<void>
 }
 
 export const view = definePort<ViewPort>("view", {
@@ -119,12 +113,7 @@ export const view = definePort<ViewPort>("view", {
   keepPlace: change => change(),
   lendCaret: () => {},
   returnCaret: () => false,
-  blurFocusedContent: () => {},
   blurFocusedContentOrInput: () => undefined,
   navigate: () => {},
-  focusFirstChildOfSelected: () => {},
   isWindowFocused: () => true,
-  windowFocusHandler: () => {},
-  windowBlurHandler: () => {},
-  logoutUser: async () => {},
 })

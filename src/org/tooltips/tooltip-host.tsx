@@ -6,9 +6,8 @@ import { important } from "../kit/style/css-class"
 import { useTheme } from "../kit/style/theme-context"
 import { units } from "../kit/style/units"
 import { platformFlags } from "../platform/flags"
+import { listen } from "../platform/listen"
 import type { PositionableTooltip } from "./positionable-tooltip"
-
-const dismissing = ["wheel", "keydown", "mousedown", "touchstart"]
 
 /** Draws the tooltip, and takes it away with the user's next move outside it. */
 export const TooltipHost = observer(function TooltipHostView({ tooltip }: { tooltip: PositionableTooltip }) {
@@ -22,10 +21,8 @@ export const TooltipHost = observer(function TooltipHostView({ tooltip }: { tool
       stop()
       tooltip.hide()
     }
-    const stop = () => {
-      for (const type of dismissing) document.removeEventListener(type, dismiss, true)
-    }
-    for (const type of dismissing) document.addEventListener(type, dismiss, { capture: true, passive: true })
+    const moves = { wheel: dismiss, keydown: dismiss, mousedown: dismiss, touchstart: dismiss }
+    const stop = listen(document, moves, { capture: true, passive: true })
     return stop
   }, [position, tooltip])
 

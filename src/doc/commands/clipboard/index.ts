@@ -1,7 +1,5 @@
 import { clipboard } from "../../../org/ports/clipboard"
-import { pageActions } from "../../../org/ports/page"
 import { clipboardHoldsMirrors, clipboardIsCut, setClipboardIsCut } from "./clipboard-flags"
-import { copyItemsToClipboard } from "./copy-items"
 
 export { MAX_PASTE_ITEMS } from "../../classes/editing/size-limits"
 export { clipboardHoldsMirrors, clipboardIsCut, setClipboardIsCut } from "./clipboard-flags"
@@ -11,8 +9,4 @@ export { pasteIntoContent } from "./paste-into-content"
 
 export function bindClipboard(): void {
   clipboard.bind({ isCut: clipboardIsCut, setIsCut: setClipboardIsCut, holdsMirrors: clipboardHoldsMirrors })
-  pageActions.bind({
-    setClipboardIsCut,
-    copyItemsToClipboard,
-  })
 }

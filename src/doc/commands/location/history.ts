@@ -1,5 +1,5 @@
 import { setCaretInContent } from "../../../editor/caret"
-import { ownFirstRowOf } from "../../../editor/content/focused-content"
+import { focusFirstChildOfSelected, ownFirstRowOf } from "../../../editor/content/focused-content"
 import { appConfig, hooks, reactor } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { guides } from "../../../org/ports/guides"
@@ -229,7 +229,7 @@ function applyLocation(
       if (first) setCaretInContent(nameContent(rowToEdit(first)), 0)
       else if (mayFocus) focusWithoutPlace(state.currentItem, former)
     } else {
-      if (mayFocus) view.focusFirstChildOfSelected()
+      if (mayFocus) focusFirstChildOfSelected()
       window.scrollTo(0, 0)
     }
   }

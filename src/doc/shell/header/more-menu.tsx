@@ -8,6 +8,7 @@ import { MenuSeparator } from "../../../org/kit/menus/menu-fillers"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { BlueDot } from "../../../org/kit/primitives/blue-dot"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { listen } from "../../../org/platform/listen"
 import { view } from "../../../org/ports/view"
 import { useAppState, useAppStateSelector, useNotedState } from "../../../org/state/react-bindings"
 import type { MoreMenuEntry } from "../menu-entries"
@@ -56,8 +57,7 @@ function useMenuKey(menu: RefObject<MenuButtonHandle | null>): void {
       if (isInHeader && focused.ariaExpanded === "true") focused.blur()
       else menu.current?.focus()
     }
-    document.addEventListener("keydown", press)
-    return () => document.removeEventListener("keydown", press)
+    return listen(document, { keydown: press })
   }, [menu])
 }
 

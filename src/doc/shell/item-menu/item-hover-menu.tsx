@@ -8,6 +8,7 @@ import { cssClass, cssKeyframes, important } from "../../../org/kit/style/css-cl
 import { useFont } from "../../../org/kit/style/font-context"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { listen } from "../../../org/platform/listen"
 import { useAppState } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { hasVisibleChildren } from "../../classes/item-visibility"
@@ -77,16 +78,12 @@ export function ItemHoverMenu() {
       clearTimeout(settling)
       if (!latest.current?.isOpen) reset()
     }
-    document.addEventListener("mousemove", note, { passive: true })
-    document.addEventListener("mouseover", follow)
-    document.addEventListener("keydown", openByKey)
-    document.documentElement.addEventListener("mouseleave", leaveWindow)
+    const stopFollowing = listen(document, { mousemove: note, mouseover: follow, keydown: openByKey })
+    const stopLeaving = listen(document.documentElement, { mouseleave: leaveWindow })
     return () => {
       clearTimeout(settling)
-      document.removeEventListener("mousemove", note)
-      document.removeEventListener("mouseover", follow)
-      document.removeEventListener("keydown", openByKey)
-      document.documentElement.removeEventListener("mouseleave", leaveWindow)
+      stopFollowing()
+      stopLeaving()
     }
   }, [])
   ioc("location:change:before").use(reset)

@@ -12,6 +12,7 @@ import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { HEADER_HEIGHT } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
+import { listen } from "../../../org/platform/listen"
 import { LeftBarMode } from "../../../org/state/app-state"
 import { useAppState } from "../../../org/state/react-bindings"
 import { updateState, updateStateAsync } from "../../../org/state/store"
@@ -117,17 +118,16 @@ function ResizeHandle({ panel, width }: { panel: Panel; width: number }) {
     if (event.button !== 0) return
     event.preventDefault()
     let latest = width
-    const listeners = new AbortController()
-    const follow = ({ clientX }: MouseEvent) => {
-      latest = usableWidth(width + clientX - event.clientX)
-      panel.current?.style.setProperty("width", `${latest}px`)
-    }
-    const release = () => {
-      listeners.abort()
-      updateState({ leftBarWidth: latest })
-    }
-    window.addEventListener("mousemove", follow, { signal: listeners.signal })
-    window.addEventListener("mouseup", release, { signal: listeners.signal })
+    const stop = listen(window, {
+      mousemove({ clientX }) {
+        latest = usableWidth(width + clientX - event.clientX)
+        panel.current?.style.setProperty("width", `${latest}px`)
+      },
+      mouseup() {
+        stop()
+        updateState({ leftBarWidth: latest })
+      },
+    })
   }
   const pressKey = ({ key }: KeyboardEvent) => {
     if (KEY_STEPS[key]) updateState({ leftBarWidth: usableWidth(width + KEY_STEPS[key]) })
@@ -147,7 +147,7 @@ function ResizeHandle({ panel, width }: { panel: Panel; width: number }) {
   )
 }
 
-const SPRING = { friction: 90, tension: 1900, speedThreshold: 100, displacementThreshold: 0.5 }
+const SPRING = { tension: 1900, friction: 90 }
 
 /** The bar follows a finger to the left, and springs shut or back when it is let go. */
 function useSwipeToClose(panel: Panel, width: number) {

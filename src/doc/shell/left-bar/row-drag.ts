@@ -1,4 +1,5 @@
 import { hooks, ioc } from "../../../metal/registries"
+import { listen } from "../../../org/platform/listen"
 import type { Item } from "../../classes/item"
 import { Location } from "../../commands/location"
 import { getPointerData } from "../../screen/pointer"
@@ -19,15 +20,13 @@ export function dragWhenPulled(press: React.MouseEvent, item: Item, onStart: () 
   if (!moving || press.button !== 0 || reference.isInReadOnlyTree() || !hooks("item:is-draggable", item, true)) return
   const { clientX, clientY, nativeEvent } = press
   const origin = nameIn(press.currentTarget)
-  const listeners = new AbortController()
   const follow = (move: MouseEvent) => {
     if (Math.max(Math.abs(move.clientX - clientX), Math.abs(move.clientY - clientY)) <= DRAG_DISTANCE) return
-    listeners.abort()
+    stop()
     onStart()
     moving.startDragging({ reference, references: [reference], pointer: getPointerData(nativeEvent), origin })
   }
-  window.addEventListener("mousemove", follow, { signal: listeners.signal })
-  window.addEventListener("mouseup", () => listeners.abort(), { signal: listeners.signal })
+  const stop = listen(window, { mousemove: follow, mouseup: () => stop() })
 }
 
 /** Tells a running drag where the pointer over this row would put the items. */

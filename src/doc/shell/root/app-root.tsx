@@ -30,7 +30,6 @@ declare module "../../../metal/keys" {
   interface SlotProps {
     "app:left-bar": Record<never, never>
     "app:right-bar": { pieces: Piece[] }
-    "app:pieces": { pieces: Piece[] }
   }
 }
 

@@ -26,8 +26,8 @@ export function OfflineNotice() {
   return (
     // A screen reader reads what comes into a region that it knows already.
     <div role="status">
-      <ShowHideTransition visible={isShown} exitDuration={200}>
-        {(shown: boolean) => (
+      <ShowHideTransition visible={isShown}>
+        {shown => (
           <div
             className={`offlineNotice ${cssClass({
               position: "fixed",

@@ -4,10 +4,8 @@ import {
   memo,
   startTransition,
   type UIEvent,
-  useCallback,
   useEffect,
   useMemo,
-  useReducer,
   useRef,
   useState,
 } from "react"
@@ -27,6 +25,7 @@ import type { StyleRecord } from "../../../org/kit/style/style-record"
 import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
+import { listen } from "../../../org/platform/listen"
 import { scrollBehavior } from "../../../org/platform/stillness"
 import { SearchIndexInitializationState } from "../../../org/state/app-state"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
@@ -82,27 +81,9 @@ function stepOrOpen(by: 1 | -1, event?: Preventable) {
   else openSwitcher()
 }
 
-interface SwitcherState {
-  selected: number
-  filter: string
-}
-
-type SwitcherAction =
-  { type: "type"; text: string } | { type: "hover"; index: number } | { type: "step"; by: 1 | -1; count: number }
-
-function switcherReducer(state: SwitcherState, action: SwitcherAction): SwitcherState {
-  switch (action.type) {
-    case "type":
-      return { selected: 0, filter: action.text }
-    case "hover":
-      return { ...state, selected: action.index }
-    case "step":
-      return { ...state, selected: action.count && (state.selected + action.by + action.count) % action.count }
-  }
-}
-
 function Switcher({ initialText }: { initialText: string }) {
-  const [{ selected, filter }, dispatch] = useReducer(switcherReducer, { selected: 0, filter: initialText })
+  const [filter, setFilter] = useState(initialText)
+  const [selected, setSelected] = useState(0)
   const [entries, loadMore, isCurrent] = useSearch(filter, { batchSize: 20, includeStarred: true })
   const savedViews = useAppStateSelector(state => state?.settings.saved_views_json)
   const starred = useMemo(() => getValidSavedLocations(savedViews), [savedViews])
@@ -110,7 +91,8 @@ function Switcher({ initialText }: { initialText: string }) {
   const list = useRef<HTMLDivElement>(null)
   const look = listLook(useTheme(), useFont())
 
-  const step = (by: 1 | -1) => dispatch({ type: "step", by, count: entries.length })
+  const count = entries.length
+  const step = (by: 1 | -1) => setSelected(selected => count && (selected + by + count) % count)
   useEffect(() => {
     stepSelection = step
     return () => {
@@ -121,9 +103,7 @@ function Switcher({ initialText }: { initialText: string }) {
   const onScroll = useInfiniteScroll(loadMore, 300)
   useEffect(() => {
     const box = list.current?.closest(".dialog-box")
-    const listener = (event: Event) => onScroll(event as unknown as UIEvent)
-    box?.addEventListener("scroll", listener)
-    return () => box?.removeEventListener("scroll", listener)
+    if (box) return listen(box, { scroll: event => onScroll(event as unknown as UIEvent) })
   }, [onScroll])
 
   const selectedRow = () => list.current?.querySelector(".switcherEntry.selected")
@@ -165,7 +145,6 @@ function Switcher({ initialText }: { initialText: string }) {
     emptyText.current = filter.trim() ? "No matches." : "Pages you star will show up here."
   }
 
-  const hover = useCallback((index: number) => dispatch({ type: "hover", index }), [])
   return (
     <div className={cssClass(platformFlags.mobileLayout ? { padding: "44px 12px 0" } : {})}>
       <div className={cssClass(fieldPlace())}>
@@ -182,7 +161,10 @@ function Switcher({ initialText }: { initialText: string }) {
           onKeyDown={onKeyDown}
           onChange={({ target: { value: text } }) => {
             setEnteredText(undefined)
-            startTransition(() => dispatch({ type: "type", text }))
+            startTransition(() => {
+              setFilter(text)
+              setSelected(0)
+            })
           }}
         />
       </div>
@@ -194,7 +176,7 @@ function Switcher({ initialText }: { initialText: string }) {
             index={index}
             isSelected={index === selected}
             isStarred={containsLocation(starred, entry.location)}
-            onHover={hover}
+            onHover={setSelected}
           />
         ))}
       </div>

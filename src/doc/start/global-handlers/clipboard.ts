@@ -1,7 +1,7 @@
 import { ioc } from "../../../metal/registries"
 import { MessageType } from "../../../org/ports/messages"
-import { pageActions } from "../../../org/ports/page"
 import type { Item } from "../../classes/item"
+import { copyItemsToClipboard, setClipboardIsCut } from "../../commands/clipboard"
 import { deleteProjects, NUM_DELETED_ITEMS_NEEDED_FOR_DROPDOWN_MESSAGE } from "../../commands/items/delete-items"
 import { clearItemSelection, itemsMeantByKeys } from "../../commands/selection"
 import { projectReferenceSubtreesContainAtLeastNProjects } from "../../screen/rows"
@@ -9,17 +9,17 @@ import { projectReferenceSubtreesContainAtLeastNProjects } from "../../screen/ro
 /** Copying and cutting of selected items. Text has handlers of its own. */
 export function installClipboardHandlers(): void {
   document.addEventListener("copy", event => {
-    pageActions.setClipboardIsCut(false)
+    setClipboardIsCut(false)
     const items = itemsMeantByKeys()
-    if (items.length > 0) pageActions.copyItemsToClipboard(items, event)
+    if (items.length > 0) copyItemsToClipboard(items, event)
   })
   document.addEventListener("cut", event => {
-    pageActions.setClipboardIsCut(true)
+    setClipboardIsCut(true)
     const selected = itemsMeantByKeys()
     if (selected.length === 0) return
     const items = selected.filter(item => item.isDeletable())
     if (items.length === 0) event.preventDefault()
-    else pageActions.copyItemsToClipboard(items, event, () => finishCut(items))
+    else copyItemsToClipboard(items, event, () => finishCut(items))
   })
 }
 

@@ -3,9 +3,9 @@ import { saveContent } from "../../../editor/content/save-content"
 import { setContentText } from "../../../editor/content/set-content-text"
 import { Responders } from "../../../editor/signals"
 import { guides } from "../../../org/ports/guides"
-import { pageActions } from "../../../org/ports/page"
 import { onClickOrTap } from "../../screen/pointer/tap"
 import { type ContentElement, getProjectReferenceFromElement } from "../../screen/rows"
+import { toggleTagInSearch } from "../../search/actions"
 import { contentTextFromElement } from "../../text/content-text"
 import { changeOutline } from "../../undo/change-outline"
 import { burst } from "./burst"
@@ -43,7 +43,7 @@ export function installTagHandlers(): void {
         deleteTag(this)
         return
       }
-      pageActions.toggleTagInSearch(tagText(this), this)
+      toggleTagInSearch(tagText(this), this)
       guides.fireTrackerEvent("tagClicked")
     },
   })

@@ -2,10 +2,10 @@ import { getCurrentlyFocusedContent } from "../../../editor/content/focused-cont
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { guides } from "../../../org/ports/guides"
-import { pageActions } from "../../../org/ports/page"
 import { zoomTo } from "../../commands/zoom"
 import { onTap } from "../../screen/pointer/tap"
 import { getProject, getProjectReferenceFromElement } from "../../screen/rows"
+import { setupMobileDragging } from "../../ui/drag/long-press"
 
 const SELECTED_CONTENT = ".page .selected .content"
 
@@ -19,12 +19,11 @@ export function installTouchHandlers(): void {
     const content = (event.target as Element).closest?.<HTMLElement>(SELECTED_CONTENT)
     if (content) makeEditable(content, event)
   })
-  pageActions.setupMobileDragging(SELECTED_CONTENT)
+  setupMobileDragging(SELECTED_CONTENT)
   onTap(".page .parent > .name", function () {
     zoomTo(getProjectReferenceFromElement(this))
     guides.fireTrackerEvent("zoomedOut")
   })
-  pageActions.installExpandedNoteCloser()
 }
 
 function makeEditable(content: HTMLElement, event: Event) {

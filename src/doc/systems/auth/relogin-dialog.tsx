@@ -5,8 +5,8 @@ import { Button } from "../../../org/kit/controls/button"
 import { createStepSequence, type StepProps } from "../../../org/kit/controls/step-sequence"
 import { DialogParagraph, DialogTitle } from "../../../org/kit/layers/dialog-text"
 import { cssClass } from "../../../org/kit/style/css-class"
-import { view } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
+import { logoutUser } from "../../commands/page/log-out"
 import { keepSessionId } from "./keep-session-id"
 import { LoginForm } from "./login-form"
 import { useMfaDemand } from "./mfa-demand"
@@ -42,7 +42,7 @@ function ExpiredLoginStep<S>({ next, onSequenceSuccess }: StepProps<S>) {
         beacon="login-required"
         onSuccess={sid => goOn(onSequenceSuccess, sid)}
       />
-      <Button large style={{ marginTop: 24 }} onClick={() => void view.logoutUser()}>
+      <Button large style={{ marginTop: 24 }} onClick={() => void logoutUser()}>
         Log out
       </Button>
     </div>

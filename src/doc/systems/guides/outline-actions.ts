@@ -1,4 +1,8 @@
-import { blurFocusedContent, getCurrentlyFocusedContentOrInput } from "../../../editor/content"
+import {
+  blurFocusedContent,
+  focusFirstChildOfSelected,
+  getCurrentlyFocusedContentOrInput,
+} from "../../../editor/content"
 import { reportLog } from "../../../org/errors/report"
 import { platformFlags } from "../../../org/platform/flags"
 import { isWriting } from "../../../org/platform/user-acts"
@@ -65,7 +69,7 @@ async function zoomAndFocus(target: Reference, blurs = false) {
     await zoomTo(target, "last_selected")
     if (blurs) void sleep(60).then(() => unlessActed(blurFocusedContent))
     else if (!getCurrentlyFocusedContentOrInput() && !platformFlags.mobileLayout) {
-      unlessActed(view.focusFirstChildOfSelected, true)
+      unlessActed(focusFirstChildOfSelected, true)
     }
   } finally {
     // Typed letters are held until the guide's next action has begun, which may have a better place for the caret.

@@ -4,9 +4,9 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { ajax } from "../../../org/envoy/ajax"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { DialogParagraph, DialogTitle } from "../../../org/kit/layers/dialog-text"
-import { safeInsets } from "../../../org/kit/layers/modal"
 import { cssClass, important } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { safeInset } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { guides } from "../../../org/ports/guides"
@@ -51,8 +51,8 @@ const LOW_WINDOW = "@media (max-height: 720px)"
 /** In the lower right corner, so that most of the outline stays in sight. */
 export const dockedBox = {
   position: "fixed",
-  right: safeInsets().right,
-  bottom: safeInsets().bottom,
+  right: safeInset("right"),
+  bottom: safeInset("bottom"),
   height: "auto",
   maxHeight: "none",
   paddingBottom: 0,

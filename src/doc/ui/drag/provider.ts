@@ -2,7 +2,6 @@ import { computed } from "mobx"
 import type { ReactNode } from "react"
 import type { Provider } from "../../../metal/app"
 import { ioc, reactor } from "../../../metal/registries"
-import { pageActions } from "../../../org/ports/page"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
@@ -16,7 +15,6 @@ import { type DropOptions, flash } from "./drop-items"
 import { type DropTargetOptions, type DropTargetRenderer, drawDropTarget, type Point } from "./drop-targets"
 import type { DropPlace } from "./find-drop-position"
 import { functionTable } from "./function-table"
-import { setupMobileDragging } from "./long-press"
 
 declare module "../../../metal/keys" {
   interface Services {
@@ -37,7 +35,6 @@ const dragProvider: Provider = {
     const moving = new MovingService()
     app.resolver("moving", () => moving)
     app.resolver("dnd:ui:state", () => dndUIState)
-    pageActions.bind({ setupMobileDragging })
   },
 }
 

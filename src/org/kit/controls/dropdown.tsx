@@ -1,8 +1,8 @@
-import { Children, isValidElement, type PropsWithChildren, type ReactElement, type ReactNode, useState } from "react"
+import { Children, type PropsWithChildren, type ReactNode, useState } from "react"
 import { platformFlags } from "../../platform/flags"
 import { MenuButton } from "../menus/menu-button"
-import { flatChildren } from "../menus/menu-entries"
-import { MenuItem, type MenuItemProps } from "../menus/menu-item"
+import { flatChildren, isMenuEntry } from "../menus/menu-entries"
+import { MenuItem } from "../menus/menu-item"
 import { BottomSheet } from "../sheets/bottom-sheet"
 import { cssClass } from "../style/css-class"
 import { fingerRoom } from "../style/finger-room"
@@ -22,10 +22,8 @@ interface Props {
 /** Shows the chosen option and opens a list of all: a menu, or a sheet on the mobile layout. */
 export function Dropdown({ large = false, style, className = "dropdown", label, children }: PropsWithChildren<Props>) {
   const [open, setOpen] = useState(false)
-  const chosen = flatChildren(children).find(
-    (child): child is ReactElement<MenuItemProps> =>
-      isValidElement<MenuItemProps>(child) && Boolean(child.props.isSelected),
-  )?.props.label
+  const options = flatChildren(children).filter(isMenuEntry)
+  const chosen = options.find(option => option.props.isSelected)?.props.label
   const name = label && typeof chosen === "string" ? `${label}: ${chosen}` : label
   const face = (
     <Face
@@ -125,11 +123,7 @@ function Face({ large, className, label, name, onClick }: FaceProps) {
 }
 
 /** An option. `isSelected` marks the chosen one for the face; the open list replaces it by its own highlight. */
-export function DropdownOption(props: MenuItemProps) {
-  return <MenuItem {...props} />
-}
-
-DropdownOption.componentType = "menuItem" as const
+export const DropdownOption = MenuItem
 
 export function DropdownHeader({ label }: { label: ReactNode }) {
   const theme = useTheme()

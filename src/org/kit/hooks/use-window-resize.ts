@@ -1,12 +1,11 @@
-import { useEffect, useRef } from "react"
+import { useEffect, useEffectEvent } from "react"
 import { rateLimit } from "../../util/rate-limit"
 
 /** Calls back when the window is resized, at most every 100 ms and once at the end. */
 export function useWindowResize(callback: () => void): void {
-  const latest = useRef(callback)
-  latest.current = callback
+  const latest = useEffectEvent(callback)
   useEffect(() => {
-    const resized = rateLimit(() => latest.current(), 100)
+    const resized = rateLimit(() => latest(), 100)
     window.addEventListener("resize", resized)
     return () => {
       window.removeEventListener("resize", resized)

@@ -1,5 +1,6 @@
-import { useEffect, useRef } from "react"
+import { useEffect, useEffectEvent } from "react"
 import { platformFlags } from "../../platform/flags"
+import { listen } from "../../platform/listen"
 import { cssClass } from "../style/css-class"
 import { fingerRoom } from "../style/finger-room"
 import type { Style } from "../style/style-record"
@@ -104,19 +105,17 @@ const hintLook = {
 
 /** While there is an action: Escape runs it and goes no further. */
 export function useEscape(action: (() => void) | undefined): void {
-  const latest = useRef(action)
-  latest.current = action
+  const run = useEffectEvent(() => action?.())
   const on = action !== undefined
   useEffect(() => {
     if (!on) return
-    const press = (event: KeyboardEvent) => {
+    const keydown = (event: KeyboardEvent) => {
       // An input method closes its own list with Escape.
       if (event.key !== "Escape" || event.isComposing) return
       event.stopPropagation()
       event.preventDefault()
-      latest.current?.()
+      run()
     }
-    document.body.addEventListener("keydown", press)
-    return () => document.body.removeEventListener("keydown", press)
+    return listen(document.body, { keydown })
   }, [on])
 }

@@ -1,3 +1,4 @@
+import { useMergeRefs } from "@floating-ui/react"
 import { type HTMLAttributes, type PropsWithChildren, type Ref, useLayoutEffect, useRef } from "react"
 import { ShowHideTransition } from "../primitives/show-hide-transition"
 import { cssClass } from "../style/css-class"
@@ -64,11 +65,7 @@ function Panel({ ref, children, className, ...props }: PropsWithChildren<FlyoutP
 
   return (
     <div
-      ref={element => {
-        panel.current = element
-        if (typeof ref === "function") return ref(element)
-        if (ref) ref.current = element
-      }}
+      ref={useMergeRefs([panel, ref])}
       role={role}
       className={`${className ? `flyout ${className}` : "flyout"} ${cssClass(look)}`}
       onMouseEnter={onMouseEnter}

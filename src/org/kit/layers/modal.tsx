@@ -5,6 +5,7 @@ import { useScrollLock } from "../hooks/use-scroll-lock"
 import { ShowHideTransition } from "../primitives/show-hide-transition"
 import { cssClass } from "../style/css-class"
 import type { Style } from "../style/style-record"
+import { safeInsets } from "../style/units"
 import { useEscape } from "./close-button"
 import { DialogBox, MODAL_FADE } from "./dialog-box"
 
@@ -46,7 +47,7 @@ export function Modal({ open, onClose, hideCloseButton, dialogBoxStyles, childre
 
 const overlay = () => ({
   position: "fixed",
-  ...safeInsets(),
+  inset: safeInsets(),
   zIndex: platformFlags.mobileLayout ? 1001 : 3,
   display: "flex",
   flexDirection: "column",
@@ -59,11 +60,4 @@ const backdrop = {
   inset: 0,
   background: "#000",
   transition: `opacity ${MODAL_FADE}ms`,
-}
-
-/** The whole window, without the parts that the phone's frame covers. */
-export function safeInsets() {
-  if (!platformFlags.nativeIOS) return { top: 0, right: 0, bottom: 0, left: 0 }
-  const inset = (side: string) => `env(safe-area-inset-${side})`
-  return { top: inset("top"), right: inset("right"), bottom: inset("bottom"), left: inset("left") }
 }

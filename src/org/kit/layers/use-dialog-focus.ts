@@ -1,3 +1,4 @@
+import { useMergeRefs } from "@floating-ui/react"
 import { type KeyboardEvent, type Ref, useEffect, useLayoutEffect, useRef } from "react"
 import { useFocusLoan } from "./focus-loan"
 import { tabStops } from "./tab-stops"
@@ -69,14 +70,7 @@ export function useDialogFocus(open: boolean, leaving = false, ref?: Ref<HTMLDiv
     return () => observer.disconnect()
   }, [])
 
-  return {
-    ref(element: HTMLDivElement | null) {
-      box.current = element
-      if (typeof ref === "function") return ref(element)
-      if (ref) ref.current = element
-    },
-    onKeyDown: goRoundInside,
-  }
+  return { ref: useMergeRefs([box, ref]), onKeyDown: goRoundInside }
 }
 
 /**

@@ -13,6 +13,7 @@ import {
 import { ErrorBoundary } from "../../errors/error-boundary"
 import { InsideControl } from "../controls/inside-control"
 import { useBackGesture } from "../hooks/use-back-gesture"
+import { usePrevious } from "../hooks/use-previous"
 import { useEscape } from "../layers/close-button"
 import { FlyoutAlign, type FlyoutPlacement } from "../layers/flyout"
 import { useFocusLoan } from "../layers/focus-loan"
@@ -86,7 +87,10 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     setOwnOpen(on)
     props.setExpanded?.(on)
   }
-  useOnChange(open, () => (open ? props.onShow : props.onHide)?.())
+  const wasOpen = usePrevious(open)
+  useEffect(() => {
+    if (wasOpen !== undefined) (open ? props.onShow : props.onHide)?.()
+  }, [open])
   useBackGesture(open ? () => turn(false) : undefined)
   useEffect(() => () => clearTimeout(leaving.current), [])
   useCover(open && !isByPointer)
@@ -169,6 +173,17 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     turn(false)
   }
 
+  const hoverHandlers = {
+    onMouseEnter() {
+      if (!open) setIsByPointer(!root.current?.contains(document.activeElement))
+      turn(true)
+    },
+    onMouseLeave() {
+      clearTimeout(leaving.current)
+      leaving.current = setTimeout(() => turn(false), 300)
+    },
+  }
+
   return (
     <div
       ref={root}
@@ -183,22 +198,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
       onKeyDown={keyDown}
       onBlur={blur}
       onFocus={() => setIsByPointer(false)}
-      onMouseEnter={
-        actOnHover
-          ? () => {
-              if (!open) setIsByPointer(!root.current?.contains(document.activeElement))
-              turn(true)
-            }
-          : undefined
-      }
-      onMouseLeave={
-        actOnHover
-          ? () => {
-              clearTimeout(leaving.current)
-              leaving.current = setTimeout(() => turn(false), 300)
-            }
-          : undefined
-      }
+      {...(actOnHover && hoverHandlers)}
     >
       <div ref={setAnchor}>
         <InsideControl value={true}>{button}</InsideControl>
@@ -251,13 +251,4 @@ function heightInside({ maxHeight = "100vh", offset = [0, 0] }: MenuButtonProps)
   const wanted = typeof maxHeight === "number" ? `${maxHeight}px` : maxHeight
   // The list stands 4 px off, and its offset, from the box's edge.
   return `min(${wanted}, calc(var(--room, 100vh) - ${2 * BOX_PADDING + 4 + offset[1]}px))`
-}
-
-function useOnChange(value: unknown, action: () => void): void {
-  const last = useRef(value)
-  useEffect(() => {
-    if (last.current === value) return
-    last.current = value
-    action()
-  })
 }

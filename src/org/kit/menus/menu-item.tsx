@@ -89,7 +89,7 @@ function MenuRow(props: MenuItemProps) {
       draggable={false}
       className={`${classNames({
         menuItem: true,
-        [className === "menuItem" ? "" : className]: true,
+        [className]: true,
         active: isSelected,
       })} ${cssClass(rowLook(theme, props))}`}
       style={props.style}

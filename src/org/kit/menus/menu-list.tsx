@@ -11,6 +11,7 @@ import {
 } from "react"
 import { platformFlags } from "../../platform/flags"
 import { useInfiniteScroll } from "../hooks/use-infinite-scroll"
+import { useKeys } from "../hooks/use-keys"
 import { Flyout, type FlyoutPlacement } from "../layers/flyout"
 import { inputMethodTakesKeys } from "./composing"
 import { flatChildren, isMenuEntry, type MenuEntry, showTheSame } from "./menu-entries"
@@ -53,18 +54,8 @@ export interface MenuListHandle {
  * change under a pointer that rests.
  */
 export function MenuList(props: PropsWithChildren<MenuListProps>) {
-  const {
-    children,
-    expanded = true,
-    initialSelect = -1,
-    loadMore,
-    onHiddenChange,
-    onChoice,
-    exit,
-    className,
-    ref,
-  } = props
-  const { disableKeyboard = false, stopKeydownEventPropagation = false } = props
+  const { children, expanded = true, initialSelect = -1, loadMore, onHiddenChange, onChoice, exit } = props
+  const { disableKeyboard = false, stopKeydownEventPropagation = false, className, ref } = props
   const [selection, setSelection] = useState<MenuSelection>(() => ({
     index: initialSelect,
     hidden: false,
@@ -144,7 +135,10 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
     }
   }
 
-  useKeys(press, !disableKeyboard && expanded, stopKeydownEventPropagation && !selection.hidden)
+  useKeys(press, {
+    on: !disableKeyboard && expanded,
+    takesFirst: stopKeydownEventPropagation && !selection.hidden,
+  })
   useImperativeHandle(ref, () => ({ select: chooseSelected }))
 
   const shown = useRef<{ children: ReactNode; all: ReactNode[]; entries: MenuEntry[]; initialSelect: number }>(
@@ -201,21 +195,12 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
   return (
     <div>
       <Flyout
+        {...props}
         ref={panel}
         role="menu"
         removeFromDom={false}
         expanded={expanded && !selection.hidden}
         className={className ? `menu ${className}` : "menu"}
-        position={props.position}
-        offset={props.offset}
-        minWidth={props.minWidth}
-        maxWidth={props.maxWidth}
-        maxHeight={props.maxHeight}
-        align={props.align}
-        direction={props.direction}
-        reverse={props.reverse}
-        rounded={props.rounded}
-        onMouseEnter={props.onMouseEnter}
         onMouseLeave={event => {
           if (disableKeyboard) change({ ...current.current, index: -1 })
           props.onMouseLeave?.(event)
@@ -253,20 +238,4 @@ function usePlaceHandlers(actions: PlaceActions): (place: number) => PlaceHandle
       // Not as it enters: a resting pointer does so when the list moves or changes under it.
       onMouseMove: () => latest.current.point(place),
     })
-}
-
-function useKeys(press: (event: KeyboardEvent) => boolean, on: boolean, takesFirst: boolean): void {
-  const latest = useRef(press)
-  latest.current = press
-  // From the moment that the menu shows: an Enter pressed right then must not reach the text behind it.
-  useLayoutEffect(() => {
-    if (!on) return
-    const listener = (event: KeyboardEvent) => {
-      if (!latest.current(event)) return
-      event.preventDefault()
-      if (takesFirst) event.stopImmediatePropagation()
-    }
-    window.addEventListener("keydown", listener, takesFirst)
-    return () => window.removeEventListener("keydown", listener, takesFirst)
-  }, [on, takesFirst])
 }

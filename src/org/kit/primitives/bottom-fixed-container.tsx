@@ -2,15 +2,15 @@ import { type PropsWithChildren, useEffect, useRef } from "react"
 import { platformFlags } from "../../platform/flags"
 import { cssClass } from "../style/css-class"
 import type { Style } from "../style/style-record"
+import { safeInset } from "../style/units"
 
 /** A box along the bottom edge of the window, above everything else and above the on-screen keyboard. */
 export function BottomFixedContainer({ styles, children }: PropsWithChildren<{ styles?: Style }>) {
   const box = useRef<HTMLDivElement>(null)
   useRestOnKeyboard(box)
-  const inset = (side: string) => (platformFlags.nativeIOS ? `env(safe-area-inset-${side})` : 0)
-  const style = { position: "fixed", left: inset("left"), right: inset("right"), bottom: inset("bottom"), zIndex: 9999 }
+  const place = { left: safeInset("left"), right: safeInset("right"), bottom: safeInset("bottom") }
   return (
-    <div ref={box} className={cssClass({ ...style, ...styles })}>
+    <div ref={box} className={cssClass({ position: "fixed", ...place, zIndex: 9999, ...styles })}>
       {children}
     </div>
   )

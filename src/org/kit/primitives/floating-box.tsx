@@ -7,10 +7,12 @@ import {
   shift,
   size,
   useFloating,
+  useMergeRefs,
   type VirtualElement,
 } from "@floating-ui/react"
-import { type HTMLAttributes, type PropsWithChildren, type RefObject, useEffect, useRef } from "react"
+import { type HTMLAttributes, type PropsWithChildren, type RefObject, useEffect, useEffectEvent } from "react"
 import { createPortal } from "react-dom"
+import { listen } from "../../platform/listen"
 
 export type { Placement } from "@floating-ui/react"
 
@@ -82,31 +84,18 @@ export function FloatingBox({
   // It goes out of sight with its anchor instead of staying behind at the window's edge.
   const isGone = middlewareData.hide?.referenceHidden === true
 
-  const outside = useRef(onClickOutside)
-  outside.current = onClickOutside
-  useEffect(() => {
-    const press = (event: Event) => {
-      const target = event.target as Node
-      if (refs.floating.current?.contains(target)) return
-      const beside = resolveAnchor(anchor)
-      if (beside instanceof Element && beside.contains(target)) return
-      outside.current?.(event)
-    }
-    document.addEventListener("mousedown", press, true)
-    document.addEventListener("touchstart", press, true)
-    return () => {
-      document.removeEventListener("mousedown", press, true)
-      document.removeEventListener("touchstart", press, true)
-    }
-  }, [anchor, refs])
+  const press = useEffectEvent((event: Event) => {
+    const target = event.target as Node
+    if (refs.floating.current?.contains(target)) return
+    const beside = resolveAnchor(anchor)
+    if (!(beside instanceof Element && beside.contains(target))) onClickOutside?.(event)
+  })
+  useEffect(() => listen(document, { mousedown: press, touchstart: press }, { capture: true }), [])
 
   return createPortal(
     <div
       {...rest}
-      ref={element => {
-        refs.setFloating(element)
-        if (ref) ref.current = element
-      }}
+      ref={useMergeRefs([refs.setFloating, ref])}
       inert={isGone}
       style={{ ...floatingStyles, visibility: isPositioned && !isGone ? undefined : "hidden", ...style }}
     >

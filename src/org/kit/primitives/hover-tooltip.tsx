@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from "react"
+import { listen } from "../../platform/listen"
 import { COLOR_GREEN_DARK, COLOR_RED } from "../style/colors"
 import { cssClass } from "../style/css-class"
 import { useFont } from "../style/font-context"
@@ -81,17 +82,16 @@ function useHover(element: Element | null, showDelay: number, hideDelay: number)
 
   useEffect(() => {
     if (!element) return
-    const listeners: Record<string, (event: any) => unknown> = {
-      pointerenter: ({ pointerType }: PointerEvent) => pointerType !== "touch" && turn(true, showDelay),
+    const stop = listen(element, {
+      pointerenter: ({ pointerType }) => pointerType !== "touch" && turn(true, showDelay),
       pointerleave: () => turn(false, hideDelay),
       pointerdown: () => turn(false, 0),
       focusin: () => element.matches(":focus-visible, :has(:focus-visible)") && turn(true, showDelay),
       focusout: () => turn(false, 0),
-      keydown: ({ key }: KeyboardEvent) => key === "Escape" && turn(false, 0),
-    }
-    for (const [type, listener] of Object.entries(listeners)) element.addEventListener(type, listener)
+      keydown: ({ key }) => key === "Escape" && turn(false, 0),
+    })
     return () => {
-      for (const [type, listener] of Object.entries(listeners)) element.removeEventListener(type, listener)
+      stop()
       turn(false, 0)
     }
   }, [element, showDelay, hideDelay, turn])

@@ -1,12 +1,6 @@
-import { memo, type ReactNode, type SyntheticEvent, useLayoutEffect, useReducer, useRef } from "react"
+import { memo, type ReactNode, type SyntheticEvent, useLayoutEffect, useRef, useState } from "react"
 
-const Hidden = 0
-const Showing = 1
-const Shown = 2
-const Hiding = 3
-type State = typeof Hidden | typeof Showing | typeof Shown | typeof Hiding
-
-type Event = "show" | "showingDone" | "hide" | "hidingDone"
+type State = "hidden" | "showing" | "shown" | "hiding"
 
 interface Props {
   visible: boolean
@@ -25,27 +19,27 @@ export const ShowHideTransition = memo(function ShowHideTransitionView({
   exitDuration = 200,
   children,
 }: Props) {
-  const [state, send] = useReducer(after, Hidden)
+  const [state, setState] = useState<State>("hidden")
   const lastContent = useRef<Props["children"]>(undefined)
 
   useLayoutEffect(() => {
     // Most never show: telling them to hide would draw each of them twice more.
     if (!visible && !lastContent.current) return
     if (visible) {
-      send("show")
-      const frame = requestAnimationFrame(() => send("showingDone"))
+      setState(state => (state === "shown" ? "shown" : "showing"))
+      const frame = requestAnimationFrame(() => setState("shown"))
       return () => cancelAnimationFrame(frame)
     }
-    send("hide")
-    const timer = setTimeout(() => send("hidingDone"), exitDuration)
+    setState(state => (state === "hidden" ? "hidden" : "hiding"))
+    const timer = setTimeout(() => setState("hidden"), exitDuration)
     return () => clearTimeout(timer)
   }, [visible, exitDuration])
 
   // Owners often have nothing left to draw by the time they hide it, so the last visible content fades out.
   if (visible) lastContent.current = children
-  else if (state === Hidden) lastContent.current = undefined
+  else if (state === "hidden") lastContent.current = undefined
 
-  return state === Hidden ? null : lastContent.current?.(state === Shown, state === Hiding)
+  return state === "hidden" ? null : lastContent.current?.(state === "shown", state === "hiding")
 })
 
 /**
@@ -55,17 +49,4 @@ export const ShowHideTransition = memo(function ShowHideTransitionView({
 export function cancelSpentControl(event: SyntheticEvent): void {
   event.preventDefault()
   event.stopPropagation()
-}
-
-function after(state: State, event: Event): State {
-  switch (event) {
-    case "show":
-      return state === Shown ? Shown : Showing
-    case "showingDone":
-      return Shown
-    case "hide":
-      return state === Hidden ? Hidden : Hiding
-    case "hidingDone":
-      return Hidden
-  }
 }

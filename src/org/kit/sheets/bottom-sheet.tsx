@@ -14,9 +14,9 @@ import { scrollBehavior } from "../../platform/stillness"
 import { shell } from "../../ports/shell"
 import { useAppStateSelector } from "../../state/react-bindings"
 import { useBackGesture } from "../hooks/use-back-gesture"
+import { useKeys } from "../hooks/use-keys"
 import { useScrollLock } from "../hooks/use-scroll-lock"
 import { useFocusLoan } from "../layers/focus-loan"
-import { safeInsets } from "../layers/modal"
 import { tabStops } from "../layers/tab-stops"
 import { goRoundInside, useCover } from "../layers/use-dialog-focus"
 import { flatChildren, isMenuEntry, showTheSame } from "../menus/menu-entries"
@@ -27,7 +27,7 @@ import { cssClass } from "../style/css-class"
 import { SYSTEM_FONT } from "../style/font-metrics"
 import type { Theme } from "../style/theme"
 import { useTheme } from "../style/theme-context"
-import { units } from "../style/units"
+import { safeInsets, units } from "../style/units"
 import { useOrientation } from "./orientation"
 import { Spring } from "./spring"
 
@@ -53,7 +53,7 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
   const maxHeight = overScreen ? window.innerHeight * 0.8 : orientation === "portrait" ? 182 : ONE_ROW
   const sheet = useRef<HTMLDivElement>(null)
   const point = useRef<HTMLDivElement>(null)
-  const moveTo = useSheetSpring(sheet)
+  const spring = useSheetSpring(sheet)
   const openSheet = useRef(useAppStateSelector(state => state?.sheet ?? null))
   useScrollLock(overScreen)
   useCover(overScreen)
@@ -66,10 +66,10 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
   const isHighlighted = !(overScreen && platformFlags.mobileLayout)
 
   useLayoutEffect(() => {
-    moveTo(0)
+    spring.setEndValue(0)
     point.current?.style.setProperty("scroll-margin-bottom", `${maxHeight}px`)
     point.current?.scrollIntoView({ block: "nearest", inline: "nearest", behavior: scrollBehavior() })
-  }, [maxHeight, moveTo])
+  }, [maxHeight, spring])
 
   const isClosing = useRef(false)
   const end = () => {
@@ -81,7 +81,7 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
   const close = () => {
     if (isClosing.current) return
     isClosing.current = true
-    moveTo(-screen.height)
+    spring.setEndValue(-screen.height)
     setTimeout(end, 150)
   }
 
@@ -94,8 +94,8 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
     close()
   }
 
-  useKeys(event => {
-    if (isClosing.current) return false
+  const press = (event: KeyboardEvent) => {
+    if (isClosing.current || event.isComposing) return false
     const isInside = sheet.current!.contains(event.target as Node)
     if (event.key === "Enter" && !isInside) {
       const entry = entries[selected]
@@ -114,7 +114,8 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
     // A control inside that has the focus takes its keys itself. The page behind gets none.
     else return !isInside
     return true
-  })
+  }
+  useKeys(press, { on: true, takesFirst: true })
 
   const hasRoom = maxHeight > ONE_ROW
   const drawn = all
@@ -181,18 +182,13 @@ function Handle({ onClick }: { onClick: () => void }) {
 }
 
 /** Drives the sheet's bottom edge, which starts below the screen. */
-function useSheetSpring(sheet: React.RefObject<HTMLDivElement | null>): (bottom: number) => void {
-  const [spring] = useState(
-    () =>
-      new Spring(
-        -screen.height,
-        { tension: 450, friction: 45, displacementThreshold: 0.5, speedThreshold: 100 },
-        bottom => sheet.current?.style.setProperty("bottom", `${bottom}px`),
-      ),
-  )
+function useSheetSpring(sheet: React.RefObject<HTMLDivElement | null>): Spring {
+  const [spring] = useState(() => {
+    const move = (bottom: number) => sheet.current?.style.setProperty("bottom", `${bottom}px`)
+    return new Spring(-screen.height, { tension: 450, friction: 45 }, move)
+  })
   useEffect(() => () => spring.stop(), [spring])
-  const [moveTo] = useState(() => (bottom: number) => spring.setEndValue(bottom))
-  return moveTo
+  return spring
 }
 
 /** The entry that Enter chooses: the first whenever the sheet shows something else, -1 for none. */
@@ -206,27 +202,13 @@ function useSelectedIndex(children: ReactNode[]): [number, (index: number) => vo
   return [selected, setSelected]
 }
 
-function useKeys(press: (event: KeyboardEvent) => boolean): void {
-  const latest = useRef(press)
-  latest.current = press
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => {
-      if (event.isComposing || !latest.current(event)) return
-      event.preventDefault()
-      event.stopImmediatePropagation()
-    }
-    window.addEventListener("keydown", listener, true)
-    return () => window.removeEventListener("keydown", listener, true)
-  }, [])
-}
-
 function isFiller(child: ReactNode): boolean {
   return isValidElement(child) && (child.type === MenuSectionHeader || child.type === MenuSeparator)
 }
 
 const backdrop = () => ({
   position: "fixed",
-  ...safeInsets(),
+  inset: safeInsets(),
   zIndex: 9999,
   background: "rgba(0, 0, 0, 0.25)",
   transition: "opacity 0.2s",

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from "react"
+import { listen } from "../../platform/listen"
 
 export type Orientation = "portrait" | "landscape"
 
@@ -16,11 +17,9 @@ const isUpright = (angle: unknown) => (typeof angle === "number" ? [0, 180].incl
 function subscribe(changed: () => void) {
   const source = screen.orientation
   source?.addEventListener?.("change", changed)
-  window.addEventListener("orientationchange", changed)
-  window.addEventListener("resize", changed)
+  const stop = listen(window, { orientationchange: changed, resize: changed })
   return () => {
     source?.removeEventListener?.("change", changed)
-    window.removeEventListener("orientationchange", changed)
-    window.removeEventListener("resize", changed)
+    stop()
   }
 }

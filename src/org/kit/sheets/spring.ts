@@ -1,11 +1,7 @@
-interface SpringConfig {
-  tension: number
-  friction: number
-  /** At rest when it is nearer to its end than this, in pixels … */
-  displacementThreshold: number
-  /** … and slower than this, in pixels per second. */
-  speedThreshold: number
-}
+/** At rest when it is nearer to its end than this, in pixels … */
+const displacementThreshold = 0.5
+/** … and slower than this, in pixels per second. */
+const speedThreshold = 100
 
 /** Moves a number towards its end value like a damped spring, frame by frame. */
 export class Spring {
@@ -16,7 +12,7 @@ export class Spring {
 
   constructor(
     private value: number,
-    private readonly config: SpringConfig,
+    private readonly config: { tension: number; friction: number },
     private readonly onChange: (value: number) => void,
   ) {
     this.end = value
@@ -41,7 +37,7 @@ export class Spring {
   }
 
   private readonly step = () => {
-    const { tension, friction, displacementThreshold, speedThreshold } = this.config
+    const { tension, friction } = this.config
     const now = performance.now()
     // After a stall the spring goes on from where it was instead of jumping past its end.
     let milliseconds = Math.min(64, Math.max(1, Math.round(now - this.last)))

@@ -1,63 +1,29 @@
 import { reportLog } from "../../errors/report"
 
+const styleSheets = import.meta.glob<string>(
+  [
+    "./@fontsource-variable/{inter,gelasio,source-code-pro,open-sans}/wght{,-italic}.css",
+    "./@fontsource/{courier-prime,opendyslexic}/{400,700}{,-italic}.css",
+  ],
+  { base: "/node_modules", query: "?inline", import: "default", exhaustive: true },
+)
+
 interface Relative {
   /** Fonts of the machine that do as well. */
   spares?: string[]
   /** The family's name in the package's style sheets. */
   name: string
-  sheets(): Promise<{ default: string }>[]
+  package: string
 }
 
 /** A free relative of each family that not every machine has. */
 const relatives: Record<string, Relative> = {
-  "Helvetica Neue": {
-    name: "Inter Variable",
-    sheets: () => [
-      import("@fontsource-variable/inter/wght.css?inline"),
-      import("@fontsource-variable/inter/wght-italic.css?inline"),
-    ],
-  },
-  Georgia: {
-    name: "Gelasio Variable",
-    sheets: () => [
-      import("@fontsource-variable/gelasio/wght.css?inline"),
-      import("@fontsource-variable/gelasio/wght-italic.css?inline"),
-    ],
-  },
-  Courier: {
-    name: "Courier Prime",
-    sheets: () => [
-      import("@fontsource/courier-prime/400.css?inline"),
-      import("@fontsource/courier-prime/400-italic.css?inline"),
-      import("@fontsource/courier-prime/700.css?inline"),
-      import("@fontsource/courier-prime/700-italic.css?inline"),
-    ],
-  },
-  "open-dyslexic": {
-    name: "OpenDyslexic",
-    sheets: () => [
-      import("@fontsource/opendyslexic/400.css?inline"),
-      import("@fontsource/opendyslexic/400-italic.css?inline"),
-      import("@fontsource/opendyslexic/700.css?inline"),
-      import("@fontsource/opendyslexic/700-italic.css?inline"),
-    ],
-  },
-  "Andale Mono": {
-    spares: ["Menlo"],
-    name: "Source Code Pro Variable",
-    sheets: () => [
-      import("@fontsource-variable/source-code-pro/wght.css?inline"),
-      import("@fontsource-variable/source-code-pro/wght-italic.css?inline"),
-    ],
-  },
-  "Lucida Grande": {
-    spares: ["Lucida Sans Unicode"],
-    name: "Open Sans Variable",
-    sheets: () => [
-      import("@fontsource-variable/open-sans/wght.css?inline"),
-      import("@fontsource-variable/open-sans/wght-italic.css?inline"),
-    ],
-  },
+  "Helvetica Neue": { name: "Inter Variable", package: "inter" },
+  Georgia: { name: "Gelasio Variable", package: "gelasio" },
+  Courier: { name: "Courier Prime", package: "courier-prime" },
+  "open-dyslexic": { name: "OpenDyslexic", package: "opendyslexic" },
+  "Andale Mono": { name: "Source Code Pro Variable", package: "source-code-pro", spares: ["Menlo"] },
+  "Lucida Grande": { name: "Open Sans Variable", package: "open-sans", spares: ["Lucida Sans Unicode"] },
 }
 
 const supplied = new Map<string, Promise<void>>()
@@ -82,13 +48,15 @@ export function supplyFonts(fontFamily: string): Promise<void> {
   return done
 }
 
-async function supply(family: string, { spares = [], name, sheets }: Relative): Promise<void> {
+async function supply(family: string, relative: Relative): Promise<void> {
+  const { name, spares = [] } = relative
   const there = await Promise.all([family, ...spares].map(isInstalled))
   if (there.includes(true)) return
-  const texts = await Promise.all(sheets())
+  const paths = Object.keys(styleSheets).filter(path => path.includes(`/${relative.package}/`))
+  const texts = await Promise.all(paths.map(path => styleSheets[path]!()))
   const style = document.createElement("style")
   style.dataset.font = family
-  style.textContent = texts.map(text => text.default.replaceAll(name, family)).join("\n")
+  style.textContent = texts.map(text => text.replaceAll(name, family)).join("\n")
   document.head.append(style)
 }
 

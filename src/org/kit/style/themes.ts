@@ -6,13 +6,26 @@ import { buildDarkTheme, buildTheme, type Theme } from "./theme"
 
 export const DEFAULT_THEME: Theme = buildTheme(LIGHT_PALETTE)
 
+/** For light themes with a dark header and dark menus. */
+const darkMenus = (palette: Palette) => ({
+  headerTextColor: palette.gray4,
+  menuBackground: palette.gray1,
+  menuBorder: DARK_PALETTE.gray5,
+  menuLightTextColor: DARK_PALETTE.gray2,
+  menuSeparator: DARK_PALETTE.gray6,
+  menuTextColor: DARK_PALETTE.gray2,
+  searchHelperText: palette.gray5,
+  searchHelperBackground: palette.gray2,
+  searchMenuSubText: palette.gray4,
+})
+
 export const THEMES: Record<string, Theme> = {
   default: DEFAULT_THEME,
   vintage: {
     ...buildTheme(LIGHT_PALETTE),
+    ...darkMenus(LIGHT_PALETTE),
     background: LIGHT_PALETTE.gray6,
     headerBackground: LIGHT_PALETTE.gray1,
-    menuBackground: LIGHT_PALETTE.gray1,
     searchMenuBackground: LIGHT_PALETTE.gray1,
     headerBorder: `1px solid ${DARK_PALETTE.gray6}`,
     headerBreadcrumbCurrentColor: DARK_PALETTE.gray2,
@@ -22,16 +35,8 @@ export const THEMES: Record<string, Theme> = {
     headerDarkTextColor: DARK_PALETTE.gray2,
     headerLightTextColor: DARK_PALETTE.gray4,
     headerSearchBoxBorder: DARK_PALETTE.gray5,
-    headerTextColor: LIGHT_PALETTE.gray4,
-    menuBorder: DARK_PALETTE.gray5,
-    menuLightTextColor: DARK_PALETTE.gray2,
-    menuSeparator: DARK_PALETTE.gray6,
-    menuTextColor: DARK_PALETTE.gray2,
-    searchHelperText: LIGHT_PALETTE.gray5,
-    searchHelperBackground: LIGHT_PALETTE.gray2,
     searchMenuSelectedBackground: DARK_PALETTE.sharing,
     searchMenuText: LIGHT_PALETTE.gray5,
-    searchMenuSubText: LIGHT_PALETTE.gray4,
     webkitScrollbarThumb: { backgroundColor: LIGHT_PALETTE.gray1, borderRadius: 4 },
   },
   wood: buildWoodTheme(),
@@ -50,8 +55,6 @@ export const THEMES: Record<string, Theme> = {
     selectionNoteBackground: "rgba(193, 225, 242, 0.7)",
     selectionColorBlurred: "rgba(0, 102, 0, 0.5)",
     searchMenuSelectedText: HACKER_PALETTE.gray1,
-    webkitScrollbar: { width: 8, height: 8 },
-    webkitScrollbarThumb: { backgroundColor: HACKER_PALETTE.gray4, borderRadius: 4 },
   },
 }
 
@@ -85,6 +88,7 @@ export function getTheme(name?: string | null): Theme {
 function buildWoodTheme(palette: Palette = LIGHT_PALETTE): Theme {
   return {
     ...buildTheme(palette),
+    ...darkMenus(palette),
     background: "#f1e2d2",
     ...picture("wood"),
     headerBackground: "rgba(0, 0, 0, 0.7)",
@@ -96,18 +100,9 @@ function buildWoodTheme(palette: Palette = LIGHT_PALETTE): Theme {
     headerDarkTextColor: COLOR_GRAY_8,
     headerLightTextColor: "rgba(255, 255, 255, 0.3)",
     headerSearchBoxBorder: "rgba(255, 255, 255, 0.3)",
-    headerTextColor: palette.gray4,
     pageBoxShadow: "0 0 10px #831",
-    menuBackground: palette.gray1,
-    menuBorder: DARK_PALETTE.gray5,
-    menuLightTextColor: DARK_PALETTE.gray2,
-    menuSeparator: DARK_PALETTE.gray6,
-    menuTextColor: DARK_PALETTE.gray2,
-    searchHelperText: palette.gray5,
-    searchHelperBackground: palette.gray2,
     searchMenuBackground: "rgba(0, 0, 0, 0.7)",
     searchMenuText: DARK_PALETTE.gray1,
-    searchMenuSubText: palette.gray4,
     webkitScrollbarThumb: { backgroundColor: "rgba(0, 0, 0, 0.7)", borderRadius: 4 },
   }
 }

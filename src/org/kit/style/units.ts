@@ -30,3 +30,12 @@ export const HEADER_HEIGHT = 48
 /** On touch screens: the bars at the top and at the bottom, and the search box that comes above the upper one. */
 export const TOUCH_BAR_HEIGHT = platformFlags.android ? 56 : 49
 export const TOUCH_SEARCH_HEIGHT = 44
+
+const sides = ["top", "right", "bottom", "left"] as const
+
+/** A browser keeps the page out of the screen's notch and corners by itself; the iOS app doesn't. */
+export const safeInset = (side: (typeof sides)[number]) =>
+  platformFlags.nativeIOS ? `env(safe-area-inset-${side})` : "0px"
+
+/** Those of all four sides, in the order of CSS. */
+export const safeInsets = () => sides.map(safeInset).join(" ")
