@@ -9,24 +9,8 @@ import { zoomTo } from "./zoom"
 
 declare module "../../metal/keys" {
   interface Services {
-    item: ItemScripting
+    item: typeof scripting
   }
-}
-
-/** Markup replaces what the item has, an insertion goes into it. */
-export interface ItemContent {
-  name?: string | Insertion
-  note?: string | Insertion
-}
-
-/** Scripts the outline without knowing trees, references or commands. Each change is one undo step. */
-export interface ItemScripting {
-  readonly root: Item
-  readonly zoomed: Item | null
-  zoom(item: Item): void
-  /** Adds a child to the zoomed item; nothing when that takes none. */
-  add(options?: { content?: ItemContent }): Item | undefined
-  edit(item: Item, content: ItemContent): void
 }
 
 const itemScriptingProvider: Provider = {
@@ -39,20 +23,28 @@ const itemScriptingProvider: Provider = {
 
 export default itemScriptingProvider
 
-const scripting: ItemScripting = {
-  get root() {
+/** Markup replaces what the item has, an insertion goes into it. */
+interface ItemContent {
+  name?: string | Insertion
+  note?: string | Insertion
+}
+
+/** Scripts the outline without knowing trees, references or commands. Each change is one undo step. */
+const scripting = {
+  get root(): Item {
     return getMainProjectTree().getRootProject()
   },
 
-  get zoomed() {
+  get zoomed(): Item | null {
     return getAppState().currentItem
   },
 
-  zoom(item) {
-    zoomTo(item.projectReference)
+  zoom(item: Item): void {
+    void zoomTo(item.projectReference)
   },
 
-  add({ content } = {}) {
+  /** Adds a child to the zoomed item; nothing when that takes none. */
+  add({ content }: { content?: ItemContent } = {}): Item | undefined {
     return ioc("undo").batch.sync(() => {
       const { zoomed } = scripting
       const child = zoomed && view.addChild(zoomed.projectReference, zoomed.children.length)?.getItem()
@@ -61,7 +53,7 @@ const scripting: ItemScripting = {
     })
   },
 
-  edit(item, { name, note }) {
+  edit(item: Item, { name, note }: ItemContent): void {
     ioc("undo").batch.sync(() =>
       item.applyLocalEdit(
         toMarkup(name, () => item.nameContentText),

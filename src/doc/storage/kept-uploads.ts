@@ -95,14 +95,8 @@ export function keptUploads(): UploadRecord[] {
 }
 
 /** Nothing when the file couldn't be copied in time. */
-export async function keptBytes({ id }: UploadRecord): Promise<File | null> {
-  try {
-    return await files.getItem<File>(id)
-  } catch (error) {
-    reportLog(error)
-    return null
-  }
-}
+export const keptBytes = async ({ id }: UploadRecord): Promise<File | null> =>
+  (await files.getItem<File>(id).catch(reportLog)) ?? null
 
 /** Removes the copies of uploads that nobody remembers any more. Never fails. */
 export async function dropForgottenBytes(): Promise<void> {

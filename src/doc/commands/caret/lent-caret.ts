@@ -64,13 +64,13 @@ export function getWrittenPlace(options?: CaptureOptions): WrittenPlace | undefi
 
 export function getWrittenItem(): Item | undefined {
   const content = getCurrentlyFocusedContent()
-  return (content ? getProjectReferenceFromElement(content) : placeToGoOn()?.projectReference)?.getItem() ?? undefined
+  return (content ? getProjectReferenceFromElement(content) : placeToGoOn()?.projectReference)?.getItem()
 }
 
 /** Whether the user writes in the item or below it. */
 export function holdsCaret(item: Item): boolean {
   const written = getWrittenItem()
-  return written ? item === written || item.isAncestor(written) : false
+  return written !== undefined && item.isAncestor(written)
 }
 
 /** Whether the caret is in another row that stays on the page: then a command on these items leaves it there. */

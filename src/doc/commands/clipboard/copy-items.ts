@@ -6,7 +6,7 @@ import type { Item } from "../../classes/item"
 import { shownName, shownNote } from "../../classes/shown-text"
 import { contentTextFromElement } from "../../text/content-text"
 import { setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
-import { clipboardHtml, copiedChildren, textHtml } from "./item-html"
+import { clipboardHtml, copiedChildren, textHtml, walkItems } from "./item-html"
 
 /** Puts items on the clipboard of a copy or cut event, as a formatted list and as indented text. */
 export function copyItemsToClipboard(items: Item[], event: ClipboardEvent, whenCopied?: () => void): void {
@@ -27,19 +27,17 @@ export function copyMirrorLinks(items: Item[]): boolean {
   })
 }
 
-/** A name a line, with its note and its children one level further in. A loop: outlines may be deeper than the stack. */
+/** A name a line, with its note and its children one level further in. */
 function indentedText(items: Item[]): string {
   const lines: string[] = []
-  const waiting = items.toReversed().map(item => ({ item, indent: "" }))
-  for (let next = waiting.pop(); next; next = waiting.pop()) {
-    const { item, indent } = next
-    const inside = `${indent}  `
+  const write = (item: Item, depth: number) => {
+    const indent = "  ".repeat(depth)
     // Blanks of its own in front, or a second line, would read as another level.
     lines.push(indent + shownName(item).trimStart().replaceAll("\n", " "))
     const note = shownNote(item).trimEnd()
-    if (note) for (const line of note.split("\n")) lines.push(inside + line)
-    for (const child of copiedChildren(item).toReversed()) waiting.push({ item: child, indent: inside })
+    if (note) for (const line of note.split("\n")) lines.push(`${indent}  ${line}`)
   }
+  for (const item of items) walkItems(item, copiedChildren, write)
   return lines.join("\n")
 }
 

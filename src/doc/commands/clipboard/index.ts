@@ -1,8 +1,7 @@
 import { clipboard } from "../../../org/ports/clipboard"
 import { clipboardHoldsMirrors, clipboardIsCut, setClipboardIsCut } from "./clipboard-flags"
 
-export { MAX_PASTE_ITEMS } from "../../classes/editing/size-limits"
-export { clipboardHoldsMirrors, clipboardIsCut, setClipboardIsCut } from "./clipboard-flags"
+export { setClipboardIsCut } from "./clipboard-flags"
 export { copyItemsToClipboard, copyMirrorLinks, handleContentCopy, handleContentCut } from "./copy-items"
 export { PasteBin } from "./paste-bin"
 export { pasteIntoContent } from "./paste-into-content"

@@ -1,5 +1,4 @@
 import {
-  type CaretOffsets,
   focusItemNameEnd,
   focusItemNameStart,
   getCaretInContent,
@@ -42,11 +41,10 @@ export function insertPastedItems(content: ContentElement, entries: PasteEntries
 }
 
 function insertInline(content: ContentElement, markup: string): void {
-  const { before, after } = splitAtCaret(content)
   const pasted = withLinks(markup)
-  const combined = before.concatenate(pasted).concatenate(after)
-  if (!canStoreTexts([combined.getText()])) return
-  letLinksFollowText(content, combined)
+  const joined = joinAtCaret(content, pasted)
+  if (!joined) return
+  const { before, combined } = joined
   const mirrorLink = new MirrorUrlParser(combined)
   if (mirrorLink.getUrlToMirror() && extractUrlAndMirrorItem(content, combined) !== false) {
     // The mirror stands for the link alone, not for words that came with it.
@@ -55,13 +53,22 @@ function insertInline(content: ContentElement, markup: string): void {
   }
   show(content, combined)
   embedSharedList(content, combined)
-  if (content.isConnected) placeCaretBehind(content, before.getPlainText(), pasted)
+  if (content.isConnected) placeCaretBehind(content, before, pasted)
+}
+
+/** The text with what is pasted in place of the selection; nothing when it would be too long. */
+export function joinAtCaret(content: ContentElement, pasted: ContentText) {
+  const { before, after } = splitAtCaret(content)
+  const combined = before.concatenate(pasted).concatenate(after)
+  if (!canStoreTexts([combined.getText()])) return undefined
+  letLinksFollowText(content, combined)
+  return { before, combined }
 }
 
 /** Puts the caret behind what was pasted. `before` is the text in front of it. */
-export function placeCaretBehind(content: ContentElement, before: string, pasted: ContentText): void {
+export function placeCaretBehind(content: ContentElement, before: ContentText, pasted: ContentText): void {
   // A mention is stored as a blank and shows a name, so what was pasted counts as it is drawn.
-  const text = before + plainTextIn(pasted.getContentFragment())
+  const text = before.getPlainText() + plainTextIn(pasted.getContentFragment())
   setCaretInContent(content, offsetBehind(text, plainTextIn(content)), undefined, "doNotScrollIfOnScreen")
 }
 
@@ -148,15 +155,15 @@ function create(parent: Item, priority: number, entries: PasteEntries): Item[] {
   return created
 }
 
-function splitAtCaret(content: ContentElement): CaretOffsets & { before: ContentText; after: ContentText } {
-  const caret = getCaretInContent(content)
+function splitAtCaret(content: ContentElement): { before: ContentText; after: ContentText } {
+  const { start, end } = getCaretInContent(content)
   const text = contentTextFromElement([content])
-  return { ...caret, before: text.substring(0, caret.start), after: text.substring(caret.end) }
+  return { before: text.substring(0, start), after: text.substring(end) }
 }
 
-function show(content: ContentElement, text: ContentText): void {
+export function show(content: ContentElement, text: ContentText): void {
   setContentText(content, text.getText())
   saveContent(content)
 }
 
-const withLinks = (markup: string) => parseContentText(markup).locateAttribute(AttributeType.Link!)
+const withLinks = (markup: string) => parseContentText(markup).locateAttribute(AttributeType.Link)

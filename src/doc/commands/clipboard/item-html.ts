@@ -5,19 +5,25 @@ import { COLORED_CLASS } from "../../text/kinds/colour-palette"
 import { addressForOthers } from "../location"
 import { EXPORT_STYLES, EXPORTED_COLORS } from "./export-styles"
 
-type ChildrenOf = (item: Item) => Item[]
+export type ChildrenOf = (item: Item) => Item[]
 
 /**
  * Items as formatted text: the one format of clipboard and export. With identifiers on its top level, our own paste
  * finds the real items again, with all that the list leaves out.
  */
 export function renderItemListHtml(items: Item[], childrenOf: ChildrenOf, withIdentifiers: boolean): string {
-  return write([{ items, withIdentifiers }], childrenOf)
+  if (!items.length) return ""
+  let html = "<ul>"
+  const open = (item: Item, depth: number, hasChildren: boolean) => {
+    html += `<li>${ownHtml(item, withIdentifiers && depth === 0)}${hasChildren ? "<ul>" : "</li>"}`
+  }
+  const close = () => (html += "</ul></li>")
+  for (const item of items) walkItems(item, childrenOf, open, close)
+  return `${html}</ul>`
 }
 
-export function renderItemHtml(item: Item, childrenOf: ChildrenOf, withIdentifiers: boolean): string {
-  return write([{ items: childrenOf(item), withIdentifiers: false }, ownHtml(item, withIdentifiers)], childrenOf)
-}
+export const renderItemHtml = (item: Item, childrenOf: ChildrenOf, withIdentifiers: boolean): string =>
+  ownHtml(item, withIdentifiers) + renderItemListHtml(childrenOf(item), childrenOf, false)
 
 /** Items as other programs get them. */
 export const clipboardHtml = (items: Item[]): string => withStyles(renderItemListHtml(items, copiedChildren, true))
@@ -59,24 +65,25 @@ export function copiedChildren(item: Item): Item[] {
   return item.potentiallyVisibleChildren.filter(child => !child.isBacklinkRoot)
 }
 
-type Piece = string | { items: Item[]; withIdentifiers: boolean }
-
-/** The pieces wait in reverse order. A loop: an outline may be deeper than the stack. */
-function write(waiting: Piece[], childrenOf: ChildrenOf): string {
-  let html = ""
-  for (let piece = waiting.pop(); piece !== undefined; piece = waiting.pop()) {
-    if (typeof piece === "string") {
-      html += piece
-    } else if (piece.items.length) {
-      waiting.push("</ul>")
-      for (const item of piece.items.toReversed()) {
-        waiting.push("</li>", { items: childrenOf(item), withIdentifiers: false })
-        waiting.push(`<li>${ownHtml(item, piece.withIdentifiers)}`)
-      }
-      waiting.push("<ul>")
+/** In document order; `close` follows the children of an item that has some. A loop: outlines outgrow the stack. */
+export function walkItems(
+  top: Item,
+  childrenOf: ChildrenOf,
+  open: (item: Item, depth: number, hasChildren: boolean) => void,
+  close?: (depth: number) => void,
+): void {
+  const path = [{ items: [top], next: 0 }]
+  for (let list = path.at(-1); list; list = path.at(-1)) {
+    const item = list.items[list.next++]
+    if (item) {
+      const items = childrenOf(item)
+      open(item, path.length - 1, items.length > 0)
+      if (items.length) path.push({ items, next: 0 })
+    } else {
+      path.pop()
+      if (path.length) close?.(path.length - 1)
     }
   }
-  return html
 }
 
 function ownHtml(item: Item, withIdentifier: boolean): string {

@@ -25,8 +25,7 @@ export function pasteCopiedItems(content: Element, references: Reference[], care
     if (count < 1) return
     const last = parent.children[priority + count - 1]
     if (replaced) deleteProjects([replaced], { inOpenBatch: true })
-    const lastRow = last && rowToEdit(last)
-    if (lastRow) focusItemNameEnd(lastRow)
+    focusItemNameEnd(last && rowToEdit(last))
   })
 }
 

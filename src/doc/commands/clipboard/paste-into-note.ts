@@ -1,12 +1,9 @@
-import { getCaretInContent } from "../../../editor/caret"
-import { letLinksFollowText, saveContent, setContentText } from "../../../editor/content"
-import { canStoreTexts } from "../../classes/editing/size-limits"
 import type { ContentElement } from "../../screen/rows"
 import { AttributeType } from "../../text/attribute-registry"
-import { contentTextFromElement, parseContentText } from "../../text/content-text"
+import { parseContentText } from "../../text/content-text"
 import { escapeMarkupText } from "../../text/markup/escape-text"
 import { changeOutline } from "../../undo/change-outline"
-import { placeCaretBehind } from "./insert-pasted"
+import { joinAtCaret, placeCaretBehind, show } from "./insert-pasted"
 import { allPastedItems, type PasteEntries } from "./pasted-item"
 
 /** A note takes all lines as its own text; several formatted ones each with a line feed. */
@@ -21,16 +18,12 @@ export function pasteIntoNote(content: ContentElement, entries: PasteEntries, pl
   // A single one may go into the middle of a sentence.
   const lineEnd = lines.length > 1 ? "\n" : ""
   const pasted = parseContentText(isFormatted ? lines.map(line => line + lineEnd).join("") : plainMarkup)
-  if (!isFormatted) pasted.locateAttribute(AttributeType.Link!)
+  if (!isFormatted) pasted.locateAttribute(AttributeType.Link)
 
   changeOutline(() => {
-    const { start, end } = getCaretInContent(content)
-    const text = contentTextFromElement([content])
-    const combined = text.substring(0, start).concatenate(pasted).concatenate(text.substring(end))
-    if (!canStoreTexts([combined.getText()])) return
-    letLinksFollowText(content, combined)
-    setContentText(content, combined.getText())
-    saveContent(content)
-    placeCaretBehind(content, text.getPlainText().slice(0, start), pasted)
+    const joined = joinAtCaret(content, pasted)
+    if (!joined) return
+    show(content, joined.combined)
+    placeCaretBehind(content, joined.before, pasted)
   })
 }

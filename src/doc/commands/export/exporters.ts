@@ -7,14 +7,13 @@ import { walkOriginals } from "../../classes/mirrors/originals-once"
 import type { Reference } from "../../classes/reference"
 import { shownName, shownNote } from "../../classes/shown-text"
 import { dropForbiddenCharacters, htmlEscapeAttribute } from "../../text/markup/escape-text"
-import { renderItemHtml, renderItemListHtml } from "../clipboard/item-html"
+import { type ChildrenOf, renderItemHtml, renderItemListHtml, walkItems } from "../clipboard/item-html"
 import { addressForOthers } from "../location"
 
 export const ExportFormat = { GuideJson: 0, Html: 1, Text: 2, Opml: 3 } as const
 export type ExportFormat = (typeof ExportFormat)[keyof typeof ExportFormat]
 
 type Exporter = (references: Reference[], ignoreSearch?: boolean) => string
-type ChildrenOf = (item: Item) => Item[]
 
 /**
  * Exports include the children of collapsed items, and items that the page hasn't drawn. Backlinks are left out: the
@@ -72,9 +71,9 @@ function findPlacesOfOriginals(items: Item[]): ReadonlySet<string> {
 }
 
 /** At depth 0 the item is a title; all others are entries of a list. */
-function renderItemText(top: Item, childrenOf: ChildrenOf, depth = 0, unit = "  ", prefix = ""): string {
+function renderItemText(top: Item, childrenOf: ChildrenOf, depth: number): string {
   let text = ""
-  walk(top, childrenOf, (item, below) => {
+  walkItems(top, childrenOf, (item, below) => {
     const level = depth + below
     const name = `${item.isCompleted ? "[COMPLETE] " : ""}${shownName(item)}\n`
     const note = shownNote(item)
@@ -82,18 +81,17 @@ function renderItemText(top: Item, childrenOf: ChildrenOf, depth = 0, unit = "  
       text += note ? `${name}\n"${note}"\n\n` : `${name}\n`
       return
     }
-    const indent = prefix + unit.repeat(level - Math.max(depth, 1))
+    const indent = "  ".repeat(level - Math.max(depth, 1))
     text += `${indent}- ${name}`
     if (note) text += `${indent}  "${note.replaceAll("\n", `\n${indent}  `)}"\n`
   })
   return text
 }
 
-function renderItemOpml(top: Item, childrenOf: ChildrenOf, unit = "  ", indent = "    "): string {
+function renderItemOpml(top: Item, childrenOf: ChildrenOf): string {
   const lines: string[] = []
-  const indents: string[] = []
-  const indentAt = (depth: number) => (indents[depth] ??= indent + unit.repeat(Math.min(depth, DEEPEST_INDENT)))
-  walk(
+  const indentAt = (depth: number) => "  ".repeat(2 + Math.min(depth, DEEPEST_INDENT))
+  walkItems(
     top,
     childrenOf,
     (item, depth, hasChildren) => {
@@ -136,27 +134,6 @@ function renderGuideJson(items: Item[], childrenOf: ChildrenOf): string {
     isFirst = hasChildren
   }
   const close = (depth: number) => (json += "\n  ]\n}".replaceAll("\n", indentAt(depth)))
-  for (const item of items) walk(item, childrenOf, open, close)
+  for (const item of items) walkItems(item, childrenOf, open, close)
   return `${json}\n]`
-}
-
-/** In document order; `close` follows the children of an item that has some. A loop: outlines outgrow the stack. */
-function walk(
-  top: Item,
-  childrenOf: ChildrenOf,
-  open: (item: Item, depth: number, hasChildren: boolean) => void,
-  close?: (depth: number) => void,
-) {
-  const path = [{ items: [top], next: 0 }]
-  for (let list = path.at(-1); list; list = path.at(-1)) {
-    const item = list.items[list.next++]
-    if (item) {
-      const items = childrenOf(item)
-      open(item, path.length - 1, items.length > 0)
-      if (items.length) path.push({ items, next: 0 })
-    } else {
-      path.pop()
-      if (path.length) close?.(path.length - 1)
-    }
-  }
 }

@@ -1,4 +1,5 @@
 import { hooks } from "../../../metal/registries"
+import { isBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
 import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { type ContentElement, nameContent, noteContent, type Row } from "../../screen/rows"
@@ -37,7 +38,7 @@ export function projectIsMergeable(row: Row, targetRow: Row): boolean {
     !merged.sharedInfo &&
     !merged.isCompleted &&
     !merged.isReadOnly() &&
-    ![merged, target].some(item => item.displayType === "board" || item.isMirror() || hasMirrors(item)) &&
+    ![merged, target].some(item => isBoard(item) || item.isMirror() || hasMirrors(item)) &&
     merged.layoutMode === target.layoutMode
   return hooks("item:can-merge", { merged, target }, canMerge)
 }

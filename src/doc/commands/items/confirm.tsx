@@ -1,34 +1,25 @@
-import type { ReactNode } from "react"
+import type { ComponentProps } from "react"
 import { ioc } from "../../../metal/registries"
 import { ConfirmBox } from "../../../org/kit/controls/confirm-box"
+import type { DialogOptions } from "../../../org/ports/dialogs"
 
-interface Question {
-  title: string
-  bodyText: ReactNode
-  confirmButtonText: string
-  onConfirm(): void
-  onClose?(): void
-  className?: string
-}
+type Question = Omit<ComponentProps<typeof ConfirmBox>, "onClose"> & { onClose?(): void }
 
 /** Asks before something that the user may not have meant. */
-export function showConfirmDialog(question: Question): void {
-  const { title, bodyText, confirmButtonText, onConfirm, onClose, className } = question
+export function showConfirmDialog(question: Question, options?: DialogOptions): void {
   const dialogs = ioc("dialogs")
   dialogs.show(
     <ConfirmBox
-      title={title}
-      bodyText={bodyText}
-      confirmButtonText={confirmButtonText}
-      className={className}
+      {...question}
       onConfirm={() => {
-        onConfirm()
+        question.onConfirm()
         dialogs.hide()
       }}
       onClose={() => {
         dialogs.hide()
-        onClose?.()
+        question.onClose?.()
       }}
     />,
+    options,
   )
 }

@@ -41,8 +41,7 @@ export function extractUrlAndMirrorItem(element: Element, text: ContentText): bo
     }
     // At once: the next key is meant for the mirror.
     const item = created.getItem()
-    const row = item && rowToEdit(item)
-    if (row) focusItemNameEnd(row)
+    focusItemNameEnd(item && rowToEdit(item))
     return true
   })
 }

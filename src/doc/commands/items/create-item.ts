@@ -2,6 +2,7 @@ import { focusItemNameStart } from "../../../editor/caret"
 import { hooks, ioc } from "../../../metal/registries"
 import { touchLayout } from "../../../org/ports/touch"
 import { getAppState } from "../../../org/state/store"
+import { parentIsBoard } from "../../classes/boards"
 import { tellAdded } from "../../classes/editing/create"
 import type { Item } from "../../classes/item"
 import { hasVisibleChildren } from "../../classes/item-visibility"
@@ -26,10 +27,7 @@ declare module "../../../metal/keys" {
 /** After the zoomed item, a column or an open parent, a new item is its first child. */
 export function registerCreationPosition(): void {
   hooks.middleware("item:create-after:position", (item, next) => {
-    const asChild =
-      item.isCurrentItem ||
-      item.parent?.displayType === "board" ||
-      (item.isVisuallyExpanded && hasVisibleChildren(item))
+    const asChild = item.isCurrentItem || parentIsBoard(item) || (item.isVisuallyExpanded && hasVisibleChildren(item))
     return asChild ? [item, 0] : next(item)
   })
 }
@@ -105,6 +103,5 @@ export function trackItemCreated(reference: Reference): void {
 
 export function focusName(reference: Reference): void {
   const item = reference.getItem()
-  const row = item && rowToEdit(item)
-  if (row) focusItemNameStart(row)
+  focusItemNameStart(item && rowToEdit(item))
 }

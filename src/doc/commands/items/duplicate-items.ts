@@ -1,11 +1,14 @@
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
-import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { addToSelection, clearItemSelection } from "../selection"
 
 type Copy = (parent: Item, items: Item[], priority: number) => Item[]
 
-/** Puts copies under the parent. Nothing happens for backlinks, nor where the parent takes no children. */
+/**
+ * Puts copies under the parent. Nothing happens for backlinks, nor where the parent takes no children. Who has them
+ * selected ends the step himself, since that brings back the former selection.
+ */
 export function duplicate(
   references: Reference[],
   parent: Reference,
@@ -24,9 +27,7 @@ export function mirror(references: Reference[], parent: Reference, priority: num
 function copy(references: Reference[], parent: Reference, priority: number, select: boolean, make: Copy): Reference[] {
   const target = parent.getItem()
   if (!target || parent.childrenAreInReadOnlyTree()) return []
-  const own = !isInOperationBatch()
-  if (own) startOperationBatch()
-  try {
+  return changeOutline(() => {
     const items = references.flatMap(reference => reference.getItem() ?? [])
     const copies = make(target, items, priority)
     if (select && copies.length) {
@@ -34,7 +35,5 @@ function copy(references: Reference[], parent: Reference, priority: number, sele
       addToSelection(copies)
     }
     return copies.map(item => item.projectReference)
-  } finally {
-    if (own) finishOperationBatch(false, select)
-  }
+  })
 }

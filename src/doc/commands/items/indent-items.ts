@@ -1,7 +1,7 @@
 import { hooks } from "../../../metal/registries"
 import { guides } from "../../../org/ports/guides"
 import type { Item } from "../../classes/item"
-import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
+import { changeOutline } from "../../undo/change-outline"
 import { placeIn, putCaret } from "../caret"
 import { groupSiblings } from "./group-siblings"
 import { isValidMove, type MoveInfo, moveItems } from "./move-items"
@@ -40,28 +40,21 @@ function moveByOneLevel(items: Item[], direction: "indent" | "outdent", keepCare
   const moveInfo = direction === "indent" ? getMoveInfoForIndent : getMoveInfoForOutdent
   const place = keepCaretOff ? undefined : placeIn(items[0])
   const titleTest = items.length > 1 ? findTitles() : isTitle
-  let complete = items.length > 0
-  let firstMoved: Item | undefined
-  let own = false
-  try {
+  const moves = groupSiblings(items).flatMap(group => {
+    const info = moveInfo(group[0]!, titleTest)
+    const movable = info ? group.filter(item => isValidMove(item, info.newParent)) : []
+    return info && movable.length ? { info, movable } : []
+  })
+  if (!moves.length) return false
+  changeOutline(() => {
     // From the last group on, so that no move changes the places of those that still wait.
-    for (const group of groupSiblings(items).reverse()) {
-      const info = moveInfo(group[0]!, titleTest)
-      const movable = info ? group.filter(item => isValidMove(item, info.newParent)) : []
-      if (movable.length < group.length) complete = false
-      if (!info || !movable.length) continue
-      if (!own && !isInOperationBatch()) {
-        startOperationBatch()
-        own = true
-      }
+    for (const { info, movable } of moves.toReversed()) {
       if (direction === "indent" && !info.newParent.isExpanded) info.newParent.isExpanded = true
       const [moved] = moveItems(movable, info)
-      firstMoved ??= moved
+      if (moved) putCaret(place, moved)
     }
-    if (firstMoved) putCaret(place, firstMoved)
-  } finally {
-    if (own) finishOperationBatch()
-  }
+  })
+  const complete = moves.flatMap(({ movable }) => movable).length === items.length
   if (complete) guides.fireTrackerEvent(direction)
   return complete
 }

@@ -10,10 +10,7 @@ import { parseHash } from "../../../org/util/parse-hash"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { shownName } from "../../classes/shown-text"
-import { findProjectIdByTruncatedProjectIdGlobally, resolveTruncatedVirtualProjectId } from "../../lookups/find-items"
 import { getMainProjectTree, ROOT_PROJECTID } from "../../lookups/open-trees"
-import { isTruncatedProjectId, truncateProjectId } from "../../model/project-ids"
-import { isVirtualProjectId } from "../../model/virtual-ids"
 import { isNavigable, nameContent, rowOf, rowToEdit } from "../../screen/rows"
 import {
   readUserstorageJson,
@@ -24,7 +21,7 @@ import {
 import { isFocusFree } from "../selection"
 import { Location } from "./location"
 import { locationEvents } from "./location-events"
-import { leadsIntoOutline } from "./own-address"
+import { findNamedId, leadsIntoOutline } from "./own-address"
 import {
   rememberViewState,
   restoreLastSavedClientViewStateForCurrentLocation,
@@ -93,19 +90,14 @@ function goTo(next: Location, options: ApplyOptions) {
   applyLocation(next, options)
 }
 
-export function navigateBackward(): void {
-  const next = backStack.pop()
-  if (!next) return
-  rememberViewState()
-  if (Location.current) forwardStack.push(Location.current)
-  applyLocation(next, { isReturn: true })
-}
+export const navigateBackward = (): void => goBetween(backStack, forwardStack)
+export const navigateForward = (): void => goBetween(forwardStack, backStack)
 
-export function navigateForward(): void {
-  const next = forwardStack.pop()
+function goBetween(from: Location[], to: Location[]) {
+  const next = from.pop()
   if (!next) return
   rememberViewState()
-  if (Location.current) backStack.push(Location.current)
+  if (Location.current) to.push(Location.current)
   applyLocation(next, { isReturn: true })
 }
 
@@ -272,17 +264,10 @@ function mainRoot(): Reference {
 /** The place that the part of an address after "#" names. `known` is false when its item is nowhere to be found. */
 function readHash(hash: string): { location: Location; known: boolean } {
   const { pathNames, parameters } = parseHash(hash)
-  const query = parameters.q || null
-  const [name] = pathNames
-  if (!name) return { location: new Location(ROOT_PROJECTID, query), known: true }
-
-  const id = isVirtualProjectId(name) ? truncateProjectId(name) : name
-  if (!isTruncatedProjectId(id)) return { location: new Location(id, query), known: true }
-
-  const fullId = findProjectIdByTruncatedProjectIdGlobally(id) ?? resolveTruncatedVirtualProjectId(id)
-  return fullId
-    ? { location: new Location(fullId, query), known: true }
-    : { location: new Location(ROOT_PROJECTID), known: false }
+  const [name = ROOT_PROJECTID] = pathNames
+  const id = findNamedId(name)
+  if (id === null) return { location: new Location(ROOT_PROJECTID), known: false }
+  return { location: new Location(id ?? name, parameters.q || null), known: true }
 }
 
 /** Names the window after the zoomed item. */

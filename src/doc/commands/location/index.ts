@@ -1,9 +1,7 @@
 export * from "./history"
 export { Location } from "./location"
-export type { LocationChangeSubscription } from "./location-events"
 export { addressForOthers, addressToStore, isOurDomainLink, leadsIntoOutline } from "./own-address"
 export {
-  getSearchBatchSizeFromLastSavedClientViewStateForCurrentLocation,
   rememberViewState,
   restoreLastSavedClientViewStateForCurrentLocation,
   savedViewState,

@@ -42,9 +42,14 @@ function pathToItem(address: string): string | undefined {
 /** An item that was deleted counts. */
 function namesItem(hash: string): boolean {
   const [name = ""] = parseHash(hash).pathNames
+  return hash.startsWith("#/") && Boolean(findNamedId(name))
+}
+
+/** The id of the item that an address names by its short id. Null for an unknown item, undefined for another name. */
+export function findNamedId(name: string): string | null | undefined {
   const id = isVirtualProjectId(name) ? truncateProjectId(name) : name
-  if (!hash.startsWith("#/") || !isTruncatedProjectId(id)) return false
-  return (findProjectIdByTruncatedProjectIdGlobally(id) ?? resolveTruncatedVirtualProjectId(id)) !== null
+  if (!isTruncatedProjectId(id)) return undefined
+  return findProjectIdByTruncatedProjectIdGlobally(id) ?? resolveTruncatedVirtualProjectId(id)
 }
 
 // The host itself is compared: an address that merely mentions ours in its path leads elsewhere.

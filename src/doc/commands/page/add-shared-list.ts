@@ -1,4 +1,3 @@
-import { createElement, Fragment } from "react"
 import { getCurrentlyFocusedContent } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { ajax } from "../../../org/envoy"
@@ -27,6 +26,7 @@ interface ShareReply {
 }
 
 const NOTICE_MS = 8000
+const FAILURE = "Could not add to your account"
 const GENERIC = "There was an error communicating with the server. Please try again."
 const TOO_MANY_DEAD = "Too many links led to no list. Please paste this one again in a quarter of an hour."
 const messages: Record<string, string> = {
@@ -43,11 +43,11 @@ export async function addSharedSubtreeToRootProject(): Promise<string> {
   if (!shareId) throw new Error("main_project_is_not_shared")
   const reply = await post<AddedReply>("/add_shared_subtree", { share_id: shareId }).catch(error => {
     reportLog(error)
-    showFailure(GENERIC)
+    ioc("dialogs").showAlert(GENERIC, FAILURE)
     throw error
   })
   if (!reply.success && reply.error !== "already_added_shared_project") {
-    showFailure(messages[reply.error ?? ""] ?? GENERIC)
+    ioc("dialogs").showAlert(messages[reply.error ?? ""] ?? GENERIC, FAILURE)
     throw new Error(reply.error)
   }
   const { protocol, host } = window.location
@@ -107,8 +107,4 @@ async function openSharedTree(shareId: string, accessToken: string): Promise<voi
   } catch (error) {
     reportLog(error)
   }
-}
-
-function showFailure(message: string): void {
-  ioc("dialogs").showAlert(createElement(Fragment, null, message), "Could not add to your account")
 }

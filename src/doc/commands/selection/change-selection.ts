@@ -138,10 +138,6 @@ export function isProjectElementWithinSelection(row: Row): boolean {
   return getItemSelectedContainer(row) !== null
 }
 
-export function liesBelow(item: Item, ancestor: Item): boolean {
-  return item.parent !== null && findUpwards(item.parent, each => each.id === ancestor.id) !== undefined
-}
-
 /** The selected item that covers this one: itself or an ancestor. */
 export function coveringItem(item: Item): Item | undefined {
   return findUpwards(item, each => itemSelection.has(each.id))

@@ -1,13 +1,8 @@
 import { editsName, getCurrentlyFocusedContent } from "../../../editor/content"
 import { platformFlags } from "../../../org/platform/flags"
 import { type ContentElement, getProject, isNavigable } from "../../screen/rows"
-import { clearItemSelection } from "./change-selection"
 import { pressBesideText } from "./press-beside-text"
-import {
-  itemSelectionDocumentClickHandler as handlePagePress,
-  handleSelectionPress,
-  notifyContentFocused as notifyFocus,
-} from "./select-by-click"
+import { handleSelectionPress } from "./select-by-click"
 import { startDragSelection } from "./select-by-drag"
 
 export {
@@ -15,7 +10,6 @@ export {
   clearItemSelection,
   deselectWhatLeft,
   getItemSelectedContainer,
-  getSelectedElements,
   getSelectedItems,
   getSelectedItemsInOrder,
   getSelectedProjectElements,
@@ -23,9 +17,9 @@ export {
   isProjectElementWithinSelection,
   isSelected,
   itemsMeantByKeys,
-  removeFromSelection,
 } from "./change-selection"
 export { noteMove, restoreSelectionState, saveSelectionState } from "./saved-selection"
+export { itemSelectionDocumentClickHandler, notifyContentFocused } from "./select-by-click"
 export { isDragMode, isDragSelecting, setDragMode } from "./select-by-drag"
 export {
   expandItemSelectionUpOrDown,
@@ -33,17 +27,8 @@ export {
   nextOutside,
   startItemSelectionWithProject,
 } from "./select-by-keyboard"
-export { type ItemSelectionEntry, type ItemSelectionUIState, itemSelection } from "./selection-store"
-export { beforeWait, blurAndClearTextSelection, isFocusFree, isPageCovered } from "./text-focus"
-
-/** Text that gets the focus ends the selection of items. */
-export function notifyContentFocused(content: Element): void {
-  notifyFocus(content, clearItemSelection)
-}
-
-export function itemSelectionDocumentClickHandler(event: MouseEvent | React.MouseEvent): void {
-  handlePagePress(event, clearItemSelection)
-}
+export { itemSelection } from "./selection-store"
+export { beforeWait, isFocusFree, isPageCovered } from "./text-focus"
 
 /** Presses in names select items, by modifier keys or by dragging on. */
 export function installSelectionMouseHandlers(): void {

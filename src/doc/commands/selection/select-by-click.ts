@@ -4,7 +4,7 @@ import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Item } from "../../classes/item"
 import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { type ContentElement, getProject, getProjectReferenceFromElement } from "../../screen/rows"
-import { addToSelection, coveringItem, liesBelow, removeFromSelection } from "./change-selection"
+import { addToSelection, clearItemSelection, coveringItem, removeFromSelection } from "./change-selection"
 import { mostRecentEntry, nextOutside } from "./select-by-keyboard"
 import { itemSelection } from "./selection-store"
 import { blurAndClearTextSelection } from "./text-focus"
@@ -12,10 +12,11 @@ import { blurAndClearTextSelection } from "./text-focus"
 /** The right-clicked text of a selected row: its focus doesn't end the selection, since the menu acts on it. */
 let rightClicked: Element | null = null
 
-export function notifyContentFocused(content: Element, clear: () => void): void {
+/** Text that gets the focus ends the selection of items. */
+export function notifyContentFocused(content: Element): void {
   const keeps = rightClicked === content
   rightClicked = null
-  if (!keeps && itemSelection.entries.length) clear()
+  if (!keeps && itemSelection.entries.length) clearItemSelection()
 }
 
 /** A press on a name with a modifier key selects items. True when it did. */
@@ -45,13 +46,13 @@ export function handleSelectionPress(event: MouseEvent, content: ContentElement)
 }
 
 /** A plain press anywhere ends the selection, but on the bullet of a selected row it begins a drag. */
-export function itemSelectionDocumentClickHandler(event: MouseEvent | React.MouseEvent, clear: () => void): void {
+export function itemSelectionDocumentClickHandler(event: MouseEvent | React.MouseEvent): void {
   const { altKey, button, ctrlKey, metaKey, shiftKey, target } = event
   if (!itemSelection.entries.length || button !== 0 || altKey || ctrlKey || metaKey || shiftKey) return
   const bullet = (target as Element).closest(".bullet")
   const row = bullet && getProject(bullet)
   const item = row && getProjectReferenceFromDomProject(row).getItem()
-  if (!item || !coveringItem(item)) clear()
+  if (!item || !coveringItem(item)) clearItemSelection()
 }
 
 function toggleItem(item: Item) {
@@ -87,7 +88,7 @@ function itemsBetween(pivot: Item, clicked: Item): Item[] {
     if (!current || (down ? isAfter(current, clicked) : isAfter(clicked, current))) break
     items.push(current)
   }
-  if (!items.some(item => item.id === clicked.id || liesBelow(clicked, item))) items.push(clicked)
+  if (!items.some(item => item.isAncestor(clicked))) items.push(clicked)
   return items
 }
 

@@ -18,8 +18,6 @@ import { VerticalRangeFinder } from "./vertical-range-finder"
 
 let drag: DragSelection | undefined
 
-export { isDragMode, setDragMode }
-
 export function isDragSelecting(): boolean {
   return drag?.isDragging ?? false
 }
@@ -152,11 +150,11 @@ class DragSelection {
 let dragMode = false
 
 /** Items are being dragged, or selected by a drag. */
-function isDragMode(): boolean {
+export function isDragMode(): boolean {
   return dragMode
 }
 
-function setDragMode(on: boolean): void {
+export function setDragMode(on: boolean): void {
   if (on === dragMode) return
   dragMode = on
   if (!platformFlags.mobileLayout) return

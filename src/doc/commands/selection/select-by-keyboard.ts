@@ -33,7 +33,7 @@ export function expandItemSelectionUpOrDown(direction: Direction): void {
   } else {
     addToSelection([neighbour])
     for (let next = neighbourOf(neighbour, direction); next && isSelected(next); next = neighbourOf(next, direction)) {
-      const entry = itemSelection.entries.find(each => each.item.id === next!.id)
+      const entry = itemSelection.entries.find(each => each.item.id === next.id)
       if (entry) entry.addedTime = monotonicNow()
     }
   }

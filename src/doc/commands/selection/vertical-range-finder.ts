@@ -17,8 +17,6 @@ const STEP = 14
 class ElementRange {
   readonly projectReference: Reference
   readonly creationTimestamp = monotonicNow()
-  previous: ElementRange | undefined
-  next: ElementRange | undefined
   private readonly offset: number
 
   constructor(
@@ -70,7 +68,8 @@ export class VerticalRangeFinder {
 
     let range = this.getRangeForPosition(y)
     const up = y < nameTop
-    const { elementNumber: number, previous } = range
+    const { elementNumber: number } = range
+    const previous = this.find(number - 1)
     if (up) {
       const margin = (Math.max(number + 3, 0) / 3) * STEP
       if (range.getOffset() - y > margin && previous && previous.bottom > y) range = previous
@@ -91,31 +90,22 @@ export class VerticalRangeFinder {
         range.distanceFromPosition(y) < best.distanceFromPosition(y) ? range : best,
       )
       const top = closest.getOffset()
-      const grown = y < top ? this.addPrevious(closest) : y > top ? this.addNext(closest) : undefined
-      if (!grown) return closest
+      if (y === top || !this.addNeighbour(closest, y < top ? -1 : 1)) return closest
     }
   }
 
-  private addPrevious(range: ElementRange): ElementRange | undefined {
-    if (range.previous) return undefined
-    const row = rowAbove(range.element)
-    if (row === range.element || row.classList.contains("selected")) return undefined
-    const added = new ElementRange(row, range.elementNumber - 1, this)
-    added.next = range
-    range.previous = added
-    this.ranges.push(added)
-    return added
+  private find(number: number): ElementRange | undefined {
+    return this.ranges.find(range => range.elementNumber === number)
   }
 
-  private addNext(range: ElementRange): ElementRange | undefined {
-    if (range.next) return undefined
-    const row = rowBelow(range.element)
-    if (row === range.element) return undefined
-    const added = new ElementRange(row, range.elementNumber + 1, this)
-    added.previous = range
-    range.next = added
-    this.ranges.push(added)
-    return added
+  /** False when the row above or below is known already, or when there is none. */
+  private addNeighbour({ element, elementNumber }: ElementRange, step: -1 | 1): boolean {
+    const number = elementNumber + step
+    if (this.find(number)) return false
+    const row = step < 0 ? rowAbove(element) : rowBelow(element)
+    if (row === element || (step < 0 && row.classList.contains("selected"))) return false
+    this.ranges.push(new ElementRange(row, number, this))
+    return true
   }
 }
 

@@ -11,6 +11,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
 import { view } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
+import { isBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { getMainProjectTree } from "../../lookups/open-trees"
@@ -49,8 +50,8 @@ async function zoomFromHere(target: Reference, focus: ZoomFocus) {
   const place = Location.current
   const unlessActed = view.beforeWait()
   const zoomingOut = current.isDescendantOf(target)
-  const animated =
-    !prefersStillness() && !platformFlags.mobileLayout && !isBoard(current.getItem()) && !isBoard(targetItem)
+  const isBoardInvolved = [current.getItem(), targetItem].some(item => item && isBoard(item))
+  const animated = !prefersStillness() && !platformFlags.mobileLayout && !isBoardInvolved
   if (zoomingOut) {
     navigate(target, null, false)
     if (focus === "last_selected") showRow(current)
@@ -69,11 +70,10 @@ async function zoomFromHere(target: Reference, focus: ZoomFocus) {
     const column = isBoard(targetItem) ? firstColumnBesideLeftBar() : null
     const next = column ?? rowToFocus(target, focus === "last_selected" ? current : written?.projectReference, focus)
     if (!next) return
-    const name = nameContent(next)
     const wasFocused = written?.projectReference.equals(getProjectReferenceFromElement(next))
     const staysAtTop = focus !== "last_selected"
-    if (name)
-      setCaretInContent(name, wasFocused ? written!.caret.start : 0, undefined, staysAtTop ? "doNotScroll" : null)
+    const start = wasFocused ? written!.caret.start : 0
+    setCaretInContent(nameContent(next), start, start, staysAtTop ? "doNotScroll" : null)
     if (staysAtTop) window.scrollTo(0, 0)
   }, true)
 }
@@ -90,8 +90,7 @@ function showRow(reference: Reference) {
   const place = savedViewState(Location.current)?.scrollPlace
   if (place) shell.showPlace(place)
   const item = reference.getItem()
-  const row = item && revealedRowOf(item)
-  const name = nameContent(row)
+  const name = item && nameContent(revealedRowOf(item))
   if (name) scrollRowsIntoView([name], "none")
 }
 
@@ -171,10 +170,6 @@ function firstColumnBesideLeftBar(): Row | null {
   const left = document.querySelector(".pageContainer")?.getBoundingClientRect().left ?? 0
   const columns = document.querySelectorAll<Row>(".project.root > .children > .project")
   return [...columns].find(column => column.getBoundingClientRect().left >= left) ?? null
-}
-
-function isBoard(item: Item | undefined | null) {
-  return item?.displayType === "board"
 }
 
 /**

@@ -9,12 +9,17 @@ export interface CrossfadeCopy {
   lineHeight: number
 }
 
-export type CrossfadeOverrides = Partial<
-  Record<
-    "fontSize" | "fontFamily" | "fontWeight" | "fontStyle" | "color" | "letterSpacing" | "lineHeight" | "width",
-    string
-  >
->
+const textStyles = [
+  "fontSize",
+  "fontFamily",
+  "fontWeight",
+  "fontStyle",
+  "color",
+  "letterSpacing",
+  "lineHeight",
+] as const
+type Style = (typeof textStyles)[number] | "width"
+export type CrossfadeOverrides = Partial<Record<Style, string>>
 
 /** A detached copy of an element with the look that it has now, ready to fly over the page. */
 export function cloneForCrossfade(
@@ -25,24 +30,12 @@ export function cloneForCrossfade(
   const { left, top, width, height } = element.getBoundingClientRect()
   if (width === 0 && height === 0) return undefined
   const computed = getComputedStyle(element)
-  const look = {
-    fontSize: overrides.fontSize ?? computed.fontSize,
-    fontFamily: overrides.fontFamily ?? computed.fontFamily,
-    fontWeight: overrides.fontWeight ?? computed.fontWeight,
-    fontStyle: overrides.fontStyle ?? computed.fontStyle,
-    color: overrides.color ?? computed.color,
-    letterSpacing: overrides.letterSpacing ?? computed.letterSpacing,
-    lineHeight: overrides.lineHeight ?? computed.lineHeight,
-  }
+  const look = (style: Style) => overrides[style] ?? computed[style]
   const copy = element.cloneNode(true) as HTMLElement
   copy.removeAttribute("id")
-  Object.assign(copy.style, look, {
-    maxWidth: overrides.width ?? computed.width,
-    padding: "0",
-    margin: "0",
-    zIndex: "1000",
-  })
-  const fontSize = Math.round(Number.parseFloat(look.fontSize))
+  for (const style of textStyles) copy.style[style] = look(style)
+  Object.assign(copy.style, { maxWidth: look("width"), padding: "0", margin: "0", zIndex: "1000" })
+  const fontSize = Math.round(Number.parseFloat(look("fontSize")))
   return {
     element: copy,
     rect: {
@@ -52,7 +45,7 @@ export function cloneForCrossfade(
       height,
     },
     fontSize,
-    lineHeight: Math.round(Number.parseFloat(look.lineHeight)) || fontSize,
+    lineHeight: Math.round(Number.parseFloat(look("lineHeight"))) || fontSize,
   }
 }
 

@@ -9,16 +9,8 @@ export interface PointerRecord {
 }
 
 export function getPointerData(event: MouseEvent | TouchEvent): PointerRecord {
-  const timestamp = Date.now()
   const touch = platformFlags.mobileLayout && "touches" in event ? event.touches[0] : undefined
-  if (!touch) {
-    const { clientX, clientY, target } = event as MouseEvent
-    return { clientX, clientY, timestamp, target: target as Element | null }
-  }
-  return {
-    clientX: touch.clientX,
-    clientY: touch.clientY,
-    timestamp,
-    target: document.elementFromPoint(touch.clientX, touch.clientY),
-  }
+  const { clientX, clientY } = touch ?? (event as MouseEvent)
+  const target = touch ? document.elementFromPoint(clientX, clientY) : (event.target as Element | null)
+  return { clientX, clientY, timestamp: Date.now(), target }
 }

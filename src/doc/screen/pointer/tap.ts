@@ -5,7 +5,7 @@ type TapHandler = (this: HTMLElement, event: Event) => void
 const TOLERANCE = 10
 
 /** A tap on any element that matches, now and later; a finger that scrolls doesn't tap. */
-export function onTap(selector: string, handler: TapHandler, showTapped = true): void {
+export function onTap(selector: string, handler: TapHandler): void {
   let moved = false
   let first: Touch | undefined
 
@@ -22,7 +22,7 @@ export function onTap(selector: string, handler: TapHandler, showTapped = true):
   on("touchstart", (element, event) => {
     moved = false
     first = event.touches[0]
-    element.classList.toggle("tapped", showTapped)
+    element.classList.add("tapped")
   })
   on("touchmove", (element, event) => {
     const touch = event.touches[0]

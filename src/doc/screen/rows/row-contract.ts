@@ -13,7 +13,6 @@ export interface Row extends HTMLElement {
 }
 
 export const ROW_SELECTOR = ".project"
-const CONTENT_SELECTOR = ".content"
 /** Stands in a list for rows that aren't drawn. */
 export const GAP_CLASS = "rowGap"
 
@@ -59,11 +58,7 @@ export function childrenList(row: Row | null | undefined): HTMLElement | null {
 
 /** The child rows, whether the caret can reach them or not. */
 export function getChildrenOfProjectElement(row: Row | null | undefined): Row[] {
-  return childRowsOf(childrenList(row))
-}
-
-function childRowsOf(list: Element | null | undefined): Row[] {
-  return list ? ([...list.children].filter(child => child.classList.contains("project")) as Row[]) : []
+  return [...(childrenList(row)?.children ?? [])].filter(child => child.classList.contains("project")) as Row[]
 }
 
 /** The caret can reach the row: it is drawn, and no ancestor shown above the zoomed item nor the nameless root. */
@@ -71,7 +66,7 @@ export function isNavigable(row: Element | null | undefined): row is Row {
   if (!row?.classList.contains("project")) return false
   // Classes first: asking whether an element is drawn makes the browser lay out the page.
   if (row.classList.contains("parent") || row.classList.contains("mainTreeRoot")) return false
-  return row.getAttribute("projectid") !== "None" && isDrawn(row)
+  return row.getAttribute("projectid") !== "None" && row.getClientRects().length > 0
 }
 
 /** The item's row, drawn first when the page is due for drawing. */
@@ -101,10 +96,6 @@ export function rowToEdit(item: Item): Row | null {
   return row
 }
 
-function isDrawn(element: Element) {
-  return element.getClientRects().length > 0
-}
-
 function childOfClass(row: Element | null | undefined, name: string): HTMLElement | null {
   for (const child of row?.children ?? []) if (child.classList.contains(name)) return child as HTMLElement
   return null
@@ -112,9 +103,5 @@ function childOfClass(row: Element | null | undefined, name: string): HTMLElemen
 
 function contentIn(container: HTMLElement | null): ContentElement | null {
   // A component that features put in place of the editable text may wrap its content.
-  return (
-    ([...(container?.children ?? [])].find(child => child.classList.contains("content")) as ContentElement) ??
-    container?.querySelector<ContentElement>(CONTENT_SELECTOR) ??
-    null
-  )
+  return childOfClass(container, "content") ?? container?.querySelector<ContentElement>(".content") ?? null
 }

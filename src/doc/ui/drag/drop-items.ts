@@ -1,12 +1,11 @@
-import { focusItemNameStart } from "../../../editor/caret"
 import { ioc } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { guides } from "../../../org/ports/guides"
 import { parentIsBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
-import { duplicate, mirror, move } from "../../commands/items"
-import { rowOf, rowToEdit } from "../../screen/rows"
+import { duplicate, focusName, mirror, move } from "../../commands/items"
+import { rowOf } from "../../screen/rows"
 import { runWholeOrNotAtAll } from "../../undo/batches"
 import { swingBullet } from "./drag-images"
 import { markAsMoving } from "./drag-state"
@@ -51,9 +50,7 @@ export function dropItems(
     }, Boolean(copy) && isSelection)
     if (!copy) flashed = placed
     if (placed.length && hidesChildren(parent)) showWhereTheyWent(parent, from)
-    const first = copy && !isSelection ? placed[0]?.getItem() : undefined
-    const row = first && rowToEdit(first)
-    if (row) focusItemNameStart(row)
+    if (copy && !isSelection && placed[0]) focusName(placed[0])
   }
   ioc.maybe("left-bar")?.rerender()
   guides.fireTrackerEvent("moved")

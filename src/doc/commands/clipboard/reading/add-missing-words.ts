@@ -61,7 +61,7 @@ function readPage(content: Element): { text: string; places: Place[] } {
     if (node instanceof HTMLBRElement) line = node
     const isField = node instanceof Element && node.matches(`${FIELD_TAG}:empty`)
     if (!(node instanceof Text) && !isField) continue
-    const shown = isField ? FIELD : node.textContent!.replace(/\s/g, " ")
+    const shown = isField ? FIELD : node.textContent.replace(/\s/g, " ")
     if (shown.trim()) {
       const parent = node.parentElement!.closest(block)
       if (places.length && parent !== line) text += "\n"

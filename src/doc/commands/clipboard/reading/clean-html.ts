@@ -101,7 +101,7 @@ function putBoxesOnLines(body: HTMLElement): void {
     const label = box.closest("label") ?? box.nextElementSibling
     if (!(label instanceof HTMLLabelElement) || label === former) continue
     if (former?.parentNode === label.parentNode)
-      for (const { style } of [former!, label]) style.display = style.display.replace(/^inline-?/, "") || "block"
+      for (const { style } of [former, label]) style.display = style.display.replace(/^inline-?/, "") || "block"
     former = label
   }
 }

@@ -26,11 +26,11 @@ declare module "../../../../metal/keys" {
 export function readClipboard(bin: HTMLElement, html: string, text: string, forNote = false): PasteEntries {
   try {
     bin.replaceChildren(cleanHtml(html, text))
-    const opml = forNote ? undefined : parseOpmlText(text || (bin.textContent ?? ""))
+    const opml = forNote ? undefined : parseOpmlText(text || bin.textContent)
     if (opml) return opml
     const address = text.trim()
     const isAddress = isWebAddress(address) && isUrl(address)
-    if (isAddress && bin.textContent?.trim()) linkTo(address, bin)
+    if (isAddress && bin.textContent.trim()) linkTo(address, bin)
     else if (!addMissingWords(bin, text)) return readPlainText(text)
     hooks("paste:bucket:process", { bucket: bin, $: selectElements }, ({ bucket }) => tidyOfficeContent(bucket))
     const entries = readPasted(bin, forNote, text)
@@ -43,7 +43,7 @@ export function readClipboard(bin: HTMLElement, html: string, text: string, forN
 
 /** Some programs give the text of a link as page content, and its address as plain text. */
 function linkTo(address: string, content: HTMLElement): void {
-  if (content.querySelector("a") || content.textContent?.includes(address)) return
+  if (content.querySelector("a") || content.textContent.includes(address)) return
   const link = document.createElement("a")
   link.href = address
   content.append(appendAll(link, [...content.childNodes]))

@@ -195,7 +195,7 @@ const severalLines = `table, ul, ol, li, dt, pre, br ~ br, ${block} + ${block}`
 /** Pages and mails also use tables to place whole texts beside each other, or one in the middle. */
 function isRowOfData(element: HTMLElement): boolean {
   if (element.tagName !== "TR" || element.querySelector(severalLines)) return false
-  return [...element.children].filter(cell => cell.textContent?.trim()).length > 1
+  return [...element.children].filter(cell => cell.textContent.trim()).length > 1
 }
 
 /** Entries of lists are often written as boxes side by side, such as an amount and its name. So are sentences with links. */

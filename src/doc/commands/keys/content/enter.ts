@@ -1,4 +1,10 @@
-import { caretIsAtEnd, focusItemNameStart, getCaretInContent, setCaretInContent } from "../../../../editor/caret"
+import {
+  type CaretOffsets,
+  caretIsAtEnd,
+  focusItemNameStart,
+  getCaretInContent,
+  setCaretInContent,
+} from "../../../../editor/caret"
 import { saveContentDebounced, setContentText } from "../../../../editor/content"
 import { closeTagAutocomplete, isTagAutocompleteOpen } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
@@ -6,7 +12,6 @@ import { platformFlags } from "../../../../org/platform/flags"
 import { touchLayout } from "../../../../org/ports/touch"
 import { tellAdded } from "../../../classes/editing/create"
 import type { Item, NewItem } from "../../../classes/item"
-import type { Reference } from "../../../classes/reference"
 import { type ContentElement, rowToEdit } from "../../../screen/rows"
 import { type ContentText, contentTextFromElement } from "../../../text/content-text"
 import { changeOutline } from "../../../undo/change-outline"
@@ -64,56 +69,36 @@ function enterInName({ content, row, item }: ContentKey) {
     if (item.isReadOnly()) return !atStart
     return caretIsAtEnd(content) && !(nameIsEmpty && !isEmpty)
   })
-  const split: Split = {
-    before: text.substring(0, caret.start),
-    after: text.substring(caret.end),
-    mayRename: !item.isReadOnly() && !item.isCurrentItem,
-  }
-
   changeOutline(() => {
-    const created = after ? createAfter(item, split) : createBefore(item, split)
-    const target = created && (after || atStart) ? created : item
-    if (created) {
-      item.shape(created)
-      const targetRow = rowToEdit(target)
-      if (targetRow) focusItemNameStart(targetRow)
-    }
+    const created = splitItem(item, text, caret, after)
+    if (!created) return
+    item.shape(created)
+    focusItemNameStart(rowToEdit(after || atStart ? created : item))
   })
 }
 
-interface Split {
-  before: ContentText
-  after: ContentText
-  mayRename: boolean
-}
-
-function createAfter(item: Item, { before, after, mayRename }: Split): Item | undefined {
-  const [parent, priority] = getNextTreePositionToCreate(item)
-  const record = mayRename && !after.isEmpty() ? { nm: after.getText() } : {}
-  return create(parent, priority, record, () => rename(item, before, mayRename))
-}
-
-/** The new item takes the front part. The one that was there keeps its children, its note and its identity. */
-function createBefore(item: Item, { before, after, mayRename }: Split): Item | undefined {
-  const { parent } = item
-  if (!parent) throw new Error("no parent found when creating an item BEFORE the focused one on enter")
-  const record = mayRename && !before.isEmpty() ? { nm: before.getText(), rest: after.getText() } : {}
-  return create(parent, item.priority, record, () => rename(item, after, mayRename))
-}
-
-function create(parent: Item, priority: number, record: NewItem, finish: () => void): Item | undefined {
-  const reference: Reference = parent.projectReference
-  if (!reference.canCreateChild()) return undefined
+/**
+ * Makes an item after this one, with the text behind the caret, or before it, with the text in front. The one that was
+ * there keeps its children, its note and its identity.
+ */
+function splitItem(item: Item, text: ContentText, caret: CaretOffsets, after: boolean): Item | undefined {
+  if (!after && !item.parent) {
+    throw new Error("no parent found when creating an item BEFORE the focused one on enter")
+  }
+  const [parent, priority] = after ? getNextTreePositionToCreate(item) : [item.parentOrThrow, item.priority]
+  if (!parent.projectReference.canCreateChild()) return undefined
+  const before = text.substring(0, caret.start)
+  const behind = text.substring(caret.end)
+  const [taken, kept] = after ? [behind, before] : [before, behind]
+  const mayRename = !item.isReadOnly() && !item.isCurrentItem
+  const record: NewItem = mayRename && !taken.isEmpty() ? { nm: taken.getText() } : {}
+  if (!after && record.nm) record.rest = kept.getText()
   const [created] = parent.createUnder([record], priority)
   // A feature may refuse the new item: the text that it was to take must then stay where it is.
   if (!created) return undefined
-  finish()
+  const name = kept.getText()
+  if (mayRename && name !== item.name) item.projectReference.applyLocalEdit(name, null)
   tellAdded([created])
   trackItemCreated(created.projectReference)
   return created
-}
-
-function rename(item: Item, name: ContentText, mayRename: boolean) {
-  const text = name.getText()
-  if (mayRename && text !== item.name) item.projectReference.applyLocalEdit(text, null)
 }

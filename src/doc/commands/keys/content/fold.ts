@@ -10,15 +10,6 @@ import { inContent } from "./content-key"
 
 const isWholePage = (row: Row) => row.classList.contains("selected") && !row.classList.contains("boardColumn")
 
-/** What is shown below an item, level by level. Of a long page only a part has rows, so the items tell. */
-function* levelsBelow(top: Item): Generator<Item[]> {
-  let level = top.potentiallyVisibleChildren
-  while (level.length) {
-    yield level
-    level = level.flatMap(item => (item.isVisuallyExpanded ? item.potentiallyVisibleChildren : []))
-  }
-}
-
 /** What can still be opened on the page. A mirror of what stands there anyway would only show the same again. */
 function closedBelow(top: Item): Item[] {
   const closed: Item[] = []
@@ -32,23 +23,17 @@ function closedBelow(top: Item): Item[] {
 }
 
 function highestClosed(top: Item): Item[] {
-  let highest: Item[] = []
-  let highestLevel = Number.POSITIVE_INFINITY
-  for (const item of closedBelow(top)) {
-    const { level } = item
-    if (level < highestLevel) highest = []
-    highestLevel = Math.min(level, highestLevel)
-    if (level === highestLevel) highest.push(item)
-  }
-  return highest
+  const closed = closedBelow(top).map(item => ({ item, level: item.level }))
+  const highest = closed.reduce((least, { level }) => Math.min(least, level), Number.POSITIVE_INFINITY)
+  return closed.filter(({ level }) => level === highest).map(({ item }) => item)
 }
 
+/** Of a long page only a part has rows, so the items tell. */
 function deepestOpen(top: Item): Item[] {
+  const openIn = (items: Item[]) =>
+    items.flatMap(item => item.potentiallyVisibleChildren).filter(item => item.isVisuallyExpanded)
   let deepest: Item[] = []
-  for (const level of levelsBelow(top)) {
-    const open = level.filter(item => item.isVisuallyExpanded)
-    if (open.length) deepest = open
-  }
+  for (let open = openIn([top]); open.length; open = openIn(open)) deepest = open
   return deepest
 }
 

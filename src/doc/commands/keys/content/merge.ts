@@ -23,10 +23,10 @@ import {
 import { contentTextFromElement } from "../../../text/content-text"
 import { changeOutline } from "../../../undo/change-outline"
 import { deleteProjects, deleteProjectsWithWarning, projectIsEmpty, projectIsMergeable } from "../../items"
-import { type ContentKeyEvent, inContent, readOnlyItem } from "./content-key"
+import { type ContentKey, type ContentKeyEvent, inContent, readOnlyItem } from "./content-key"
 
 /** Backspace at the start of a name deletes an empty item, or joins it with the one above. */
-export function pressBackspace(content: ContentElement, event?: Pick<ContentKeyEvent, "preventDefault">): void {
+export function pressBackspace(content: ContentElement, event: Pick<ContentKeyEvent, "preventDefault">): void {
   const row = getProject(content)
   if (!row) return
   if (!editsName(content)) {
@@ -36,27 +36,22 @@ export function pressBackspace(content: ContentElement, event?: Pick<ContentKeyE
   if (row.classList.contains("selected") || !caretIsAt(content, 0)) return
   const item = getProjectReferenceFromDomProject(row).getItem()
   if (item && projectIsEmpty(row) && !item.isReadOnly()) {
-    event?.preventDefault()
+    event.preventDefault()
     deleteProjectsWithWarning([item])
     return
   }
   const previous = getPreviousProject(row)
-  const joins =
-    previous !== row &&
-    !previous.classList.contains("selected") &&
-    getParent(previous) === getParent(row) &&
-    projectIsMergeable(previous, row)
-  if (!joins) return
-  event?.preventDefault()
+  if (previous.classList.contains("selected") || !areJoinable(previous, row)) return
+  event.preventDefault()
   merge(previous, row)
   touchLayout.scrollCursorIntoViewIfNeeded()
   touchLayout.maybeDismissKeyboard()
 }
 
-function backspaceInNote(content: ContentElement, row: Row, event?: Pick<ContentKeyEvent, "preventDefault">) {
+function backspaceInNote(content: ContentElement, row: Row, event: Pick<ContentKeyEvent, "preventDefault">) {
   const text = contentTextFromElement([content])
   if (text.getPlainText().trim() === "") {
-    event?.preventDefault()
+    event.preventDefault()
     runAsEdit(content, () => {
       content.replaceChildren()
       saveContent(content)
@@ -75,33 +70,32 @@ function backspaceInNote(content: ContentElement, row: Row, event?: Pick<Content
 /** Delete at the end of a name joins the item with the one below. */
 export function registerJoinByDelete(): void {
   hooks.middleware("editor:keyboard-shortcut:del", (event, next) => {
-    let handled = false
+    let isHandled = false
     inContent(key => {
-      const { content, row, isName } = key
-      if (!isName) {
-        handled = true
-        return
-      }
-      if (readOnlyItem(key)) {
-        handled = true
-        event.preventDefault()
-        return
-      }
-      if (row.classList.contains("selected") || !caretIsAt(content, -1)) return
-      const below = getNextProject(row)
-      const joins =
-        below !== row &&
-        getParent(below) === getParent(row) &&
-        projectIsMergeable(row, below) &&
-        !getProjectReferenceFromDomProject(below).isReadOnly()
-      if (!joins) return
-      handled = true
-      event.preventDefault()
-      merge(row, below)
+      isHandled = pressDelete(key)
     })(event)
-    return handled ? undefined : next(event)
+    return isHandled ? undefined : next(event)
   })
 }
+
+/** True when no feature gets the key any more. */
+function pressDelete(key: ContentKey): boolean {
+  const { event, content, row, isName } = key
+  if (!isName) return true
+  if (readOnlyItem(key)) {
+    event.preventDefault()
+    return true
+  }
+  if (row.classList.contains("selected") || !caretIsAt(content, -1)) return false
+  const below = getNextProject(row)
+  if (!areJoinable(row, below) || getProjectReferenceFromDomProject(below).isReadOnly()) return false
+  event.preventDefault()
+  merge(row, below)
+  return true
+}
+
+const areJoinable = (upper: Row, lower: Row) =>
+  upper !== lower && getParent(upper) === getParent(lower) && projectIsMergeable(upper, lower)
 
 /** The upper name goes in front of the lower one. The lower item lives on with its note, children and identity. */
 function merge(upper: Row, lower: Row) {

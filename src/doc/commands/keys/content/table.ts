@@ -52,8 +52,8 @@ declare module "../../../../metal/keys" {
 
 const { macOS, windows, ctrlSelectAll } = platformFlags
 const mac = <A, B>(onMac: A, elsewhere: B): A | B => (macOS ? onMac : elsewhere)
-/** The modifier of the keys that move items. */
-const moving = mac("ctrl", "alt")
+/** The modifier of the keys that move items and zoom. */
+export const moving = mac("ctrl", "alt")
 
 /** The keys of a name or note that is being edited. */
 export const contentKeyBindings = buildKeyBindings([
@@ -93,14 +93,13 @@ export function itemFromKeyboardEvent(event: { currentTarget: EventTarget | null
   return getProjectReferenceFromElement(event.currentTarget as Element).getItem()
 }
 
-function zoomKeys(arrow: string, sign: string): (string | false)[] {
-  const modifier = mac("ctrl", "alt")
+export function zoomKeys(arrow: string, sign: string): (string | false)[] {
   return [
-    `${modifier}+${arrow}`,
-    `${modifier}+${sign}`,
+    `${moving}+${arrow}`,
+    `${moving}+${sign}`,
     `meta+${sign}`,
-    `${modifier}+meta+shift+${sign}`,
-    sign === "." && `${modifier}+shift+${sign}`,
+    `${moving}+meta+shift+${sign}`,
+    sign === "." && `${moving}+shift+${sign}`,
     `meta+shift+${sign}`,
   ]
 }

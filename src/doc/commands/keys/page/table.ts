@@ -24,6 +24,7 @@ import { navigate, navigateBackward, navigateForward } from "../../location"
 import { print } from "../../page"
 import { expandItemSelectionUpOrDown, itemSelectAll, itemsMeantByKeys } from "../../selection"
 import { addGlobalKeyboardShortcut, type KeyBinding } from "../../shortcuts"
+import { moving, zoomKeys } from "../content/table"
 import { copyMirrorsOfSelectedItems, indentSelection, moveSelection, outdentSelection } from "./selection-keys"
 
 declare module "../../../../metal/keys" {
@@ -49,8 +50,6 @@ declare module "../../../../metal/keys" {
 }
 
 const { macOS, windows, packagedApp } = platformFlags
-const zooming = macOS ? "ctrl" : "alt"
-const moving = macOS ? "ctrl" : "alt"
 // Menus and help show the keys of Windows everywhere but on macOS, so Linux has those beside its own.
 const layoutKeys = (digit: number) => [!macOS && `alt+ctrl+${digit}`, !windows && `alt+meta+${digit}`]
 const siblingKeys = (digit: number) => [
@@ -96,20 +95,7 @@ const unlessTabWalks = (action: (event: KeyboardEvent) => void) => (event: Keybo
 
 const bindings: KeyBinding<KeyboardEvent>[] = [
   // The zoom keys act in names only. Elsewhere the browser would leave the page by them.
-  [
-    event => event.preventDefault(),
-    [
-      `${zooming}+left`,
-      `${zooming}+right`,
-      ...[".", ","].flatMap(sign => [
-        `${zooming}+${sign}`,
-        `meta+${sign}`,
-        `${zooming}+meta+shift+${sign}`,
-        `${zooming}+shift+${sign}`,
-        `meta+shift+${sign}`,
-      ]),
-    ],
-  ],
+  [event => event.preventDefault(), [...zoomKeys("left", ","), ...zoomKeys("right", "."), `${moving}+shift+,`]],
   [runHook("keyboard-shortcut:backspace"), ["backspace"]],
   [prevented(saveNow), ["ctrl+s", "meta+s"]],
   [prevented(print), [macOS ? "meta+p" : "ctrl+p"]],

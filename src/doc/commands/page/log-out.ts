@@ -1,4 +1,4 @@
-import { reaction } from "mobx"
+import { when } from "mobx"
 import { saveEditingContent } from "../../../editor/content"
 import { hooks, ioc } from "../../../metal/registries"
 import { ajax, explainWrongAddress } from "../../../org/envoy"
@@ -12,6 +12,7 @@ import { anyProjectTreeHasUnsavedData } from "../../lookups/find-items"
 import { dropForgottenBytes } from "../../storage/kept-uploads"
 import { removeUserstorageKeys, userstorageIsEnabled } from "../../storage/userstorage"
 import { holdPushAndPoll, pushNow } from "../../sync/driver"
+import { showConfirmDialog } from "../items"
 import { reloadPackagedApp } from "./reload"
 
 /** Under this key "otherData" remembers whether a packaged app has logged in or out on this machine. */
@@ -75,30 +76,17 @@ export async function clearUserStorage(done?: () => void): Promise<void> {
 
 /** Edits that never reached the service exist on this machine alone. */
 async function confirmLosingEdits(): Promise<boolean> {
-  const { ConfirmBox } = await import("../../../org/kit/controls/confirm-box")
+  let isConfirmed = false
+  const question = {
+    title: "Some changes aren't saved yet",
+    bodyText: "They exist only on this device and would be lost. Log out anyway?",
+    confirmButtonText: "Log out",
+    onConfirm: () => void (isConfirmed = true),
+  }
+  showConfirmDialog(question, { roadblock: true })
   const dialogs = ioc("dialogs")
-  return new Promise(resolve => {
-    let isConfirmed = false
-    const content = (
-      <ConfirmBox
-        title="Some changes aren't saved yet"
-        bodyText="They exist only on this device and would be lost. Log out anyway?"
-        confirmButtonText="Log out"
-        onConfirm={() => {
-          isConfirmed = true
-          dialogs.hide()
-        }}
-        onClose={() => dialogs.hide()}
-      />
-    )
-    dialogs.show(content, { roadblock: true })
-    // A change of the page or another dialog takes this one away unanswered: then nobody logs out.
-    const stop = reaction(
-      () => dialogs.current?.content === content,
-      () => {
-        stop()
-        resolve(isConfirmed)
-      },
-    )
-  })
+  const { current } = dialogs
+  // A change of the page or another dialog takes this one away unanswered: then nobody logs out.
+  await when(() => dialogs.current !== current)
+  return isConfirmed
 }
