@@ -1,5 +1,6 @@
 import { generateRandomId } from "../src/org/util/random-id"
-import { account } from "./fill-account"
+
+export const account = { email: "bench@example.org", password: "correct horse battery" }
 
 export interface PushedOperation {
   type: string
@@ -17,8 +18,10 @@ export class Client {
 
   private constructor(private readonly address: string) {}
 
+  /** Logs in to the account, or makes it. */
   static async start(address: string): Promise<Client> {
     const client = new Client(address)
+    await client.request("/api/auth", { email: account.email, allowSignup: "true" })
     await client.request("/api/auth", { ...account, code: "" })
     const response = await client.request("/get_initialization_data?no_root_children=1")
     client.id = response.headers.get("plclientid")!
@@ -46,12 +49,13 @@ export class Client {
   }
 
   /** Fails when the service didn't take the operations as they are. */
-  async push(operations: PushedOperation[]): Promise<void> {
+  async push(operations: PushedOperation[], project_expansions_delta?: Record<string, true>): Promise<void> {
+    const tree = { most_recent_operation_transaction_id: this.newest, operations, project_expansions_delta }
     const response = await this.request("/push_and_poll", {
       client_id: this.id,
       client_version: "21",
       push_poll_id: generateRandomId(8),
-      push_poll_data: JSON.stringify([{ most_recent_operation_transaction_id: this.newest, operations }]),
+      push_poll_data: JSON.stringify([tree]),
     })
     const { results } = (await response.json()) as any
     const [result] = results ?? []

@@ -1,11 +1,11 @@
 import type { Page } from "playwright"
-import { startFloor } from "./floor"
+import { type Floor, openFloor } from "./floor"
 import { nextFrame, openMeasured } from "./measured-page"
 import { makeOutline } from "./outline"
 import { printTable, type Sample } from "./table"
 import { withBrowser } from "./with-browser"
 
-declare const floor: { start(rows: number): Promise<void>; edit(id: string): void }
+declare const floor: Floor
 
 const ROWS = ".page .project"
 const TOP_LEVEL_ITEMS = 10_000
@@ -42,9 +42,7 @@ async function measureMoves(size: number, runs: number): Promise<Sample[]> {
       await page.keyboard.press("Escape")
       await page.mouse.up()
 
-      const bare = await openMeasured(context, `${address}/floor`)
-      await bare.page.evaluate(`(${startFloor})()`)
-      await bare.page.evaluate(count => floor.start(count), drawn)
+      const bare = await openFloor(context, address, drawn)
       await bare.page.mouse.move(550, 450)
       await bare.page.evaluate(id => floor.edit(id), id)
       const letter = await bare.cost(runs, () => bare.page.keyboard.press("a"))

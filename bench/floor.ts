@@ -1,8 +1,14 @@
+import type { BrowserContext } from "playwright"
+import { joined, type MeasuredPage, openMeasured, type Times, WARM_UP } from "./measured-page"
+
+export type Floor = ReturnType<typeof startFloor>
+declare const floor: Floor
+
 /**
  * The least that a page can do: it reads the same stored outline, draws the same rows as plain elements and makes one
  * of them editable. It runs in the browser, so it stands alone.
  */
-export function startFloor(): void {
+export function startFloor() {
   interface Item {
     id: string
     nm?: string
@@ -113,4 +119,41 @@ export function startFloor(): void {
     },
   }
   Object.assign(window, { floor })
+  return floor
+}
+
+/** Opens the bare page with so many rows. */
+export async function openFloor(context: BrowserContext, address: string, rows: number): Promise<MeasuredPage> {
+  const opened = await openMeasured(context, `${address}/floor`)
+  await opened.page.evaluate(`void (${startFloor})()`)
+  await opened.page.evaluate(count => floor.start(count), rows)
+  return opened
+}
+
+const STEP = 700
+
+/** Scrolls the real page on, and the bare one with the same new rows. Steps that bring none don't count. */
+export async function scrollBoth(real: MeasuredPage, bare: MeasuredPage, count: number) {
+  const ids = () =>
+    real.page.locator(".page .project").evaluateAll(rows => rows.map(row => row.getAttribute("projectid")!))
+  const steps: Times[] = []
+  const bareSteps: number[] = []
+  let known = new Set(await ids())
+  // The first steps run code that the browser hasn't compiled yet, as the first keys do.
+  for (let step = -WARM_UP; step < count; step++) {
+    const time = await real.measure(1, () => real.page.evaluate(by => void window.scrollBy(0, by), STEP))
+    const all = await ids()
+    const fresh = all.filter(id => !known.has(id))
+    known = new Set(all)
+    if (!fresh.length) continue
+    const scroll = ([list, by]: readonly [string[], number]) => {
+      floor.append(list)
+      window.scrollBy(0, by)
+    }
+    const bareTime = await bare.cost(1, () => bare.page.evaluate(scroll, [fresh, STEP] as const))
+    if (step < 0) continue
+    steps.push(time)
+    bareSteps.push(...bareTime)
+  }
+  return { ...joined(steps), floor: bareSteps }
 }

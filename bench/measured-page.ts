@@ -10,6 +10,13 @@ export interface Times {
   script: number[]
 }
 
+export const joined = (all: Times[]): Times => ({
+  runs: all.flatMap(times => times.runs),
+  script: all.flatMap(times => times.script),
+})
+
+export type MeasuredPage = Awaited<ReturnType<typeof openMeasured>>
+
 /** Opens a page whose actions can be timed by what its main thread works. */
 export async function openMeasured(context: BrowserContext, address: string) {
   const page = await context.newPage()

@@ -1,6 +1,7 @@
 import type { Page } from "playwright"
 import type { ItemRecord } from "../src/doc/model/item-record"
 import { Client, edit } from "./client"
+import { taskTime } from "./measured-page"
 import { countDrawings, type ModelProgram, startModelProgram, type Times } from "./model-program"
 import { makeOutline } from "./outline"
 import { printTable, type Sample } from "./table"
@@ -56,11 +57,7 @@ interface Merge {
 async function merge(page: Page, client: Client, outline: ItemRecord[], name: string): Promise<Merge> {
   const cdp = await page.context().newCDPSession(page)
   await cdp.send("Performance.enable", { timeDomain: "threadTicks" })
-  const measure = async (): Promise<Merge> => {
-    const { metrics } = await cdp.send("Performance.getMetrics")
-    const time = metrics.find(metric => metric.name === "TaskDuration")!.value * 1000
-    return { time, drawings: await page.evaluate(() => counter.drawings) }
-  }
+  const measure = async () => ({ time: await taskTime(cdp), drawings: await page.evaluate(() => counter.drawings) })
   const ids = outline.flatMap(item => item.ch!.flatMap(child => child.ch!.map(({ id }) => id))).slice(0, 100)
   const before = await measure()
   await client.push(ids.map(id => edit(id, name)))

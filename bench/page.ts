@@ -1,24 +1,12 @@
 import type { BrowserContext, Page } from "playwright"
 import type { ItemRecord } from "../src/doc/model/item-record"
-import { startFloor } from "./floor"
-import { nextFrame, openMeasured, type Times, taskTime, untilQuiet, WARM_UP } from "./measured-page"
+import { type Floor, openFloor, scrollBoth, startFloor } from "./floor"
+import { joined, nextFrame, openMeasured, type Times, taskTime, untilQuiet, WARM_UP } from "./measured-page"
 import { addFeatures, makeOutline } from "./outline"
 import { printTable, type Sample } from "./table"
 import { withBrowser } from "./with-browser"
 
-declare const floor: {
-  start(rows: number): Promise<void>
-  edit(id: string): void
-  enter(id: string): string
-  indent(id: string): void
-  outdent(id: string): void
-  onKey(action: () => void): void
-  collapse(id: string): void
-  expand(id: string, rows: number): void
-  zoom(id: string, rows: number): void
-  home(rows: number): void
-  append(ids: string[]): void
-}
+declare const floor: Floor
 
 const ROWS = ".page .project"
 
@@ -81,7 +69,7 @@ class PageBench {
       const bare = await this.open("/floor")
       const bareBefore = await taskTime(bare.cdp)
       await bare.page.goto(`${this.address}/floor`)
-      await bare.page.evaluate(`(${startFloor})()`)
+      await bare.page.evaluate(`void (${startFloor})()`)
       await bare.page.evaluate(count => floor.start(count), rows)
       theirs.push((await taskTime(bare.cdp)) - bareBefore)
       await bare.page.close()
@@ -176,31 +164,12 @@ class PageBench {
 
     const far = await this.openOutline(1)
     const bare = await this.openFloor(1)
-    const steps: Times[] = []
-    const bareSteps: number[] = []
     const ids = () =>
       far.page.evaluate(
         selector => [...document.querySelectorAll(selector)].map(row => row.getAttribute("projectid")!),
         ROWS,
       )
-    let known = new Set(await ids())
-    // The first steps run code that the browser hasn't compiled yet, as the first keys do.
-    for (let step = -WARM_UP; step < 20; step++) {
-      const time = await far.measure(1, () => far.page.evaluate(() => window.scrollBy(0, 700)))
-      const all = await ids()
-      const fresh = all.filter(id => !known.has(id))
-      known = new Set(all)
-      if (!fresh.length) continue
-      const scroll = (list: string[]) => {
-        floor.append(list)
-        window.scrollBy(0, 700)
-      }
-      const bareTime = await bare.cost(1, () => bare.page.evaluate(scroll, fresh))
-      if (step < 0) continue
-      steps.push(time)
-      bareSteps.push(...bareTime)
-    }
-    this.samples.push({ name: "a scroll step", ...joined(steps), floor: bareSteps, most: 2 })
+    this.samples.push({ name: "a scroll step", ...(await scrollBoth(far, bare, 20)), most: 2 })
     await bare.page.close()
 
     for (const seen = new Set<string>(); seen.size < rows; ) {
@@ -263,9 +232,7 @@ class PageBench {
   }
 
   private async openFloor(rows: number) {
-    const opened = await this.open("/floor")
-    await opened.page.evaluate(`(${startFloor})()`)
-    await opened.page.evaluate(count => floor.start(count), rows)
+    const opened = await openFloor(this.context, this.address, rows)
     // The pointer rests on the rows here as well: the browser looks for what is under it after each change.
     await opened.page.mouse.move(550, 450)
     return opened
@@ -275,11 +242,6 @@ class PageBench {
     return openMeasured(this.context, this.address + path)
   }
 }
-
-const joined = (all: Times[]): Times => ({
-  runs: all.flatMap(times => times.runs),
-  script: all.flatMap(times => times.script),
-})
 
 async function scrollTo(page: Page, top: number) {
   await page.evaluate(top => window.scrollTo(0, top), top)

@@ -15,15 +15,9 @@ exitOnFailure(async () => {
   await prepare()
   // It ends with this command.
   const service = settings.service ?? (await startService({ ...settings, data })).address
-  const vite = spawn(
-    process.execPath,
-    [join(root, "node_modules", "vite", "bin", "vite.js"), ...process.argv.slice(2)],
-    {
-      cwd: root,
-      stdio: "inherit",
-      env: { ...process.env, PLORIN_SERVICE: service },
-    },
-  )
+  const program = join(root, "node_modules", "vite", "bin", "vite.js")
+  const env = { ...process.env, PLORIN_SERVICE: service }
+  const vite = spawn(process.execPath, [program, ...process.argv.slice(2)], { cwd: root, stdio: "inherit", env })
   // Ctrl+C reaches Vite too, whose end is ours.
   process.on("SIGINT", () => {})
   process.on("SIGTERM", () => vite.kill())

@@ -48,31 +48,15 @@ async function compile() {
 
   // What npm would do, but without Python and make, which a machine may lack.
   const defines = readFileSync(join(folder, "deps", "defines.gypi"), "utf8").matchAll(/'([A-Z]\w+(=[^']*)?)'/g)
-  const flags = ["-O3", "-DNDEBUG", "-fPIC", "-fvisibility=hidden", "-w"]
+  const flags = ["-c", "-O3", "-DNDEBUG", "-fPIC", "-fvisibility=hidden", "-w"]
+  const libraryFlags = Array.from(defines, ([, name]) => `-D${name}`)
+  const addonFlags = ["-std=c++20", `-I${headers}`, "-Ideps/sqlite3"]
   const outputs = ["sqlite3.o", "better_sqlite3.o"].map(name => join(dirname(built), name))
   const [library = "", addon = ""] = outputs
   mkdirSync(dirname(built), { recursive: true })
   await Promise.all([
-    compiler(
-      "cc",
-      ...flags,
-      ...Array.from(defines, ([, name]) => `-D${name}`),
-      "-c",
-      "deps/sqlite3/sqlite3.c",
-      "-o",
-      library,
-    ),
-    compiler(
-      "c++",
-      ...flags,
-      "-std=c++20",
-      `-I${headers}`,
-      "-Ideps/sqlite3",
-      "-c",
-      "src/better_sqlite3.cpp",
-      "-o",
-      addon,
-    ),
+    compiler("cc", ...flags, ...libraryFlags, "deps/sqlite3/sqlite3.c", "-o", library),
+    compiler("c++", ...flags, ...addonFlags, "src/better_sqlite3.cpp", "-o", addon),
   ])
   await compiler("c++", "-shared", "-Wl,-Bsymbolic", ...outputs, "-o", `${built}.new`)
   renameSync(`${built}.new`, built)

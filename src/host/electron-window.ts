@@ -16,11 +16,11 @@ type Answer = { result?: unknown; error?: string }
 
 /** The one window of the app. Only our own page, in its top frame, is heard, spoken to, or let into it. */
 export function openWindow(options: Options): { window: BrowserWindow; page: ShellWindow } {
-  const { title, icon, bounds, spellcheck, preload, pushSenderId } = options
+  const { icon, bounds, spellcheck, preload, pushSenderId } = options
   const additionalArguments = pushSenderId ? [PUSH_SENDER_ARGUMENT + pushSenderId] : []
   const window = new BrowserWindow({
     ...bounds,
-    title,
+    title: "Plorin",
     icon,
     webPreferences: { preload, additionalArguments, spellcheck, sandbox: true, contextIsolation: true },
   })

@@ -5,7 +5,7 @@ import { menuTemplate } from "./app-menu"
 import { setupAutoUpdater } from "./auto-updater"
 import { OPEN_EXTERNAL, type PageMessages } from "./channels"
 import { isDeepLink, linkIn, pageForm } from "./deep-links"
-import { errorFile, HostLog } from "./host-log"
+import { HostLog } from "./host-log"
 import { PagePort } from "./page-port"
 import { createPageServer, PAGE_PORTS, type PageServerOptions } from "./page-server"
 import { attachPushReceiver, type PushReceiver } from "./push-host"
@@ -43,7 +43,7 @@ export interface Host {
  */
 export async function startHost(shell: Shell, options: HostOptions): Promise<Host | undefined> {
   const settings = new SettingsFile(join(shell.dataFolder, "settings.json"))
-  const log = new HostLog(errorFile(join(shell.dataFolder, "errors.log"), { platform: options.platformTag ?? "" }))
+  const log = new HostLog(join(shell.dataFolder, "errors.log"), { platform: options.platformTag ?? "" })
 
   let mainWindow: ShellWindow | undefined
   let pageStarted = false
@@ -115,7 +115,6 @@ export async function startHost(shell: Shell, options: HostOptions): Promise<Hos
   )
 
   const window = await shell.open({
-    title: "Plorin",
     bounds: await restoreWindowBounds(shell, settings, log.logError),
     spellcheck,
     pushSenderId: pushReceiver && pushSenderId,

@@ -29,7 +29,7 @@ export function createPageServer(options: PageServerOptions): http.Server {
     errorHandler: () => new Response(null, { status: 404 }),
   })
   const server = http.createServer((request, response) => {
-    if (!isOwnPage(request)) return refuse(response, 403)
+    if (!isOwnPage(request)) return response.writeHead(403, { "content-type": "text/plain" }).end("Forbidden")
     const path = pathOf(request.url)
     if (path === "/global-settings.js") {
       response.writeHead(200, {
@@ -65,11 +65,6 @@ function isOwnPage({ headers, socket, url }: http.IncomingMessage): boolean {
 
 const pathOf = (url = "/") => url.replace(/[?#].*$/, "")
 const isEntry = (path: string) => path === "/" || path === "/index.html"
-
-function refuse(response: http.ServerResponse, status: number) {
-  response.writeHead(status, { "content-type": "text/plain" })
-  response.end(http.STATUS_CODES[status])
-}
 
 function ask({ service, publicAddress }: PageServerOptions, { url, method, headers }: http.IncomingMessage) {
   const target = new URL(service)

@@ -8,12 +8,7 @@ export interface Rect {
 }
 
 /** Without x and y the platform places the window. */
-export interface Bounds {
-  width: number
-  height: number
-  x?: number
-  y?: number
-}
+export type Bounds = Pick<Rect, "width" | "height"> & Partial<Rect>
 
 export interface MenuEntry {
   type?: "separator"
@@ -50,7 +45,6 @@ export interface ShellWindow extends WindowPage {
 }
 
 export interface WindowOptions {
-  title: string
   bounds: Bounds
   spellcheck: boolean
   /** With it the bridge starts the page's half of push messages, which may show notifications of the system. */

@@ -1,6 +1,4 @@
-import type { ConfigStore } from "./config-store"
-import type { ServiceKey, Services } from "./keys"
-import { appConfig, container } from "./registries"
+import { appConfig, ioc } from "./registries"
 
 /** A feature: what it offers goes in at `register`, what it starts begins at `boot`. */
 export interface Provider {
@@ -24,12 +22,19 @@ export class App {
   static logger: Pick<Console, "log"> = console
   static _started = false
 
+  // Those of the service container.
+  readonly maybe = ioc.maybe
+  readonly resolve = ioc.resolve
+  readonly resolver = ioc.resolver
+  readonly override = ioc.override
+  readonly enhancer = ioc.enhancer
+
   static async start({ use, cnf }: StartRequest): Promise<App> {
     if (App._started) throw new AppAlreadyStartedError()
     App._started = true
     const entries = await App._load(use([]))
     // Constructors may read the configuration, so it stands before the first of them runs.
-    if (cnf) (appConfig as ConfigStore).init(await cnf())
+    if (cnf) appConfig.init(await cnf())
     return new App(entries)
   }
 
@@ -40,26 +45,6 @@ export class App {
 
   private constructor(entries: ProviderEntry[]) {
     this._boot(this._register(this._construct(entries)))
-  }
-
-  maybe<K extends ServiceKey>(key: K): Services[K] | undefined {
-    return container.maybe(key)
-  }
-
-  resolve<K extends ServiceKey>(key: K): Services[K] {
-    return container.resolve(key)
-  }
-
-  resolver<K extends ServiceKey>(key: K, factory: () => Services[K]): void {
-    container.resolver(key, factory)
-  }
-
-  override<K extends ServiceKey>(key: K, wrap: (previous?: () => Services[K]) => Services[K]): void {
-    container.override(key, wrap)
-  }
-
-  enhancer(key: string, fn: unknown): void {
-    container.enhancer(key, fn)
   }
 
   log(...values: unknown[]): void {

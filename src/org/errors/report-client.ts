@@ -14,26 +14,17 @@ export interface ErrorReport {
   extras?: Record<string, unknown>
 }
 
-/** An outside service that collects error reports. */
-export interface ReportClient {
+/** Stands for an outside service that collects error reports, until a deployment names one. Nothing leaves the page. */
+export const silentClient = {
   /** Errors of scripts from other addresses, such as browser extensions, are none of ours. */
-  start(settings: { release: string; allowedScripts: string[] }): void
-  setTag(name: string, value: string | boolean): void
-  setUser(user: { id: string; email: string }): void
+  start(_settings: { release: string; allowedScripts: string[] }): void {},
+  setTag(_name: string, _value: string | boolean): void {},
+  setUser(_user: { id: string; email: string }): void {},
   /** Travels with every later report. */
-  setExtra(name: string, value: unknown): void
-  addBreadcrumb(breadcrumb: Breadcrumb): void
-  send(report: ErrorReport): void
-  flush(): Promise<void>
+  setExtra(_name: string, _value: unknown): void {},
+  addBreadcrumb(_breadcrumb: Breadcrumb): void {},
+  send(_report: ErrorReport): void {},
+  async flush(): Promise<void> {},
 }
 
-/** Nothing leaves the page until a deployment names a service. */
-export const silentClient: ReportClient = {
-  start: () => {},
-  setTag: () => {},
-  setUser: () => {},
-  setExtra: () => {},
-  addBreadcrumb: () => {},
-  send: () => {},
-  flush: async () => {},
-}
+export type ReportClient = typeof silentClient

@@ -1,31 +1,7 @@
-/** What the page runs in. */
-export interface PlatformFlags {
-  /** Inside the desktop host's window. */
-  desktopApp: boolean
-  /** Inside any app package rather than a web browser. */
-  packagedApp: boolean
-  /** Touch screens: larger targets, sheets in place of drop-down menus, fewer themes. */
-  mobileLayout: boolean
-  nativeIOS: boolean
-  nativeAndroid: boolean
-  iOS: boolean
-  android: boolean
-  macOS: boolean
-  windows: boolean
-  linux: boolean
-  safari: boolean
-  firefox: boolean
-  chrome: boolean
-  /** The page only shows a part of itself inside another page. */
-  embedMode: boolean
-  /** Ctrl+A selects all in an item's text, as on Windows. */
-  ctrlSelectAll: boolean
-}
+/** What the page runs in, read once when it loads. Without a page (workers, tests in Node) it is a plain browser. */
+export const platformFlags = readPlatform()
 
-/** Computed once, when the page program loads. Without a page (workers, tests in Node) it describes a plain browser. */
-export const platformFlags: PlatformFlags = readPlatform()
-
-function readPlatform(): PlatformFlags {
+function readPlatform() {
   const agent = globalThis.document ? globalThis.navigator.userAgent : ""
   const desktopApp = "hostMessenger" in globalThis
   // A tablet's Safari calls itself a Mac.
@@ -37,8 +13,11 @@ function readPlatform(): PlatformFlags {
   const chrome = /Chrome\//.test(agent)
   const phoneApp = (iOS || android) && "phoneShell" in globalThis
   return {
+    /** Inside the desktop host's window. */
     desktopApp,
+    /** Inside any app package rather than a web browser. */
     packagedApp: desktopApp || phoneApp,
+    /** Touch screens: larger targets, sheets in place of drop-down menus, fewer themes. */
     mobileLayout: !desktopApp && (iOS || android),
     nativeIOS: phoneApp && iOS,
     nativeAndroid: phoneApp && android,
@@ -50,7 +29,9 @@ function readPlatform(): PlatformFlags {
     safari: !chrome && /Safari\//.test(agent),
     firefox: /Firefox\//.test(agent),
     chrome,
+    /** The page only shows a part of itself inside another page. */
     embedMode: false,
+    /** Ctrl+A selects all in an item's text, as on Windows. */
     ctrlSelectAll: linux,
   }
 }

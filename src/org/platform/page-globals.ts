@@ -1,53 +1,34 @@
 import { globalSettings } from "../util/global-settings"
 
-type GlobalSettings = typeof globalSettings
-
-/** The page's globals: the settings that its server writes, then what the service's start-up reply sets. */
-export interface PageGlobals extends GlobalSettings {
-  SHOW_COMPLETED_DEFAULT: boolean
-  SEND_TIMEZONE_TO_SERVER: boolean
-  COHORT: string
-  EXPERIMENTS: Record<string, { group: string; code?: number }>
-  LAST_WEEKLY_REPORT: string
-  USER_EMAIL_ADDED: boolean
-  USER_IS_PLORIN_DEV: boolean
-  PLORIN_ENV: string
-  /** Where mails lie when the service has no mail server; empty when they really go out. */
-  MAIL_OUTBOX: string
-
-  /** Set by pages that show only a part of the outline, or run a guide. */
-  PROJECT_TREE_DATA_URL_PARAMS: Record<string, string> | undefined
-  /** On the page of a link or an invitation: the token in its address. */
-  LINK_TOKEN: string | undefined
-  GUIDE_ID: string | undefined
-  SOURCE_VERSION: string | undefined
-  APPCACHE_ID: string | undefined
-}
-
-const defaults: PageGlobals = {
+/** The settings that the page's server writes, then what the service's start-up reply sets. */
+const defaults = {
   ...globalSettings,
   SHOW_COMPLETED_DEFAULT: true,
   SEND_TIMEZONE_TO_SERVER: false,
   COHORT: "",
-  EXPERIMENTS: {},
+  EXPERIMENTS: {} as Record<string, { group: string; code?: number }>,
   LAST_WEEKLY_REPORT: "",
   USER_EMAIL_ADDED: false,
   USER_IS_PLORIN_DEV: false,
   PLORIN_ENV: "",
+  /** Where mails lie when the service has no mail server; empty when they really go out. */
   MAIL_OUTBOX: "",
-  PROJECT_TREE_DATA_URL_PARAMS: undefined,
-  LINK_TOKEN: undefined,
-  GUIDE_ID: undefined,
-  SOURCE_VERSION: undefined,
-  APPCACHE_ID: undefined,
+
+  /** Set by pages that show only a part of the outline, or run a guide. */
+  PROJECT_TREE_DATA_URL_PARAMS: undefined as Record<string, string> | undefined,
+  /** On the page of a link or an invitation: the token in its address. */
+  LINK_TOKEN: undefined as string | undefined,
+  GUIDE_ID: undefined as string | undefined,
+  SOURCE_VERSION: undefined as string | undefined,
+  APPCACHE_ID: undefined as string | undefined,
 }
 
 /**
  * The page's globals, typed: each member reads `globalThis` at the moment of use, since the service's reply and the
  * page's entry set some of them after the program has loaded. Writing a member sets the global.
  */
-export const pageGlobals: PageGlobals = Object.defineProperties(
-  {} as PageGlobals,
+export const pageGlobals = Object.defineProperties(
+  {} as typeof defaults,
   Object.fromEntries(
     Object.entries(defaults).map(([name, fallback]) => [
       name,

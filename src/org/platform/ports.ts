@@ -11,10 +11,6 @@ export interface FilesPort {
   downloadAttachment(address: string, name: string): void
 }
 
-const notThere = () => {
-  throw new Error("No platform provider has set this port")
-}
-
 /** What differs between the shells that the page runs in. The platform providers fill it in. */
 export const Platform = {
   scroll: { enable: () => {}, disable: () => {} },
@@ -22,12 +18,6 @@ export const Platform = {
     isPermissionGranted: async () => false,
     getToken: async () => "",
   },
-  browser: { open: notThere } as BrowserPort,
-  files: {
-    openUrl: notThere,
-    downloadUrl: notThere,
-    saveText: notThere,
-    download: notThere,
-    downloadAttachment: notThere,
-  } as FilesPort,
+  browser: {} as BrowserPort,
+  files: {} as FilesPort,
 }

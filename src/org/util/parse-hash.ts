@@ -1,10 +1,5 @@
-export interface HashParts {
-  pathNames: string[]
-  parameters: Record<string, string>
-}
-
 /** Splits "#/item/more?q=text" into the names of its path and its parameters. */
-export function parseHash(text: string): HashParts {
+export function parseHash(text: string) {
   const hash = text.replace(/^#/, "")
   const split = hash.indexOf("?")
   const path = split < 0 ? hash : hash.slice(0, split)

@@ -1,14 +1,10 @@
 import { pageGlobals } from "../platform/page-globals"
 
-export interface AddressBuilder {
-  build(path: string): string
-}
-
 /** The one place where a path of the service becomes a full address. */
 export class ServerUrl {
   /** Replaceable. The page talks to its own origin, whatever serves it; without a page there is only the path. */
-  static builder: AddressBuilder = {
-    build: path => `${globalThis.location?.origin ?? ""}${path.startsWith("/") ? "" : "/"}${path}`,
+  static builder = {
+    build: (path: string) => `${globalThis.location?.origin ?? ""}${path.startsWith("/") ? "" : "/"}${path}`,
   }
 
   constructor(readonly relative = "") {}

@@ -4,6 +4,8 @@ import { shortestPassword } from "../../org/util/shortest-password"
 import type { Routes } from "../web/routes"
 import { requireConfirmation, tooOften } from "./log-in-routes"
 import { linkLifetime } from "./one-time-secrets"
+import { tooShort } from "./passwords"
+import { changeAccount } from "./user-data"
 
 const newName = z.object({ name: z.string() })
 const newEmail = z.object({ email: z.string().max(320) })
@@ -12,17 +14,14 @@ const newEmail = z.object({ email: z.string().max(320) })
 export function addAccountRoutes(routes: Routes): void {
   const { context } = routes
   const { users, documents, secrets, mailer, passwords, sessions, signals, failures } = context
-  const refused = (message: string) => ({ success: false, errors: { __all__: [message] } })
+  const refused = (message: string, field = "__all__") => ({ success: false, errors: { [field]: [message] } })
 
   routes.user("post", "/change_name", ({ form, user, client }) => {
     const name = newName.parse(form).name.trim().replace(/\s+/g, " ")
     if (name.length > 200) return refused("Please choose a shorter name.")
     const [firstName = "", ...others] = name.split(" ")
     const lastName = others.join(" ")
-    documents.change(client, effects => {
-      users.update(user.id, { firstName, lastName })
-      effects.accounts.add(user.id)
-    })
+    changeAccount(context, { user, client }, { firstName, lastName })
     return { success: true, firstName, lastName }
   })
 
@@ -38,10 +37,8 @@ export function addAccountRoutes(routes: Routes): void {
       const mayMail = mailer.allows(user.id, "address", email) && mailer.allows("service", "address", user.email)
       if (!mayMail) return refused(tooOften)
     }
-    documents.change(client, effects => {
-      users.update(user.id, { newEmail: isSame ? null : email, newEmailUntil: context.now() + linkLifetime })
-      effects.accounts.add(user.id)
-    })
+    const newEmailUntil = context.now() + linkLifetime
+    changeAccount(context, { user, client }, { newEmail: isSame ? null : email, newEmailUntil })
     if (!isSame) {
       const warning = `Your Plorin account is about to use another address: ${email}\n\nIf you didn't ask for this, log in with your present address and enter it again in the settings. That ends the change. Then choose a new password.`
       mailer.send({ kind: "address", to: user.email, subject: "A new email for your Plorin account", text: warning })
@@ -54,22 +51,17 @@ export function addAccountRoutes(routes: Routes): void {
 
   routes.user("post", "/change_password", async ({ form, user, session, client }) => {
     const { new_password1 = "", new_password2 = "", old_password = "" } = form
-    const refuse = (field: string, message: string) => ({ success: false, errors: { [field]: [message] } })
-    if (failures.isReached(user.email)) return refuse("__all__", tooOften)
-    if (new_password1.length < shortestPassword) {
-      return refuse("new_password1", `Please choose a password with at least ${shortestPassword} characters.`)
-    }
-    if (new_password1 !== new_password2) return refuse("new_password2", "The two passwords differ.")
+    if (failures.isReached(user.email)) return refused(tooOften)
+    if (new_password1.length < shortestPassword) return refused(tooShort, "new_password1")
+    if (new_password1 !== new_password2) return refused("The two passwords differ.", "new_password2")
     if (user.password === null && !sessions.isConfirmed(session)) {
-      return refuse("__all__", "Please log in again before you set a password.")
+      return refused("Please log in again before you set a password.")
     }
     if (user.password !== null) {
       passwords.refuseWhenBusy(user.id)
       // Counted first, so that many guesses at once don't pass unseen.
       failures.count(user.email)
-      if (!(await passwords.isRight(old_password, user))) {
-        return refuse("old_password", "This password is wrong.")
-      }
+      if (!(await passwords.isRight(old_password, user))) return refused("This password is wrong.", "old_password")
       failures.clear(user.email)
     }
     const password = await passwords.hash(new_password1, user.id)

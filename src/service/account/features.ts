@@ -1,10 +1,3 @@
-export interface Feature {
-  codename: OfferedFeature
-  name: string
-  description: string
-  label: string
-}
-
 const feature = <Name extends string>(codename: Name, name: string, description: string, isOnAtFirst = true) => ({
   codename,
   name,
@@ -57,12 +50,7 @@ const switches = [
 
 export type OfferedFeature = (typeof switches)[number]["codename"]
 
-export const offeredFeatures: Feature[] = switches.map(({ codename, name, description, label }) => ({
-  codename,
-  name,
-  description,
-  label,
-}))
+export const offeredFeatures = switches.map(({ isOnAtFirst: _, ...shown }) => shown)
 
 export const isOffered = (codename: string) => switches.some(feature => feature.codename === codename)
 

@@ -4,7 +4,7 @@ import { generateRandomId } from "../../org/util/random-id"
 import { shortestPassword } from "../../org/util/shortest-password"
 import type { ServiceContext } from "../service-context"
 import { type Form, Refusal, type Routes, removeSessionCookie, sessionTokens, setSessionCookie } from "../web/routes"
-import { ownerOf } from "./passwords"
+import { ownerOf, tooShort } from "./passwords"
 import type { Session } from "./sessions"
 import type { User } from "./users"
 
@@ -76,9 +76,7 @@ export function addLogInRoutes(routes: Routes): void {
       await isPasswordRight(email, password, undefined)
       return refused("password", noMatch)
     }
-    if (!code && password.length < shortestPassword) {
-      return refused("password", `Please choose a password with at least ${shortestPassword} characters.`)
-    }
+    if (!code && password.length < shortestPassword) return refused("password", tooShort)
     const hash = code ? null : await context.passwords.hash(password, "stranger")
     // The same form may have been sent twice, or somebody else's, while the hash was made.
     const other = users.byEmail(email)

@@ -1,8 +1,11 @@
 import { randomBytes, scrypt, timingSafeEqual } from "node:crypto"
 import type { UserId } from "../../doc/model/item-record"
+import { shortestPassword } from "../../org/util/shortest-password"
 import { Refusal } from "../web/routes"
 import { Turns } from "../web/turns"
 import type { User } from "./users"
+
+export const tooShort = `Please choose a password with at least ${shortestPassword} characters.`
 
 /** Of one account, and of accounts. Node makes four hashes at a time, each in about half a second. */
 const mostWaiting = 8

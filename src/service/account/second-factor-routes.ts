@@ -3,21 +3,27 @@ import { Refusal, type Routes, setSessionCookie } from "../web/routes"
 import { requireConfirmation, tooOften } from "./log-in-routes"
 import { newRecoveryCodes, SecondFactors } from "./second-factor"
 import type { Session } from "./sessions"
+import { changeAccount } from "./user-data"
 import type { User } from "./users"
-
-const wrongCode = { errors: ["This code is wrong or too old."] }
-const refusedForNow = { errors: [tooOften] }
 
 /** The second step of a log-in, and its set-up. */
 export function addSecondFactorRoutes(routes: Routes): void {
   const { context } = routes
-  const { users, sessions, failures, documents } = context
+  const { users, sessions, failures } = context
   const factors = new SecondFactors(context.folder.path, context.now)
 
   const pendingUser = (session: Session | undefined) => {
     const user = session?.isPending ? users.byId(session.user) : undefined
     if (!user) throw new Refusal(401)
     return { user, session: session!, factor: factors.read(user)! }
+  }
+
+  /** What keeps a code from being taken. Wrong ones are counted. */
+  const problemOf = (user: User, takeCode: () => boolean) => {
+    if (failures.isReached(subjectOf(user))) return { errors: [tooOften] }
+    if (takeCode()) return undefined
+    failures.count(subjectOf(user))
+    return { errors: ["This code is wrong or too old."] }
   }
 
   const admit = (c: Context, session: Session, user: User) => {
@@ -28,11 +34,8 @@ export function addSecondFactorRoutes(routes: Routes): void {
 
   routes.open("post", "/api/auth/mfa", ({ c, form, session: current }) => {
     const { user, session, factor } = pendingUser(current)
-    if (failures.isReached(subjectOf(user))) return refusedForNow
-    if (!factors.take(factor, form.mfa_code ?? "")) {
-      failures.count(subjectOf(user))
-      return wrongCode
-    }
+    const problem = problemOf(user, () => factors.take(factor, form.mfa_code ?? ""))
+    if (problem) return problem
     users.update(user.id, { secondFactor: factors.seal(factor) })
     admit(c, session, user)
     return {}
@@ -40,12 +43,9 @@ export function addSecondFactorRoutes(routes: Routes): void {
 
   routes.open("post", "/api/auth/mfa/recovery-code", ({ c, form, session: current }) => {
     const { user, session, factor } = pendingUser(current)
-    if (failures.isReached(subjectOf(user))) return refusedForNow
     const code = (form.recovery_code ?? "").trim().toLowerCase()
-    if (!factor.recoveryCodes.includes(code)) {
-      failures.count(subjectOf(user))
-      return wrongCode
-    }
+    const problem = problemOf(user, () => factor.recoveryCodes.includes(code))
+    if (problem) return problem
     factor.recoveryCodes = factor.recoveryCodes.filter(other => other !== code)
     const wasLast = !factor.recoveryCodes.length
     if (wasLast) factor.recoveryCodes = newRecoveryCodes()
@@ -65,19 +65,16 @@ export function addSecondFactorRoutes(routes: Routes): void {
   routes.user("post", "/api/mfa/enable", ({ form, user, client }) => {
     const factor = factors.read(user)
     if (!factor) return { errors: ["Please start the set-up again."] }
-    if (failures.isReached(subjectOf(user))) return refusedForNow
-    if (!factors.take(factor, form.mfa_code ?? "")) {
-      failures.count(subjectOf(user))
-      return wrongCode
-    }
+    const problem = problemOf(user, () => factors.take(factor, form.mfa_code ?? ""))
+    if (problem) return problem
     factor.isOn = true
-    save(user, factors.seal(factor), client)
+    changeAccount(context, { user, client }, { secondFactor: factors.seal(factor) })
     return {}
   })
 
   routes.user("post", "/api/mfa/disable", async ({ user, session, client }) => {
     await requireConfirmation(context, user, sessions.isConfirmed(session))
-    save(user, null, client)
+    changeAccount(context, { user, client }, { secondFactor: null })
     return {}
   })
 
@@ -94,13 +91,6 @@ export function addSecondFactorRoutes(routes: Routes): void {
     users.update(user.id, { secondFactor: factors.seal(factor) })
     return { recovery_codes: factor.recoveryCodes }
   })
-
-  function save(user: User, secondFactor: string | null, client: string | undefined) {
-    documents.change(client, effects => {
-      users.update(user.id, { secondFactor })
-      effects.accounts.add(user.id)
-    })
-  }
 }
 
 const subjectOf = (user: User) => `second factor ${user.id}`

@@ -18,8 +18,6 @@ interface Factor {
 
 /** What an account's second factor needs is shown to its user again, so it is encrypted, not hashed. */
 export class SecondFactors {
-  #key: Buffer | undefined
-
   /** The key lies outside the database: a copy of the database alone doesn't tell the secrets. */
   constructor(
     readonly dataFolder: string,
@@ -65,21 +63,20 @@ export class SecondFactors {
       renameSync(`${path}.new`, path)
     }
     const nonce = randomBytes(12)
-    const cipher = createCipheriv("aes-256-gcm", this.#readKey(), nonce)
+    const cipher = createCipheriv("aes-256-gcm", this.#key, nonce)
     const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()])
     return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString("base64")
   }
 
   #decrypt(text: string): string {
     const bytes = Buffer.from(text, "base64")
-    const decipher = createDecipheriv("aes-256-gcm", this.#readKey(), bytes.subarray(0, 12))
+    const decipher = createDecipheriv("aes-256-gcm", this.#key, bytes.subarray(0, 12))
     decipher.setAuthTag(bytes.subarray(12, 28))
     return decipher.update(bytes.subarray(28), undefined, "utf8") + decipher.final("utf8")
   }
 
-  #readKey(): Buffer {
-    this.#key ??= readFileSync(join(this.dataFolder, "key"))
-    return this.#key
+  get #key(): Buffer {
+    return readFileSync(join(this.dataFolder, "key"))
   }
 }
 

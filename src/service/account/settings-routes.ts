@@ -1,7 +1,7 @@
 import { z } from "zod"
 import { parseJson, Refusal, type Routes, type UserRequest } from "../web/routes"
 import { isOffered } from "./features"
-import { defaultSettings, settingsRecord } from "./user-data"
+import { changeAccount, defaultSettings, settingsRecord } from "./user-data"
 import type { User } from "./users"
 
 const flags = [
@@ -31,7 +31,7 @@ type Location = z.infer<typeof location>
 
 /** The user's settings and feature switches. */
 export function addSettingsRoutes(routes: Routes): void {
-  const { users, documents } = routes.context
+  const { context } = routes
 
   routes.user("get", "/get_settings", ({ user }) => settingsRecord(user))
 
@@ -45,48 +45,36 @@ export function addSettingsRoutes(routes: Routes): void {
       const stored = String(settings.saved_views_json ?? defaultSettings.saved_views_json)
       settings.saved_views_json = changedLocations(stored, saved_views_json_delta)
     }
-    save(user.id, client, { settings })
+    changeAccount(context, { user, client }, { settings })
     if (settings.backup_to_dropbox && !user.settings.backup_to_dropbox) makeFirstBackup(user)
     return {}
   })
 
   function makeFirstBackup(user: User) {
     try {
-      routes.context.backups.make(user)
+      context.backups.make(user)
     } catch (error) {
       // The setting is stored all the same. The page that opens with the switch says when nothing can be written.
-      routes.context.log(`A backup failed: ${(error as Error).message}`)
+      context.log(`A backup failed: ${(error as Error).message}`)
     }
   }
 
   const setFeature = (isOn: boolean) => (request: UserRequest) => {
     const codename = request.c.req.param("codename")!
     if (!isOffered(codename)) throw new Refusal(404)
-    save(request.user.id, request.client, { features: { ...request.user.features, [codename]: isOn } })
+    changeAccount(context, request, { features: { ...request.user.features, [codename]: isOn } })
     return {}
   }
   routes.user("post", "/features/enable/:codename", setFeature(true))
   routes.user("post", "/features/disable/:codename", setFeature(false))
-
-  function save(user: number, client: string | undefined, values: Parameters<typeof users.update>[1]) {
-    documents.change(client, effects => {
-      users.update(user, values)
-      effects.accounts.add(user)
-    })
-  }
 }
 
 function changedLocations(stored: string, deltaText: string): string {
   const { added = [], removed = [] } = starredChange.parse(parseJson(deltaText))
-  const gone = new Set(removed.map(keyOf))
-  const locations = starred.parse(JSON.parse(stored)).filter(entry => !gone.has(keyOf(entry)))
-  const present = new Set(locations.map(keyOf))
-  for (const entry of added) {
-    if (present.has(keyOf(entry))) continue
-    present.add(keyOf(entry))
-    locations.push(entry)
-  }
-  return JSON.stringify(locations)
+  const locations = new Map(starred.parse(JSON.parse(stored)).map(entry => [keyOf(entry), entry]))
+  for (const entry of removed) locations.delete(keyOf(entry))
+  for (const entry of added) if (!locations.has(keyOf(entry))) locations.set(keyOf(entry), entry)
+  return JSON.stringify([...locations.values()])
 }
 
 const keyOf = ({ zoomedProject, searchQuery }: Location) =>

@@ -1,7 +1,8 @@
 import { resolve } from "node:path"
 import { isOnOwnMachine, type ServiceContext } from "../service-context"
+import type { UserRequest } from "../web/routes"
 import { featuresOn, offeredFeatures } from "./features"
-import type { User } from "./users"
+import type { User, Users } from "./users"
 
 const day = 86_400_000
 
@@ -87,6 +88,18 @@ function globalsFor(context: ServiceContext, { settings, joined, lastReport, fir
 function outboxOf(context: ServiceContext): string {
   if (context.mailer.reachesPeople) return ""
   return isOnOwnMachine(context) ? resolve(context.folder.path, "outbox") : "the folder “outbox” of its server's data"
+}
+
+/** Changes what pages show of a user's account. The user's other pages are told. */
+export function changeAccount(
+  { documents, users }: ServiceContext,
+  { user, client }: Pick<UserRequest, "user" | "client">,
+  values: Parameters<Users["update"]>[1],
+): void {
+  documents.change(client, effects => {
+    users.update(user.id, values)
+    effects.accounts.add(user.id)
+  })
 }
 
 /** The flags of a first load hold until a page has started with them: then it exchanges changes. */

@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { z } from "zod"
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import { idsOfRecords } from "../../doc/rules/refusal"
+import { getOrMake } from "../../org/util/get-or-make"
 import { toJson } from "../../org/util/to-json"
 import type { Documents } from "../outline/documents"
 import { OutlineTransaction } from "../outline/outline-transaction"
@@ -144,11 +145,7 @@ function completedItems(items: ItemRecord[]): Map<number, string[]> {
   const found = new Map<number, string[]>()
   const waiting = [...items]
   for (let item = waiting.pop(); item; item = waiting.pop()) {
-    if (item.cp !== undefined) {
-      const others = found.get(item.cp)
-      if (others) others.push(item.id)
-      else found.set(item.cp, [item.id])
-    }
+    if (item.cp !== undefined) getOrMake(found, item.cp, () => []).push(item.id)
     if (item.ch) for (const child of item.ch) waiting.push(child)
   }
   return found

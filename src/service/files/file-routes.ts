@@ -23,13 +23,6 @@ interface Policy extends About {
   until: number
 }
 
-/** The page tells why: the file itself may well be small. */
-const refusals = {
-  budget: () => new Refusal(413, { error: "no_room" }),
-  disk: () => new Refusal(507),
-  requests: () => new Refusal(429),
-}
-
 const uploadRequest = z.object({
   owner_id: z.coerce.number().int(),
   file_size: z.coerce.number().int().min(0),
@@ -47,21 +40,16 @@ export function addFileRoutes(routes: Routes): void {
   const signer = new Signer()
   daily.add("sweep of files", time => files.sweep(time))
 
-  const refuseIfFull = (folder: string, user: UserId, size: number) => {
-    const full = files.fullFor(folder, user, size)
-    if (full) throw refusals[full]()
-  }
-
   routes.user("post", "/files/get-presigned-post-url", request => {
     const { owner_id: owner, file_size: size, file_type: type, file_name: name } = uploadRequest.parse(request.form)
     // Not by the item's parent: that may be too new to be known here, or lie above the shared list.
     const mayEdit =
       owner === request.user.id ||
-      [...documents.outline(owner).shares.all].some(share => levelAt(documents, request, owner, share.item) >= 2)
+      documents.outline(owner).shares.all.some(share => levelAt(documents, request, owner, share.item) >= 2)
     if (!mayEdit) throw new Refusal(403)
     if (size > LARGEST_FILE) throw new Refusal(413)
     const key = newFolderName()
-    refuseIfFull(key, request.user.id, size)
+    files.refuseWhenFull(key, request.user.id, size)
     const allowed: Policy = { key, user: request.user.id, size, type, name, until: now() + hour }
     const policy = Buffer.from(JSON.stringify(allowed)).toString("base64url")
     return {
@@ -79,7 +67,7 @@ export function addFileRoutes(routes: Routes): void {
     const { key, until, ...about }: Policy = JSON.parse(Buffer.from(policy, "base64url").toString())
     if (until < now()) throw new Refusal(403)
     // Again: many may have been allowed while there was room for one.
-    refuseIfFull(key, about.user, about.size)
+    files.refuseWhenFull(key, about.user, about.size)
     // A browser repeats a request whose answer it missed. It must hear of the success, but only for the same bytes.
     if (!(await files.add(key, about, file(about.size)))) throw new Refusal(403)
     return c.json({})

@@ -4,6 +4,7 @@ import { mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from "nod
 import { dirname, join } from "node:path"
 import type { UserId } from "../../doc/model/item-record"
 import type { DataFolder } from "../storage/data-folder"
+import { Refusal } from "../web/refusal"
 
 /** What the uploader said about a file. */
 export interface About {
@@ -59,23 +60,22 @@ export class FileStore {
     return JSON.parse(await readFile(this.pathOf(folder, "about.json"), "utf8"))
   }
 
-  /**
-   * What has no room for a user's new file: what he may store, or the disk. Nothing when there is, or it is stored. One
-   * repetition is taken; more would fill the disk for the price of one file.
-   */
-  fullFor(folder: string, user: UserId, size: number): "budget" | "disk" | "requests" | undefined {
-    if (this.has(folder)) return undefined
-    if ((this.#arriving.get(folder)?.requests ?? 0) > 1) return "requests"
+  /** Refuses a user's new file when it has no room in what he may store, or on the disk. */
+  refuseWhenFull(folder: string, user: UserId, size: number): void {
+    if (this.has(folder)) return
+    // One repetition is taken. More would fill the disk for the price of one file.
+    if ((this.#arriving.get(folder)?.requests ?? 0) > 1) throw new Refusal(429)
     let used = (this.#sql.bytesOf.get(user) as number) + size
     let arriving = size
     for (const [other, upload] of this.#arriving) {
       if (upload.user === user && other !== folder) used += upload.size
       arriving += upload.size * upload.requests
     }
-    if (used > this.budget) return "budget"
+    // The page tells why: the file itself may well be small.
+    if (used > this.budget) throw new Refusal(413, { error: "no_room" })
     const { blocks, bavail, bsize } = statfsSync(dirname(this.#root))
     // Some network folders don't tell their size.
-    return blocks && bavail * bsize - arriving < keptFree ? "disk" : undefined
+    if (blocks && bavail * bsize - arriving < keptFree) throw new Refusal(507)
   }
 
   /**

@@ -1,12 +1,10 @@
 import type { GuideNode } from "../../doc/model/guide"
 import { as, guideThatAdds, item, noted, type PublishedGuide, section, todos } from "./published-guide"
 
-const example = (slug: string, description: string, hint: string, top: GuideNode): PublishedGuide => ({
-  slug: `help-${slug}`,
-  title: top.nm,
-  description,
-  steps: guideThatAdds(noted(`${hint} When you have seen enough, change it into your own or delete it.`, top)),
-})
+function example(slug: string, description: string, hint: string, top: GuideNode): PublishedGuide {
+  const note = `${hint} When you have seen enough, change it into your own or delete it.`
+  return guideThatAdds(noted(note, top), `help-${slug}`, description)
+}
 
 const collapsed = (node: GuideNode): GuideNode => ({ ...node, collapsed: true })
 

@@ -1,4 +1,4 @@
-import type { Guide, GuideNode } from "../../doc/model/guide"
+import type { Guide, GuideAction, GuideNode } from "../../doc/model/guide"
 
 export interface PublishedGuide {
   /** The page lists those that start with "browser-" as templates, and those with "help-" as examples. */
@@ -9,28 +9,15 @@ export interface PublishedGuide {
 }
 
 /** A guide that adds one item with all below it to the page that is shown, as one step of undo, and zooms into it. */
-export function guideThatAdds(top: GuideNode): Guide {
+export function guideThatAdds(top: GuideNode, slug: string, description: string): PublishedGuide {
   const gid = "added"
-  return [
-    {
-      slug: "add",
-      triggers: [
-        {
-          triggerType: "stepInitialized",
-          reactions: [
-            {
-              actionType: "injectContent",
-              target: "CURRENT",
-              transition: "instant",
-              contentToInject: [{ ...top, gid }],
-            },
-            { actionType: "zoom", target: gid, instant: true },
-            { actionType: "stop" },
-          ],
-        },
-      ],
-    },
+  const reactions: GuideAction[] = [
+    { actionType: "injectContent", target: "CURRENT", transition: "instant", contentToInject: [{ ...top, gid }] },
+    { actionType: "zoom", target: gid, instant: true },
+    { actionType: "stop" },
   ]
+  const steps = [{ slug: "add", triggers: [{ triggerType: "stepInitialized", reactions }] }]
+  return { slug, title: top.nm, description, steps }
 }
 
 /** An item, or only its name. */

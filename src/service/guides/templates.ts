@@ -4,12 +4,8 @@ import { as, type Child, guideThatAdds, item, noted, type PublishedGuide, sectio
 /** Shows as the button "+ New <name>". A note on it would come along into every copy. */
 const button = (name: string, ...children: Child[]) => ({ ...item(`${name} #template`, ...children), collapsed: true })
 
-const template = (slug: string, description: string, top: GuideNode): PublishedGuide => ({
-  slug: `browser-${slug}`,
-  title: top.nm,
-  description,
-  steps: guideThatAdds(top),
-})
+const template = (slug: string, description: string, top: GuideNode) =>
+  guideThatAdds(top, `browser-${slug}`, description)
 
 /** What the template browser offers. */
 export const templates: PublishedGuide[] = [

@@ -1,10 +1,9 @@
 import type { UserId } from "../../doc/model/item-record"
+import { getOrMake } from "../../org/util/get-or-make"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
-import type { Effects } from "./effects"
-import { emptyEffects } from "./effects"
-import type { Share } from "./share-table"
-import { followersOf, levelIn, VISITOR } from "./share-table"
+import { Effects } from "./effects"
+import { followersOf, levelIn, type Share, VISITOR } from "./share-table"
 import { StoredOutline } from "./stored-outline"
 
 export interface Access {
@@ -36,19 +35,14 @@ export class Documents {
   }
 
   outline(document: UserId): StoredOutline {
-    let outline = this.#outlines.get(document)
-    if (!outline) {
-      outline = new StoredOutline(this.db, document)
-      this.#outlines.set(document, outline)
-    }
-    return outline
+    return getOrMake(this.#outlines, document, () => new StoredOutline(this.db, document))
   }
 
   /** Everything that `action` changes is stored together or not at all, before this returns. */
   change<T>(client: string | undefined, action: (effects: Effects) => T): T {
     // Never in the middle of a change: two objects for one outline would each remember another order.
     if (this.#outlines.size > keptOutlines) this.#outlines.clear()
-    const effects = emptyEffects()
+    const effects = new Effects()
     let result: T
     try {
       result = this.db.transaction(() => action(effects)).immediate()

@@ -62,7 +62,7 @@ export class OutlineTransaction {
   ) {
     this.id = documents.newest(document) + 1
     this.outline = documents.outline(document)
-    this.stamp = { user: author.user, isOwner: author.user === document, time, now: documents.now() }
+    this.stamp = { ex: author.user === document ? null : author.user, time, now: documents.now() }
     this.#views = new ShareViews(documents.db, this.outline)
   }
 
@@ -94,8 +94,7 @@ export class OutlineTransaction {
 
   finish(): StoredTransaction {
     const { id, document, effects, documents, refused } = this
-    const clientTimestamp = this.stamp.time
-    const ex = this.stamp.isOwner ? null : this.stamp.user
+    const { time: clientTimestamp, ex } = this.stamp
     const sql = statementsOf(documents.db)
     const operations = JSON.stringify(this.operations)
     const text = transactionText(id, clientTimestamp, ex, operations)
@@ -160,11 +159,8 @@ export class OutlineTransaction {
       case "delete": {
         const seenBy = this.#views.look([id]).get(id) ?? []
         for (const share of outline.sharesIn([id])) this.watch(share)
-        outline.delete(
-          id,
-          [...seenBy].map(share => share.id),
-          stamp,
-        )
+        const witnesses = Array.from(seenBy, share => share.id)
+        outline.delete(id, witnesses, stamp)
         this.#views.passTo(seenBy, operation)
         return true
       }
@@ -252,7 +248,7 @@ export class OutlineTransaction {
       ...(no && { no }),
       ...(typeof cp === "number" && { cp: this.stamp.time }),
       ct: this.stamp.time,
-      cb: this.stamp.user,
+      cb: this.author.user,
       // Anybody can send anything here, and too much depth in a record breaks all that reads it.
       ...(typeof gid === "string" && gid && gid.length <= longestGuideId && { gid }),
       ...(metadata && Object.keys(metadata).length && { metadata }),

@@ -66,10 +66,8 @@ export function applyShareOperation(transaction: OutlineTransaction, operation: 
     case "register_shared_email_user":
       return register(transaction, share, data)
     case "enable_team_space":
-      share.isTeamSpace = true
-      break
     case "disable_team_space":
-      share.isTeamSpace = false
+      share.isTeamSpace = type === "enable_team_space"
       break
   }
   shares.save(share)

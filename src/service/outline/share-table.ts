@@ -125,7 +125,7 @@ export class ShareTable {
    * whoever knows an old link must not lead its followers into a list of his own.
    */
   takeToken(share: Share, token: string): boolean {
-    if (this.#sql.shareOfToken.get(token, token) !== undefined) return false
+    if (this.#sql.ofToken.get(token, token) !== undefined) return false
     this.#sql.keepToken.run(token, share.id)
     return this.#sql.keeperOfToken.get(token) === share.id
   }
@@ -185,6 +185,9 @@ export function isInvited(share: Share, user: UserId): boolean {
   return share.invitations.some(entry => entry.isOn && entry.user === user)
 }
 
+/** The id of the share that has this token now, for its link or for an invitation. */
+export const shareOfToken = (db: Db, token: string) => statementsOf(db).ofToken.get(token, token) as string | undefined
+
 /** The settings as the owner and those who may share see them. They hold the tokens. */
 export function sharedRecord(share: Share): SharedRecord {
   const record: SharedRecord = { share_id: share.id }
@@ -223,11 +226,8 @@ const statementsOf = statements(db => ({
     ON CONFLICT (share, email) DO UPDATE SET token = @token, level = @level, is_on = @isOn, user = @user,
       former_user = @formerUser`),
   addLinkFollower: db.prepare("INSERT OR IGNORE INTO link_followers (share, token, user) VALUES (?, ?, ?)"),
-  shareOfToken: db
-    .prepare(
-      `SELECT id FROM shares WHERE link_token = ?
-       UNION ALL SELECT share FROM invitations WHERE token = ?`,
-    )
+  ofToken: db
+    .prepare("SELECT id FROM shares WHERE link_token = ? UNION ALL SELECT share FROM invitations WHERE token = ?")
     .pluck(),
   keepToken: db.prepare("INSERT OR IGNORE INTO share_tokens (token, share) VALUES (?, ?)"),
   keeperOfToken: db.prepare("SELECT share FROM share_tokens WHERE token = ?").pluck(),

@@ -1,15 +1,16 @@
 import type { Operation } from "../../doc/operations/types"
+import { getOrMake } from "../../org/util/get-or-make"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
 import { itemsBelow } from "./outline-text"
 import type { Share } from "./share-table"
 import type { StoredOutline } from "./stored-outline"
 
-interface View {
-  operations: Operation[]
-  adminOperations: Operation[]
-  refresh: boolean
-  undeletes: boolean
+class View {
+  readonly operations: Operation[] = []
+  readonly adminOperations: Operation[] = []
+  refresh = false
+  undeletes = false
 }
 
 /** What one transaction may write into the lists of its document. Beyond that their followers get a fresh copy. */
@@ -41,8 +42,7 @@ export class ShareViews {
     const byParent = new Map<string, Set<Share>>()
     for (const id of ids) {
       const parent = this.outline.parentOf(id) ?? "None"
-      let shares = byParent.get(parent)
-      if (!shares) byParent.set(parent, (shares = new Set(this.outline.sharesOver(parent))))
+      const shares = getOrMake(byParent, parent, () => new Set(this.outline.sharesOver(parent)))
       sight.set(id, shares)
     }
     return sight
@@ -141,12 +141,7 @@ export class ShareViews {
   }
 
   #view(share: Share): View {
-    let view = this.#views.get(share)
-    if (!view) {
-      view = { operations: [], adminOperations: [], refresh: false, undeletes: false }
-      this.#views.set(share, view)
-    }
-    return view
+    return getOrMake(this.#views, share, () => new View())
   }
 }
 

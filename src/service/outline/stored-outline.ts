@@ -1,6 +1,7 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import { type OutlineView, pathOf } from "../../doc/rules/outline-view"
 import { placed, without } from "../../doc/rules/placed"
+import { getOrMake } from "../../org/util/get-or-make"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
 import { type Share, ShareTable } from "./share-table"
@@ -9,8 +10,8 @@ export const rootId = "None"
 
 /** Who changes items, and when: in the document's own seconds, and as this machine counts time. */
 export interface Stamp {
-  user: UserId
-  isOwner: boolean
+  /** Null for the owner. */
+  ex: UserId | null
   time: number
   now: number
 }
@@ -81,12 +82,7 @@ export class StoredOutline implements OutlineView {
   }
 
   #siblingsIn(id: string): string[] {
-    let children = this.#children.get(id)
-    if (!children) {
-      children = this.#sql.children.all(this.document, id) as string[]
-      this.#children.set(id, children)
-    }
-    return children
+    return getOrMake(this.#children, id, () => this.#sql.children.all(this.document, id) as string[])
   }
 
   shareOf(id: string) {
@@ -198,7 +194,7 @@ export class StoredOutline implements OutlineView {
       if (change?.(record) === false) return false
       text = JSON.stringify(record)
     }
-    this.#sql.edit.run(text, stamp.time, lmb(stamp), this.document, id)
+    this.#sql.edit.run(text, stamp.time, stamp.ex, this.document, id)
     return true
   }
 
@@ -223,7 +219,7 @@ export class StoredOutline implements OutlineView {
     const { parent } = this.node(id)!
     const siblings = this.#siblingsIn(parent)
     const priority = siblings.indexOf(id)
-    const deletion = { document: this.document, top: id, lm: stamp.time, lmb: lmb(stamp) }
+    const deletion = { document: this.document, top: id, lm: stamp.time, lmb: stamp.ex }
     this.#note(this.#sql.delete.all(deletion) as string[], id)
     const witnesses = seenBy.length ? JSON.stringify(seenBy) : null
     this.#sql.rememberDeletion.run(stamp.now, witnesses, priority, this.document, id)
@@ -232,7 +228,7 @@ export class StoredOutline implements OutlineView {
   }
 
   undelete(id: string, parent: string, priority: number, stamp: Stamp): void {
-    this.#note(this.#sql.undelete.all(stamp.time, lmb(stamp), this.document, id) as string[], null)
+    this.#note(this.#sql.undelete.all(stamp.time, stamp.ex, this.document, id) as string[], null)
     this.#place([id], parent, priority, (_id, place) => this.#sql.move.run(parent, place, this.document, id))
     this.#leavePlace(id)
   }
@@ -264,16 +260,12 @@ export class StoredOutline implements OutlineView {
       this.#sql.move.run(parent, place, this.document, id)
       this.#leavePlace(id)
     })
-    for (const id of ids) this.#sql.stamp.run(stamp.time, lmb(stamp), this.document, id)
+    for (const id of ids) this.#sql.stamp.run(stamp.time, stamp.ex, this.document, id)
   }
 
   show(id: string, shareId: string): void {
-    const record = this.record(id)!
-    delete record.lm
-    delete record.lmb
-    delete record.gid
-    record.as = shareId
-    this.#sql.show.run(JSON.stringify(record), shareId, this.document, id)
+    const { lm: _lm, lmb: _lmb, gid: _gid, ...record } = this.record(id)!
+    this.#sql.show.run(JSON.stringify({ ...record, as: shareId }), shareId, this.document, id)
     this.#nodes.delete(id)
   }
 
@@ -295,7 +287,7 @@ export class StoredOutline implements OutlineView {
     const former = this.node(item.id)
     if (former) this.#makeWay(item.id, former)
     const { ch: _children, ...record } = item
-    this.#sql.add.run(this.document, item.id, parent, place, JSON.stringify(record), stamp.time, lmb(stamp))
+    this.#sql.add.run(this.document, item.id, parent, place, JSON.stringify(record), stamp.time, stamp.ex)
     this.#leavePlace(item.id)
     this.#nodes.set(item.id, { parent, deletedRoot: null, shows: null })
     this.#children.delete(item.id)
@@ -375,8 +367,6 @@ export const liveInside = `
     SELECT child.id FROM inside CROSS JOIN items child INDEXED BY live_children
     ON child.document = @document AND child.parent = inside.id AND child.deleted_root IS NULL
   )`
-
-const lmb = (stamp: Stamp) => (stamp.isOwner ? null : stamp.user)
 
 const statementsOf = statements(db => ({
   node: db.prepare("SELECT parent, deleted_root AS deletedRoot, shows FROM items WHERE document = ? AND id = ?"),

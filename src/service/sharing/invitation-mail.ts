@@ -44,7 +44,7 @@ function mail({ documents, users, mailer, address }: ServiceContext, invitation:
   const inviter = users.byId(from)
   const markup = documents.outline(document).record(item)?.nm ?? ""
   const name = plainText(markup).replace(/\s+/g, " ").trim().slice(0, 200) || "a list"
-  const slug = slugify(name).slice(0, 20) || item.slice(-12)
+  const slug = slugify(name) || item.slice(-12)
   const sender = inviter ? [inviter.firstName, inviter.lastName].filter(Boolean).join(" ") || inviter.email : "Somebody"
   mailer.send({
     kind: "invitation",

@@ -1,7 +1,7 @@
 import type { UserId } from "../../doc/model/item-record"
 import type { Documents } from "../outline/documents"
 import { OutlineTransaction, showAgain } from "../outline/outline-transaction"
-import { type Invitation, levelIn, type Share } from "../outline/share-table"
+import { type Invitation, levelIn, type Share, shareOfToken } from "../outline/share-table"
 import { liveInside } from "../outline/stored-outline"
 import { statements } from "../storage/statements"
 
@@ -60,7 +60,7 @@ export function findToken(
   documents: Documents,
   token: string,
 ): { document: UserId; share: Share; invitation: Invitation | undefined } | undefined {
-  const shareId = statementsOf(documents.db).byToken.get(token, token) as string | undefined
+  const shareId = shareOfToken(documents.db, token)
   const place = shareId === undefined ? undefined : documents.shareById(shareId)
   if (!place?.share.isOpen || !documents.outline(place.document).isLive(place.share.item)) return undefined
   const invitation = place.share.invitations.find(entry => entry.isOn && entry.token === token)
@@ -76,9 +76,6 @@ function takeOverExpansions(documents: Documents, user: UserId, owner: UserId, s
 }
 
 const statementsOf = statements(db => ({
-  byToken: db
-    .prepare("SELECT id FROM shares WHERE link_token = ? UNION ALL SELECT share FROM invitations WHERE token = ?")
-    .pluck(),
   noteJoin: db.prepare(
     "INSERT OR REPLACE INTO level_log (share, user, id, old_level, new_level) VALUES (?, ?, ?, 0, ?)",
   ),

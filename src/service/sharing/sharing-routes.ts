@@ -2,6 +2,7 @@ import { z } from "zod"
 import type { UserId } from "../../doc/model/item-record"
 import { generateGuid } from "../../org/util/guid"
 import { OutlineTransaction } from "../outline/outline-transaction"
+import type { Share } from "../outline/share-table"
 import { rootId } from "../outline/stored-outline"
 import { answerJson, treeInfo } from "../sync/initial-data"
 import { Refusal, type Routes, type UserRequest } from "../web/routes"
@@ -55,30 +56,21 @@ export function addSharingRoutes(routes: Routes): void {
     return { success: true, placeholder_projectid: projectid }
   })
 
-  routes.user("post", "/api/team-spaces/enable", request => {
-    const { owner, share } = teamSpaceFor(request)
-    documents.change(undefined, effects => {
-      const transaction = new OutlineTransaction(documents, effects, owner, { user: request.user.id, isService: true })
-      const projectid = share.item
+  routes.user("post", "/api/team-spaces/enable", request =>
+    changeTeamSpace(request, (transaction, { item: projectid, invitations }) => {
       transaction.run({ type: "enable_team_space", data: { projectid } })
-      const members = share.invitations.filter(entry => entry.isOn && entry.user !== null).map(entry => entry.user!)
-      for (const user_id of new Set([owner, ...members])) {
+      const members = invitations.filter(entry => entry.isOn && entry.user !== null).map(entry => entry.user!)
+      for (const user_id of new Set([transaction.document, ...members])) {
         transaction.run({ type: "add_user_to_team_space", data: { projectid, user_id } })
       }
-      transaction.finish()
-    })
-    return {}
-  })
+    }),
+  )
 
-  routes.user("post", "/api/team-spaces/disable", request => {
-    const { owner, share } = teamSpaceFor(request)
-    documents.change(undefined, effects => {
-      const transaction = new OutlineTransaction(documents, effects, owner, { user: request.user.id, isService: true })
-      transaction.run({ type: "disable_team_space", data: { projectid: share.item } })
-      transaction.finish()
-    })
-    return {}
-  })
+  routes.user("post", "/api/team-spaces/disable", request =>
+    changeTeamSpace(request, (transaction, { item: projectid }) => {
+      transaction.run({ type: "disable_team_space", data: { projectid } })
+    }),
+  )
 
   function open(user: UserId, token: string, client: string | undefined) {
     const subject = `token ${user}`
@@ -88,12 +80,16 @@ export function addSharingRoutes(routes: Routes): void {
     return joined
   }
 
-  /** The share that becomes a team space, if this user may decide that. */
-  function teamSpaceFor(request: UserRequest) {
-    const { project_id, owner_id } = sharedItem.parse(request.form)
-    const owner: UserId = owner_id
+  /** For users who may decide whether a shared item is a team space. */
+  function changeTeamSpace(request: UserRequest, change: (transaction: OutlineTransaction, share: Share) => void) {
+    const { project_id, owner_id: owner } = sharedItem.parse(request.form)
     const share = documents.outline(owner).shares.at(project_id)
     if (!share?.isOpen || levelAt(documents, request, owner, share.item) < 3) throw new Refusal(403)
-    return { owner, share }
+    documents.change(undefined, effects => {
+      const transaction = new OutlineTransaction(documents, effects, owner, { user: request.user.id, isService: true })
+      change(transaction, share)
+      transaction.finish()
+    })
+    return {}
   }
 }

@@ -30,15 +30,14 @@ export class SignalHub {
     readonly pause: (document: UserId) => Promise<void>,
   ) {}
 
-  connect(connection: SignalConnection): void {
+  connect(connection: SignalConnection): SignalConnection {
     this.#channels.set(connection, new Set())
+    return connection
   }
 
   /** Whether a user has as many lines as their devices and tabs could ever need. */
   isFull(user: UserId): boolean {
-    let lines = 0
-    for (const connection of this.#channels.keys()) if (connection.user === user) lines++
-    return lines >= mostLines
+    return [...this.#channels.keys()].filter(connection => connection.user === user).length >= mostLines
   }
 
   disconnect(connection: SignalConnection): void {

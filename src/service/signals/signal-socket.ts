@@ -36,18 +36,16 @@ export function openSignals(
     const found = findToken(context.documents, linkToken)
     if (!found || !context.documents.pageAccess(visitor, found.share.id)) return 401
     const account = visitorsOf(found.document)
-    const connection = { ...visitor, account, visitedShare: found.share.id, client, sessionHash: "", ...line }
-    context.signals.connect(connection)
-    return connection
+    const visitedShare = found.share.id
+    return context.signals.connect({ ...visitor, account, visitedShare, client, sessionHash: "", ...line })
   }
   const session = context.sessions.find(sessionTokens(cookie))
   if (!session || session.isPending) return 401
   const owner = /^(\d+)x/.exec(client)?.[1]
   if (owner && owner !== String(session.user)) return 403
   if (context.signals.isFull(session.user)) return 429
-  const connection = { user: session.user, account: session.user, client, sessionHash: session.tokenHash, ...line }
-  context.signals.connect(connection)
-  return connection
+  const { user, tokenHash: sessionHash } = session
+  return context.signals.connect({ user, account: user, client, sessionHash, ...line })
 }
 
 /** Serves signals over the web sockets of an HTTP server. */

@@ -1,4 +1,5 @@
 import type { UserId } from "../../doc/model/item-record"
+import type { PushPollResponse, PushPollResult } from "../../doc/sync/exchange/types"
 import type { Access, Documents, Reader } from "../outline/documents"
 import type { Effects } from "../outline/effects"
 import { OutlineTransaction, type StoredTransaction, transactionText } from "../outline/outline-transaction"
@@ -7,7 +8,7 @@ import { VISITOR } from "../outline/share-table"
 import { textAsHtml } from "../outline/text-as-html"
 import { statements } from "../storage/statements"
 import { mayRun, named } from "./operation-rights"
-import { type PushedOperation, type PushedTree, readOperation, TooMuchError } from "./push-schema"
+import { baseOf, type PushedOperation, type PushedTree, readOperation, TooMuchError } from "./push-schema"
 import { followerView, ownView } from "./views"
 
 export interface ExchangeRequest extends Reader {
@@ -29,22 +30,6 @@ export interface ExchangeRequest extends Reader {
   refuse(error: unknown): void
 }
 
-interface TreeResult {
-  share_id?: string
-  error?: string
-  new_most_recent_operation_transaction_id?: string
-  server_run_operation_transaction_json?: string
-  concurrent_remote_operation_transactions?: string[]
-  need_refreshed_project_tree?: true
-  remote_operations_contain_undelete?: true
-}
-
-export interface ExchangeReply {
-  results: TreeResult[]
-  newly_added_shared_project_share_ids?: string[]
-  dropdown_message?: string
-}
-
 interface EarlierRun {
   id: number
   text: string
@@ -61,7 +46,7 @@ const mostExpansions = 50_000
 const slice = 100
 
 /** Stores what a page pushes, on top of everything stored before, and tells it what it hasn't seen. */
-export function exchange(documents: Documents, request: ExchangeRequest): Promise<ExchangeReply> {
+export function exchange(documents: Documents, request: ExchangeRequest): Promise<PushPollResponse> {
   return new Exchange(documents, request).run()
 }
 
@@ -79,9 +64,9 @@ class Exchange {
     this.#sql = statementsOf(documents.db)
   }
 
-  async run(): Promise<ExchangeReply> {
+  async run(): Promise<PushPollResponse> {
     const { trees, user, pushId } = this.request
-    const results: TreeResult[] = []
+    const results: PushPollResult[] = []
     let started = performance.now()
     for (const tree of trees) {
       if (performance.now() - started > slice) {
@@ -91,7 +76,7 @@ class Exchange {
       results.push(this.#tree(tree))
     }
 
-    const reply: ExchangeReply = { results }
+    const reply: PushPollResponse = { results }
     const main = trees.find(tree => !tree.share_id)
     if (main) {
       const added = (this.#sql.attached.all(user, baseOf(main), pushId) as string[]).filter(share =>
@@ -124,7 +109,7 @@ class Exchange {
   }
 
   /** Each tree's operations are stored together or not at all, apart from those of other trees. */
-  #tree(tree: PushedTree): TreeResult {
+  #tree(tree: PushedTree): PushPollResult {
     const { documents, request } = this
     const shareId = tree.share_id ?? undefined
     const access = shareId ? this.#access(shareId) : undefined
@@ -171,10 +156,10 @@ class Exchange {
     pushed: PushedOperation[],
     effects: Effects,
     limit: WorkLimit,
-  ): TreeResult {
+  ): PushPollResult {
     const { documents, request } = this
     const shareId = tree.share_id ?? undefined
-    const result: TreeResult = shareId ? { share_id: shareId } : {}
+    const result: PushPollResult = shareId ? { share_id: shareId } : {}
     const operations = shareId && shareId === request.pageShare ? this.#takeReadStates(pushed, effects) : pushed
     const document = access?.document ?? request.user
     const base = baseOf(tree)
@@ -331,8 +316,6 @@ function processorTime(): number {
   const { user, system } = threadCpuUsage()
   return (user + system) / 1000
 }
-
-const baseOf = (tree: PushedTree) => Number(tree.most_recent_operation_transaction_id) || 0
 
 /** A page takes one transaction as the answer to its push, whatever its operations became in the log. */
 function joined(transactions: Omit<StoredTransaction, "refused">[]): string {

@@ -5,6 +5,8 @@ import { liveInside, rootId } from "../outline/stored-outline"
 import { statements } from "../storage/statements"
 import { Refusal } from "../web/routes"
 
+type Row = [id: string, parent: string, place: number, record: string, lm: number, lmb: number | null]
+
 /** A tree as a flat list, each item with its place and its parent. For a share the first item is the shared one. */
 export function flatTree(documents: Documents, user: User, shareId: string | undefined): string {
   const access = shareId ? documents.access(user.id, shareId) : undefined
@@ -13,22 +15,12 @@ export function flatTree(documents: Documents, user: User, shareId: string | und
   const outline = documents.outline(document)
   const top = access?.share.item ?? rootId
 
-  const rows = statementsOf(documents.db).items.all({ document, top }) as [
-    string,
-    string,
-    number,
-    string,
-    number,
-    number,
-  ][]
+  const rows = statementsOf(documents.db).items.all({ document, top }) as Row[]
   const items = rows.map(([, parent, place, record, lm, lmb]) => {
     const above = parent === rootId ? "" : `,"prnt":${JSON.stringify(parent)}`
     return `${record.slice(0, -1)},"lm":${lm}${lmb === null ? "" : `,"lmb":${lmb}`},"pr":${place}${above}}`
   })
-  if (access) {
-    const { lm, lmb, ...record } = outline.record(top)!
-    items.unshift(JSON.stringify({ ...record, lm, lmb, pr: 0 }))
-  }
+  if (access) items.unshift(JSON.stringify({ ...outline.record(top), pr: 0 }))
 
   const shared: Record<string, object> = {}
   if (!access || access.level === 3) {

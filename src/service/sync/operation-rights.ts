@@ -3,8 +3,7 @@ import { marksComment } from "../../doc/rules/comment-mark"
 import { idsOfRecords } from "../../doc/rules/refusal"
 import type { Access } from "../outline/documents"
 import { isShareOperation } from "../outline/share-operations"
-import type { StoredOutline } from "../outline/stored-outline"
-import { rootId } from "../outline/stored-outline"
+import { rootId, type StoredOutline } from "../outline/stored-outline"
 import type { PushedOperation } from "./push-schema"
 
 /** The operation with the shared item's own id wherever the follower's page names the root of its tree. */

@@ -4,6 +4,7 @@ import type { MetadataPatch } from "../../doc/model/metadata-patch"
 import type { OperationData, OperationType, SentOperationType } from "../../doc/operations/types"
 import { LONGEST_TEXT } from "../../doc/rules/longest-text"
 import type { EditedTexts } from "../../doc/rules/seen-texts"
+import { getOrMake } from "../../org/util/get-or-make"
 import { isRecord } from "../../org/util/is-record"
 import { largestMetadata } from "../outline/outline-transaction"
 import { holdsMoreValues } from "../web/read-body"
@@ -112,16 +113,15 @@ export function readTrees(value: unknown): PushedTree[] {
   const parts = new Map<string, PushedTree[]>()
   for (const entry of z.array(z.unknown()).parse(value)) {
     const tree = pushedTree.parse(entry)
-    const key = tree.share_id || ""
-    const others = parts.get(key)
-    if (others) others.push(tree)
-    else parts.set(key, [tree])
+    getOrMake(parts, tree.share_id || "", () => []).push(tree)
   }
   return [...parts.values()].map(takeTogether)
 }
 
+/** The newest transaction that the page knows of the tree. */
+export const baseOf = (tree: PushedTree): number => Number(tree.most_recent_operation_transaction_id) || 0
+
 function takeTogether(parts: PushedTree[]): PushedTree {
-  const baseOf = (tree: PushedTree) => Number(tree.most_recent_operation_transaction_id) || 0
   const oldest = parts.reduce((one, other) => (baseOf(other) < baseOf(one) ? other : one))
   if (parts.length === 1) return oldest
   return {
@@ -162,14 +162,15 @@ export function readOperation(value: unknown): PushedOperation {
   const { undo_data: _undo, executed_by: _user, ...kept } = data as any
   // Pages of former versions tell what their user saw only by this. Scripts send neither: their texts stand for themselves.
   if (type === "edit") kept.seen ??= seenBefore(undo_data)
-  const clientTimestamp = client_timestamp == null ? null : Math.floor(client_timestamp)
-  const frame = { type: type as OperationType, clientTimestamp }
-  if (isTooDeep(type, kept)) {
-    // Even a refused operation is stored and sent to every page, so the deep part must go.
-    for (const key of Object.keys(kept)) if (typeof kept[key] === "object") delete kept[key]
-    return { ...frame, data: kept, isTooLarge: true }
+  const isDeep = isTooDeep(type, kept)
+  // Even a refused operation is stored and sent to every page, so the deep part must go.
+  if (isDeep) for (const key of Object.keys(kept)) if (typeof kept[key] === "object") delete kept[key]
+  return {
+    type: type as OperationType,
+    data: kept,
+    clientTimestamp: client_timestamp == null ? null : Math.floor(client_timestamp),
+    isTooLarge: isDeep || isTooLarge(type, kept),
   }
-  return { ...frame, data: kept, isTooLarge: isTooLarge(type, kept) }
 }
 
 /** Checks what it reads: undo data may hold anything, and nothing else looks at it. */
@@ -208,13 +209,12 @@ function isTooLarge(type: string, data: any): boolean {
       return false
     case "set_read_state":
       return Object.keys(data.read_state_changes).length > mostReadStates
-    default:
-      return isTooLargeEdit(data)
+    default: {
+      const { name, description, metadataPatches: patches } = data
+      return tooLong(name) || tooLong(description) || (patches && JSON.stringify(patches).length > largestMetadata)
+    }
   }
 }
-
-const isTooLargeEdit = ({ name, description, metadataPatches }: any) =>
-  tooLong(name) || tooLong(description) || (metadataPatches && JSON.stringify(metadataPatches).length > largestMetadata)
 
 const tooLong = (value: unknown) => typeof value === "string" && value.length > LONGEST_TEXT
 

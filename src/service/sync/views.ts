@@ -70,20 +70,15 @@ export function followerView(documents: Documents, access: Access, user: UserId,
   for (const id of ids) {
     const entry = byId.get(id)
     const change = changes.get(id)
+    const time = entry?.clientTimestamp ?? documents.timeIn(document)
     let operations = entry ? (level === 3 && !change && entry.adminOperations) || entry.operations : "[]"
     if (change) {
-      const time = entry?.clientTimestamp ?? documents.timeIn(document)
       const more = levelOperations(share, user, change.old, change.level, time)
       operations = JSON.stringify([...JSON.parse(operations), ...more])
       level = change.level
     }
     if (operations === "[]") continue
-    const text = transactionText(
-      id,
-      entry?.clientTimestamp ?? documents.timeIn(document),
-      entry?.ex ?? null,
-      operations,
-    )
+    const text = transactionText(id, time, entry?.ex ?? null, operations)
     transactions.push({ id, text, undeletes: entry?.undeletes === 1 })
   }
   return { transactions, needsCopy: undeletesWhatComesLater(transactions) }

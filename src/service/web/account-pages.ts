@@ -5,6 +5,7 @@ import { html, raw } from "hono/html"
 import { isValidEmail } from "../../org/util/is-valid-email"
 import { shortestPassword } from "../../org/util/shortest-password"
 import { deleteAccount } from "../account/delete-account"
+import { tooShort } from "../account/passwords"
 import { isOnOwnMachine } from "../service-context"
 import { keptCopies } from "../storage/database-copies"
 import type { Routes } from "./routes"
@@ -52,9 +53,7 @@ export function addAccountPages(routes: Routes): void {
     const user = userOf(c, "password")
     if (!user) return expired(c)
     const { password = "", repeated = "" } = form
-    if (password.length < shortestPassword) {
-      return passwordForm(c, `Please choose a password with at least ${shortestPassword} characters.`)
-    }
+    if (password.length < shortestPassword) return passwordForm(c, tooShort)
     if (password !== repeated) return passwordForm(c, "The two passwords differ.")
     const hash = await passwords.hash(password, user.id)
     // Another request with the same link may have come first.

@@ -11,12 +11,10 @@ export interface Body {
   json: unknown
 }
 
-const noBody: Body = { form: {}, json: undefined }
-
 /** Answers the body once it is called for: taking a large one apart takes time from everybody. */
 export type WaitingBody = () => Body | Promise<Body>
 
-export const withoutBody: WaitingBody = () => noBody
+export const withoutBody: WaitingBody = () => ({ form: {}, json: undefined })
 
 /** In bytes, where a route doesn't ask for more. */
 export const usualBody = 2 ** 20

@@ -6,17 +6,14 @@ import type { User } from "../account/users"
 import type { ServiceContext } from "../service-context"
 import { findToken } from "../sharing/join"
 import { LargeBodies } from "./large-bodies"
-import { type Form, receiveBody, usualBody, withoutBody } from "./read-body"
+import { type Body, receiveBody, usualBody, withoutBody } from "./read-body"
 import { Refusal } from "./refusal"
 
 export { type Form, parseJson } from "./read-body"
 export { Refusal } from "./refusal"
 
-export interface OpenRequest {
+export interface OpenRequest extends Body {
   c: Context
-  form: Form
-  /** What a request with a JSON body holds. */
-  json: unknown
   /** Long answers call it between their parts, and go on when it is their account's turn again. */
   pause: () => Promise<void>
   /** Who is logged in, if anybody. Only requests of a page have one. */
@@ -65,7 +62,7 @@ export class Routes {
       return this.#largeBodies.take(account, largest, c, async () => {
         const body = largest ? await receiveBody(c, largest) : withoutBody
         return thread.run(account, async () => {
-          const { form, json } = await body()
+          const received = await body()
           // Asked only now: it may have ended while the request waited.
           const tokens = sessionTokens(c.req.header("cookie"))
           const session = isFromPage(c) ? sessions.find(tokens) : undefined
@@ -73,7 +70,7 @@ export class Routes {
             setSessionCookie(c, this.context, tokens.find(token => hashOf(token) === session.tokenHash)!)
           }
           const linkToken = c.req.header(LINK_TOKEN_HEADER)
-          const result = await answer({ c, form, json, session, linkToken, pause: () => thread.pause(account) })
+          const result = await answer({ ...received, c, session, linkToken, pause: () => thread.pause(account) })
           return result instanceof Response ? result : c.json(result)
         })
       })
