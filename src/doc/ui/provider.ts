@@ -3,8 +3,17 @@ import { hooks, ioc, reactor } from "../../metal/registries"
 import { search } from "../../org/ports/search"
 import { shell } from "../../org/ports/shell"
 import { parentIsBoard } from "../classes/boards"
-import { ExpandCollapseAction } from "./children/expand-collapse-action"
+import type { Item } from "../classes/item"
+import { animateCollapse, animateExpand } from "../screen/motion"
+import { rowOf } from "../screen/rows"
 import { RowWindow, revealRow } from "./window"
+
+declare module "../../metal/keys" {
+  interface Services {
+    "ui:item:expand": (item: Item) => ExpandCollapseAction
+    "ui:item:collapse": (item: Item) => ExpandCollapseAction
+  }
+}
 
 /** What commands and features ask of the rows on the page. */
 const outlineViewProvider: Provider = {
@@ -47,4 +56,35 @@ function pageWindow() {
   // Draws first, since another page may be due.
   shell.drawNow()
   return RowWindow.page
+}
+
+/** Opens or closes an item and lets its children slide. */
+class ExpandCollapseAction {
+  constructor(
+    private readonly item: Item,
+    private readonly methodName: "Expand" | "Collapse",
+  ) {}
+
+  async performWithAnimation(): Promise<void> {
+    if (this.methodName === "Expand") {
+      this.item.isExpanded = true
+      return this.animate()
+    }
+    // The children are there until they have slid away.
+    await animateCollapse(rowOf(this.item))
+    this.item.isExpanded = false
+    await shell.rerenderApp()
+  }
+
+  /** For callers that changed the item themselves. */
+  async animate(): Promise<void> {
+    if (this.methodName === "Expand") {
+      // The children must be there to slide. They are drawn as the row is looked up.
+      void shell.rerenderApp()
+      await animateExpand(rowOf(this.item))
+      return
+    }
+    await animateCollapse(this.item.projectElement)
+    await shell.rerenderApp()
+  }
 }

@@ -11,7 +11,7 @@ import { asksForMyMentions, isInSharedSpace } from "../../collaboration"
 import { isFeatureOn } from "../../features/feature"
 import { getProjectReferenceFromElement, nameContent, rowToEdit } from "../../screen/rows"
 import { getActiveSearchQuery } from "../../search/tree/active-search"
-import { CommentButton, registerCommentRows } from "./rows"
+import { drawCommentButton, registerCommentRows } from "./rows"
 import { addComment, canComment, commentRulesProvider, isComment, isCommentContainer, isInComment } from "./rules"
 
 /** Conversations inside the outline. A comment is an item like any other, so it syncs, undoes and is found. */
@@ -49,7 +49,7 @@ function registerEntries(app: App) {
   uiDecorators.decorate("item:name:hoverButtons", ({ item, buttons }, next) => {
     const isViewOnly = isFeatureOn("update_notifications") && item.childrenAreInReadOnlyTree
     if (isOffered() && !isViewOnly && isInSharedSpace(item) && !isCommentContainer(item) && !item.isBacklinkRoot) {
-      buttons.push(() => <CommentButton key="comment" item={item} />)
+      buttons.push(() => drawCommentButton(item))
     }
     return next()
   })

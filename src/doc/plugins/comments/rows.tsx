@@ -4,7 +4,6 @@ import { hooks, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon } from "../../../org/kit/icons/icon"
-import { HoverTooltip } from "../../../org/kit/primitives/hover-tooltip"
 import { useFont } from "../../../org/kit/style/font-context"
 import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
@@ -17,6 +16,7 @@ import { notifyContentFocused } from "../../commands/selection"
 import { dispatchKeyBindings, shortcutFromEvent } from "../../commands/shortcuts"
 import { rowToEdit } from "../../screen/rows"
 import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
+import { HoverButton } from "../../ui/item/hover-buttons"
 import { nameIndent, PLACED_CONTROLS } from "../../ui/item/row-styles"
 import { addComment, isComment, isCommentContainer, isInComment } from "./rules"
 import { putCommentStyles } from "./styles"
@@ -50,23 +50,17 @@ export function registerCommentRows(): void {
   watchRender(putCommentStyles, (_state, theme, font) => [theme, font])
 }
 
-export function CommentButton({ item }: { item: Item }) {
-  const label = isInComment(item) ? "Reply" : "Comment"
-  return (
-    <HoverTooltip content={label}>
-      <button
-        type="button"
-        className="commentHoverButton commentButton"
-        aria-label={label}
-        onMouseDown={keepFocus}
-        onClick={() => comment(item, "Comment: Hover button clicked")}
-      >
-        <Icon icon="comment-alt" pack="fas" className="commentButtonGround" />
-        <Icon icon="comment-alt-lines" />
-      </button>
-    </HoverTooltip>
-  )
-}
+export const drawCommentButton = (item: Item) => (
+  <HoverButton
+    key="comment"
+    label={isInComment(item) ? "Reply" : "Comment"}
+    className="commentButton"
+    onClick={() => comment(item, "Comment: Hover button clicked")}
+  >
+    <Icon icon="comment-alt" pack="fas" className="commentButtonGround" />
+    <Icon icon="comment-alt-lines" />
+  </HoverButton>
+)
 
 const isHeader = (item: Item) => isCommentContainer(item) && !isInComment(item.parent)
 
@@ -107,7 +101,7 @@ function ReplyLink({ item, event }: { item: Item; event: string }) {
       type="button"
       className="commentReply"
       tabIndex={-1}
-      onMouseDown={press => press.preventDefault()}
+      onMouseDown={keepFocus}
       onClick={() => comment(item, event)}
     >
       Reply

@@ -12,7 +12,6 @@ import { MentionCandidate } from "../../collaboration/mention-targets"
 import type { CreationPosition } from "../../commands/items/create-item"
 import { isFeatureOn } from "../../features/feature"
 import type { ItemRecord } from "../../model/item-record"
-import type { MetadataPatch } from "../../model/metadata-patch"
 import { storedId } from "../../model/project-ids"
 import { marksComment } from "../../rules/comment-mark"
 import { escapeMarkupText } from "../../text/markup/escape-text"
@@ -45,17 +44,8 @@ export const commentRulesProvider: Provider = {
   },
 }
 
-interface CommentServices {
-  "is-comment-container": typeof isCommentContainer
-  "location-for-comment": typeof locationForComment
-  "item:can-comment": typeof canComment
-}
-
 /** The feature's own services. `ioc` doesn't know these keys. */
-const commentServices = new ServiceContainer() as unknown as {
-  resolve<K extends keyof CommentServices>(key: K): CommentServices[K]
-  resolver<K extends keyof CommentServices>(key: K, factory: () => CommentServices[K]): void
-}
+const commentServices: { resolver(key: string, factory: () => unknown): void } = new ServiceContainer()
 
 export function isComment(item: Item): boolean {
   return marksComment(item.toDestination().metadata) && !item.isBacklinkRoot
@@ -167,14 +157,10 @@ class CommentDecorator implements ItemDecorator {
   }
 
   /** Whatever command asks for it. Metadata that others need, such as what links here, are no part of the words. */
-  applyLocalEdit(
-    name: string | null = null,
-    note: string | null = null,
-    patches: MetadataPatch[] = [],
-    inversePatches: MetadataPatch[] = [],
-  ): unknown {
-    if (!this.isByAnother) return this.item.applyLocalEdit(name, note, patches, inversePatches)
-    return patches.length ? this.item.applyLocalEdit(null, null, patches, inversePatches) : undefined
+  applyLocalEdit(...edit: Parameters<Item["applyLocalEdit"]>): unknown {
+    if (!this.isByAnother) return this.item.applyLocalEdit(...edit)
+    const [, , patches, inversePatches] = edit
+    return patches?.length ? this.item.applyLocalEdit(null, null, patches, inversePatches) : undefined
   }
 
   canMoveTo(target?: Item): boolean {

@@ -9,7 +9,6 @@ import { nameIndent } from "../../ui/item/row-styles"
 export function putCommentStyles(theme: Theme, font: FontMetrics): void {
   const small = { color: theme.gray3, fontFamily: SYSTEM_FONT.fontFamily, fontSize: 12, lineHeight: "18px" }
   const textIndent = nameIndent(font)
-  const plainButton = { padding: 0, border: "none", background: "none", cursor: "pointer", ...focusRing }
 
   putGlobalStyle(".project.comment", {
     "&:not(.root)": { boxSizing: "border-box", maxWidth: platformFlags.mobileLayout ? "none" : "min(600px, 80vw)" },
@@ -39,7 +38,6 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
     display: "flex",
     paddingLeft: "var(--text-indent)",
     whiteSpace: "nowrap",
-    userSelect: "none",
     ".root > &": { paddingLeft: 0 },
     ".commentAttributionName": { overflow: "hidden", textOverflow: "ellipsis", color: theme.gray2, fontWeight: 600 },
   })
@@ -52,17 +50,19 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
     fontSize: 13,
     lineHeight: `${font.defaultLineHeight}px`,
     borderRadius: 2,
-    outline: "none",
-    userSelect: "none",
     "> .icon": { marginBottom: "-0.2em" },
     "> .commentReply": { marginLeft: "auto" },
     ...focusRing,
   })
 
   putGlobalStyle(".commentReply", {
-    ...plainButton,
     ...small,
     position: "relative",
+    padding: 0,
+    border: "none",
+    background: "none",
+    cursor: "pointer",
+    ...focusRing,
     textDecoration: "underline",
     // Room for a finger, though not above: there it means the text.
     ...(platformFlags.mobileLayout && {
@@ -77,19 +77,11 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
   })
 
   putGlobalStyle(".commentButton", {
-    ...plainButton,
-    display: "grid",
-    placeItems: "center",
-    width: 22,
-    height: 22,
-    paddingBottom: 5,
-    color: theme.gray4,
-    fontSize: 17,
     "> svg": { gridArea: "1 / 1" },
     "> .commentButtonGround": { color: theme.pageBackground },
     // Boards leave little room beside a name.
     ".boardColumn &": { fontSize: 14 },
-    "&:hover, .isInVewUpdatesMode &": { color: theme.headerButtonColorOn },
+    ".isInVewUpdatesMode &": { color: theme.headerButtonColorOn },
     "@media print": { display: "none" },
   })
 }

@@ -5,6 +5,7 @@ import { hooks, reactor, uiDecorators } from "../../../metal/registries"
 import { reportLog } from "../../../org/errors/report"
 import { Dropdown } from "../../../org/kit/controls/dropdown"
 import { IconButton } from "../../../org/kit/controls/icon-button"
+import type { IconName } from "../../../org/kit/icons/icon"
 import { SettingsRow } from "../../../org/kit/layers/settings-section"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { platformFlags } from "../../../org/platform/flags"
@@ -95,17 +96,13 @@ const filesProvider: Provider = {
     uiDecorators.decorate("item:menu:elements", (props, next) => {
       const { item, isReadOnly, elements } = props
       if (isReadOnly || !isLoggedIn()) return next()
-      const photo: ItemMenuElement = {
-        icon: "camera",
-        label: "Take Photo",
-        action: () => pickFilesInto(item, filePickers.photo),
-      }
-      const file: ItemMenuElement = {
-        icon: "file",
-        label: "Upload file",
-        action: () => pickFilesInto(item, filePickers.anyFile),
-      }
-      return next({ ...props, elements: [...elements, ...(platformFlags.mobileLayout ? [photo] : []), file] })
+      const entry = (icon: IconName, label: string, picker: keyof typeof filePickers): ItemMenuElement => ({
+        icon,
+        label,
+        action: () => pickFilesInto(item, filePickers[picker]),
+      })
+      const photo = platformFlags.mobileLayout ? [entry("camera", "Take Photo", "photo")] : []
+      return next({ ...props, elements: [...elements, ...photo, entry("file", "Upload file", "anyFile")] })
     })
 
     addSearchQueryNode("has:file", () => HasFileQueryNode)

@@ -6,7 +6,7 @@ import { useTheme } from "../../../org/kit/style/theme-context"
 import type { Item } from "../../classes/item"
 import { isMirror } from "../../classes/mirrors/is-mirror"
 import { isFeatureOn } from "../../features/feature"
-import { Breadcrumbs, useNamesAbove } from "../../ui/breadcrumbs"
+import { Breadcrumbs, smallPath, useNamesAbove } from "../../ui/breadcrumbs"
 import { ItemContentEditable, type ItemContentEditableProps } from "../../ui/item/content/content-editable"
 
 /** A line below a mirror's name says where the original lives. */
@@ -55,12 +55,10 @@ function Origin({ original }: { original: Item }) {
     <div className={`mirrorOrigin belowName ${look}`}>
       {"Mirrored\u00a0from:\u00a0\u00a0"}
       <Breadcrumbs
+        {...smallPath}
         currentItem={original}
         hideCurrent
         showHome={isAtTop}
-        homeText="Home"
-        threeDotPosition="left"
-        sizes={{ minItemWidth: 80 }}
         style={{ height: LINE_HEIGHT, lineHeight: `${LINE_HEIGHT}px`, marginLeft: -12 }}
       />
     </div>

@@ -1,12 +1,7 @@
 import type { Provider } from "../../../metal/app"
 import { ioc, uiDecorators } from "../../../metal/registries"
 import { ajax } from "../../../org/envoy"
-import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon, type IconName } from "../../../org/kit/icons/icon"
-import { HoverTooltip } from "../../../org/kit/primitives/hover-tooltip"
-import { cssClass } from "../../../org/kit/style/css-class"
-import { focusRing } from "../../../org/kit/style/focus-ring"
-import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { view } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
@@ -14,6 +9,7 @@ import type { Item } from "../../classes/item"
 import { shownName } from "../../classes/shown-text"
 import { mentionParser } from "../../collaboration"
 import { isFeatureOn } from "../../features/feature"
+import { HoverButton } from "../../ui/item/hover-buttons"
 import { changeOutline } from "../../undo/change-outline"
 
 declare module "../../classes/item" {
@@ -46,7 +42,7 @@ const pushPeopleProvider: Provider = {
       execute: ({ items: [item] }) => void setTimeout(() => notify(item)),
     }))
     uiDecorators.decorate("item:name:hoverButtons", ({ item, buttons }, next) => {
-      if (isOffered(item)) buttons.push(() => <BellButton key="push-people" item={item} />)
+      if (isOffered(item)) buttons.push(() => drawBell(item))
       return next()
     })
     uiDecorators.decorate("item:menu:elements", (props, next) => {
@@ -133,34 +129,11 @@ const notice = (icon: IconName, text: string) => (
   </>
 )
 
-function BellButton({ item }: { item: Item }) {
-  const theme = useTheme()
+function drawBell(item: Item) {
   const label = ioc("push-people").pushed(item) ? "All people have been notified" : "Notify all people mentioned"
-  const look = {
-    display: "grid",
-    placeItems: "center",
-    width: 22,
-    height: 22,
-    padding: "0 0 5px",
-    border: "none",
-    background: "none",
-    color: theme.gray4,
-    fontSize: 17,
-    cursor: "pointer",
-    ...focusRing,
-    "&:hover": { color: theme.headerButtonColorOn },
-  }
   return (
-    <HoverTooltip content={label}>
-      <button
-        type="button"
-        className={cssClass(look, "commentHoverButton")}
-        aria-label={label}
-        onMouseDown={keepFocus}
-        onClick={() => notify(item)}
-      >
-        <Icon icon={bellOf(item)} />
-      </button>
-    </HoverTooltip>
+    <HoverButton key="push-people" label={label} onClick={() => notify(item)}>
+      <Icon icon={bellOf(item)} />
+    </HoverButton>
   )
 }

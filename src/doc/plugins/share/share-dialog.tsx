@@ -38,7 +38,7 @@ export function ShareDialog({ item }: { item: Item }) {
       {platformFlags.mobileLayout && platformFlags.packagedApp && <ShareContent item={item} />}
       <h2 className={heading}>Invite people</h2>
       <InviteForm item={item} />
-      <ul className={cssClass({ margin: "8px 0 0", padding: 0, listStyle: "none" })}>
+      <ul className={cssClass({ margin: "8px 0 0" })}>
         {[...invitations.filter(isOwn), ...invitations.filter(entry => !isOwn(entry))].map(entry => (
           <PersonRow key={entry.email} item={item} entry={entry} isOwn={isOwn(entry)} />
         ))}

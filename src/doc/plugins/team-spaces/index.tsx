@@ -1,11 +1,10 @@
 import type { Provider } from "../../../metal/app"
 import type { HookStep } from "../../../metal/keys"
-import { hooks, ioc, uiDecorators } from "../../../metal/registries"
+import { hooks, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
-import { ConfirmBox } from "../../../org/kit/controls/confirm-box"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
-import { renderWatchers } from "../../../org/state/render-watchers"
+import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
 import { shownName } from "../../classes/shown-text"
 import { showConfirmDialog } from "../../commands/items/confirm"
@@ -80,9 +79,8 @@ function registerMembersOnlyRules() {
 }
 
 function showNotAMemberDialog(space: Item, roadblock = false) {
-  const dialogs = ioc("dialogs")
   const name = `"${shownName(space)}"`
-  const body = (
+  const bodyText = (
     <>
       Please ask the person who shared this document with you to add you to the {name} team space. You will then get
       access to the document and advanced collaboration features, such as:
@@ -93,17 +91,8 @@ function showNotAMemberDialog(space: Item, roadblock = false) {
       </ul>
     </>
   )
-  const close = () => dialogs.hide()
-  dialogs.show(
-    <ConfirmBox
-      title={`Join the ${name} team space to access this document`}
-      bodyText={body}
-      confirmButtonText="OK"
-      onConfirm={close}
-      onClose={close}
-    />,
-    { roadblock },
-  )
+  const title = `Join the ${name} team space to access this document`
+  showConfirmDialog({ title, bodyText, confirmButtonText: "OK", onConfirm() {} }, { roadblock })
   trackAppEvent("Team Space: not a member dialog shown")
 }
 
@@ -126,12 +115,11 @@ const confirmDeletion: HookStep<"dialog:on-delete"> = (value, next) => {
 
 /** Rows have the class `team-space` only while mentions are for members; else every mention input has the look. */
 function styleMentionInputs() {
-  let shown = ""
-  renderWatchers.push((_state, { sharing }) => {
-    const elsewhere = isForMembersOnly() ? "none" : sharing
-    if (shown === `${sharing} ${elsewhere}`) return
-    shown = `${sharing} ${elsewhere}`
-    putGlobalStyle(".mention-input", { background: elsewhere, borderRadius: 4 })
-    putGlobalStyle(".team-space .mention-input", { background: sharing })
-  })
+  watchRender(
+    ({ sharing }) => {
+      putGlobalStyle(".mention-input", { background: isForMembersOnly() ? "none" : sharing, borderRadius: 4 })
+      putGlobalStyle(".team-space .mention-input", { background: sharing })
+    },
+    (_state, { sharing }) => [sharing, isForMembersOnly()],
+  )
 }

@@ -1,4 +1,5 @@
 import type { Provider } from "../../../metal/app"
+import type { HookValues } from "../../../metal/keys"
 import { hooks } from "../../../metal/registries"
 import { collaboration } from "../../../org/ports/collaboration"
 import { getUserId } from "../../../org/user/user-readers"
@@ -6,11 +7,11 @@ import type { Item } from "../../classes/item"
 import { updatesServices } from "../../collaboration/updates-services"
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import type { InitializationData } from "../../model/initialization-data"
-import type { ProjectTreeInfo, UserId } from "../../model/item-record"
+import type { UserId } from "../../model/item-record"
 import { storedId } from "../../model/project-ids"
 import { registerOperationType } from "../../operations/operation-types"
 import { runHook } from "../../operations/runner/notify"
-import type { ProjectTree } from "../../trees/project-tree"
+import type { OperationData, OperationType } from "../../operations/types"
 
 declare module "../../../metal/keys" {
   interface Services {
@@ -58,54 +59,40 @@ export const teamSpaceRegistryProvider: Provider = {
         set(projectId, undefined)
         return next()
       },
-      "operation:addUserToTeamSpace"({ projectId, userId }, next) {
-        if (userId === getUserId() && spaces.has(projectId)) set(projectId, true)
-        return next()
-      },
-      "operation:removeUserFromTeamSpace"({ projectId, userId }, next) {
-        if (userId === getUserId() && spaces.has(projectId)) set(projectId, false)
-        return next()
-      },
+      "operation:addUserToTeamSpace": membership(true),
+      "operation:removeUserFromTeamSpace": membership(false),
       "operation:unshare"({ item }, next) {
         set(idOf(item), undefined)
         return next()
       },
-      "project-tree:created"({ projectTree, treeInfo }, next) {
-        takeOver(projectTree, treeInfo.sharedData)
-        return next()
-      },
-      "project-tree:refresh"({ projectTree, treeInfo }, next) {
-        takeOver(projectTree, treeInfo.sharedData)
-        return next()
-      },
+      "project-tree:created": takeOver,
+      "project-tree:refresh": takeOver,
       "app:offline:resave-init-data": (data, next) => next(withPresentSpaces(data)),
     })
   },
 }
 
-/** Only the service makes these, so there is nothing to undo. */
+const membership =
+  (isMember: boolean) =>
+  ({ projectId, userId }: HookValues["operation:addUserToTeamSpace"], next: () => void) => {
+    if (userId === getUserId() && spaces.has(projectId)) set(projectId, isMember)
+    next()
+  }
+
 function registerOperations() {
-  const undo = () => []
-  registerOperationType({
-    type: "enable_team_space",
-    do: ({ projectid }) => runHook("operation:enableTeamSpace", { projectId: projectid }),
-    undo,
-  })
-  registerOperationType({
-    type: "disable_team_space",
-    do: ({ projectid }) => runHook("operation:disableTeamSpace", { projectId: projectid }),
-    undo,
-  })
-  registerOperationType({
-    type: "add_user_to_team_space",
-    do: data => runHook("operation:addUserToTeamSpace", { projectId: data.projectid, userId: data.user_id }),
-    undo,
-  })
-  registerOperationType({
-    type: "remove_user_from_team_space",
-    do: data => runHook("operation:removeUserFromTeamSpace", { projectId: data.projectid, userId: data.user_id }),
-    undo,
-  })
+  register("enable_team_space", ({ projectid: projectId }) => runHook("operation:enableTeamSpace", { projectId }))
+  register("disable_team_space", ({ projectid: projectId }) => runHook("operation:disableTeamSpace", { projectId }))
+  register("add_user_to_team_space", ({ projectid: projectId, user_id: userId }) =>
+    runHook("operation:addUserToTeamSpace", { projectId, userId }),
+  )
+  register("remove_user_from_team_space", ({ projectid: projectId, user_id: userId }) =>
+    runHook("operation:removeUserFromTeamSpace", { projectId, userId }),
+  )
+}
+
+/** Only the service makes these, so there is nothing to undo. */
+function register<T extends OperationType>(type: T, run: (data: OperationData[T]) => void) {
+  registerOperationType({ type, do: run, undo: () => [] })
 }
 
 /** `undefined` ends the team space, and the membership with it: turning it on again names all members anew. */
@@ -126,13 +113,14 @@ function set(id: string, member: boolean | undefined) {
 }
 
 /** The service's word on a whole tree. What it doesn't name is not shared any more. */
-function takeOver(tree: ProjectTree, sharedData: ProjectTreeInfo["sharedData"] = {}) {
+function takeOver({ projectTree: tree, treeInfo }: HookValues["project-tree:refresh"], next: () => void) {
   for (const id of spaces.keys()) if (tree.getItemById(id)) spaces.delete(id)
-  for (const [id, { team_space }] of Object.entries(sharedData)) {
+  for (const [id, { team_space }] of Object.entries(treeInfo.sharedData ?? {})) {
     if (team_space?.is_team_space) spaces.set(id, team_space.is_member)
   }
   // The service doesn't know of these yet, and won't send them back.
   for (const { type, data } of tree.getPendingOperationList()) if (type === "unshare") spaces.delete(data.projectid)
+  next()
 }
 
 /** Puts the team spaces into the outline that is stored: it replaces the operations that told of them. */

@@ -197,20 +197,16 @@ function MovedLink({ from }: { from: Item }) {
   )
 }
 
-const rowClass = cssClass(
-  {
-    position: "relative",
-    display: "flex",
-    alignItems: "center",
-    gap: 2,
-    padding: `${units(1)}px 0 0 ${units(3)}px`,
-    fontFamily: SYSTEM_FONT.fontFamily,
-    fontSize: SYSTEM_FONT.uiFontSize,
-    lineHeight: "18px",
-    userSelect: "none",
-  },
-  "annotations",
-)
+export const lineAboveName = {
+  position: "relative",
+  display: "flex",
+  alignItems: "center",
+  padding: `${units(1)}px 0 0 ${units(3)}px`,
+  fontFamily: SYSTEM_FONT.fontFamily,
+  fontSize: SYSTEM_FONT.uiFontSize,
+} as const
+
+const rowClass = cssClass({ ...lineAboveName, gap: 2, lineHeight: "18px" }, "annotations")
 
 const badgeClass = cssClass({
   display: "flex",

@@ -47,7 +47,6 @@ const pageClass = cssClass(
       marginTop: units(2),
       border: "none",
       background: "none",
-      font: "inherit",
       cursor: "pointer",
       ...focusRing,
     },

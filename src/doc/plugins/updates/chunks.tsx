@@ -2,7 +2,6 @@ import type { Provider } from "../../../metal/app"
 import { appConfig, hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { cssClass } from "../../../org/kit/style/css-class"
-import { SYSTEM_FONT } from "../../../org/kit/style/font-metrics"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { units } from "../../../org/kit/style/units"
 import { ExpansionState } from "../../classes/expansion/expansion-state"
@@ -12,6 +11,7 @@ import { hasOperator, isUpdatesView, updatesOf, updatesServices } from "../../co
 import { isFeatureOn } from "../../features/feature"
 import type { SearchQuery } from "../../search/query/search-query"
 import { changeOutline } from "../../undo/change-outline"
+import { lineAboveName } from "./annotations"
 import { activeCounter, hasUnreadInSubtree } from "./counters"
 import { hideCreatedForSearch } from "./search-view"
 
@@ -136,14 +136,8 @@ function ChunkBar({ item }: { item: Item }) {
 
 const barClass = cssClass(
   {
-    position: "relative",
-    display: "flex",
-    alignItems: "center",
+    ...lineAboveName,
     gap: units(1),
-    padding: `${units(1)}px 0 0 ${units(3)}px`,
-    fontFamily: SYSTEM_FONT.fontFamily,
-    fontSize: SYSTEM_FONT.uiFontSize,
-    userSelect: "none",
     "& > span": { cursor: "pointer" },
     "& > span:hover": { textDecoration: "underline" },
   },

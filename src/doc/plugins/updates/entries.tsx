@@ -85,7 +85,6 @@ export function LeftBarEntry({ view, count }: { view: View; count: number }) {
     border: "none",
     background: isActive ? theme.gray6 : "none",
     color: theme.sidebarTextColor,
-    font: "inherit",
     fontWeight: platformFlags.mobileLayout ? 400 : 700,
     cursor: "pointer",
     ...focusRing,

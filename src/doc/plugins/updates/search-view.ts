@@ -22,7 +22,7 @@ import {
   updatesServices,
 } from "../../collaboration"
 import { getBackLocation, navigateBackward, removeLastLocationFromBackwardStack } from "../../commands/location"
-import { clearItemSelection, itemsMeantByKeys } from "../../commands/selection"
+import { clearItemSelection, itemsMeantByKeys, nextOutside } from "../../commands/selection"
 import { addGlobalKeyboardShortcut } from "../../commands/shortcuts"
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { getMainProjectTree } from "../../lookups/open-trees"
@@ -309,12 +309,7 @@ function markReadByKey(event: KeyboardEvent) {
   if (next) focusItemNameEnd(rowToEdit(next))
 }
 
-function nextResultAfter(item: Item): Item | undefined {
+function nextResultAfter(item: Item): Item | null {
   const child = isItemVisible(item) && item.isVisuallyExpanded && item.children.find(each => isItemVisible(each))
-  if (child) return child
-  for (let above: Item | null = item; above && !above.isCurrentItem; above = above.parent) {
-    const sibling = above.getNextPotentiallyVisibleSibling()
-    if (sibling) return sibling
-  }
-  return undefined
+  return child || nextOutside(item)
 }

@@ -5,7 +5,7 @@ import { MenuList, type MenuListHandle } from "../../../org/kit/menus/menu-list"
 import { cssClass } from "../../../org/kit/style/css-class"
 import type { Item } from "../../classes/item"
 import { labelOf } from "../../classes/shown-text"
-import { Breadcrumbs } from "../../ui/breadcrumbs"
+import { Breadcrumbs, smallPath } from "../../ui/breadcrumbs"
 import { useSearch } from "../index/use-search"
 import { NotesLocation, type PickerLocation } from "./recent-locations"
 
@@ -165,14 +165,12 @@ function Path({ item, isIndented }: { item: Item; isIndented: boolean }) {
   return (
     <div inert style={{ display: "flex", marginLeft: (isIndented ? ICON_WIDTH : 0) - CRUMB_PADDING }}>
       <Breadcrumbs
+        {...smallPath}
         currentItem={item}
         hideCurrent
         itemsDisabled
         showLastSeparator
         showHome={item.parent?.isMainDocumentRoot}
-        homeText="Home"
-        threeDotPosition="left"
-        sizes={{ minItemWidth: 80 }}
         customCSSColorStyles={pathColors}
         style={{ height: 24, lineHeight: "24px", fontSize: "inherit" }}
       />

@@ -8,7 +8,7 @@ import { ThemeProvider, useTheme } from "../../../org/kit/style/theme-context"
 import type { Item } from "../../classes/item"
 import { shownName } from "../../classes/shown-text"
 import { navigate } from "../../commands/location"
-import { Breadcrumbs } from "../../ui/breadcrumbs"
+import { Breadcrumbs, smallPath } from "../../ui/breadcrumbs"
 import { changeOutline } from "../../undo/change-outline"
 
 /** Lists all places where the item's content stands. */
@@ -54,10 +54,9 @@ function MirrorsDialog({ item }: { item: Item }) {
         {index + 1}.
         <ThemeProvider value={crumbTheme}>
           <Breadcrumbs
+            {...smallPath}
             currentItem={place}
             showHome={false}
-            threeDotPosition="left"
-            sizes={{ minItemWidth: 80 }}
             style={{ lineHeight: `${LINE_HEIGHT}px` }}
             onBreadcrumbClick={close}
           />

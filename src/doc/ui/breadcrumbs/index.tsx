@@ -39,6 +39,9 @@ export interface BreadcrumbsProps {
   style?: CSSProperties
 }
 
+/** For a path beside other text, which has less room than the one in the header. */
+export const smallPath = { homeText: "Home", threeDotPosition: "left", sizes: { minItemWidth: 80 } } as const
+
 type Space = Pick<DOMRect, "left" | "width">
 
 /** Between a menu of folded names and the window's edge. */
@@ -57,33 +60,29 @@ const rowClass = cssClass({
   lineHeight: "48px",
 })
 
-interface PathRow {
-  isOutdatedBy(space: Space): boolean
-  redraw(): void
-}
-
 /** The room that an item's path had when it was last drawn: mostly it is still the same. */
 const formerSpaces = new WeakMap<Item, Space>()
 
-const pathRows = new WeakMap<Element, PathRow>()
+/** Each draws its path anew if that no longer fits. */
+const refits = new WeakMap<Element, (space: Space) => void>()
 let observer: ResizeObserver | undefined
 
 /**
  * A page may show many paths, so all are measured before any is drawn: else each would lay the page out again. The
  * observer reports before the first paint too. Measuring in an effect would do so while the page's rows are still empty.
  */
-function observe(element: Element, row: PathRow): () => void {
+function observe(element: Element, refit: (space: Space) => void): () => void {
   observer ??= new ResizeObserver(entries => {
     const measured = entries.map(({ target, contentRect }) => ({
-      row: pathRows.get(target)!,
+      refit: refits.get(target)!,
       space: { left: layoutLeft(target as HTMLElement), width: contentRect.width },
     }))
     // Drawn at once, or the paths would show for a moment as they were before.
     flushSync(() => {
-      for (const { row, space } of measured) if (row.isOutdatedBy(space)) row.redraw()
+      for (const { refit, space } of measured) refit(space)
     })
   })
-  pathRows.set(element, row)
+  refits.set(element, refit)
   observer.observe(element)
   return () => observer!.unobserve(element)
 }
@@ -100,16 +99,13 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
   const row = useRef<HTMLElement>(null)
   const redraw = useRedraw()
   const spaces = useRef(new Map<boolean, Space>())
-  const isOutdatedBy = useRef<(space: Space) => boolean>(null)
+  const refit = useRef<(space: Space) => void>(null)
   const isHome = currentItem.isMainDocumentRoot
   const trail = useZoomTrail(currentItem)
 
   // A row that is observed anew always reports: the width that is known of the other kind of page may be older than the
   // window's.
-  useLayoutEffect(
-    () => observe(row.current!, { isOutdatedBy: space => isOutdatedBy.current!(space), redraw }),
-    [isHome],
-  )
+  useLayoutEffect(() => observe(row.current!, space => refit.current!(space)), [isHome])
 
   const ancestors = currentItem.getAncestors().reverse()
   const isHomeOnly = ancestors.length === 0 && showHome
@@ -123,15 +119,16 @@ export function Breadcrumbs(props: BreadcrumbsProps) {
   const { left, width } = known ?? { left: 0, width: window.innerWidth }
   const crumbs = layOut(width)
   const runs = groupCrumbs(crumbs, sizes)
-  isOutdatedBy.current = space => {
+  refit.current = space => {
     spaces.current.set(isHome, space)
     formerSpaces.set(currentItem, space)
-    return layOut(space.width).some(
+    const isOutdated = layOut(space.width).some(
       ({ group, truncatedWidth }, index) =>
         group !== crumbs[index]!.group ||
         truncatedWidth !== crumbs[index]!.truncatedWidth ||
         (group === "collapsed" && left !== space.left),
     )
+    if (isOutdated) redraw()
   }
 
   const { notCurrentItemColor, separatorItemColor } = props.customCSSColorStyles ?? {}
@@ -255,19 +252,16 @@ const CrumbLink = memo(function Link(props: CrumbLinkProps) {
     ? { usual: theme.menuTextColor, hovered: theme.menuTextColor }
     : { usual: props.color ?? theme.headerTextColor, hovered: props.color ?? theme.headerBreadcrumbHoverColor }
   const className = cssClass({
-    display: isHome ? "flex" : inMenu ? "block" : "inline-block",
-    alignItems: "center",
+    display: "block",
     flexShrink: 0,
     overflow: "hidden",
     textOverflow: "ellipsis",
     whiteSpace: "nowrap",
     padding: "0 12px",
-    ...(isHome && { height: "1lh" }),
+    ...(isHome && { display: "flex", alignItems: "center", height: "1lh" }),
     ...(inMenu && { lineHeight: "24px" }),
-    boxSizing: "content-box",
     color: isCurrent ? theme.headerBreadcrumbCurrentColor : colors.usual,
     fontWeight: props.isBold ? "bold" : "normal",
-    textDecoration: "none",
     cursor: isInert ? "default" : "pointer",
     "&:hover": {
       color: isInert ? undefined : colors.hovered,
@@ -276,21 +270,20 @@ const CrumbLink = memo(function Link(props: CrumbLinkProps) {
     },
     "&:focus-visible": { ...(focusRing["&:focus-visible"] as StyleRecord), outlineOffset: -4, borderRadius: 6 },
   })
-  const classes = `${className} data-hj-suppress${isHome ? " homeButton" : ""}`
   const content = isHome ? <Icon icon="home-alt" size="lg" title="Home" /> : text
-  const style = truncatedWidth === undefined ? undefined : { maxWidth: truncatedWidth }
+  const attributes = {
+    className: `${className} data-hj-suppress${isHome ? " homeButton" : ""}`,
+    style: truncatedWidth === undefined ? undefined : { maxWidth: truncatedWidth },
+    "aria-current": isCurrent ? ("page" as const) : undefined,
+  }
   return (
     <>
       {isInert ? (
-        <span className={classes} style={style} aria-current={isCurrent ? "page" : undefined}>
-          {content}
-        </span>
+        <span {...attributes}>{content}</span>
       ) : (
         <a
-          className={classes}
-          style={style}
+          {...attributes}
           href={item.url}
-          aria-current={isCurrent ? "page" : undefined}
           onMouseDown={keepFocus}
           onClick={event => {
             zoom(event, item)

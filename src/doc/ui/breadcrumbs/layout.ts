@@ -46,7 +46,7 @@ export function layOutCrumbs(
   while (totalWidth(crumbs, sizes) > limit) {
     const shortened = shorten(crumbs, limit, sizes.minItemWidth, sizes)
     if (totalWidth(shortened, sizes) <= limit) return shortened
-    const folding = nextToFold(crumbs, position)
+    const folding = nextToFold(crumbs)
     if (!folding || crumbs.filter(crumb => crumb.group !== "collapsed").length <= 2) {
       return shorten(crumbs, limit, SMALLEST, sizes)
     }
@@ -97,10 +97,10 @@ function shorten(crumbs: Crumb[], limit: number, floor: number, sizes: CrumbSize
   )
 }
 
-function nextToFold(crumbs: Crumb[], position: ThreeDotPosition): Crumb | undefined {
+function nextToFold(crumbs: Crumb[]): Crumb | undefined {
   const heads = crumbs.filter(crumb => crumb.group === "head")
   const tails = crumbs.filter(crumb => crumb.group === "tail")
-  let candidates = [...(position === "middle" ? heads.slice(1) : heads), ...tails.slice(0, -1)]
+  let candidates = [...heads.slice(1), ...tails.slice(0, -1)]
   if (candidates.some(crumb => !crumb.isZoomed)) candidates = candidates.filter(crumb => !crumb.isZoomed)
   const headCandidates = candidates.filter(crumb => crumb.group === "head")
   const tailCandidates = candidates.filter(crumb => crumb.group === "tail")

@@ -1,4 +1,4 @@
-import { type PointerEventHandler, type ReactNode, type Ref, use } from "react"
+import { createContext, type FunctionComponent, type PointerEventHandler, type ReactNode, type Ref, use } from "react"
 import { hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { drawPieces } from "../../../org/errors/draw-pieces"
 import { useFont } from "../../../org/kit/style/font-context"
@@ -9,14 +9,12 @@ import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { scrollBehavior } from "../../../org/platform/stillness"
 import type { Item } from "../../classes/item"
-import { itemSelection } from "../../commands/selection"
+import { getVisibleChildItems } from "../../classes/item-visibility"
 import { GAP_CLASS, VERTICAL_BOX_CLASS } from "../../screen/rows"
 import { layoutClasses } from "../item/item-styles"
 import type { ItemTypeContext, LayoutProps, RowGap } from "../item/layout-props"
 import { rowLineHeight, useVisibleItemWindow } from "../window"
 import { drawAddSiblingButton } from "./add-sibling-button"
-import { chooseChildren } from "./choose-children"
-import { LayoutContext } from "./layout-context"
 
 declare module "../../../metal/keys" {
   interface SlotProps {
@@ -35,6 +33,9 @@ export interface ChildrenListProps extends LayoutProps {
   onPointerMove?: PointerEventHandler
   onPointerLeave?: PointerEventHandler
 }
+
+/** Draws an item in its layout. The page sets it, since layouts and lists draw each other. */
+export const LayoutContext = createContext<FunctionComponent<LayoutProps>>(() => null)
 
 /** The children of an open item, as many of them as the page has room for. */
 export const ChildrenList = (props: ChildrenListProps) => drawChildrenList(props, useTheme(), useFont())
@@ -64,7 +65,8 @@ function drawPlainList(props: ChildrenListProps, theme: Theme, font: FontMetrics
     )
   }
 
-  const chosen = chooseChildren(item, maxToRenderByParent, appState.print)
+  // On paper everything is drawn.
+  const chosen = appState.print ? getVisibleChildItems(item) : (maxToRenderByParent[item.id]?.drawn ?? [])
   const childContext = contextBelow(itemTypeContext)
   const draw = (child: Item) => (
     <Layout
@@ -141,7 +143,7 @@ function contextBelow({ itemType, depth }: ItemTypeContext): ItemTypeContext {
 /** A list that scrolls inside its own box, such as a board's column. It draws by its own scroll position. */
 function ScrollableChildrenList(props: ChildrenListProps) {
   const { item, appState } = props
-  const [budgets, , list] = useVisibleItemWindow(item, "box", itemSelection.entries.length > 0, appState.searchQuery)
+  const [budgets, , list] = useVisibleItemWindow(item, "box", appState.searchQuery)
   const box: ChildrenListProps = {
     ...props,
     maxToRenderByParent: budgets,

@@ -1,16 +1,8 @@
-import { makeAutoObservable, observableRef } from "mobx"
+import { observable, observableRef } from "mobx"
 import type { Item } from "../../classes/item"
 
-class DragUIState {
-  movingItem: Item | null = null
-
-  constructor() {
-    makeAutoObservable(this, { movingItem: observableRef })
-  }
-}
-
 /** What lists and boards show of a drag. */
-export const dndUIState = new DragUIState()
+export const dndUIState = observable<{ movingItem: Item | null }>({ movingItem: null }, { movingItem: observableRef })
 
 const MOVING_CLASS = "moving"
 

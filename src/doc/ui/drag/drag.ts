@@ -48,6 +48,7 @@ export const dropTargets = new DropTargetRegistry(() => dndUIState.movingItem &&
 export class Drag {
   static current: Drag | undefined
 
+  /** Nothing for files. */
   readonly grabbed: Reference | undefined
   readonly dragged: DraggedItems
   readonly isColumn: boolean

@@ -1,6 +1,6 @@
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
-import { nextVisibleSibling } from "../../classes/visible-order"
+import { nextOutside } from "../../commands/selection"
 import { getCurrentItem } from "../../lookups/current-item"
 
 /** The items around a place in the page's order, leaving out what is dragged. */
@@ -52,7 +52,7 @@ export class DraggedItems {
         predecessor = dragged.previousVisibleItem ?? undefined
       }
       let successor = predecessor?.nextVisibleItem ?? undefined
-      while (successor && this.ids.has(successor.id)) successor = itemAfter(successor)
+      while (successor && this.ids.has(successor.id)) successor = nextOutside(successor) ?? undefined
       return { predecessor, successor }
     })
   }
@@ -72,13 +72,4 @@ export function isValidDropPosition(references: Reference[], parent: Reference):
   const item = parent.getItem()
   if (!item || item.isBacklinkRoot || !parent.canCreateChild()) return false
   return references.every(reference => reference.isValidMove(parent))
-}
-
-/** The next item of the page that doesn't lie below this one. */
-function itemAfter(item: Item): Item | undefined {
-  for (let above: Item | null | undefined = item; above && !above.isCurrentItem; above = above.parent) {
-    const sibling = nextVisibleSibling(above)
-    if (sibling) return sibling
-  }
-  return undefined
 }

@@ -74,16 +74,12 @@ export interface DropTargetOptions extends Pick<DropTarget, "accept"> {
   key?: Key
 }
 
-export function drawDropTarget(targets: DropTargetRegistry, render: DropTargetRenderer, options: DropTargetOptions) {
-  return <DropTargetView key={options.key} targets={targets} render={render} accept={options.accept} />
-}
-
-interface Props extends Pick<DropTarget, "accept"> {
+interface Props extends DropTargetOptions {
   targets: DropTargetRegistry
   render: DropTargetRenderer
 }
 
-const DropTargetView = observer(function Target({ targets, render, accept }: Props) {
+export const DropTargetView = observer(function Target({ targets, render, accept }: Props) {
   const element = useRef<Element>(null)
   const [ref] = useState(() => (shown: Element | null) => void (element.current = shown))
   const latestAccept = useRef(accept)

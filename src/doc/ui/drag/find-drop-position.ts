@@ -14,7 +14,7 @@ import {
   VERTICAL_BOX_CLASS,
 } from "../../screen/rows"
 import { itemOf } from "../window/reveal-row"
-import type { DraggedItems } from "./dragged-items"
+import type { Drag } from "./drag"
 import type { Point } from "./drop-targets"
 
 /** A place in the outline, and the line that shows it. */
@@ -30,12 +30,7 @@ export interface DropPlace {
   height?: number
 }
 
-export interface DropSearch {
-  dragged: DraggedItems
-  /** Nothing for files. */
-  grabbed: Reference | undefined
-  isColumn: boolean
-}
+type DropSearch = Pick<Drag, "dragged" | "grabbed" | "isColumn">
 
 const { mobileLayout } = platformFlags
 export const LINE_THICKNESS = 4

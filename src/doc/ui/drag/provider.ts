@@ -1,5 +1,5 @@
 import { computed } from "mobx"
-import type { ReactNode } from "react"
+import { createElement, type ReactNode } from "react"
 import type { Provider } from "../../../metal/app"
 import { ioc, reactor } from "../../../metal/registries"
 import type { Item } from "../../classes/item"
@@ -12,7 +12,7 @@ import { bulletStack } from "./drag-images"
 import { dndUIState } from "./drag-state"
 import { isValidDropPosition } from "./dragged-items"
 import { type DropOptions, flash } from "./drop-items"
-import { type DropTargetOptions, type DropTargetRenderer, drawDropTarget, type Point } from "./drop-targets"
+import { type DropTargetOptions, type DropTargetRenderer, DropTargetView, type Point } from "./drop-targets"
 import type { DropPlace } from "./find-drop-position"
 import { functionTable } from "./function-table"
 
@@ -72,8 +72,8 @@ export class MovingService {
   }
 
   /** An element that items can be dropped on while it is shown. */
-  target(renderer: DropTargetRenderer, options: DropTargetOptions): ReactNode {
-    return drawDropTarget(dropTargets, renderer, options)
+  target(render: DropTargetRenderer, options: DropTargetOptions): ReactNode {
+    return createElement(DropTargetView, { ...options, targets: dropTargets, render })
   }
 
   startDragging(start: DragStart): void {

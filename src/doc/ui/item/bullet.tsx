@@ -104,7 +104,6 @@ const bulletClass = perLook((theme, font) =>
       ? forFinger(theme, font)
       : { ...besideName(font, PLACE), [WHEN_PLACED]: placedBesideName(font, PLACE) }),
     borderRadius: "50%",
-    cursor: "pointer",
     WebkitUserDrag: "none",
     "&.dot": {
       ...dot(1, font),

@@ -15,13 +15,14 @@ import type { Item } from "../../classes/item"
 import { hasVisibleChildren } from "../../classes/item-visibility"
 import type { Row } from "../../screen/rows"
 import { drawBullet } from "./bullet"
+import { ItemContentEditable } from "./content/content-editable"
 import { drawExpandButton } from "./expand-button"
 import { layoutClasses } from "./item-styles"
 import type { ItemRowProps, RowAppState } from "./layout-props"
-import { nameComponentOf } from "./name-component"
 import { Note } from "./note"
 import { isPrivateMirror, PrivateMirrorNotice } from "./private-mirror-notice"
 import { isMainTreeRoot, rowClasses, withClasses } from "./row-classes"
+import type { NameComponent } from "./row-hooks"
 import { placesControls, rowPartClasses } from "./row-styles"
 
 const nameContentText = (item: Item) => item.nameContentText
@@ -203,4 +204,24 @@ function prefix(item: Item) {
       <div className="prefix">{content}</div>
     </ErrorBoundary>
   ) : null
+}
+
+const editableName = () => ItemContentEditable as NameComponent
+/** One wrapper for each component: a new one would make React drop the element that has the caret. */
+const guarded = new WeakMap<NameComponent, NameComponent>()
+
+/** The component that shows an item's name. Where a feature's own one fails, the editable text stands in. */
+function nameComponentOf(item: Item): NameComponent {
+  const Name = hooks("item:name-component", item, editableName)
+  if (Name === editableName()) return Name
+  let Guarded = guarded.get(Name)
+  if (!Guarded) {
+    Guarded = props => (
+      <ErrorBoundary fallback={() => <ItemContentEditable {...props} />} retryFor={props.version}>
+        <Name {...props} />
+      </ErrorBoundary>
+    )
+    guarded.set(Name, Guarded)
+  }
+  return Guarded
 }

@@ -32,11 +32,11 @@ const noStyles: ItemStyles = { children: none, item: none, nameContainer: none, 
 export const withDefaultStyles = (styles: Partial<ItemStyles>): ItemStyles => ({ ...noStyles, ...styles })
 
 /** Several layers as one. Later ones win, key by key. */
-export function combineStyles(...layers: (Partial<ItemStyles> | undefined)[]): ItemStyles {
+export function combineStyles(...layers: Partial<ItemStyles>[]): ItemStyles {
   const combine =
     (part: keyof ItemStyles): StyleFunction =>
     context =>
-      Object.assign({}, ...layers.map(layer => layer?.[part]?.(context)))
+      Object.assign({}, ...layers.map(layer => layer[part]?.(context)))
   return {
     children: combine("children"),
     item: combine("item"),

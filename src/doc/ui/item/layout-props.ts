@@ -29,8 +29,8 @@ export interface RowGap {
 export type Drawn = (Item | RowGap)[]
 
 /**
- * Item id → how many of its visible children are drawn: those in `drawn`, else the first ones. `checkSum` changes with
- * the rows drawn inside.
+ * Item id → which of its visible children are drawn, and how many they are. `checkSum` changes with the rows drawn
+ * inside.
  */
 export type RenderBudgets = Record<string, { value: number; checkSum: number; drawn?: Drawn }>
 

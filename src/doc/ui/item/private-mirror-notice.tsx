@@ -5,7 +5,7 @@ import { Icon } from "../../../org/kit/icons/icon"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import type { Item } from "../../classes/item"
-import { Breadcrumbs } from "../breadcrumbs"
+import { Breadcrumbs, smallPath } from "../breadcrumbs"
 
 /** Others who see this list can't see what the mirror shows, since its source isn't shared with them. */
 export function isPrivateMirror(item: Item): boolean {
@@ -57,10 +57,9 @@ function explain(item: Item) {
       <div className={cssClass({ padding: 12, borderRadius: 6, border: "1px solid currentColor", fontSize: 13 })}>
         The source node for this mirror is:
         <Breadcrumbs
+          {...smallPath}
           currentItem={item.toDestination()}
           showHome={false}
-          threeDotPosition="left"
-          sizes={{ minItemWidth: 80 }}
           onBreadcrumbClick={() => dialogs.hide()}
         />
       </div>

@@ -1,4 +1,5 @@
 import { cssClass } from "../../../org/kit/style/css-class"
+import { focusRing } from "../../../org/kit/style/focus-ring"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { putGlobalStyle } from "../../../org/kit/style/global-style"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
@@ -214,5 +215,19 @@ export function putRowStyles(theme: Theme): void {
     opacity: 0,
     "&:empty": { display: "none" },
     ".name:hover > &, &:hover": { opacity: 1 },
+  })
+  putGlobalStyle(".hoverButton", {
+    display: "grid",
+    placeItems: "center",
+    width: 22,
+    height: 22,
+    padding: "0 0 5px",
+    border: "none",
+    background: "none",
+    color: theme.gray4,
+    fontSize: 17,
+    cursor: "pointer",
+    ...focusRing,
+    "&:hover": { color: theme.headerButtonColorOn },
   })
 }

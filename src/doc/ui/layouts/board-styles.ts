@@ -11,23 +11,11 @@ import { platformFlags } from "../../../org/platform/flags"
 import { firstLineMiddle } from "../item/first-line-middle"
 import { combineStyles, type ItemStyles, type StyleContext } from "../item/item-styles"
 import { BULLET_RING_BORDER, OVERHANG, TOUCH_CHEVRON } from "../item/row-styles"
-import { CHILDREN_INDENT_MARGIN } from "./bullet-styles"
+import { BULLET_LAYOUT_STYLES, CHILDREN_INDENT_MARGIN } from "./bullet-styles"
 
 const { mobileLayout } = platformFlags
 const GAP = BOARD_COLUMN_GAP
 const BULLET_ROOM = 28
-
-const combined = new WeakMap<ItemStyles, [plain: ItemStyles, searching: ItemStyles]>()
-
-/** The look of a board and all inside it, on top of the given one. Always the same record: a new one draws every row. */
-export function withBoardStyles(given: ItemStyles, isSearching: boolean): ItemStyles {
-  let both = combined.get(given)
-  if (!both) {
-    both = [combineStyles(given, boardLayer), combineStyles(given, boardLayer, searchLayer)]
-    combined.set(given, both)
-  }
-  return both[isSearching ? 1 : 0]
-}
 
 type Look = (context: StyleContext) => StyleRecord
 
@@ -62,6 +50,10 @@ const searchLayer: Partial<ItemStyles> = {
     },
   })),
 }
+
+/** The look of a board and of all inside it, other boards too. */
+export const BOARD_LAYOUT_STYLES = combineStyles(BULLET_LAYOUT_STYLES, boardLayer)
+export const SEARCHED_BOARD_STYLES = combineStyles(BOARD_LAYOUT_STYLES, searchLayer)
 
 const button = (theme: Theme): StyleRecord => ({
   all: "unset",

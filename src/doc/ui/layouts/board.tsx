@@ -26,7 +26,7 @@ import {
   useFirstMatch,
   useScrollMemory,
 } from "../window"
-import { withBoardStyles } from "./board-styles"
+import { BOARD_LAYOUT_STYLES, SEARCHED_BOARD_STYLES } from "./board-styles"
 
 const boardContext = { itemType: "board", depth: 0 } as const
 
@@ -36,7 +36,7 @@ const EDGE_SCROLL = platformFlags.mobileLayout ? ([8, 3, 50] as const) : ([15, 5
 /** An item whose children stand side by side as columns, with theirs as cards. */
 export function Board(given: LayoutProps) {
   const { item, isRoot = false, appState } = given
-  const styles = withBoardStyles(given.styles, appState.searchQuery !== "")
+  const styles = appState.searchQuery ? SEARCHED_BOARD_STYLES : BOARD_LAYOUT_STYLES
   const props = { ...given, styles, itemTypeContext: boardContext }
 
   useLayoutEffect(() => {

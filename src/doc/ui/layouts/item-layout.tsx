@@ -1,11 +1,13 @@
 import { memo } from "react"
 import { ioc } from "../../../metal/registries"
+import { useTheme } from "../../../org/kit/style/theme-context"
 import { isBoard } from "../../classes/boards"
+import type { Item } from "../../classes/item"
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
+import { Breadcrumbs, smallPath, useNamesAbove } from "../breadcrumbs"
 import type { LayoutProps } from "../item/layout-props"
-import { BacklinkBreadcrumbs } from "./backlink-breadcrumbs"
 import { Board, drawBoardCard, drawBoardColumn } from "./board"
-import { drawBulletItem } from "./bullet-item"
-import { PageRootList } from "./page-root-list"
+import { drawBulletItem, PageRootList } from "./bullet-item"
 
 /** Draws an item in the layout that its place asks for. Pages and lists draw every item through it. */
 export const ItemLayout = memo(function Layout(props: LayoutProps) {
@@ -34,3 +36,27 @@ function showsTheSame(old: LayoutProps, props: LayoutProps): boolean {
   }
   return rows(old) === rows(props)
 }
+
+/** Above an item that links here: where in the outline it stands. */
+const BacklinkBreadcrumbs = memo(function SourcePath({ item }: { item: Item }) {
+  const theme = useTheme()
+  const { sourceID } = ioc("mirror-item-metadata")(item).backlink ?? {}
+  const source = typeof sourceID === "string" ? findItemByProjectIdGlobally(sourceID) : undefined
+  useNamesAbove(source)
+  if (!source) return null
+  const isTopLevel = source.getAncestors().length === 1
+  return (
+    <Breadcrumbs
+      {...smallPath}
+      currentItem={source}
+      version={source.version}
+      hideCurrent
+      showHome={isTopLevel}
+      customCSSColorStyles={{
+        notCurrentItemColor: theme.headerFlyoutPopupTextColor,
+        separatorItemColor: theme.headerFlyoutPopupTextColor,
+      }}
+      style={{ position: "relative", top: 2, left: -8, height: 16, marginTop: 8, lineHeight: "24px" }}
+    />
+  )
+})

@@ -6,15 +6,10 @@ const carriesFiles = (event: React.DragEvent | DragEvent) => event.dataTransfer?
 /** Files that are dragged over the page show where they would land. */
 export const fileDropHandlers = {
   onDragOver(event: React.DragEvent) {
-    if (!carriesFiles(event)) return
-    // Without this the browser would open the file in place of the page.
-    event.preventDefault()
-    ioc.maybe("moving")?.fileDragging(event.nativeEvent)
+    if (carriesFiles(event)) ioc.maybe("moving")?.fileDragging(event.nativeEvent)
   },
   onDrop(event: React.DragEvent) {
-    if (!carriesFiles(event)) return
-    event.preventDefault()
-    ioc.maybe("moving")?.finishFileDragging([...event.dataTransfer.files])
+    if (carriesFiles(event)) ioc.maybe("moving")?.finishFileDragging([...event.dataTransfer.files])
   },
 }
 
@@ -27,7 +22,7 @@ export function useFileDragEnd(): void {
     const end = () => ioc.maybe("moving")?.finishFileDragging([])
 
     on("dragleave", event => event.relatedTarget || end())
-    // Left to the browser, a drop that misses the sheet would open the file, and leave the drop line standing.
+    // Left to the browser, a drop would open the file in place of the page.
     on("dragover", event => event.preventDefault())
     on("drop", event => {
       if (!(event.target instanceof HTMLInputElement && event.target.type === "file")) event.preventDefault()

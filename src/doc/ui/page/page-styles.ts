@@ -69,8 +69,6 @@ export function pageClass(theme: Theme, sheet: Sheet) {
     ...(platformFlags.mobileLayout && touchSheet(sheet)),
     backgroundColor: theme.pageBackground,
     boxShadow: theme.pageBoxShadow,
-    userSelect: "none",
-    WebkitUserSelect: "none",
     // The texts inherit these. Rules that name the texts would be worked out for every element that is drawn.
     "&::selection": { background: theme.selectionColor },
     ".notes::selection": { background: theme.selectionNoteBackground, color: theme.selectionNoteColor },

@@ -18,13 +18,6 @@ interface Place {
   height: number
 }
 
-interface ColumnWindow {
-  drawn: Drawn
-  /** The number of columns after the last one that is drawn. */
-  leftOut: number
-  columnWidth: number
-}
-
 /**
  * What a strip that scrolls sideways draws of its columns: those in view, of which `count` fit, and the one with the
  * caret, each with its neighbours, for keys and commands to find. Gaps as wide as the others keep the place.
@@ -38,7 +31,7 @@ export function useColumnWindow(
   count: number,
   leastWidth: number,
   isSearching: boolean,
-): ColumnWindow {
+) {
   const redraw = useRedraw()
   const revealed = useRef<Item>(undefined)
   const before = useRef<Item[]>([])

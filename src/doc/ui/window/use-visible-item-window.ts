@@ -4,6 +4,7 @@ import { useFont } from "../../../org/kit/style/font-context"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { platformFlags } from "../../../org/platform/flags"
 import type { Item } from "../../classes/item"
+import { itemSelection } from "../../commands/selection"
 import type { RenderBudgets } from "../item/layout-props"
 import { shareOutRows } from "./render-budgets"
 import { RowWindow } from "./row-window"
@@ -15,12 +16,11 @@ export function rowLineHeight(font: FontMetrics): number {
 
 /**
  * The rows to draw below an item, the height of those after them, and the ref for the page's root row or for the box.
- * A box ends with a gap of that height by itself. `freeze` is set while items are selected.
+ * A box ends with a gap of that height by itself.
  */
 export function useVisibleItemWindow(
   item: Item,
   scrolls: "page" | "box",
-  freeze: boolean,
   searchQuery: string,
 ): [budgets: RenderBudgets, leftOutHeight: number, element: RefObject<HTMLDivElement | null>] {
   const redraw = useRedraw()
@@ -32,7 +32,7 @@ export function useVisibleItemWindow(
   const screenful = window.innerHeight / lineHeight
   view.moveToAnchor(item, lineHeight, searchQuery)
   const rows = useRowCount(item, screenful + view.passed)
-  const budgets = shareOutRows(item, ...view.rangesToDraw(rows, screenful, freeze))
+  const budgets = shareOutRows(item, ...view.rangesToDraw(rows, screenful, itemSelection.entries.length > 0))
   const { rowsBelow } = view
   if (scrolls === "box" && rowsBelow) budgets[item.id]?.drawn?.push({ firstRow: rows - rowsBelow, rows: rowsBelow })
   return [budgets, rowsBelow * lineHeight, view.element]

@@ -6,8 +6,6 @@ import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
 import { redo, undo } from "../../../undo/undo"
 
-const formats: Record<string, string> = { formatBold: "Bold", formatItalic: "Italic", formatUnderline: "Underline" }
-
 // One listener for all texts, since long pages have thousands.
 globalThis.document?.addEventListener("beforeinput", event => {
   const active = document.activeElement
@@ -20,30 +18,29 @@ globalThis.document?.addEventListener("beforeinput", event => {
   const content = (event.target as Element).closest<ContentElement>(".content")
   const editor = content?.editor
   if (!editor) return
+  const action = actions[event.inputType]
   // Of the keys only those that type are held back: Ctrl+Backspace, menus and drops come through here.
   if (editor.item?.isReadOnly()) event.preventDefault()
-  else if (!takeOverNativeEdit(content, event)) {
+  else if (action) {
+    event.preventDefault()
+    action(content)
+  } else {
     if (!isComposing()) noteCaretBeforeEdit(content)
     hooks("editor:beforeinput", { editor, event }, undefined)
   }
 })
 
-/**
- * Takes over what the engine would do to the element by itself: its menu's undo knows nothing of the outline, and its
- * formats and paragraphs are other elements than ours. True when the input is done with.
- */
-function takeOverNativeEdit(content: ContentElement, event: InputEvent): boolean {
-  const format = formats[event.inputType]
-  const action = format
-    ? () => toggleContentAttribute(content, AttributeType[format]!)
-    : actions[event.inputType]?.bind(null, content)
-  if (!action) return false
-  event.preventDefault()
-  action()
-  return true
-}
+const format = (attribute: string) => (content: ContentElement) =>
+  toggleContentAttribute(content, AttributeType[attribute]!)
 
+/**
+ * Taken over from the engine: its menu's undo knows nothing of the outline, and its formats and paragraphs are other
+ * elements than ours.
+ */
 const actions: Record<string, (content: ContentElement) => void> = {
+  formatBold: format("Bold"),
+  formatItalic: format("Italic"),
+  formatUnderline: format("Underline"),
   historyUndo: () => undo(),
   historyRedo: () => redo(),
   // Some keyboards send no key for Enter.

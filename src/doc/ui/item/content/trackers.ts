@@ -14,29 +14,29 @@ const moved = (a: Offsets, b: Offsets) => a.start !== b.start || a.end !== b.end
 /** Tells features when the caret moves inside the focused text, and when the mouse has selected some of it. */
 export class CaretTracker {
   private caret: Offsets | undefined
-  private stop: (() => void) | undefined
 
   constructor(private readonly editor: Editor) {}
 
   focus(): void {
-    this.blur()
     hooks("editor:focus", { editor: this.editor }, undefined)
     this.caret = getCaretInContent(this.editor.root)
-    const follow = () => {
-      const now = getCaretInContent(this.editor.root)
-      if (!this.caret || !moved(now, this.caret)) return
-      this.caret = now
-      this.notify()
-    }
-    document.addEventListener("selectionchange", follow)
-    this.stop = () => document.removeEventListener("selectionchange", follow)
+    document.addEventListener("selectionchange", this)
     this.notify()
   }
 
   blur(): void {
-    this.stop?.()
-    this.stop = undefined
+    // Rows leave the page by the thousand, and only one of them has the caret.
+    if (!this.caret) return
+    document.removeEventListener("selectionchange", this)
     this.caret = undefined
+  }
+
+  /** The selection has changed. */
+  handleEvent(): void {
+    const now = getCaretInContent(this.editor.root)
+    if (!this.caret || !moved(now, this.caret)) return
+    this.caret = now
+    this.notify()
   }
 
   press(): void {
