@@ -47,7 +47,7 @@ class FieldForwarder implements Fields {
   get search_result() { return this.item.search_result } set search_result(value) { this.item.search_result = value }
   get cachedShowCompleted() { return this.item.cachedShowCompleted } set cachedShowCompleted(value) { this.item.cachedShowCompleted = value }
   get cachedVisibleState() { return this.item.cachedVisibleState } set cachedVisibleState(value) { this.item.cachedVisibleState = value }
-  get parent(): Item | null { return this.item.parent } set parent(value: Item | null | undefined) { this.item.parent = value }
+  get parent() { return this.item.parent } set parent(value) { this.item.parent = value }
   get children() { return this.item.children } set children(value) { this.item.children = value }
   get completed() { return this.item.completed } set completed(value) { this.item.completed = value }
   get inDom() { return this.item.inDom } set inDom(value) { this.item.inDom = value }

@@ -5,6 +5,8 @@ import { search } from "../../org/ports/search"
 import { shell } from "../../org/ports/shell"
 import { type TagManagerApi, tagging } from "../../org/ports/tagging"
 import { view } from "../../org/ports/view"
+import { isPlainMarkup } from "../../org/text/plain-text"
+import { findFirst } from "../../org/util/find-first"
 import { ServerUrl } from "../../org/util/server-url"
 import { getCurrentItem } from "../lookups/current-item"
 import { findItemByProjectIdGlobally } from "../lookups/find-items"
@@ -17,7 +19,6 @@ import type { MetadataPatch } from "../model/metadata-patch"
 import { truncateProjectId } from "../model/project-ids"
 import { mirrorUrlPath } from "../model/virtual-ids"
 import type { ContentText } from "../text/content-text"
-import { isPlainMarkup } from "../text/markup/read-markup"
 import type { ProjectTree } from "../trees/project-tree"
 import { DISPLAY_TYPES, isBoard } from "./boards"
 import { ContentField } from "./content-field"
@@ -29,7 +30,7 @@ import * as move from "./editing/move"
 import { pasteUnder } from "./editing/paste"
 import { shape } from "./editing/shape"
 import { ExpansionSwitch } from "./expansion/expansion-switch"
-import type { Item, Metadata, MirrorMetadata, NewItem, SearchResultMark } from "./item"
+import type { Item, Metadata, MetadataObject, MirrorMetadata, NewItem, SearchResultMark } from "./item"
 import { describeItem, type ItemInfo } from "./item-info"
 import { getVisibleChildItems } from "./item-visibility"
 import { ProjectTreeObject, type ReferenceGetter, type TreeGetter } from "./project-tree-object"
@@ -84,7 +85,7 @@ const unsaved = new Set([
  *
  * There may be hundreds of thousands: what few of them need is made when it is first asked for.
  */
-export class ProjectItem extends ProjectTreeObject implements Item {
+export class ProjectItem extends ProjectTreeObject {
   // Every item has these fields, in this order: the engine then reads them without a search.
   declare nm?: string
   declare no?: string
@@ -96,6 +97,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   declare ch: Item[]
   declare pa?: Item
   declare pt?: ProjectTree
+  /** Rises by one with every change of the item or of anything below it. Rows redraw when it differs. */
   declare version: number
   declare private changesBelow: number
   declare protected storedMetadata: ItemMetadata
@@ -122,7 +124,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
   declare search_result?: SearchResultMark
   declare cachedVisibleState?: unknown
   declare cachedShowCompleted?: unknown
-  declare priorityBeforeDeleted?: number
+  declare private priorityBeforeDeleted?: number
   declare private inLeftBar?: boolean
   declare events?: EventEmitter
   declare private expansion?: ExpansionSwitch
@@ -170,6 +172,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     }
   }
 
+  /** The typed item inside a wrapper. Only code that needs a member of one item type reads it. */
   get identity(): this {
     return this
   }
@@ -245,6 +248,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     if (listening) for (const item of listening.reverse()) item.publish("markChanged", item.fromTree ?? item)
   }
 
+  /** Rises with the changes of the item itself, not with those below it: its texts are drawn anew when it differs. */
   get ownVersion(): number {
     return this.version - this.changesBelow
   }
@@ -278,7 +282,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
 
   // Content
 
-  get metadata(): ItemMetadata {
+  get metadata(): MetadataObject {
     return this.storedMetadata
   }
 
@@ -305,6 +309,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     return this.noteContent
   }
 
+  /** Markup: a typed "<" is "&lt;" here. `nameInPlainText` has what the user reads. */
   get name(): string {
     const { shown } = this
     return shown ? shown.name : (this.nm ?? "")
@@ -316,6 +321,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     else this.nameField.value = name
   }
 
+  /** Markup, like the name. */
   get note(): string {
     const { shown } = this
     return shown ? shown.note : (this.no ?? "")
@@ -461,7 +467,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     return findItemByProjectIdGlobally(placeholder.id)
   }
 
-  set parent(parent: Item | null | undefined) {
+  set parent(parent: Item | null) {
     if (parent) this.pa = parent
     this.markChanged()
   }
@@ -755,6 +761,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
 
   // Sharing
 
+  /** The share settings; null when the item isn't shared. */
   get sharedInfo(): ItemSharedInfo | null {
     return this.toDestination().shared_info ?? null
   }
@@ -884,6 +891,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     this.parent?.undeleteUnder(this, this.priorityBeforeDeleted ?? 0)
   }
 
+  /** Gives the item just created after this one the form that follows from this one's. */
   shape(newItem: Item): void {
     shape(this, newItem)
   }
@@ -897,6 +905,7 @@ export class ProjectItem extends ProjectTreeObject implements Item {
     return this.projectTreeOrThrow.applyLocalEdit(this.asHeld, name, note, metadataPatches, metadataInversePatches)
   }
 
+  /** Changes the metadata of the item that this one shows; `setItemMetadata` changes its own. */
   setMetadata(recipe: (draft: Metadata) => unknown): void {
     this.toDestination().setItemMetadata(recipe)
   }
@@ -978,14 +987,9 @@ function findPlace(siblings: Item[], id: string, last: number): number {
     if (siblings[last - distance]?.id === id) return last - distance
     if (siblings[last + distance]?.id === id) return last + distance
   }
-  // Binary search by the former places: when siblings leave one after another, those that stay keep their order.
-  let [low, high] = [0, siblings.length - 1]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (siblings[middle]!.identity.lastPriority < last) low = middle + 1
-    else high = middle
-  }
-  if (siblings[low]?.id === id) return low
+  // By the former places: when siblings leave one after another, those that stay keep their order.
+  const expected = findFirst(siblings.length - 1, place => siblings[place]!.identity.lastPriority >= last)
+  if (siblings[expected]?.id === id) return expected
 
   let found = -1
   for (const [place, sibling] of siblings.entries()) {

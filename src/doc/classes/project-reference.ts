@@ -12,15 +12,17 @@ import type { ProjectTree } from "../trees/project-tree"
 import type { Item, Metadata, NewItem } from "./item"
 import { isItemVisible } from "./item-visibility"
 import { walkOriginals } from "./mirrors/originals-once"
-import type { Reference } from "./reference"
 import { DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "./sentinels"
 import { countDescendants } from "./walk-subtree"
 
 export const NOT_KNOWN_YET = "(not known yet)"
 const LONGEST_SLUG = 20
 
-/** The reference of every item that isn't a mirror. */
-export class ProjectReference implements Reference {
+/**
+ * Names one item of one tree and is looked up again on every call, so it outlives the objects it points to. A
+ * reference whose item is gone answers neutral values and never throws.
+ */
+export class ProjectReference {
   constructor(
     readonly projectid: string,
     readonly treeId: string,
@@ -66,7 +68,7 @@ export class ProjectReference implements Reference {
     return this.getItem()?.toViewable()
   }
 
-  equals(other: Reference | null | undefined): boolean {
+  equals(other: ProjectReference | null | undefined): boolean {
     return other?.projectid === this.projectid && other.treeId === this.treeId
   }
 
@@ -80,11 +82,11 @@ export class ProjectReference implements Reference {
     return tree.isMainProjectTree ? shortId : `${truncateProjectId(tree.rootProject.id)}:${shortId}`
   }
 
-  toSource(): Reference {
+  toSource(): ProjectReference {
     return this
   }
 
-  toDestination(): Reference {
+  toDestination(): ProjectReference {
     return this
   }
 
@@ -130,37 +132,37 @@ export class ProjectReference implements Reference {
     })
   }
 
-  getParent(): Reference | null {
+  getParent(): ProjectReference | null {
     return this.read("getParent", null, item => item.parent?.projectReference ?? null)
   }
 
-  getAncestors(): Reference[] {
+  getAncestors(): ProjectReference[] {
     return this.read("getAncestors", [], item => referencesOf(item.getAncestors()))
   }
 
-  getChildren(): Reference[] {
+  getChildren(): ProjectReference[] {
     return this.read("getChildren", [], item => referencesOf(item.children))
   }
 
-  getPotentiallyVisibleChildren(ignoreSearch = false): Reference[] {
+  getPotentiallyVisibleChildren(ignoreSearch = false): ProjectReference[] {
     return this.read("getPotentiallyVisibleChildren", [], item =>
       referencesOf(item.children.filter(child => isItemVisible(child, ignoreSearch))),
     )
   }
 
-  getVisibleChildren(): Reference[] {
+  getVisibleChildren(): ProjectReference[] {
     return this.getPotentiallyVisibleChildren()
   }
 
-  getPreviousInDocument(): Reference | null {
+  getPreviousInDocument(): ProjectReference | null {
     return this.read("getPreviousInDocument", null, item => item.previousVisibleItem?.projectReference ?? null)
   }
 
-  getNextInDocument(): Reference | null {
+  getNextInDocument(): ProjectReference | null {
     return this.read("getNextIndocument", null, item => item.nextVisibleItem?.projectReference ?? null)
   }
 
-  getPreviousPotentiallyVisibleSibling(ignoreSearch = false): Reference | null {
+  getPreviousPotentiallyVisibleSibling(ignoreSearch = false): ProjectReference | null {
     return this.read(
       "getPreviousPotentiallyVisibleSibling",
       null,
@@ -168,7 +170,7 @@ export class ProjectReference implements Reference {
     )
   }
 
-  getNextPotentiallyVisibleSibling(ignoreSearch = false): Reference | null {
+  getNextPotentiallyVisibleSibling(ignoreSearch = false): ProjectReference | null {
     return this.read(
       "getNextPotentiallyVisibleSibling",
       null,
@@ -231,7 +233,7 @@ export class ProjectReference implements Reference {
     )
   }
 
-  childrenAreInSameTree(other: Reference): boolean {
+  childrenAreInSameTree(other: ProjectReference): boolean {
     const source = other.getExistingOrDeletedItem() && other.toSource()
     const item = source && this.getItem()
     if (!item) {
@@ -246,7 +248,7 @@ export class ProjectReference implements Reference {
     return item !== undefined && (item.isCompleted || item.getAncestors().some(ancestor => ancestor.isCompleted))
   }
 
-  isDescendantOf(other: Reference): boolean {
+  isDescendantOf(other: ProjectReference): boolean {
     return this.getAncestors().some(ancestor => ancestor.equals(other))
   }
 
@@ -255,7 +257,7 @@ export class ProjectReference implements Reference {
     return item ? countDescendants(item.toSource(), limit ?? undefined) : 0
   }
 
-  isValidMove(target: Reference, isUndelete = false): boolean {
+  isValidMove(target: ProjectReference, isUndelete = false): boolean {
     const targetItem = target.getItem()
     if (!targetItem) return false
     const item = isUndelete ? this.itemToUndelete() : this.getItem()
@@ -266,6 +268,7 @@ export class ProjectReference implements Reference {
     return this.isValidMove(getProjectReferenceFromDomProject(row), isUndelete)
   }
 
+  /** The rows that show the item. */
   getMatchingDomProject(): HTMLElement[] {
     const item = this.getItem()
     if (!item) return findRows(this.projectid, this.treeId)
@@ -285,7 +288,7 @@ export class ProjectReference implements Reference {
     this.getItem()?.setMetadata(recipe)
   }
 
-  applyLocalBulkCreateChildren(priority: number, newItems: (ItemRecord | NewItem | Item)[]): Reference[] {
+  applyLocalBulkCreateChildren(priority: number, newItems: (ItemRecord | NewItem | Item)[]): ProjectReference[] {
     const destination = this.toDestination()
     if (!destination.getProjectTree()) {
       reportLog("Called applyLocalBulkCreateChildren() on ProjectReference with an invalid parent")
@@ -299,7 +302,7 @@ export class ProjectReference implements Reference {
     return referencesOf(parent.createUnder(newItems, priority))
   }
 
-  applyLocalUndelete(parent: Reference, priority: number): void {
+  applyLocalUndelete(parent: ProjectReference, priority: number): void {
     const item = this.getDeletedItem()
     if (item) parent.getItem()?.undeleteUnder(item, priority)
     else this.logInvalid("applyLocalUndelete")
@@ -322,7 +325,7 @@ export class ProjectReference implements Reference {
     view.navigate(this, null, false, undefined, undefined, true)
   }
 
-  _getNewParentProjectTreeObjectFromReference(reference: Reference): Item | undefined {
+  _getNewParentProjectTreeObjectFromReference(reference: ProjectReference): Item | undefined {
     return reference.toDestination().getItem()
   }
 
@@ -369,7 +372,7 @@ function collapseWhatIsOpen(root: Item) {
   })
 }
 
-function referencesOf(items: Item[]): Reference[] {
+function referencesOf(items: Item[]): ProjectReference[] {
   return items.map(item => item.projectReference)
 }
 

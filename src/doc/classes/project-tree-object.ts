@@ -10,8 +10,8 @@ export abstract class ProjectTreeObject {
   id = ""
 
   constructor(
-    readonly getProjectReference?: ReferenceGetter,
-    readonly getProjectTree?: TreeGetter,
+    protected readonly getProjectReference?: ReferenceGetter,
+    protected readonly getProjectTree?: TreeGetter,
   ) {}
 
   get projectReference(): Reference {

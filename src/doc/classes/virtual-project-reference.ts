@@ -44,14 +44,8 @@ export class VirtualProjectReference extends ProjectReference {
     return true
   }
 
-  override applyLocalEdit(name?: string | null, note?: string | null): void {
-    this.getItem()?.applyLocalEdit(name, note)
-  }
-
   override isInReadOnlyTree(): boolean {
-    if (this.getItem()) return this.toSource().getProjectTree()?.isReadOnly() ?? false
-    this.logInvalid("isInReadOnlyTreee")
-    return false
+    return this.read("isInReadOnlyTreee", false, () => this.toSource().getProjectTree()?.isReadOnly() ?? false)
   }
 
   override childrenAreInSameTree(other: Reference): boolean {

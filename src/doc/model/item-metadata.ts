@@ -1,6 +1,6 @@
 import { current, enablePatches, Immer, immerable, isDraft } from "immer"
 import { reportWarn } from "../../org/errors/report"
-import type { Metadata, MetadataObject, MirrorMetadata } from "../classes/item"
+import type { Metadata, MirrorMetadata } from "../classes/item"
 import type { MetadataPatch } from "./metadata-patch"
 
 enablePatches()
@@ -14,7 +14,7 @@ const immer = new Immer({ autoFreeze: false })
  * A live item's metadata never changes: a recipe becomes patches, the patches travel in an edit, and applying them
  * gives the item a new object.
  */
-export class ItemMetadata implements MetadataObject {
+export class ItemMetadata {
   static readonly [immerable] = true
 
   // `declare`: a field that exists without a value would turn the patch "add" into "replace".

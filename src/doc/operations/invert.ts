@@ -138,8 +138,20 @@ export function invertOperation(operation: Operation): Operation[] {
       if (user_id == null) return [added]
       return [added, inverse("register_shared_email_user", { projectid: id, access_token, user_id })]
     }
-    case "register_shared_email_user":
-      return [invertRegistration(data, undo, inverse)]
+    case "register_shared_email_user": {
+      const { access_token, user_id } = data
+      const { previous_user_id } = undo
+      if (user_id != null && previous_user_id != null) {
+        throw new Error(`Unexpected '${type}' operation with both user_id and previous_user_id !== null`)
+      }
+      return [
+        inverse(
+          type,
+          { projectid: id, access_token, ...(previous_user_id != null && { user_id: previous_user_id }) },
+          user_id != null ? { previous_user_id: user_id } : {},
+        ),
+      ]
+    }
     case "make_shared_subtree_placeholder":
       throw new Error("Can't invert make_shared_subtree_placeholder - not implemented.")
     default: {
@@ -178,24 +190,5 @@ function invertEdit(data: any, undo: any): Operation {
     inverseUndo,
     undo.previous_last_modified ?? null,
     undo.previous_last_modified_by,
-  )
-}
-
-function invertRegistration(
-  data: any,
-  undo: any,
-  inverse: <T extends OperationType>(type: T, data: OperationData[T], undo: object) => Operation,
-) {
-  if (data.user_id != null && undo.previous_user_id != null) {
-    throw new Error("Unexpected 'register_shared_email_user' operation with both user_id and previous_user_id !== null")
-  }
-  return inverse(
-    "register_shared_email_user",
-    {
-      projectid: data.projectid,
-      access_token: data.access_token,
-      ...(undo.previous_user_id != null && { user_id: undo.previous_user_id }),
-    },
-    data.user_id != null ? { previous_user_id: data.user_id } : {},
   )
 }

@@ -1,3 +1,5 @@
+import { findFirst } from "../../org/util/find-first"
+
 /** A part of a text, and the part of the other text that stands in its place. Either may be empty. */
 export interface Replacement {
   start: number
@@ -65,13 +67,15 @@ export function compareTexts(from: string, to: string): Replacement[] {
 const mostInWords = 100_000
 const mostTokens = 50_000
 
-type Resemblance = (token: string, other: string) => boolean
-const never: Resemblance = () => false
+const isNever = (_token: string, _other: string) => false
+
+const textsOf = (from: string, to: string, { start, end, textStart, textEnd }: Replacement) =>
+  [from.slice(start, end), to.slice(textStart, textEnd)] as const
 
 /** What lies between the tokens that both have, and each token that has become another. */
-function differences(pattern: RegExp, from: string, to: string, part: Replacement, isChanged = never): Replacement[] {
-  const former = tokensOf(pattern, from.slice(part.start, part.end))
-  const later = tokensOf(pattern, to.slice(part.textStart, part.textEnd))
+function differences(pattern: RegExp, from: string, to: string, part: Replacement, isChanged = isNever): Replacement[] {
+  const former = tokensOf(pattern, from, part.start, part.end)
+  const later = tokensOf(pattern, to, part.textStart, part.textEnd)
   const found: Replacement[] = []
   let { start, textStart } = part
   const add = (end: number, textEnd: number) => {
@@ -80,11 +84,8 @@ function differences(pattern: RegExp, from: string, to: string, part: Replacemen
     textStart = textEnd
   }
   for (const [place, laterPlace] of pairs(former.texts, later.texts, isChanged)) {
-    const [token, laterToken] = [former.texts[place]!, later.texts[laterPlace]!]
-    add(part.start + former.starts[place]!, part.textStart + later.starts[laterPlace]!)
-    if (token !== laterToken) add(start + token.length, textStart + laterToken.length)
-    start = part.start + former.starts[place]! + token.length
-    textStart = part.textStart + later.starts[laterPlace]! + laterToken.length
+    add(former.starts[place]!, later.starts[laterPlace]!)
+    add(start + former.texts[place]!.length, textStart + later.texts[laterPlace]!.length)
   }
   add(part.end, part.textEnd)
   return found
@@ -97,9 +98,9 @@ function wordsIn(from: string, to: string, gap: Replacement): Replacement[] {
   if (addition) return [addition]
   return differences(words, from, to, part, resembles).flatMap(each => {
     const change = withoutSeparators(from, to, each)
-    const [former, later] = [from.slice(change.start, change.end), to.slice(change.textStart, change.textEnd)]
     const mended = additionIn(from, to, change)
     if (mended) return [mended]
+    const [former, later] = textsOf(from, to, change)
     // Whoever writes several words in place of one has replaced that, and gone on.
     const [word] = later.match(words) ?? []
     if (!word || !later.startsWith(word) || former.match(words)?.[0] !== former) return [change]
@@ -110,17 +111,18 @@ function wordsIn(from: string, to: string, gap: Replacement): Replacement[] {
 
 /** The letters that were added to a part, if that is all. */
 function additionIn(from: string, to: string, part: Replacement): Replacement | undefined {
-  const former = from.slice(part.start, part.end)
-  const later = to.slice(part.textStart, part.textEnd)
+  const [former, later] = textsOf(from, to, part)
+  const longer = later.length - former.length
   let { start: head } = common(former, later)
   // "sala" that became "side sala": the word in front begins with the same letters.
-  const least = Math.min(head, former.length - commonEnd(former, later))
+  let least = head
+  while (least > 0 && former[least - 1] === later[least - 1 + longer]) least--
   const isBetweenWords = (at: number) => !wordBefore(former, at) || !wordAt(former, at)
   if (!isBetweenWords(head) && isBetweenWords(least)) head = least
   while (head > 0 && isInsideCharacter(later, head)) head--
-  const added = later.slice(head, head + later.length - former.length)
+  const added = later.slice(head, head + longer)
   const [before, behind] = [former.slice(0, head), former.slice(head)]
-  if (later.length <= former.length || !later.endsWith(behind)) return undefined
+  if (longer <= 0 || !later.endsWith(behind)) return undefined
   // A number with another digit is another number.
   if (/\p{N}$/u.test(before) && /^[\p{N}:,./]/u.test(added)) return undefined
   if (/^\p{N}/u.test(behind) && /[\p{N}:,./]$/u.test(added)) return undefined
@@ -144,29 +146,28 @@ function withBlankBefore(from: string, to: string, change: Replacement, former?:
   return { start: start - shift, end: end - shift, textStart: textStart - shift, textEnd: textEnd - shift }
 }
 
-function tokensOf(pattern: RegExp, text: string) {
+function tokensOf(pattern: RegExp, text: string, start: number, end: number) {
   // An object for each match would take far longer.
-  const found: string[] = text.match(pattern) ?? []
+  const found: string[] = text.slice(start, end).match(pattern) ?? []
   const texts = found.length > mostTokens ? [] : found
-  let end = 0
+  let at = start
   const starts = texts.map(token => {
-    const start = text.indexOf(token, end)
-    end = start + token.length
-    return start
+    const found = text.indexOf(token, at)
+    at = found + token.length
+    return found
   })
   return { texts, starts }
 }
 
 /** Without the blanks and the punctuation that both begin and end with. */
-function withoutSeparators(from: string, to: string, { start, end, textStart, textEnd }: Replacement): Replacement {
-  const longest = Math.min(end - start, textEnd - textStart)
-  const isCommon = (place: number, textPlace: number) =>
-    from[place] === to[textPlace] && /[\s\p{P}]/u.test(from[place]!)
-  let head = 0
-  while (head < longest && isCommon(start + head, textStart + head)) head++
-  let tail = 0
-  while (tail < longest - head && isCommon(end - 1 - tail, textEnd - 1 - tail)) tail++
-  return { start: start + head, end: end - tail, textStart: textStart + head, textEnd: textEnd - tail }
+function withoutSeparators(from: string, to: string, part: Replacement): Replacement {
+  const { start, end } = common(...textsOf(from, to, part), character => /[\s\p{P}]/u.test(character))
+  return {
+    start: part.start + start,
+    end: part.end - end,
+    textStart: part.textStart + start,
+    textEnd: part.textEnd - end,
+  }
 }
 
 type Pair = [place: number, toPlace: number]
@@ -179,77 +180,75 @@ const mostRounds = 4
  * The places of the tokens that stand in both lists, in order, and of those that one has made of another. Among many,
  * those that each list holds only once are found first.
  */
-function pairs(from: string[], to: string[], isChanged: Resemblance, round = 0): Pair[] {
-  let start = 0
-  while (start < from.length && from[start] === to[start]) start++
-  let end = 0
-  while (end < Math.min(from.length, to.length) - start && from.at(-1 - end) === to.at(-1 - end)) end++
+function pairs(from: string[], to: string[], isChanged: typeof resembles, round = 0): Pair[] {
+  const { start, end } = common(from, to)
   const [rest, toRest] = [from.slice(start, from.length - end), to.slice(start, to.length - end)]
-  const between: Pair[] = []
-  if (rest.length * toRest.length <= mostPairs) between.push(...bestPairs(rest, toRest, isChanged))
-  else if (round < mostRounds) {
+  const found: Pair[] = Array.from({ length: start }, (_, place) => [place, place])
+  const add = (place: number, toPlace: number) => found.push([start + place, start + toPlace])
+  if (rest.length * toRest.length <= mostPairs) {
+    for (const pair of bestPairs(rest, toRest, isChanged)) add(...pair)
+  } else if (round < mostRounds) {
     let [place, toPlace] = [0, 0]
     for (const [next, toNext] of [...singlesInBoth(rest, toRest), [rest.length, toRest.length] as Pair]) {
-      const inner = pairs(rest.slice(place, next), toRest.slice(toPlace, toNext), isChanged, round + 1)
-      for (const [one, other] of inner) between.push([place + one, toPlace + other])
-      if (next < rest.length) between.push([next, toNext])
-      ;[place, toPlace] = [next + 1, toNext + 1]
+      const between = pairs(rest.slice(place, next), toRest.slice(toPlace, toNext), isChanged, round + 1)
+      for (const [one, other] of between) add(place + one, toPlace + other)
+      ;[place, toPlace] = [next, toNext]
     }
   }
-  return [
-    ...Array.from({ length: start }, (_, place): Pair => [place, place]),
-    ...between.map(([place, toPlace]): Pair => [start + place, start + toPlace]),
-    ...Array.from({ length: end }, (_, place): Pair => [from.length - end + place, to.length - end + place]),
-  ]
+  for (let place = 0; place < end; place++) add(rest.length + place, toRest.length + place)
+  return found
+}
+
+/** Pairs one behind the other. */
+interface Chain {
+  pair: Pair
+  rest: Chain | undefined
+  worth: number
+}
+
+function pairsOf(chain: Chain | undefined): Pair[] {
+  const found: Pair[] = []
+  for (let link = chain; link; link = link.rest) found.push(link.pair)
+  return found
 }
 
 /** As many tokens that each list holds only once as stand in the same order in both. */
 function singlesInBoth(from: string[], to: string[]): Pair[] {
-  const [places, toPlaces] = [from, to].map(tokens => {
-    const found = new Map<string, number>()
-    for (const [place, token] of tokens.entries()) found.set(token, found.has(token) ? -1 : place)
-    return found
-  }) as [Map<string, number>, Map<string, number>]
-  type Row = { pair: Pair; before: Row | undefined }
-  /** The best rows of each length: those that end first. */
-  const rows: Row[] = []
-  for (const [token, place] of places) {
+  const placesOfSingles = (tokens: string[]) => {
+    const places = new Map<string, number>()
+    for (const [place, token] of tokens.entries()) places.set(token, places.has(token) ? -1 : place)
+    return places
+  }
+  const toPlaces = placesOfSingles(to)
+  /** The best chains of each length, from their ends: those that end first. */
+  const chains: Chain[] = []
+  for (const [token, place] of placesOfSingles(from)) {
     const toPlace = toPlaces.get(token) ?? -1
     if (place < 0 || toPlace < 0) continue
-    let [low, high] = [0, rows.length]
-    while (low < high) {
-      const middle = (low + high) >> 1
-      if (rows[middle]!.pair[1] < toPlace) low = middle + 1
-      else high = middle
-    }
-    rows[low] = { pair: [place, toPlace], before: rows[low - 1] }
+    const length = findFirst(chains.length, at => chains[at]!.pair[1] >= toPlace)
+    chains[length] = { pair: [place, toPlace], rest: chains[length - 1], worth: length + 1 }
   }
-  const found: Pair[] = []
-  for (let row = rows.at(-1); row; row = row.before) found.push(row.pair)
-  return found.reverse()
+  return pairsOf(chains.at(-1)).reverse()
 }
 
-function bestPairs(from: string[], to: string[], isChanged: Resemblance): Pair[] {
-  const width = to.length + 1
-  const worth = new Uint32Array((from.length + 1) * width)
-  const worthOf = (token: string, other: string) => (token === other ? 3 : isChanged(token, other) ? 1 : 0)
+function bestPairs(from: string[], to: string[], isChanged: typeof resembles): Pair[] {
+  /** The best chains that begin at each token of `to`, or behind it. */
+  let best: (Chain | undefined)[] = new Array(to.length + 1).fill(undefined)
   for (let place = from.length - 1; place >= 0; place--) {
+    const former = best
+    best = [...former]
     for (let toPlace = to.length - 1; toPlace >= 0; toPlace--) {
-      const at = place * width + toPlace
-      const pair = worthOf(from[place]!, to[toPlace]!)
-      worth[at] = Math.max(worth[at + 1]!, worth[at + width]!, pair && pair + worth[at + width + 1]!)
+      const [token, other, rest] = [from[place]!, to[toPlace]!, former[toPlace + 1]]
+      if (worthOf(best[toPlace + 1]) >= worthOf(best[toPlace])) best[toPlace] = best[toPlace + 1]
+      const gain = token === other ? 3 : isChanged(token, other) ? 1 : 0
+      const worth = gain + worthOf(rest)
+      if (gain && worth >= worthOf(best[toPlace])) best[toPlace] = { pair: [place, toPlace], rest, worth }
     }
   }
-  const found: Pair[] = []
-  for (let place = 0, toPlace = 0; place < from.length && toPlace < to.length; ) {
-    const at = place * width + toPlace
-    const pair = worthOf(from[place]!, to[toPlace]!)
-    if (pair && worth[at] === pair + worth[at + width + 1]!) found.push([place++, toPlace++])
-    else if (worth[at] === worth[at + 1]) toPlace++
-    else place++
-  }
-  return found
+  return pairsOf(best[0])
 }
+
+const worthOf = (chain: Chain | undefined) => chain?.worth ?? 0
 
 /** Whether somebody may have gone on with a word or a line, or mended it. */
 export function resembles(token: string, other: string): boolean {
@@ -257,16 +256,13 @@ export function resembles(token: string, other: string): boolean {
   return start === token.length || (start + end) * 2 > Math.max(token.length, other.length)
 }
 
-/** How many characters two texts have in common at their start, and how many of the rest at their end. */
-function common(text: string, other: string): { start: number; end: number } {
-  const longest = Math.min(text.length, other.length)
+/** How many characters, or tokens, two lists have in common at their start, and how many of the rest at their end. */
+export function common<T>(list: ArrayLike<T>, other: ArrayLike<T>, counts: (part: T) => boolean = () => true) {
+  const longest = Math.min(list.length, other.length)
+  const isCommon = (place: number, otherPlace: number) => list[place] === other[otherPlace] && counts(list[place]!)
   let start = 0
-  while (start < longest && text[start] === other[start]) start++
-  return { start, end: commonEnd(text, other, longest - start) }
-}
-
-function commonEnd(text: string, other: string, longest = Math.min(text.length, other.length)): number {
+  while (start < longest && isCommon(start, start)) start++
   let end = 0
-  while (end < longest && text[text.length - 1 - end] === other[other.length - 1 - end]) end++
-  return end
+  while (end < longest - start && isCommon(list.length - 1 - end, other.length - 1 - end)) end++
+  return { start, end }
 }

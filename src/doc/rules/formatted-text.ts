@@ -1,4 +1,5 @@
 import { escapeMarkupAttribute, escapeMarkupText } from "../../org/text/plain-text"
+import { common } from "./compare-texts"
 import { type ElementReader, readElements } from "./read-elements"
 
 /**
@@ -14,24 +15,23 @@ export interface FormattedText {
 /** Gives each tag and each object a character, the same in all texts that share this. */
 export class MarkupTable {
   readonly #characters = new Map<string, string>()
-  readonly #markups: string[] = []
+  readonly #markups = new Map<string, string>()
 
   /** The texts hold more than there are characters. */
   get isFull(): boolean {
-    return firstCharacter + this.#markups.length > lastCharacter + 1
+    return firstCharacter + this.#characters.size > lastCharacter + 1
   }
 
   /** An object is known by its meaning: of two that mean the same, the later one's markup is written. */
   characterOf(meaning: string, markup = meaning): string {
-    const known = this.#characters.get(meaning)
-    const code = known?.charCodeAt(0) ?? Math.min(firstCharacter + this.#markups.length, lastCharacter)
-    this.#markups[known ? code - firstCharacter : this.#markups.length] = markup
-    const character = known ?? String.fromCharCode(code)
-    if (!known) this.#characters.set(meaning, character)
+    const next = Math.min(firstCharacter + this.#characters.size, lastCharacter)
+    const character = this.#characters.get(meaning) ?? String.fromCharCode(next)
+    this.#characters.set(meaning, character)
+    this.#markups.set(character, markup)
     return character
   }
 
-  markupOf = (character: string): string => this.#markups[character.charCodeAt(0) - firstCharacter]!
+  markupOf = (character: string): string => this.#markups.get(character)!
 
   elementOf = (tag: string): string => /\w+/.exec(this.markupOf(tag))![0]
 
@@ -114,8 +114,7 @@ export function writeFormatted({ text, formats }: FormattedText, table: MarkupTa
     const next = formats[end] ?? ""
     if (next === open && end < text.length) continue
     written += escapeMarkupText(text.slice(start, end)).replace(ownCharacter, table.markupOf)
-    let kept = 0
-    while (kept < open.length && open[kept] === next[kept]) kept++
+    const { start: kept } = common(open, next)
     for (const tag of [...open.slice(kept)].reverse()) written += `</${table.elementOf(tag)}>`
     written += [...next.slice(kept)].map(table.markupOf).join("")
     if (written.length > longest) return undefined

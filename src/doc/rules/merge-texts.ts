@@ -16,40 +16,38 @@ import { LONGEST_TEXT } from "./longest-text"
  * The page and the service both ask it, so its answer depends on nothing but the texts.
  */
 export function mergeTexts(seen: string, current: string, wanted: string, onConflict: Holding = "wanted"): string {
-  return tryToMergeTexts(seen, current, wanted, onConflict) ?? (onConflict === "wanted" ? wanted : current)
+  return merge(seen, current, wanted, onConflict).text
 }
 
 type Holding = "current" | "wanted"
 
-/** Nothing where the texts are too long, or hold too much, to be merged: one of them must then take the other's place. */
-export function tryToMergeTexts(seen: string, current: string, wanted: string, onConflict: Holding = "wanted") {
-  return merge(seen, current, wanted, onConflict)?.text
-}
-
 /** Whether a merge leaves out words of `current`, because `wanted` has others in their place. */
 export function losesWords(seen: string, current: string, wanted: string): boolean {
-  return merge(seen, current, wanted, "wanted")?.losesWords ?? true
+  return merge(seen, current, wanted, "wanted").losesWords
 }
 
 function merge(seen: string, current: string, wanted: string, onConflict: Holding) {
   if (current === seen) return { text: wanted, losesWords: false }
   if (wanted === seen) return { text: current, losesWords: false }
+  // Texts that are too long, or hold too much, can't be merged: one takes the other's place.
+  const replaced = { text: onConflict === "wanted" ? wanted : current, losesWords: true }
   // Anybody may tell the service that he saw whatever he likes.
   const isTooMuch = (text: string) =>
     text.length > LONGEST_TEXT || text.split(/[<&\ue000-\uf8ff]/, mostElements).length === mostElements
-  if ([seen, current, wanted].some(isTooMuch)) return undefined
+  if ([seen, current, wanted].some(isTooMuch)) return replaced
 
   const table = new MarkupTable()
-  const texts = [seen, current, wanted].map(text => readFormatted(text, table))
-  if (table.isFull) return undefined
-  const merger = new Merger(texts as Three, onConflict, table)
+  const read = (markup: string): Side => {
+    const { text, formats } = readFormatted(markup, table)
+    return { text, formats, shift: 0, end: 0 }
+  }
+  const merger = new Merger(read(seen), read(current), read(wanted), onConflict, table)
+  if (table.isFull) return replaced
   const text = writeFormatted(merger.merge(), table, LONGEST_TEXT)
-  return text === undefined ? undefined : { text, losesWords: merger.losesWords }
+  return text === undefined ? replaced : { text, losesWords: merger.losesWords }
 }
 
 const mostElements = 20_000
-
-type Three = [base: FormattedText, theirs: FormattedText, ours: FormattedText]
 
 /** One of the two texts that become one. */
 interface Side extends FormattedText {
@@ -70,34 +68,29 @@ const textOf = ({ side, textStart, textEnd }: Change) => side.text.slice(textSta
 class Merger {
   losesWords = false
   readonly #merged: FormattedText = { text: "", formats: [] }
-  readonly #base: FormattedText
-  readonly #theirs: Side
-  readonly #ours: Side
-  readonly #isFormatted: boolean
   #at = 0
   /** The last character, and where its piece was put, in the base. */
   #last = ""
   #lastPlace = 0
+  #isFormatted = false
 
   constructor(
-    [base, theirs, ours]: Three,
+    readonly base: FormattedText,
+    readonly theirs: Side,
+    readonly ours: Side,
     readonly onConflict: Holding,
     readonly table: MarkupTable,
-  ) {
-    this.#base = base
-    this.#theirs = { ...theirs, shift: 0, end: 0 }
-    this.#ours = { ...ours, shift: 0, end: 0 }
-    this.#isFormatted = [base, theirs, ours].some(({ formats }) => formats.length)
-  }
+  ) {}
 
   merge(): FormattedText {
-    const { text } = this.#base
-    const ours = compareTexts(text, this.#ours.text)
-    const theirs = compareTexts(text, this.#theirs.text)
+    const { text } = this.base
+    this.#isFormatted = [this.base, this.theirs, this.ours].some(({ formats }) => formats.length)
+    const ours = compareTexts(text, this.ours.text)
+    const theirs = compareTexts(text, this.theirs.text)
     // Of two additions at one place, ours come first, unless there is a reason.
     const changes = [
-      ...withWholeWords(text, this.#ours, ours, theirs),
-      ...withWholeWords(text, this.#theirs, theirs, ours),
+      ...withWholeWords(text, this.ours, ours, theirs),
+      ...withWholeWords(text, this.theirs, theirs, ours),
     ].sort((a, b) => a.start - b.start || a.end - b.end || rankOf(a) - rankOf(b))
 
     for (let index = 0; index < changes.length; index++) {
@@ -107,8 +100,9 @@ class Merger {
       const isShared = next && next.side !== change.side && next.start === change.start && next.end === change.end
       const staying = isShared ? this.#together(change, next) : [change]
       for (const [place, each] of staying.entries()) this.#add(each, staying[place - 1])
-      this.#skip(change)
-      if (isShared) this.#skip(changes[++index]!)
+      for (const { side, textEnd, end } of isShared ? [change, next] : [change]) side.shift = textEnd - end
+      this.#at = Math.max(this.#at, change.end)
+      if (isShared) index++
     }
     this.#keepUntil(text.length)
     return this.#merged
@@ -117,11 +111,11 @@ class Merger {
   /** What stays of two changes of the same place. */
   #together(first: Change, second: Change): Change[] {
     const [text, other] = [textOf(first), textOf(second)]
-    const held = (first.side === this.#ours) === (this.onConflict === "wanted") ? first : second
+    const held = (first.side === this.ours) === (this.onConflict === "wanted") ? first : second
     // Each blank that was just typed has somebody who goes on behind it.
     if (text === other) return first.start === first.end && !text.trim() ? [first, second] : [held]
     if (!text || !other) return [first, second]
-    if (/[^\s\p{P}]/u.test(this.#base.text.slice(first.start, first.end))) {
+    if (/[^\s\p{P}]/u.test(this.base.text.slice(first.start, first.end))) {
       // Who has mended a word otherwise has lost none.
       this.losesWords ||= /\s/.test(text + other) || !resembles(text, other)
       return [held]
@@ -130,7 +124,7 @@ class Merger {
     if (isBeginning(other, text)) return [first]
     if (isBeginning(text, other)) return [second]
 
-    const half = first.start === first.end && wordBefore(this.#base.text, first.start)
+    const half = first.start === first.end && wordBefore(this.base.text, first.start)
     const [word, otherWord] = [wordAt(text), wordAt(other)]
     if (half && word && otherWord) {
       // Both have gone on with the same half word.
@@ -146,14 +140,15 @@ class Merger {
 
   /** Adds what both sides have left, with the formats that either gave it. */
   #keepUntil(end: number): void {
-    const [base, theirs, ours, start] = [this.#base, this.#theirs, this.#ours, this.#at]
+    const { base, theirs, ours } = this
+    const start = this.#at
     if (start >= end) return
     const isAdjacent = theirs.end === start + theirs.shift || ours.end === start + ours.shift
-    const cut = this.#write(base.text.slice(start, end), start, isAdjacent)
-    for (let at = start + cut; at < end && this.#isFormatted; at++) {
+    this.#write(base.text.slice(start, end), start, isAdjacent, offset => {
+      const at = start + offset
       const [their, our] = [formatsOf(theirs, at + theirs.shift), formatsOf(ours, at + ours.shift)]
-      this.#merged.formats.push(mergeFormats(formatsOf(base, at), their, our, this.table))
-    }
+      return mergeFormats(formatsOf(base, at), their, our, this.table)
+    })
     theirs.end = end + theirs.shift
     ours.end = end + ours.shift
     this.#at = this.#lastPlace = end
@@ -163,32 +158,23 @@ class Merger {
   #add(change: Change, former?: Change): void {
     const { side, start, textStart, textEnd } = change
     if (textStart === textEnd) return
-    const [around, now] = [formatsOf(this.#base, start - 1), this.#merged.formats.at(-1) ?? ""]
-    const cut = this.#write(textOf(change), start, side.end === textStart, former)
-    for (let at = textStart + cut; at < textEnd && this.#isFormatted; at++) {
-      const formats = formatsOf(side, at)
+    const [around, now] = [formatsOf(this.base, start - 1), this.#merged.formats.at(-1) ?? ""]
+    const formatsAt = (offset: number) => {
+      const formats = formatsOf(side, textStart + offset)
       // What was written into a link goes with it when the other side gives that another address.
-      this.#merged.formats.push(formats && formats === around ? now : formats)
+      return formats && formats === around ? now : formats
     }
-    this.#theirs.end = this.#ours.end = Number.NaN
+    this.#write(textOf(change), start, side.end === textStart, formatsAt, former)
+    this.theirs.end = this.ours.end = Number.NaN
     side.end = textEnd
   }
 
-  /** Goes on behind what has been replaced. */
-  #skip({ side, textEnd, end }: Change): void {
-    side.shift = textEnd - end
-    this.#at = Math.max(this.#at, end)
-  }
-
-  /**
-   * Parts words that nobody has written next to each other, and answers how much of the text it leaves out: a blank that
-   * has come to the start of a line.
-   */
-  #write(text: string, place: number, isAdjacent: boolean, former?: Change): number {
+  /** Parts words that nobody has written next to each other, and leaves out a blank that has come to the start of a line. */
+  #write(text: string, place: number, isAdjacent: boolean, formatsAt: (offset: number) => string, former?: Change) {
     const last = this.#last
-    const between = this.#base.text.slice(this.#lastPlace, place) + (former ? textOf(former) + text : "")
+    const between = this.base.text.slice(this.#lastPlace, place) + (former ? textOf(former) + text : "")
     // Whoever has typed a blank at the end of a line goes on behind it.
-    const isAtEnd = former && (this.#base.text[place] ?? "\n") === "\n"
+    const isAtEnd = former && (this.base.text[place] ?? "\n") === "\n"
     let [cut, gap] = [0, ""]
     if (!isAdjacent && !last) cut = Number(/^\s/.test(text))
     else if (!isAdjacent && (last === "\n" || (last !== " " && between.includes("\n")))) {
@@ -198,10 +184,12 @@ class Merger {
       if (!isUnspaced(last) && !isUnspaced(text[0]!)) gap = " "
     }
     this.#merged.text += gap + text.slice(cut)
-    if (gap && this.#isFormatted) this.#merged.formats.push("")
+    if (this.#isFormatted) {
+      if (gap) this.#merged.formats.push("")
+      for (let offset = cut; offset < text.length; offset++) this.#merged.formats.push(formatsAt(offset))
+    }
     this.#last = text.slice(cut).at(-1) ?? last
     this.#lastPlace = place
-    return cut
   }
 }
 

@@ -17,8 +17,9 @@ export interface ElementReader<Inside> {
   add(text: string, inside: Inside): void
 }
 
-const startTag = /<([A-Za-z][\w.-]*)((?:\s+[A-Za-z_][\w.-]*\s*=\s*(?:"[^"<]*"|'[^'<]*'))*)\s*(\/?)>/y
-const endTag = /<\/([A-Za-z][\w.-]*)\s*>/y
+/** A tag or a comment, if there is one, and the text behind it. */
+const piece =
+  /(?:<(\/?)([A-Za-z][\w.-]*)((?:\s+[A-Za-z_][\w.-]*\s*=\s*(?:"[^"<]*"|'[^'<]*'))*)\s*(\/?)>|<!--[\s\S]*?-->)?([^<]*)/y
 const attribute = /([A-Za-z_][\w.-]*)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
 /**
@@ -27,43 +28,27 @@ const attribute = /([A-Za-z_][\w.-]*)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
  */
 export function readElements<Inside>(markup: string, outside: Inside, reader: ElementReader<Inside>): boolean {
   const allowed = dropForbiddenCharacters(markup).replace(/&(?![a-z]+;)/g, "&amp;")
-  const open: { name: string; inside: Inside; isHidden: boolean }[] = []
-  let inside = outside
-  let isHidden = false
+  const open: { name: string; inside: Inside | undefined }[] = []
+  /** Nothing in an element that isn't shown. */
+  let inside: Inside | undefined = outside
   for (let at = 0; at < allowed.length; ) {
-    const next = allowed.indexOf("<", at)
-    const tagAt = next < 0 ? allowed.length : next
-    if (tagAt > at) {
-      const text = decode(allowed.slice(at, tagAt))
-      if (text === undefined) return false
-      if (!isHidden) reader.add(text, inside)
-      at = tagAt
-      continue
-    }
-    if (allowed.startsWith("<!--", at)) {
-      const end = allowed.indexOf("-->", at + 4)
-      if (end < 0) return false
-      at = end + 3
-      continue
-    }
-    const isEnd = allowed[at + 1] === "/"
-    const tag = isEnd ? endTag : startTag
-    tag.lastIndex = at
-    const match = tag.exec(allowed)
-    if (!match) return false
-    at = tag.lastIndex
-    const [, name = "", attributes, isEmpty] = match
+    piece.lastIndex = at
+    const [, isEnd, name = "", attributes, isEmpty, written = ""] = piece.exec(allowed)!
+    if (piece.lastIndex === at) return false
+    at = piece.lastIndex
     if (isEnd) {
       const element = open.pop()
-      if (element?.name !== name) return false
-      ;({ inside, isHidden } = element)
-    } else if (!isEmpty) {
+      if (element?.name !== name || attributes || isEmpty) return false
+      inside = element.inside
+    } else if (name && !isEmpty) {
       const element = new MarkupElement(name)
       if (attributes && !readAttributes(attributes, element.attributes)) return false
-      open.push({ name, inside, isHidden })
-      inside = reader.enter(element, inside)
-      isHidden ||= name.toLowerCase() === "style"
+      open.push({ name, inside })
+      inside = inside !== undefined && name.toLowerCase() !== "style" ? reader.enter(element, inside) : undefined
     }
+    const text = decode(written)
+    if (text === undefined) return false
+    if (text && inside !== undefined) reader.add(text, inside)
   }
   return !open.length
 }

@@ -1,3 +1,4 @@
+import { common } from "./compare-texts"
 import { mergeTexts } from "./merge-texts"
 
 /**
@@ -19,12 +20,7 @@ export interface EditedTexts {
 
 /** Nothing where it would make a long text too large to be sent. */
 export function describeSeen(seen: string, text: string): SeenText | undefined {
-  const longest = Math.min(seen.length, text.length)
-  let start = 0
-  while (start < longest && seen.charCodeAt(start) === text.charCodeAt(start)) start++
-  let end = 0
-  while (end < longest - start && seen.charCodeAt(seen.length - end - 1) === text.charCodeAt(text.length - end - 1))
-    end++
+  const { start, end } = common(seen, text)
   const between = seen.slice(start, seen.length - end)
   const isSmall = between.length <= 1000 || between.length + text.length <= Math.max(100_000, seen.length)
   return isSmall ? { start, end, text: between } : undefined

@@ -52,8 +52,8 @@ export class Attribute {
   /** Marks this kind's spans in a string, for kinds that are recognised in plain text. */
   locateAttribute(_string: AttrString): void {}
 
-  matches(_id: number): boolean {
-    return false
+  matches(id: number): boolean {
+    return id === this.value
   }
 
   matchesElement(_element: ReadableElement): boolean {

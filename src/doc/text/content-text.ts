@@ -1,9 +1,11 @@
 import { hooks } from "../../metal/registries"
+import { isPlainMarkup } from "../../org/text/plain-text"
+import { readElements } from "../rules/read-elements"
 import { AttrString } from "./attr-string"
 import { AttributeRegistry, AttributeType, type AttributeValue, isAtomic } from "./attribute-registry"
 import "./kinds/register-kinds"
+import { type Inherited, TextCollector } from "./markup/collect-text"
 import { fromElement } from "./markup/read-element"
-import { isPlainMarkup, readMarkup } from "./markup/read-markup"
 import { toElement } from "./markup/write-element"
 import { toMarkup } from "./markup/write-markup"
 import { type OffsetRange, type Span, SpanSet } from "./span-set"
@@ -212,8 +214,9 @@ export class ContentText {
 /** Reads a stored name or note. One that cannot be read shows as it is stored, with `failedParse` set. */
 export function parseContentText(markup: string): ContentText {
   if (isPlainMarkup(markup)) return new ContentText(new AttrString(markup), false, false)
-  const { string, failed } = readMarkup(markup)
-  return new ContentText(string, failed, false)
+  const collector = new TextCollector()
+  const isRead = readElements<Inherited>(markup, {}, collector)
+  return new ContentText(isRead ? collector.finish() : new AttrString(markup), !isRead, false)
 }
 
 /** Reads the first of the elements: an item row's editable content. */

@@ -7,6 +7,9 @@ const entities: Readonly<Record<string, string>> = Object.assign(Object.create(n
   apos: "'",
 })
 
+/** Whether the markup of a name or note is its text as well. */
+export const isPlainMarkup = (markup: string): boolean => !markup.includes("<") && !markup.includes("&")
+
 /**
  * The text of a stored name or note, without reading its formats. Search and tag counts ask it of every item, and most
  * names hold no markup.

@@ -1,6 +1,5 @@
 import { isFeatureOn } from "../../features/feature"
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
-import type { MetadataPatch } from "../../model/metadata-patch"
 import { deleteItems } from "../editing/delete"
 import type { Item, ItemDecorator, NewItem } from "../item"
 import { tellOriginalsOnce } from "../mirrors/attach"
@@ -29,14 +28,10 @@ export class BacklinksDecorator implements ItemDecorator {
     return this.item.afterCreate()
   }
 
-  applyLocalEdit(
-    name: string | null = null,
-    note: string | null = null,
-    metadataPatches: MetadataPatch[] = [],
-    metadataInversePatches: MetadataPatch[] = [],
-  ): unknown {
+  applyLocalEdit(...change: Parameters<Item["applyLocalEdit"]>): unknown {
+    const [name = null, note = null] = change
     if (name !== null || note !== null) tellOriginalsOnce(() => this.syncReferences(name, note))
-    return this.item.applyLocalEdit(name, note, metadataPatches, metadataInversePatches)
+    return this.item.applyLocalEdit(...change)
   }
 
   beforeDelete(): boolean {

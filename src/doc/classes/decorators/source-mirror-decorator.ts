@@ -1,5 +1,6 @@
 import { clipboard } from "../../../org/ports/clipboard"
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
+import { replaceByCopy } from "../editing/copy"
 import { isBeingDeleted } from "../editing/delete"
 import { canDetachMirrorSubtrees } from "../editing/size-limits"
 import type { Item, ItemDecorator } from "../item"
@@ -44,13 +45,7 @@ export class SourceMirrorDecorator implements ItemDecorator {
 
   /** Leaves an independent copy here and answers it, or the item itself when the copy would be too large. */
   unmirror(): Item {
-    const item = this.held
-    if (!canDetachMirrorSubtrees([item])) return item
-    const [copy] = item.parentOrThrow.createUnder([item.duplicateProjectTree()], item.priority)
-    if (!copy) return item
-    copy.syncWith(item)
-    item.applyLocalDelete()
-    return copy
+    return canDetachMirrorSubtrees([this.held]) ? replaceByCopy(this.held) : this.held
   }
 
   /** Answers the mirror that now stands in the item's place. There is none when all of them go with the item. */

@@ -61,6 +61,15 @@ function duplicateWithoutChildren(original: Item): Item {
   return detachedCopy(original, { nm: original.name, no: original.note || undefined, cp, metadata })
 }
 
+/** Answers the copy that now stands in the item's place, or the item when it can't be copied. */
+export function replaceByCopy(item: Item): Item {
+  const [copy] = item.parentOrThrow.createUnder([item.duplicateProjectTree()], item.priority)
+  if (!copy) return item
+  copy.syncWith(item)
+  item.applyLocalDelete()
+  return copy
+}
+
 /** A mirror of the item that no tree holds yet. */
 export function mirrorProjectTree(item: ProjectItem, originalId = item.id): Item {
   const metadata = new ItemMetadata({ mirror: { originalId, isMirrorRoot: true } })

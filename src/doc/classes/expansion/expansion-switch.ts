@@ -1,11 +1,11 @@
 import { search } from "../../../org/ports/search"
-import type { Item, ItemExpansionState } from "../item"
+import type { Item } from "../item"
 import { ExpansionState } from "./expansion-state"
 import { SearchExpansionState } from "./search-expansion-state"
 import { TreeExpansionState } from "./tree-expansion-state"
 
 /** Chooses the state in use: the permanent one, that of the running search, or one that a feature put in front. */
-export class ExpansionSwitch extends ExpansionState implements ItemExpansionState {
+export class ExpansionSwitch extends ExpansionState {
   private readonly permanent: TreeExpansionState
   private current: ExpansionState
   private prevSearchId = search.getSearchGeneration()
@@ -59,7 +59,7 @@ export class ExpansionSwitch extends ExpansionState implements ItemExpansionStat
     this.current.reset()
   }
 
-  /** Puts a feature's state in front of the item's own. */
+  /** Puts a feature's state in front of the item's own, until `purify`. */
   decorate(state: ExpansionState): void {
     if (this.pure) throw new Error("expansion is already decorated, can't apply multiple decorators")
     this.pure = this.current

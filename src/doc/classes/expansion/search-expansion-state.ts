@@ -1,13 +1,8 @@
-import type { Item } from "../item"
 import { shouldShowCompletedProjects } from "../item-visibility"
 import { ExpansionState } from "./expansion-state"
 
 /** The state during one search: open where something below matches. */
 export class SearchExpansionState extends ExpansionState {
-  constructor(item: Item) {
-    super(item)
-  }
-
   override get expanded(): boolean {
     this.storedExpanded ??= this.item.searchResult.hasDescendantMatches(shouldShowCompletedProjects())
     return this.storedExpanded

@@ -2,8 +2,8 @@ import { search } from "../../../org/ports/search"
 import { view } from "../../../org/ports/view"
 import { isFeatureOn } from "../../features/feature"
 import { getMainProjectTree } from "../../lookups/open-trees"
-import type { MetadataPatch } from "../../model/metadata-patch"
 import { type ContentText, parseContentText } from "../../text/content-text"
+import type { Item } from "../item"
 import { hasVisibleChildren } from "../item-visibility"
 import { attachToOriginal, detachFromOriginal } from "../mirrors/attach"
 import { ProjectItem } from "../project-item"
@@ -91,14 +91,9 @@ export class BacklinkMirrorItem extends MirrorItem {
   }
 
   /** The edit may take out the very link that this entry stands for: then the entry goes, and the caret moves on. */
-  override applyLocalEdit(
-    name?: string | null,
-    note?: string | null,
-    metadataPatches?: MetadataPatch[],
-    metadataInversePatches?: MetadataPatch[],
-  ): unknown {
+  override applyLocalEdit(...change: Parameters<Item["applyLocalEdit"]>): unknown {
     const edit = () => {
-      const result = this.toDestination().applyLocalEdit(name, note, metadataPatches, metadataInversePatches)
+      const result = this.toDestination().applyLocalEdit(...change)
       if (!this.valid && this.isCurrentItem) view.navigate(getMainProjectTree().getRootProject().projectReference)
       return result
     }

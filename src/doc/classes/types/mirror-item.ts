@@ -2,12 +2,11 @@ import { search } from "../../../org/ports/search"
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import type { ItemMetadata } from "../../model/item-metadata"
 import type { ItemRecord } from "../../model/item-record"
-import type { MetadataPatch } from "../../model/metadata-patch"
 import { mirrorRootIdFromVirtualId, originalIdFromVirtualId, suffixFromVirtualId } from "../../model/virtual-ids"
 import type { ProjectTree } from "../../trees/project-tree"
-import { mirrorProjectTree } from "../editing/copy"
+import { mirrorProjectTree, replaceByCopy } from "../editing/copy"
 import { canDetachMirrorSubtrees } from "../editing/size-limits"
-import type { Item, MirrorMetadata, NewItem } from "../item"
+import type { Item, MetadataObject, MirrorMetadata, NewItem } from "../item"
 import type { ItemInfo } from "../item-info"
 import { attachToOriginal, detachFromOriginal } from "../mirrors/attach"
 import { findLastInMirrorChain, isStoredMirrorRoot } from "../mirrors/chain"
@@ -67,11 +66,11 @@ export class MirrorItem extends ProjectItem {
   }
 
   /** The original's. Writing them does nothing: they change with the original. */
-  override get metadata(): ItemMetadata {
-    return this.original.metadata as ItemMetadata
+  override get metadata(): MetadataObject {
+    return this.original.metadata
   }
 
-  override set metadata(_metadata: ItemMetadata) {}
+  override set metadata(_metadata: MetadataObject) {}
 
   get original(): Item {
     const known = this.originalItem
@@ -278,13 +277,8 @@ export class MirrorItem extends ProjectItem {
 
   // Changes
 
-  override applyLocalEdit(
-    name?: string | null,
-    note?: string | null,
-    metadataPatches?: MetadataPatch[],
-    metadataInversePatches?: MetadataPatch[],
-  ): unknown {
-    return this.original.applyLocalEdit(name, note, metadataPatches, metadataInversePatches)
+  override applyLocalEdit(...change: Parameters<Item["applyLocalEdit"]>): unknown {
+    return this.original.applyLocalEdit(...change)
   }
 
   override applyLocalComplete(): void {
@@ -363,15 +357,7 @@ export class MirrorItem extends ProjectItem {
 
   /** Puts an independent copy in the mirror's place and answers it, or this item when the copy would be too large. */
   unmirror(): Item {
-    const mirror = this.asHeld
-    if (!canDetachMirrorSubtrees([this.original])) return mirror
-    const { priority, parentOrThrow: parent } = this
-    const duplicate = this.duplicateProjectTree()
-    const [copy] = parent.createUnder([duplicate], priority)
-    if (!copy) return mirror
-    copy.syncWith(mirror)
-    mirror.applyLocalDelete()
-    return copy
+    return canDetachMirrorSubtrees([this.original]) ? replaceByCopy(this.asHeld) : this.asHeld
   }
 
   override info(): ItemInfo {

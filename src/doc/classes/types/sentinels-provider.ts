@@ -5,15 +5,16 @@ import { itemFactory } from "../item-factory"
 import { ItemWrapper } from "../item-wrapper"
 import { DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT, DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "../sentinels"
 
-const sentinelsProvider: Provider = { name: "doc/sentinel-items", register: completeSentinels }
+/** Makes full items of the two records that stand for missing ones. */
+const sentinelsProvider: Provider = {
+  name: "doc/sentinel-items",
+  register() {
+    complete(DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT)
+    complete(DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT)
+  },
+}
 
 export default sentinelsProvider
-
-/** Makes full items of the two records that stand for missing ones. */
-function completeSentinels(): void {
-  complete(DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT)
-  complete(DANGLING_PLACEHOLDER_PROJECT_TREE_OBJECT)
-}
 
 function complete(sentinel: Item): void {
   const wrapper = itemFactory.create(itemFactory.defaultClass, { ...sentinel })

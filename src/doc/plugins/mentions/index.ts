@@ -61,10 +61,6 @@ export default mentionsProvider
 
 /** Only the person's id is stored. The name is looked up whenever the text is drawn. */
 class MentionAttribute extends Attribute {
-  override matches(id: number) {
-    return id === this.value
-  }
-
   override matchesElement(element: ReadableElement) {
     return element.tagName.toLowerCase() === "mention"
   }

@@ -28,10 +28,6 @@ function colourKind(classes: ClassMap, property: "color" | "backgroundColor") {
   }
 
   return class extends Attribute {
-    override matches(id: number) {
-      return id === this.value
-    }
-
     override matchesElement(element: ReadableElement) {
       return colourOf(element) !== undefined
     }

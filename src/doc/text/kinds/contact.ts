@@ -15,10 +15,6 @@ function contactKind(scheme: string, find: Finder) {
       markFound(string, this.value, found)
     }
 
-    override matches(id: number) {
-      return id === this.value
-    }
-
     override toElement(value: string, children: Node[]) {
       return contentLink(scheme + escapeMarkupText(value), children)
     }

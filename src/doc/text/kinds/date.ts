@@ -23,10 +23,6 @@ declare module "../../../metal/keys" {
 
 /** A date. With "dynamic_dates" on it shows in the user's format and is stored in the default one. */
 export class DateAttribute extends Attribute {
-  override matches(id: number) {
-    return id === this.value
-  }
-
   override matchesElement(element: ReadableElement) {
     return element.tagName.toLowerCase() === "time"
   }

@@ -4,10 +4,6 @@ import { Attribute, type ReadableElement } from "../attribute-registry"
 /** A plain format: one element without attributes. */
 function formatKind(tag: string) {
   return class extends Attribute {
-    override matches(id: number) {
-      return id === this.value
-    }
-
     override matchesElement(element: ReadableElement) {
       return element.tagName.toLowerCase() === tag
     }

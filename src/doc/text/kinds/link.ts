@@ -22,10 +22,6 @@ export class Link extends Attribute {
     markFound(string, this.value, found, [AttributeType.Tag, AttributeType.PhoneNumber])
   }
 
-  override matches(id: number) {
-    return id === this.value
-  }
-
   override matchesElement(element: ReadableElement) {
     return element.tagName.toLowerCase() === "a" && !readAsText.test(element.getAttribute("href") ?? "")
   }

@@ -6,10 +6,6 @@ import { breakpointsOf } from "../breakpoints"
 
 /** What the running search found. It is set while a text is drawn and never stored. */
 export class SearchMatch extends Attribute {
-  override matches(id: number) {
-    return id === this.value
-  }
-
   override toElement(_value: true, children: Node[]) {
     const element = document.createElement("span")
     element.className = "contentMatch"

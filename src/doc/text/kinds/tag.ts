@@ -21,10 +21,6 @@ export class Tag extends Attribute {
     markFound(string, this.value, found)
   }
 
-  override matches(id: number) {
-    return id === this.value
-  }
-
   override toElement({ tag, className }: TagValue, children: Node[]) {
     const element = document.createElement("span")
     element.className = className ? `contentTag ${className}` : "contentTag"

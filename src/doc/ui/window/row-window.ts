@@ -1,6 +1,7 @@
 import { flushSync } from "react-dom"
 import { ioc } from "../../../metal/registries"
 import type { ScrollPlace } from "../../../org/ports/shell"
+import { findFirst } from "../../../org/util/find-first"
 import type { Item } from "../../classes/item"
 import { animationsAreInProgress } from "../../screen/motion"
 import { childrenList, getNextProject, getProject, isGap, isScrollingBox, type Row } from "../../screen/rows"
@@ -381,15 +382,10 @@ function staysInPlace(row: Row): boolean {
   return distanceTo(row.previousElementSibling) <= 0 && distanceTo(row.nextElementSibling) >= 0
 }
 
-/** The first row or gap of a list that reaches below a height, else its last. A binary search: lists can be long. */
+/** The first row or gap of a list that reaches below a height, else its last. */
 function firstReaching({ children }: Element, y: number): HTMLElement | undefined {
-  let [low, high] = [0, children.length - 1]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (children[middle]!.getBoundingClientRect().bottom > y) high = middle
-    else low = middle + 1
-  }
-  let found: Element | null | undefined = children[low]
+  const first = findFirst(children.length - 1, place => children[place]!.getBoundingClientRect().bottom > y)
+  let found: Element | null | undefined = children[first]
   while (found && !isGap(found) && !found.classList.contains("project")) found = found.previousElementSibling
   return (found as HTMLElement | null) ?? undefined
 }
