@@ -137,13 +137,14 @@ test("frames and opened windows find nothing of the host", async () => {
   const found = await page.evaluate(async foreign => {
     const answer = () =>
       new Promise(resolve => addEventListener("message", ({ data }) => resolve(data), { once: true }))
-    const found = []
+    // First, since the browser lets a page open windows only in the seconds after its user did something.
+    open(foreign)
+    const found = [await answer()]
     for (const src of [foreign, foreign.replace("localhost", "127.0.0.1"), "/upload"]) {
       document.body.append(Object.assign(document.createElement("iframe"), { src }))
       found.push(await answer())
     }
-    open(foreign)
-    return [...found, await answer()]
+    return found
   }, address)
   expect(found).toEqual([[], [], [], []])
 })
