@@ -303,7 +303,7 @@ const page = {
       const above = item.parent?.ch[item.priority - 1]
       if (!above || above.ch.length || above.isReadOnly()) throw new Refusal(`Nothing stands above ${id}`)
       item.applyLocalEdit(above.name + item.name)
-      above.applyLocalDelete()
+      above.toSource().applyLocalDelete()
     })
   },
   /** As several lines do that are pasted behind so many words of a name: what stood there goes behind the last one. */

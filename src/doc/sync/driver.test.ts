@@ -90,6 +90,19 @@ test("a window without focus asks for nothing, except for what was signalled, un
   expect(sent).toHaveLength(3)
 })
 
+test("a start that waits for its first exchange asks for the whole page", async () => {
+  vi.resetModules()
+  const [{ outline }, { initializeAppState }, { initPushAndPoll }] = await Promise.all([
+    import("../../testing/outline"),
+    import("../../org/state/store"),
+    import("./driver"),
+  ])
+  initializeAppState({})
+  outline("a")
+  await initPushAndPoll("client", true)
+  expect(JSON.parse(sent[0]!.get("push_poll_data")!)).toHaveLength(1)
+})
+
 test("a push is repeated as it is until it succeeds; the user hears of the second failure, once", async () => {
   answers = ["lost", "lost", "lost", { results: [result] }]
   rename("x")

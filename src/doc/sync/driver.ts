@@ -74,6 +74,7 @@ export async function initPushAndPoll(clientId: string, immediate = false): Prom
   })
   updateSyncState()
 
+  wish("")
   if (immediate) {
     await pushAndPollServer()
     return
@@ -82,7 +83,6 @@ export async function initPushAndPoll(clientId: string, immediate = false): Prom
   const isSoon = pageGlobals.FULL_OFFLINE_ENABLED || isRedo || isFeatureOn("cache_tree_requests")
   // The start itself may have changed something.
   const isPush = isRedo || anyProjectTreeHasPendingOperations()
-  wish("")
   schedule(isSoon ? immediateDelayInMs : usualDelay(isPush), isPush)
 }
 
