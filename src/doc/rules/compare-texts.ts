@@ -104,6 +104,8 @@ function wordsIn(from: string, to: string, gap: Replacement): Replacement[] {
     // Whoever writes several words in place of one has replaced that, and gone on.
     const [word] = later.match(words) ?? []
     if (!word || !later.startsWith(word) || former.match(words)?.[0] !== former) return [change]
+    // "10:15pm" is one word, though it is compared as two.
+    if (/^\p{P}?[^\s\p{P}]/u.test(later.slice(word.length))) return [change]
     const rest = { ...change, start: change.end, textStart: change.textStart + word.length }
     return [{ ...change, textEnd: rest.textStart }, ...(word === later ? [] : [rest])]
   })
@@ -181,7 +183,11 @@ const mostRounds = 4
  * those that each list holds only once are found first.
  */
 function pairs(from: string[], to: string[], isChanged: typeof resembles, round = 0): Pair[] {
-  const { start, end } = common(from, to)
+  // `common` takes texts alone: if it took lists, too, it would read each character several times slower.
+  let start = 0
+  while (start < from.length && from[start] === to[start]) start++
+  let end = 0
+  while (end < Math.min(from.length, to.length) - start && from.at(-1 - end) === to.at(-1 - end)) end++
   const [rest, toRest] = [from.slice(start, from.length - end), to.slice(start, to.length - end)]
   const found: Pair[] = Array.from({ length: start }, (_, place) => [place, place])
   const add = (place: number, toPlace: number) => found.push([start + place, start + toPlace])
@@ -256,13 +262,13 @@ export function resembles(token: string, other: string): boolean {
   return start === token.length || (start + end) * 2 > Math.max(token.length, other.length)
 }
 
-/** How many characters, or tokens, two lists have in common at their start, and how many of the rest at their end. */
-export function common<T>(list: ArrayLike<T>, other: ArrayLike<T>, counts: (part: T) => boolean = () => true) {
-  const longest = Math.min(list.length, other.length)
-  const isCommon = (place: number, otherPlace: number) => list[place] === other[otherPlace] && counts(list[place]!)
+/** How many characters two texts have in common at their start, and how many of the rest at their end. */
+export function common(text: string, other: string, counts = (_character: string) => true) {
+  const longest = Math.min(text.length, other.length)
+  const isCommon = (place: number, otherPlace: number) => text[place] === other[otherPlace] && counts(text[place]!)
   let start = 0
   while (start < longest && isCommon(start, start)) start++
   let end = 0
-  while (end < longest - start && isCommon(list.length - 1 - end, other.length - 1 - end)) end++
+  while (end < longest - start && isCommon(text.length - 1 - end, other.length - 1 - end)) end++
   return { start, end }
 }

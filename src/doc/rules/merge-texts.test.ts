@@ -26,6 +26,7 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
   ["one makes it bold, the other writes", "call Ann", "<b>call Ann</b>", "call Ann today", "<b>call Ann</b> today"],
   ["each gives a format", "call Ann", "<b>call</b> Ann", "<i>call Ann</i>", "<b><i>call</i></b><i> Ann</i>"],
   ["a format taken off, another given", "<b>a</b> b", "a b", "<b><i>a</i></b> b", "<i>a</i> b"],
+  ["both give another time", "at noon in town", "at 10:15pm in town", "at 11:45am in town", "at 11:45am in town"],
   ["both write over a half word behind a time, one in bold", "0:t.", "tt", "tea.<b>now</b>", "tea tt <b>now</b>"],
   ["characters of markup", "a &amp; b", "a &amp; b &lt; c", "x a &amp; b", "x a &amp; b &lt; c"],
   ["lines of a note", "one\ntwo\nthree", "one\nnew\ntwo\nthree", "one\ntwo\nthree\nfour", "one\nnew\ntwo\nthree\nfour"],
