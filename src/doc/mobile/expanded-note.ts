@@ -18,6 +18,9 @@ export function followNoteFocus(): void {
       return next()
     })
   }
+}
+
+export function installExpandedNoteCloser(): void {
   onTap(`.${BAR}`, function (event) {
     // The click would hit whatever moves into the bar's place.
     if (event.cancelable) event.preventDefault()

@@ -4,7 +4,7 @@ import { shell } from "../../org/ports/shell"
 import { type PhoneShellPort, phoneShell, touchLayout } from "../../org/ports/touch"
 import { watchRender } from "../../org/state/render-watchers"
 import { followAndroidKeyboards } from "./android-keyboards"
-import { followNoteFocus } from "./expanded-note"
+import { followNoteFocus, installExpandedNoteCloser } from "./expanded-note"
 import { MobileLayout, putMobileGlobalStyles } from "./mobile-layout"
 import { mobileMoreMenuPlugin } from "./more-menu"
 import { openSheet } from "./sheets"
@@ -25,6 +25,7 @@ const mobileProvider: Provider = {
     watchRender(putMobileGlobalStyles, (_, theme) => [theme])
     followEditing()
     followNoteFocus()
+    installExpandedNoteCloser()
     if (platformFlags.android) followAndroidKeyboards()
     if (platformFlags.iOS) fitViewport()
   },

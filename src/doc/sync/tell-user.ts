@@ -38,12 +38,12 @@ export function showOffline(isOffline: boolean, refusal = ""): void {
   if (state.isOffline !== isOffline || state.refusal !== refusal) updateState({ isOffline, refusal })
 }
 
-/** Whether the latest exchange has failed; unknown before the first one. */
-let hasFailed: boolean | undefined
+/** Since the last success; unknown before the first exchange has ended. */
+let consecutiveFailures: number | undefined
 
 /** The service has answered. */
 export function tellReached(): void {
-  hasFailed = false
+  consecutiveFailures = 0
   showOffline(false)
   const messages = ioc.maybe("messages")
   if (messages?.isCurrentMessage(MessageType.ConnectionError)) messages.hideMessage()
@@ -51,9 +51,9 @@ export function tellReached(): void {
 
 /** One failure may be chance. At a start from the stored outline, the service may be away: then the first is told. */
 export function tellFailure(error: unknown, isPush: boolean): void {
-  const isTold = hasFailed ?? pageGlobals.FULL_OFFLINE_ENABLED
-  hasFailed = true
-  if (!isTold) return
+  consecutiveFailures ??= pageGlobals.FULL_OFFLINE_ENABLED ? 1 : 0
+  consecutiveFailures += 1
+  if (consecutiveFailures < 2) return
   const refusal = explainRefusal(error)
   const isNoticed = pageGlobals.FULL_OFFLINE_ENABLED || refusal !== ""
   showOffline(isNoticed, refusal)

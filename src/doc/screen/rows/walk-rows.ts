@@ -46,12 +46,13 @@ export function getNeighbourProject(row: Row | null | undefined): [row: Row | nu
   return next === row ? [null, false] : [next, true]
 }
 
+function filterProjectsBy(rows: Row[], test: (reference: Reference) => boolean): Row[] {
+  return rows.filter(row => test(getProjectReferenceFromDomProject(row)))
+}
+
 /** The rows that may be changed; with `treeLevel`, those whose whole tree may be. */
 export function filterReadOnlyProjects(rows: Row[], treeLevel = false): Row[] {
-  return rows.filter(row => {
-    const reference = getProjectReferenceFromDomProject(row)
-    return !(treeLevel ? reference.isInReadOnlyTree() : reference.isReadOnly())
-  })
+  return filterProjectsBy(rows, reference => !(treeLevel ? reference.isInReadOnlyTree() : reference.isReadOnly()))
 }
 
 /** The nearest row of a list that the caret can reach, or the gap before it: what lies beyond one is no neighbour. */

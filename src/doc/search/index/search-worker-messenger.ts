@@ -47,11 +47,8 @@ export class SearchWorkerMessenger {
     // The worker would begin the search anew when it is asked after its end.
     let isOver = words.length === 0
     const cancel = () => {
-      if (isOver) return
+      if (!isOver) this.cancelIteration(iteratorId)
       isOver = true
-      this.onRetrieveListenerMap.get(iteratorId)?.(END)
-      this.onRetrieveListenerMap.delete(iteratorId)
-      this.post({ cmd: "retrieve.async.cancel", args: { iteratorId } })
     }
     const next = async () => {
       if (isOver || !this.worker) return END
@@ -63,6 +60,12 @@ export class SearchWorkerMessenger {
       return result
     }
     return { next, cancel }
+  }
+
+  private cancelIteration(iteratorId: number) {
+    this.onRetrieveListenerMap.get(iteratorId)?.(END)
+    this.onRetrieveListenerMap.delete(iteratorId)
+    this.post({ cmd: "retrieve.async.cancel", args: { iteratorId } })
   }
 
   private async index(request: SearchRequest): Promise<void> {

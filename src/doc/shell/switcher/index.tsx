@@ -4,8 +4,10 @@ import {
   memo,
   startTransition,
   type UIEvent,
+  useCallback,
   useEffect,
   useMemo,
+  useReducer,
   useRef,
   useState,
 } from "react"
@@ -81,9 +83,27 @@ function stepOrOpen(by: 1 | -1, event?: Preventable) {
   else openSwitcher()
 }
 
+interface SwitcherState {
+  selected: number
+  filter: string
+}
+
+type SwitcherAction =
+  { type: "type"; text: string } | { type: "hover"; index: number } | { type: "step"; by: 1 | -1; count: number }
+
+function switcherReducer(state: SwitcherState, action: SwitcherAction): SwitcherState {
+  switch (action.type) {
+    case "type":
+      return { selected: 0, filter: action.text }
+    case "hover":
+      return { ...state, selected: action.index }
+    case "step":
+      return { ...state, selected: action.count && (state.selected + action.by + action.count) % action.count }
+  }
+}
+
 function Switcher({ initialText }: { initialText: string }) {
-  const [filter, setFilter] = useState(initialText)
-  const [selected, setSelected] = useState(0)
+  const [{ selected, filter }, dispatch] = useReducer(switcherReducer, { selected: 0, filter: initialText })
   const [entries, loadMore, isCurrent] = useSearch(filter, { batchSize: 20, includeStarred: true })
   const savedViews = useAppStateSelector(state => state?.settings.saved_views_json)
   const starred = useMemo(() => getValidSavedLocations(savedViews), [savedViews])
@@ -91,8 +111,7 @@ function Switcher({ initialText }: { initialText: string }) {
   const list = useRef<HTMLDivElement>(null)
   const look = listLook(useTheme(), useFont())
 
-  const count = entries.length
-  const step = (by: 1 | -1) => setSelected(selected => count && (selected + by + count) % count)
+  const step = (by: 1 | -1) => dispatch({ type: "step", by, count: entries.length })
   useEffect(() => {
     stepSelection = step
     return () => {
@@ -145,6 +164,7 @@ function Switcher({ initialText }: { initialText: string }) {
     emptyText.current = filter.trim() ? "No matches." : "Pages you star will show up here."
   }
 
+  const hover = useCallback((index: number) => dispatch({ type: "hover", index }), [])
   return (
     <div className={cssClass(platformFlags.mobileLayout ? { padding: "44px 12px 0" } : {})}>
       <div className={cssClass(fieldPlace())}>
@@ -161,10 +181,7 @@ function Switcher({ initialText }: { initialText: string }) {
           onKeyDown={onKeyDown}
           onChange={({ target: { value: text } }) => {
             setEnteredText(undefined)
-            startTransition(() => {
-              setFilter(text)
-              setSelected(0)
-            })
+            startTransition(() => dispatch({ type: "type", text }))
           }}
         />
       </div>
@@ -176,7 +193,7 @@ function Switcher({ initialText }: { initialText: string }) {
             index={index}
             isSelected={index === selected}
             isStarred={containsLocation(starred, entry.location)}
-            onHover={setSelected}
+            onHover={hover}
           />
         ))}
       </div>
