@@ -82,6 +82,5 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
     // Boards leave little room beside a name.
     ".boardColumn &": { fontSize: 14 },
     ".isInVewUpdatesMode &": { color: theme.headerButtonColorOn },
-    "@media print": { display: "none" },
   })
 }

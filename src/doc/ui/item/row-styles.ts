@@ -229,5 +229,6 @@ export function putRowStyles(theme: Theme): void {
     cursor: "pointer",
     ...focusRing,
     "&:hover": { color: theme.headerButtonColorOn },
+    "@media print": { display: "none" },
   })
 }
