@@ -34,16 +34,7 @@ test.each([
   ["on a page", "@ "],
 ])("a selection follows its items into a mirror, inside it and out again, %s", async (_name, zoom) => {
   await outline.set(`list{a / b} / ${zoom}today{c| / d}`)
-  await outline.page.evaluate(
-    ids => {
-      const { projectTree } = document.querySelector<any>(".page .content").editor.item
-      const [list, today] = ids.map(id => projectTree.getItemById(id))
-      ;(globalThis as any).ioc("undo").batch.sync(() => {
-        today.mirrorUnder([list], 0)[0].isExpanded = true
-      })
-    },
-    [await outline.id("list"), await outline.id("today")],
-  )
+  await mirrorInto("today", "list")
   const inside = `list{a / b / c / d} / ${zoom}today{list{a / b / * c / * d}}`
   const outside = `list{a / b} / ${zoom}today{list{a / b} / * c / * d}`
   await outline.press("Shift+ArrowDown Shift+ArrowDown")
@@ -58,6 +49,16 @@ test.each([
     await outline.press(keys)
     await expect.poll(() => outline.show()).toBe(after)
   }
+})
+
+test("rows chosen in a list and in its mirror move out of the right places", async () => {
+  await outline.set("list{a{b} / c{d}} / today{e}")
+  await mirrorInto("today", "list")
+  for (const row of ["text=d >> nth=0", "text=b >> nth=1"]) {
+    await outline.page.click(`.page .name > .content >> ${row}`, { modifiers: ["Alt"] })
+  }
+  await outline.press("Shift+Tab")
+  await expect.poll(() => outline.show()).toBe("list{a / b / c / * d} / today{list{a / * b / c / d} / e}")
 })
 
 test("where the browser has nowhere to take the caret, Shift+Down selects the item", async () => {
@@ -204,3 +205,18 @@ test.each([
   await runTimers.evaluate(async run => void (await run()))
   expect(await outline.show()).toBe(after)
 })
+
+/** Makes a mirror of a list the first child of another item, and opens it with what is in it. */
+async function mirrorInto(parent: string, list: string) {
+  await outline.page.evaluate(
+    ids => {
+      const { projectTree } = document.querySelector<any>(".page .content").editor.item
+      const [parent, list] = ids.map(id => projectTree.getItemById(id))
+      ;(globalThis as any).ioc("undo").batch.sync(() => {
+        const [mirror] = parent.mirrorUnder([list], 0)
+        for (const item of [mirror, ...mirror.children]) item.isExpanded = true
+      })
+    },
+    [await outline.id(parent), await outline.id(list)],
+  )
+}

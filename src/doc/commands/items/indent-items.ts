@@ -40,21 +40,29 @@ function moveByOneLevel(items: Item[], direction: "indent" | "outdent", keepCare
   const moveInfo = direction === "indent" ? getMoveInfoForIndent : getMoveInfoForOutdent
   const place = keepCaretOff ? undefined : placeIn(items[0])
   const titleTest = items.length > 1 ? findTitles() : isTitle
-  const moves = groupSiblings(items).flatMap(group => {
+  // From the last group on, so that no move changes the places of those that still wait.
+  const groups = groupSiblings(items).reverse()
+  const findMove = (group: Item[]) => {
     const info = moveInfo(group[0]!, titleTest)
     const movable = info ? group.filter(item => isValidMove(item, info.newParent)) : []
-    return info && movable.length ? { info, movable } : []
-  })
-  if (!moves.length) return false
+    return info && movable.length ? { info, movable } : undefined
+  }
+  // Else the typed text would be saved, as a step of undo, by a key that does nothing.
+  if (!groups.some(findMove)) return false
+  let count = 0
   changeOutline(() => {
-    // From the last group on, so that no move changes the places of those that still wait.
-    for (const { info, movable } of moves.toReversed()) {
+    for (const group of groups) {
+      // Only now: where a list and its mirror are both on the page, the moves before have changed this place, too.
+      const move = findMove(group)
+      if (!move) continue
+      const { info, movable } = move
       if (direction === "indent" && !info.newParent.isExpanded) info.newParent.isExpanded = true
       const [moved] = moveItems(movable, info)
       if (moved) putCaret(place, moved)
+      count += movable.length
     }
   })
-  const complete = moves.flatMap(({ movable }) => movable).length === items.length
+  const complete = count === items.length
   if (complete) guides.fireTrackerEvent(direction)
   return complete
 }
