@@ -13,6 +13,7 @@ import { MenuItem } from "../../org/kit/menus/menu-item"
 import { cssClass } from "../../org/kit/style/css-class"
 import { useTheme } from "../../org/kit/style/theme-context"
 import { platformFlags } from "../../org/platform/flags"
+import { listen } from "../../org/platform/listen"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import { getAppState, updateState } from "../../org/state/store"
 import { isLoggedIn } from "../../org/user/user-readers"
@@ -57,19 +58,15 @@ function ViewerOverlay({ attachment, size }: { attachment: Attachment; size: Siz
   const focus = useDialogFocus(true)
   useScrollLock(true)
   ioc("location:change:before").use(hideViewer)
+  useEffect(() => listen(window, { popstate: hideViewer }), [])
   useEffect(() => {
-    const closeByKey = (event: KeyboardEvent) => {
+    const keydown = (event: KeyboardEvent) => {
       // An open menu closes first.
       if (event.key !== "Escape" || document.querySelector(".keep-overlay[aria-expanded=true]")) return
       event.stopPropagation()
       closeImageViewer()
     }
-    window.addEventListener("keydown", closeByKey, true)
-    window.addEventListener("popstate", hideViewer)
-    return () => {
-      window.removeEventListener("keydown", closeByKey, true)
-      window.removeEventListener("popstate", hideViewer)
-    }
+    return listen(window, { keydown }, { capture: true })
   }, [])
 
   return (

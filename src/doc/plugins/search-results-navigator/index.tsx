@@ -10,6 +10,7 @@ import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { HEADER_HEIGHT, units } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
+import { listen } from "../../../org/platform/listen"
 import { view } from "../../../org/ports/view"
 import { useAppState } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
@@ -119,13 +120,8 @@ function Navigator({ results, total }: { results: Item[]; total: number }) {
       if (event.type === "click") hooks("search-results-navigator:selected", row, undefined)
       setCurrentId(result.id)
     }
-    const listening = new AbortController()
-    const options = { capture: true, signal: listening.signal }
-    window.addEventListener("keydown", onKey, options)
-    window.addEventListener("focusin", follow, options)
-    window.addEventListener("pointerdown", follow, options)
-    if (platformFlags.mobileLayout) window.addEventListener("click", follow, options)
-    return () => listening.abort()
+    const acts = { keydown: onKey, focusin: follow, pointerdown: follow }
+    return listen(window, platformFlags.mobileLayout ? { ...acts, click: follow } : acts, { capture: true })
   })
 
   useLayoutEffect(() => {

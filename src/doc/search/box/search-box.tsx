@@ -5,10 +5,10 @@ import { Icon } from "../../../org/kit/icons/icon"
 import { FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { MenuList } from "../../../org/kit/menus/menu-list"
+import { bareButton } from "../../../org/kit/style/bare-button"
 import { blurBehind } from "../../../org/kit/style/blur-behind"
 import { COLOR_YELLOW } from "../../../org/kit/style/colors"
 import { classNames, cssClass, important } from "../../../org/kit/style/css-class"
-import { focusRing } from "../../../org/kit/style/focus-ring"
 import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
@@ -302,17 +302,8 @@ function boxClass(theme: Theme): string {
       alignItems: "center",
       gap: 6,
     },
-    "& button": {
-      display: "flex",
-      alignItems: "center",
-      justifyContent: "center",
-      padding: 0,
-      border: "none",
-      borderRadius: "50%",
-      cursor: "pointer",
-      ...focusRing,
-    },
-    "& .starSearchButton": { width: 20, height: 20, fontSize: 16, background: "none", color: theme.gray4 },
+    "& button": { ...bareButton, borderRadius: "50%", cursor: "pointer" },
+    "& .starSearchButton": { width: 20, height: 20, fontSize: 16, color: theme.gray4 },
     "& .starSearchButton[aria-pressed=true]": { color: COLOR_YELLOW },
     "& .searchClearButton": { width: 14, height: 14, fontSize: 9, background: theme.gray4, color: theme.gray8 },
   })

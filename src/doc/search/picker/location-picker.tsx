@@ -12,6 +12,7 @@ import { FloatingBox } from "../../../org/kit/primitives/floating-box"
 import { COLOR_YELLOW } from "../../../org/kit/style/colors"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
+import { listen } from "../../../org/platform/listen"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { rowOf } from "../../screen/rows"
@@ -217,14 +218,13 @@ function useEscape(action: () => void): void {
   const onEscape = useEffectEvent(action)
   useBackGesture(action)
   useLayoutEffect(() => {
-    const listener = (event: KeyboardEvent) => {
+    const keydown = (event: KeyboardEvent) => {
       if (event.key !== "Escape" || event.isComposing) return
       event.stopPropagation()
       event.preventDefault()
       onEscape()
     }
-    document.addEventListener("keydown", listener, true)
-    return () => document.removeEventListener("keydown", listener, true)
+    return listen(document, { keydown }, { capture: true })
   }, [])
 }
 

@@ -3,6 +3,7 @@ import { FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { MenuItem, type MenuItemProps } from "../../../org/kit/menus/menu-item"
 import { MenuList, type MenuListHandle } from "../../../org/kit/menus/menu-list"
 import { cssClass } from "../../../org/kit/style/css-class"
+import { listen } from "../../../org/platform/listen"
 import type { Item } from "../../classes/item"
 import { labelOf } from "../../classes/shown-text"
 import { Breadcrumbs, smallPath } from "../../ui/breadcrumbs"
@@ -97,15 +98,14 @@ function useChoiceAfterSearch(list: React.RefObject<MenuListHandle | null>, quer
 
   // Insertion effects run before the layout effect in which the menu starts to listen, so this listener comes first.
   useInsertionEffect(() => {
-    const hold = (event: KeyboardEvent) => {
+    const keydown = (event: KeyboardEvent) => {
       if (awaited.current === undefined || event.isComposing || event.ctrlKey) return
       if (event.key !== "Enter" && event.key !== "Tab") return
       event.preventDefault()
       event.stopImmediatePropagation()
       setEnteredAt(awaited.current)
     }
-    window.addEventListener("keydown", hold, true)
-    return () => window.removeEventListener("keydown", hold, true)
+    return listen(window, { keydown }, { capture: true })
   }, [])
 
   const isDue = enteredAt === query && isCurrent

@@ -1,4 +1,5 @@
 import { hooks, ioc } from "../../../metal/registries"
+import { listen } from "../../../org/platform/listen"
 import { guides } from "../../../org/ports/guides"
 import type { Item } from "../../classes/item"
 import {
@@ -34,16 +35,14 @@ export function pressBullet(event: React.MouseEvent<HTMLElement>): void {
   if (!moves || !grabbed || !isDraggable(grabbed)) return
 
   const { clientX, clientY, nativeEvent } = event
-  const listeners = new AbortController()
   const follow = (move: MouseEvent) => {
     if (Math.hypot(move.clientX - clientX, move.clientY - clientY) < DRAG_DISTANCE) return
-    listeners.abort()
+    stop()
     pressed.delete(bullet)
     const items = isSelection ? getSelectedItemsInOrder().filter(isDraggable) : [grabbed]
     moves.startDesktopDragging({ row, items, bullet, event: nativeEvent, isSelection, shouldDuplicate, shouldMirror })
   }
-  window.addEventListener("mousemove", follow, { signal: listeners.signal })
-  window.addEventListener("mouseup", () => listeners.abort(), { signal: listeners.signal })
+  const stop = listen(window, { mousemove: follow, mouseup: () => stop() })
 }
 
 export function clickBullet(event: React.MouseEvent<HTMLElement>): void {

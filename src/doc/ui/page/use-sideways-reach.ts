@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef } from "react"
 import { platformFlags } from "../../../org/platform/flags"
+import { listen } from "../../../org/platform/listen"
 import type { Item } from "../../classes/item"
 import { BOX_SELECTOR } from "../../screen/rows"
 
@@ -31,14 +32,12 @@ export function useSidewaysReach(zoomed: Item): RefObject<HTMLDivElement | null>
       return right > available ? right + ROOM : 0
     }
 
-    const listeners = new AbortController()
-    const { signal } = listeners
-    document.addEventListener("focusin", () => setWidth(Math.max(width, needed())), { signal })
+    const grow = () => setWidth(Math.max(width, needed()))
     // Not at the focus: the text would move from under a pointer that is still pressed.
-    for (const type of ["keyup", "click"])
-      document.addEventListener(type, () => width && setWidth(needed()), { signal })
+    const shrink = () => width && setWidth(needed())
+    const stop = listen(document, { focusin: grow, keyup: shrink, click: shrink })
     return () => {
-      listeners.abort()
+      stop()
       setWidth(0)
     }
   }, [zoomed.id])

@@ -8,6 +8,7 @@ import { Icon } from "../../../org/kit/icons/icon"
 import { FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { MenuList, type MenuListHandle } from "../../../org/kit/menus/menu-list"
+import { bareButton } from "../../../org/kit/style/bare-button"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
@@ -123,20 +124,7 @@ export function TagAutocomplete({ showEmptyText, onTagAutocomplete, onClose, ...
   )
 }
 
-const cell = {
-  display: "flex",
-  flexShrink: 0,
-  alignItems: "center",
-  justifyContent: "center",
-  gap: 6,
-  height: 44,
-  padding: "0 12px",
-  border: "none",
-  background: "none",
-  color: "inherit",
-  font: "inherit",
-  whiteSpace: "nowrap",
-}
+const cell = { ...bareButton, flexShrink: 0, gap: 6, height: 44, padding: "0 12px", whiteSpace: "nowrap" }
 
 function Strip(props: { items: AutocompleteEntry[]; onChoose(value: string): void; onClose?: () => void }) {
   return (

@@ -17,6 +17,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { units } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
+import { listen } from "../../../org/platform/listen"
 import { Box, type Caret, Editor, type Point } from "../../core"
 import type { PopupTarget } from "../../signals"
 import { FormPopup, TeaserPopup, useVisiblePopup } from "../links/teaser"
@@ -185,8 +186,7 @@ function PickerFlyout({ popup, label, children }: FrameProps) {
     first?.focus({ preventScroll: true })
     // Not at the click: the one that opened the popup is still on its way.
     const closeAtPress = ({ target }: Event) => panel.current?.contains(target as Node) || popup.shutDown()
-    document.addEventListener("mousedown", closeAtPress, true)
-    return () => document.removeEventListener("mousedown", closeAtPress, true)
+    return listen(document, { mousedown: closeAtPress }, { capture: true })
   }, [popup])
 
   const [x, y] = popup.position

@@ -18,6 +18,7 @@ import { BottomSheet } from "../../../org/kit/sheets/bottom-sheet"
 import { COLOR_RED_DARK } from "../../../org/kit/style/colors"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
+import { listen } from "../../../org/platform/listen"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { updateState } from "../../../org/state/store"
 import { getCaretInContent } from "../../caret"
@@ -183,11 +184,8 @@ function AnchoredPopover({ date, onClose, children }: PropsWithChildren<{ date: 
       onClose()
       loan.end()
     }
-    const types = ["mousedown", "click", "keydown"]
-    for (const type of types) document.addEventListener(type, closeFromOutside, true)
-    return () => {
-      for (const type of types) document.removeEventListener(type, closeFromOutside, true)
-    }
+    const acts = { mousedown: closeFromOutside, click: closeFromOutside, keydown: closeFromOutside }
+    return listen(document, acts, { capture: true })
   })
 
   const look = cssClass({ zIndex: 4, "& .flyout.menu": { position: "static", marginTop: 0 } })
