@@ -204,7 +204,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
         <InsideControl value={true}>{button}</InsideControl>
       </div>
       <ShowHideTransition visible={open}>
-        {shown => (
+        {(shown, isLeaving) => (
           <FloatingBox
             ref={box}
             anchor={anchor}
@@ -219,6 +219,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
               <ErrorBoundary>
                 <MenuList
                   expanded={shown}
+                  isOpening={!isLeaving}
                   align={FlyoutAlign.None}
                   className={cssClass({ position: important("static") })}
                   offset={props.offset}

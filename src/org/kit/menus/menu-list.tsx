@@ -21,6 +21,8 @@ import { type MenuSelection, moveSelection, nearsEnd } from "./menu-selection"
 export interface MenuListProps extends FlyoutPlacement {
   expanded?: boolean
   disableKeyboard?: boolean
+  /** It is about to fade in, and takes the keys already. */
+  isOpening?: boolean
   /** The selected index at the start, and once the user has typed and other entries show. */
   initialSelect?: number
   /** Moving past either end goes on at the other. */
@@ -55,7 +57,7 @@ export interface MenuListHandle {
  */
 export function MenuList(props: PropsWithChildren<MenuListProps>) {
   const { children, expanded = true, initialSelect = -1, loadMore, onHiddenChange, onChoice, exit } = props
-  const { disableKeyboard = false, stopKeydownEventPropagation = false, className, ref } = props
+  const { disableKeyboard = false, isOpening = false, stopKeydownEventPropagation = false, className, ref } = props
   const [selection, setSelection] = useState<MenuSelection>(() => ({
     index: initialSelect,
     hidden: false,
@@ -136,7 +138,7 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
   }
 
   useKeys(press, {
-    on: !disableKeyboard && expanded,
+    on: !disableKeyboard && (expanded || isOpening),
     takesFirst: stopKeydownEventPropagation && !selection.hidden,
   })
   useImperativeHandle(ref, () => ({ select: chooseSelected }))
