@@ -199,13 +199,13 @@ test("a long box draws its new last item, keeps the row with the caret, and come
   await expect.poll(() => box.children.at(-1)!.name).toBe("last")
 
   list().scrollTop = 2000
-  await frame()
   const atTop = () => {
     const { left, top } = list().getBoundingClientRect()
     return document.elementFromPoint(left + 100, top + 10)!.textContent
   }
+  // The rows of a far place may come a frame later.
+  await expect.poll(atTop).toMatch(/^row \d+$/)
   const before = atTop()
-  expect(before).toMatch(/^row \d+$/)
   zoom(other)
   rowOf(other)
   zoom(root())
