@@ -68,6 +68,43 @@ test("a key shows the caret though it stays in its row", async () => {
   await expectCaretInSight("row 0")
 })
 
+test.each([
+  ["tags open", "' #'", ".autocompleteList .menu"],
+  ["the link form opens", "Shift+ArrowLeft Control+k", "[role=dialog]"],
+  ["the colours open", "Shift+ArrowLeft Control+Alt+h", "[role=dialog]"],
+  ["the item's menu opens", "Shift+F10", ".menu[role=menu]"],
+])("in the last row that shows, %s: inside the window, and the page stays there", async (_name, keys, popup) => {
+  await outline.set(["#tag", "#other", ...rows].join(" / "))
+  const { row, top } = await wheelTo("row 60")
+  await scrollTo((await scrolled()) + top - 767)
+  const { x, y, width } = (await row.boundingBox())!
+  await outline.page.mouse.click(x + width - 1, y + 10)
+  const before = await scrolled()
+  await outline.press(keys)
+  const isInside = async () => {
+    const { y, height } = (await outline.page.locator(popup).boundingBox())!
+    return y >= 0 && y + height <= 800
+  }
+  await expect.poll(isInside).toBe(true)
+  await outline.press("Escape")
+  // A key in the text brings its line away from the edge.
+  expect((await scrolled()) - before).toBeLessThan(40)
+})
+
+test("a field that floats beside a row keeps the keys when that row is scrolled away", async () => {
+  await outline.set(["row 0|", ...rows.slice(1)].join(" / "))
+  await outline.press("Control+Alt+m")
+  const field = outline.page.getByRole("dialog").getByRole("textbox")
+  await field.waitFor()
+  await scrollTo(3000)
+  // The box follows in the next frames.
+  await outline.page.waitForTimeout(200)
+  await outline.press("'x'")
+  expect(await field.inputValue()).toBe("x")
+  expect((await field.boundingBox())!.y).toBeGreaterThan(0)
+  await outline.press("Escape")
+})
+
 test("a window that grows is filled with rows", async () => {
   await outline.set(rows.join(" / "))
   await outline.page.waitForTimeout(600)

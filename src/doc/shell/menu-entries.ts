@@ -1,6 +1,7 @@
 import type { FunctionComponent, ReactNode } from "react"
 import type { PopupController, PopupTarget, Responder } from "../../editor/signals"
 import type { IconName } from "../../org/kit/icons/icon"
+import type { Anchor } from "../../org/kit/primitives/floating-box"
 import type { Item } from "../classes/item"
 import type { Reference } from "../classes/reference"
 
@@ -44,7 +45,7 @@ export interface ItemTypeBehavior {
 
 /** What the link feature hands to the popup's frame. */
 export interface LinkEditor {
-  popup: PopupController & Responder & { dismiss(): unknown }
+  popup: PopupController & Responder & { dismiss(): unknown; readonly anchor: Anchor }
   /** Draws the form for the popup's target. */
   form(target: PopupTarget): ReactNode
 }

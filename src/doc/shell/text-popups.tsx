@@ -7,6 +7,7 @@ import { keepFocus } from "../../org/kit/controls/keep-focus"
 import { useRedraw } from "../../org/kit/hooks/use-redraw"
 import { Icon, type IconName } from "../../org/kit/icons/icon"
 import { Flyout, FlyoutAlign } from "../../org/kit/layers/flyout"
+import { FloatingBox } from "../../org/kit/primitives/floating-box"
 import { FocusWithin } from "../../org/kit/primitives/focus-within"
 import { HoverTooltip } from "../../org/kit/primitives/hover-tooltip"
 import { bareButton } from "../../org/kit/style/bare-button"
@@ -166,17 +167,17 @@ function LinkPopupFrame({ popup, form }: LinkEditor) {
   Dismissers.use(popup)
   if (!popup.visible()) return null
   return (
-    <Flyout
-      scrollIntoView
-      removeFromDom={false}
-      position={popup.position}
-      align={FlyoutAlign.Left}
-      maxWidth="none"
-      style={{ padding: 12, zIndex: 2 }}
-    >
-      <FocusWithin onFocusEnter={() => popup.lock.arm()} onFocusLeave={() => popup.shutDown()}>
-        <div style={{ width: 220 }}>{form(popup.target)}</div>
-      </FocusWithin>
-    </Flyout>
+    <FloatingBox takesFocus anchor={popup.anchor} placement="bottom-start" offset={[0, 4]} style={{ zIndex: 4 }}>
+      <Flyout
+        removeFromDom={false}
+        align={FlyoutAlign.None}
+        maxWidth="none"
+        style={{ position: "static", marginTop: 0, padding: 12 }}
+      >
+        <FocusWithin onFocusEnter={() => popup.lock.arm()} onFocusLeave={() => popup.shutDown()}>
+          <div style={{ width: 220 }}>{form(popup.target)}</div>
+        </FocusWithin>
+      </Flyout>
+    </FloatingBox>
   )
 }

@@ -188,6 +188,15 @@ describe("with a mouse and a keyboard", () => {
     await outline.press("Enter Escape F10 'xy'")
     expect(await outline.show()).toBe("@ page{twxy|o}")
   })
+
+  test.each([
+    ["a layout was chosen: the caret is back", "Shift+Tab Enter ArrowDown Enter ArrowRight 'xy'", "twoxy|"],
+    ["the star was pressed: a letter leads back", "Shift+Tab Shift+Tab Shift+Tab Enter 'xy'", "twxy|o"],
+  ])("whoever goes through the header by keys writes on when %s", async (_name, keys, after) => {
+    await outline.set("@ page{tw|o}")
+    await outline.press(`F10 ${keys}`)
+    expect(await outline.show()).toBe(`@ page{${after}}`)
+  })
 })
 
 describe.each(["android", "iphone"] as const)("with a keyboard at an %s", kind => {

@@ -87,7 +87,7 @@ export class TagAutocompleter {
       return
     }
     this.lastPrefixSearched = typed
-    const list = { tags, position: this.positionIn(element) }
+    const list = { tags, ...this.placeOf(element) }
     if (!isSameList(list, shown)) updateState({ tagAutocomplete: list })
   }
 
@@ -134,18 +134,18 @@ export class TagAutocompleter {
   }
 
   /** Below the sigil, or below the search box, measured from the sheet's corner. */
-  private positionIn(element: HTMLElement): [left: number, top: number] {
+  private placeOf(element: HTMLElement): Pick<TagAutocomplete, "position" | "lineHeight"> {
     const page = (element.closest(".page") ?? document.querySelector(".page"))?.getBoundingClientRect()
-    const fromPage = (left: number, top: number): [number, number] => [
-      Math.round(left - (page?.left ?? 0)),
-      Math.round(top - (page?.top ?? 0)),
-    ]
+    const below = (left: number, top: number, lineHeight: number) => ({
+      position: [Math.round(left - (page?.left ?? 0)), Math.round(top + lineHeight - (page?.top ?? 0))] as const,
+      lineHeight,
+    })
     if (isSearchBox(element)) {
-      const { left, bottom } = element.getBoundingClientRect()
-      return fromPage(left, bottom + 7)
+      const { left, top, height } = element.getBoundingClientRect()
+      return below(left, top, height + 7)
     }
     const { left, top, height } = getCaretCoordinates(element, this.tagStartCaretPos + 1)
-    return fromPage(left, top + height - window.scrollY)
+    return below(left, top - window.scrollY, height)
   }
 
   private write(tag: string, element: HTMLElement) {

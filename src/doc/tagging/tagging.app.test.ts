@@ -32,7 +32,9 @@ test.each([
   { before: "|", keys: "'#ho' ArrowDown Tab", after: "#hobby |" },
   { before: "a | b", keys: "'#hob' Enter", after: "a #hobby| b" },
   { before: "a // <b>b |</b>", keys: "'#t' Enter", after: "a // <b>b #to:do |</b>" },
-  { before: "|", keys: "'#ho' ArrowUp Enter", after: "#ho|" },
+  { before: "|", keys: "'#ho' ArrowUp Enter", after: "#ho / |" },
+  { before: "a // b|", keys: "' #ho' ArrowUp Tab 'x'", after: "a // b #ho\tx|" },
+  { before: "|", keys: "'#ho' ArrowUp ArrowDown Enter", after: "#Home |" },
   { before: "|", keys: "'#ho' Escape Enter", after: "#ho / |" },
 ])("$keys in $before gives $after", async ({ before, keys, after }) => {
   await outline.set(`${KNOWN} / ${before}`)

@@ -1,5 +1,9 @@
-/** A list of suggestions at the caret. It takes Enter, Tab and the arrows while it is open. */
+import type { MenuKey } from "../../org/kit/menus/menu-list"
+
+/** What is offered at the caret. */
 export interface OpenSuggestion {
+  /** Whether the key is for the list, not for the text. */
+  takes?(key: MenuKey): boolean
   choose(): void
   close(): void
 }
@@ -12,6 +16,7 @@ export function setOpenSuggestion(kind: "tag" | "date", suggestion: OpenSuggesti
 }
 
 export const isTagAutocompleteOpen = () => open.has("tag")
+export const isForTagMenu = (key: MenuKey) => open.get("tag")?.takes?.(key) ?? false
 export const selectTagAutocompleteItem = () => open.get("tag")?.choose()
 export const closeTagAutocomplete = () => open.get("tag")?.close()
 export const isDateAutocompleteOpen = () => open.has("date")

@@ -1,7 +1,7 @@
 import type { MessageType } from "../ports/messages"
 import { MessageSlot } from "./message-slot"
 
-export const NoticeType = { mirrorUrlCopied: 0 } as const
+export const NoticeType = { mirrorUrlCopied: 0, notLoaded: 1 } as const
 export type NoticeType = (typeof NoticeType)[keyof typeof NoticeType]
 
 /** Below the header. */

@@ -60,7 +60,9 @@ export type SearchIndexInitializationState =
 
 export interface TagAutocomplete {
   tags: { tag: string }[]
-  position: [left: number, top: number]
+  /** On the sheet, below the line with the tag. */
+  position: readonly [left: number, top: number]
+  lineHeight?: number
   /** The part of the tag that was typed so far. Only the touch search bar gives it. */
   tagString?: string
 }

@@ -247,14 +247,14 @@ function DesktopFrame({ position: [x, y], headerText, children }: FrameProps) {
   const look = { position: "static", width: 360, margin: 0, overflow: "hidden", color: menuTextColor }
   return (
     <FloatingBox
+      takesFocus
       anchor={anchor}
       placement="bottom-start"
       offset={[0, 4]}
       role="dialog"
       aria-label={headerText}
       className="popper-container"
-      // A field in a hidden box can't take the focus.
-      style={{ zIndex: 100, visibility: "visible" }}
+      style={{ zIndex: 100 }}
       onMouseDown={keepFocus}
     >
       <Flyout dense removeFromDom={false} align={FlyoutAlign.None} maxWidth="calc(100vw - 10px)" style={look}>

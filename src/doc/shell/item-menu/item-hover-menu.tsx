@@ -154,8 +154,11 @@ const RowControls = memo(function Controls({ item, target, menuPlace, setTarget 
   })
 
   useEffect(() => {
-    if (isOpen) menu.current?.focus()
-  }, [isOpen])
+    if (!isOpen) return
+    menu.current?.focus()
+    // The row may have been scrolled away from under the caret.
+    if (!isInSight(menuPlace)) menuPlace.scrollIntoView({ block: "nearest" })
+  }, [isOpen, menuPlace])
 
   // Unlike the header, the page is light in all but the dark themes.
   const look = {
@@ -194,6 +197,11 @@ const RowControls = memo(function Controls({ item, target, menuPlace, setTarget 
     </>
   )
 }, showsTheSame)
+
+function isInSight(element: Element): boolean {
+  const { x, y, width, height } = element.getBoundingClientRect()
+  return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+}
 
 /** Most keys change other rows than the one under the pointer. An open menu may show anything. */
 function showsTheSame(old: Props, props: Props): boolean {

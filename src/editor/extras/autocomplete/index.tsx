@@ -1,19 +1,20 @@
-import { createRef, type ReactNode, type Ref, type TouchEvent } from "react"
+import { createRef, type ReactNode, type Ref, type TouchEvent, useRef } from "react"
 import { autocompleteTag, getTagAutocompleter } from "../../../doc/tagging/tag-autocompleter"
 import type { Provider } from "../../../metal/app"
 import { uiDecorators } from "../../../metal/registries"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { useTouchGesture } from "../../../org/kit/hooks/use-touch-gesture"
 import { Icon } from "../../../org/kit/icons/icon"
-import { FlyoutAlign } from "../../../org/kit/layers/flyout"
+import { MenuAtText } from "../../../org/kit/menus/menu-at-text"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
-import { MenuList, type MenuListHandle } from "../../../org/kit/menus/menu-list"
+import type { MenuListHandle } from "../../../org/kit/menus/menu-list"
+import type { AnchorSource } from "../../../org/kit/primitives/floating-box"
 import { bareButton } from "../../../org/kit/style/bare-button"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { getAppState, updateState, watchAppState } from "../../../org/state/store"
-import { setOpenSuggestion } from "../../signals"
+import { type OpenSuggestion, setOpenSuggestion } from "../../signals"
 
 const tagAutocompleteRef = createRef<MenuListHandle>()
 
@@ -22,12 +23,16 @@ const autocompleteProvider: Provider = {
   name: "editor/autocomplete",
 
   register() {
-    const suggestion = { choose: () => tagAutocompleteRef.current?.select(), close: closeTagList }
+    const suggestion: OpenSuggestion = {
+      // On the touch layout there is no menu: the bar above the keyboard shows them.
+      takes: key => tagAutocompleteRef.current?.takes(key) ?? false,
+      choose: () => tagAutocompleteRef.current?.select(),
+      close: closeTagList,
+    }
     watchAppState(
       state => state.tagAutocomplete !== null,
       isOpen => setOpenSuggestion("tag", isOpen ? suggestion : null),
     )
-    // On the touch layout the bar above the keyboard shows them.
     if (platformFlags.mobileLayout) return
     uiDecorators.decorate("page:suggestions", (props, next) => (
       <>
@@ -55,40 +60,27 @@ export interface AutocompleteEntry {
 interface ListProps {
   items?: AutocompleteEntry[]
   visible?: boolean
-  /** Of the menu, inside the positioned element that holds it. */
-  position?: [left: number, top: number]
+  /** What the menu stands beside. */
+  anchor?: AnchorSource
   onAutocomplete?: (value: string) => void
   /** Called by the touch strip's cross. */
   onClose?: () => void
   /** Called by the menu after a choice. */
   exit?: () => void
-  /** The menu keeps its keys from everybody else. */
-  stopKeydownEventPropagation?: boolean
-  className?: string
   ref?: Ref<MenuListHandle>
 }
 
 /** Suggestions for what is being typed: a menu at the text, or a strip of tiles above the soft keyboard. */
 export function AutocompleteList(props: ListProps) {
-  const { items = [], visible, position: [left, top] = [0, 0], onAutocomplete = autocompleteTag, onClose } = props
+  const { items = [], visible, anchor = null, onAutocomplete = autocompleteTag, onClose } = props
   if (!visible || !items.length) return null
   if (platformFlags.mobileLayout) return <Strip items={items} onChoose={onAutocomplete} onClose={onClose} />
   return (
-    <div className="autocompleteList" style={{ position: "absolute", left, top, zIndex: 100 }}>
-      <MenuList
-        ref={props.ref}
-        initialSelect={0}
-        align={FlyoutAlign.Left}
-        minWidth="100%"
-        exit={props.exit}
-        stopKeydownEventPropagation={props.stopKeydownEventPropagation}
-        className={props.className}
-      >
-        {items.map(({ value, label = value, icon }) => (
-          <MenuItem key={value} label={label} icon={icon} onSelect={() => onAutocomplete(value)} />
-        ))}
-      </MenuList>
-    </div>
+    <MenuAtText ref={props.ref} anchor={anchor} className="autocompleteList" exit={props.exit}>
+      {items.map(({ value, label = value, icon }) => (
+        <MenuItem key={value} label={label} icon={icon} onSelect={() => onAutocomplete(value)} />
+      ))}
+    </MenuAtText>
   )
 }
 
@@ -103,8 +95,14 @@ export function TagAutocomplete({ showEmptyText, onTagAutocomplete, onClose, ...
   const state = useAppStateSelector(state => state?.tagAutocomplete) ?? []
   const tagList = "tags" in state ? state : undefined
   const items = "tags" in state ? state.tags.map(({ tag }) => ({ value: tag })) : state
+  const line = useRef<HTMLDivElement>(null)
+  const [left, top] = tagList?.position ?? [0, 0]
+  const height = tagList?.lineHeight ?? 0
   return (
     <>
+      {!platformFlags.mobileLayout && (
+        <div ref={line} style={{ position: "absolute", left, top: top - height, height }} />
+      )}
       {showEmptyText && !items.length && (
         <p className={cssClass({ margin: 0, padding: "0 16px", lineHeight: "44px" })}>
           {tagList?.tagString && `You haven't added any ${tagList.tagString} tags in your document`}
@@ -113,7 +111,7 @@ export function TagAutocomplete({ showEmptyText, onTagAutocomplete, onClose, ...
       <AutocompleteList
         {...props}
         items={items}
-        position={tagList?.position}
+        anchor={line}
         onAutocomplete={onTagAutocomplete}
         onClose={() => {
           onClose?.()

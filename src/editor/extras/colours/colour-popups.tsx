@@ -12,6 +12,7 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { useEscape } from "../../../org/kit/layers/close-button"
 import { Flyout, FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { useCover } from "../../../org/kit/layers/use-dialog-focus"
+import { FloatingBox } from "../../../org/kit/primitives/floating-box"
 import { BottomSheet } from "../../../org/kit/sheets/bottom-sheet"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
@@ -32,10 +33,6 @@ export class ColorsPopup extends FormPopup<Caret> {
 
   openForCaret(caret: Caret): boolean {
     return this.openForcefully({ for: caret })
-  }
-
-  override get position(): [x: number, y: number] {
-    return this.target.box.bottom.left.absolute.tuple
   }
 }
 
@@ -151,7 +148,7 @@ export function TagColorsView() {
 }
 
 interface FrameProps {
-  popup: FormPopup<PopupTarget>
+  popup: FormPopup<PopupTarget & { readonly box: Box }>
   label: string
   children: ReactNode
 }
@@ -189,33 +186,31 @@ function PickerFlyout({ popup, label, children }: FrameProps) {
     return listen(document, { mousedown: closeAtPress }, { capture: true })
   }, [popup])
 
-  const [x, y] = popup.position
-  const left = Math.min(x, window.scrollX + document.documentElement.clientWidth - WIDTH - units(1))
   return (
-    <Flyout
-      dense
-      scrollIntoView
-      removeFromDom={false}
-      position={[Math.max(left, 1), y]}
-      align={FlyoutAlign.Left}
-      maxWidth={WIDTH}
-      style={{ zIndex: 4, color: theme.menuTextColor }}
-    >
-      <div
-        ref={panel}
-        role="dialog"
-        aria-label={label}
-        onKeyDown={walkSwatches}
-        // The page would end the selection of text or items at a press that isn't on them.
-        onMouseDown={event => {
-          event.preventDefault()
-          event.stopPropagation()
-        }}
-        onClick={event => event.stopPropagation()}
+    <FloatingBox takesFocus anchor={popup.anchor} placement="bottom-start" offset={[0, 4]} style={{ zIndex: 4 }}>
+      <Flyout
+        dense
+        removeFromDom={false}
+        align={FlyoutAlign.None}
+        maxWidth={WIDTH}
+        style={{ position: "static", marginTop: 0, color: theme.menuTextColor }}
       >
-        {children}
-      </div>
-    </Flyout>
+        <div
+          ref={panel}
+          role="dialog"
+          aria-label={label}
+          onKeyDown={walkSwatches}
+          // The page would end the selection of text or items at a press that isn't on them.
+          onMouseDown={event => {
+            event.preventDefault()
+            event.stopPropagation()
+          }}
+          onClick={event => event.stopPropagation()}
+        >
+          {children}
+        </div>
+      </Flyout>
+    </FloatingBox>
   )
 }
 

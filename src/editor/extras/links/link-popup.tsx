@@ -15,9 +15,6 @@ import type { Responder } from "../../signals"
 import { LinkSpan, type SpansHolder } from "./link-span"
 import { FormPopup, TeaserPopup } from "./teaser"
 
-/** With the frame that the shell draws around the form. */
-const POPUP_WIDTH = 254
-
 /** The link editor. */
 export class LinkPopup extends FormPopup<LinkSpan> implements Responder {
   static override stateKey = "LINK_POPUP"
@@ -43,11 +40,6 @@ export class LinkPopup extends FormPopup<LinkSpan> implements Responder {
 
   respondToBlur(): void {
     if (this.opened() && !platformFlags.mobileLayout) this.requestClose()
-  }
-
-  override get position(): [x: number, y: number] {
-    const [x, y] = super.position
-    return [Math.min(x, window.scrollX + document.documentElement.clientWidth - POPUP_WIDTH), y]
   }
 }
 

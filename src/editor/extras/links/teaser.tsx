@@ -1,11 +1,13 @@
 import { type FunctionComponent, useEffect } from "react"
 import { Icon } from "../../../org/kit/icons/icon"
 import { FocusLoan } from "../../../org/kit/layers/focus-loan"
+import type { Anchor } from "../../../org/kit/primitives/floating-box"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { getCurrentlyFocusedContent } from "../../content"
+import type { Box } from "../../core"
 import { Executors, PopupController, type PopupTarget, type Responder, Responders } from "../../signals"
 
 /** Inside a popup's component: its target while it is open and what it stands beside is still there. */
@@ -19,12 +21,19 @@ export function useVisiblePopup<T extends PopupTarget>(popup: PopupController<T>
 }
 
 /** A popup with controls of its own, in a frame with the role "dialog". Typing goes on where it was once it has closed. */
-export abstract class FormPopup<T extends PopupTarget> extends PopupController<T> {
+export abstract class FormPopup<T extends PopupTarget & { readonly box: Box }> extends PopupController<T> {
   private readonly loan = new FocusLoan(element => element.closest("[role=dialog]") !== null)
 
   protected override beforeOpen(): void {
     // It may open again for another target.
     if (this.closed()) this.loan.take()
+  }
+
+  /** The target's place on the page, as it is now. */
+  get anchor(): Anchor {
+    const { x, y, height } = this.target.box
+    const [left, top] = [x + window.scrollX, y + window.scrollY]
+    return { getBoundingClientRect: () => new DOMRect(left - window.scrollX, top - window.scrollY, 1, height) }
   }
 
   override shutDown(): boolean {

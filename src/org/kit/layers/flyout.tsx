@@ -1,5 +1,4 @@
-import { useMergeRefs } from "@floating-ui/react"
-import { type HTMLAttributes, type PropsWithChildren, type Ref, useLayoutEffect, useRef } from "react"
+import { type HTMLAttributes, type PropsWithChildren, type Ref, useLayoutEffect } from "react"
 import { ShowHideTransition } from "../primitives/show-hide-transition"
 import { cssClass } from "../style/css-class"
 import { useFont } from "../style/font-context"
@@ -36,7 +35,6 @@ export interface FlyoutProps extends FlyoutPlacement, PanelEvents {
   expanded?: boolean
   /** No room above and below the children. */
   dense?: boolean
-  scrollIntoView?: boolean
   /** Leaves the page once folded. Otherwise it stays there, out of sight, and keeps its scroll position. */
   removeFromDom?: boolean
   className?: string
@@ -52,20 +50,18 @@ export function Flyout(props: PropsWithChildren<FlyoutProps>) {
 }
 
 function Panel({ ref, children, className, ...props }: PropsWithChildren<FlyoutProps>) {
-  const panel = useRef<HTMLDivElement>(null)
-  const { scrollIntoView, onMouseEnter, onMouseLeave, onScroll, role } = props
+  const { onMouseEnter, onMouseLeave, onScroll, role } = props
   const look = useLook(props)
 
   // On the mobile layout the page makes room below itself while the body has this class, to scroll above a flyout.
   useLayoutEffect(() => {
     document.body.classList.add("fly")
-    if (scrollIntoView) panel.current?.scrollIntoView({ block: "nearest", inline: "nearest" })
     return () => document.body.classList.remove("fly")
   }, [])
 
   return (
     <div
-      ref={useMergeRefs([panel, ref])}
+      ref={ref}
       role={role}
       className={`${className ? `flyout ${className}` : "flyout"} ${cssClass(look)}`}
       onMouseEnter={onMouseEnter}

@@ -11,6 +11,8 @@ import {
   useState,
 } from "react"
 import { ErrorBoundary } from "../../errors/error-boundary"
+import { isByKey } from "../../platform/user-acts"
+import { view } from "../../ports/view"
 import { InsideControl } from "../controls/inside-control"
 import { useBackGesture } from "../hooks/use-back-gesture"
 import { usePrevious } from "../hooks/use-previous"
@@ -80,6 +82,9 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     isGivingBack.current = false
   }
 
+  // The browser would put a button near the window's edge into its middle.
+  const focusRoot = () => root.current?.focus({ preventScroll: true })
+
   const turn = (on: boolean) => {
     clearTimeout(leaving.current)
     if (on === open) return
@@ -98,10 +103,17 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
   useImperativeHandle(ref, () => ({
     focus() {
       loan.take()
-      root.current?.focus()
+      focusRoot()
       turn(true)
     },
   }))
+
+  /** Whoever has walked to the button from his text goes on writing after his choice, too. In a form he goes on there. */
+  const endChoice = () => {
+    turn(false)
+    const button = root.current
+    if (button && button === document.activeElement && isByKey() && !button.closest("[role=dialog]")) view.returnCaret()
+  }
 
   const press = (event: MouseEvent) => {
     if (isInBox(event.target)) {
@@ -134,7 +146,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
       // Escape closes the menu only, not a dialog below it.
       event.stopPropagation()
       event.preventDefault()
-      root.current?.focus()
+      focusRoot()
       turn(false)
     } else if (open && event.key === "Tab") walkInside(event)
     else if (event.target !== root.current) return
@@ -156,11 +168,9 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     const stops = [root.current, ...(box.current ? tabStops(box.current) : [])]
     const next = stops.indexOf(document.activeElement as HTMLElement) + (event.shiftKey ? -1 : 1)
     event.stopPropagation()
-    if (next === stops.length) root.current?.focus()
-    else if (next >= 0) {
-      event.preventDefault()
-      stops[next]?.focus()
-    }
+    if (next >= 0 && next < stops.length) event.preventDefault()
+    if (next === 0 || next === stops.length) focusRoot()
+    else stops[next]?.focus()
   }
 
   const blur = (event: FocusEvent) => {
@@ -229,7 +239,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
                   reverse={props.reverse}
                   // Before the entry acts: a dialog that it opens notes where the focus is, to give it back.
                   onChoice={() => giveBack()}
-                  exit={() => turn(false)}
+                  exit={endChoice}
                   disableKeyboard={isByPointer}
                   stopKeydownEventPropagation
                 >

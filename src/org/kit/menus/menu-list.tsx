@@ -43,7 +43,11 @@ export interface MenuListProps extends FlyoutPlacement {
   ref?: Ref<MenuListHandle>
 }
 
+export type MenuKey = "ArrowUp" | "ArrowDown" | "Enter" | "Tab"
+
 export interface MenuListHandle {
+  /** Whether the list hears the key. */
+  takes(key: MenuKey): boolean
   /** Chooses the selected entry. */
   select(): void
 }
@@ -95,10 +99,16 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
     onHiddenChange?.(next.hidden)
   }
 
-  /** Whether the key was the list's. */
-  const press = (event: KeyboardEvent): boolean => {
+  const takes = (key: string): boolean => {
     // Out of sight, such as when the page has been scrolled.
     if (panel.current?.closest("[inert]")) return false
+    // An arrow unfolds the list again.
+    return !current.current.hidden || (key !== "Enter" && key !== "Tab")
+  }
+
+  /** Whether the key was the list's. */
+  const press = (event: KeyboardEvent): boolean => {
+    if (!takes(event.key)) return false
     hasMoved.current = false
     if (event.ctrlKey) {
       if (event.key !== "p" && event.key !== "n") return false
@@ -141,7 +151,7 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
     on: !disableKeyboard && (expanded || isOpening),
     takesFirst: stopKeydownEventPropagation && !selection.hidden,
   })
-  useImperativeHandle(ref, () => ({ select: chooseSelected }))
+  useImperativeHandle(ref, () => ({ takes, select: chooseSelected }))
 
   const shown = useRef<{ children: ReactNode; all: ReactNode[]; entries: MenuEntry[]; initialSelect: number }>(
     undefined,

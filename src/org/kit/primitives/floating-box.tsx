@@ -32,6 +32,8 @@ interface Props extends HTMLAttributes<HTMLDivElement> {
   beside?: "start" | "end"
   /** [along the anchor's edge, away from it] */
   offset?: [along: number, away: number]
+  /** Its content takes the focus at once. When the anchor is scrolled away, it stays at the window's edge. */
+  takesFocus?: boolean
   /** Called for a press on neither the box nor its anchor. */
   onClickOutside?: (event: Event) => void
   ref?: RefObject<HTMLDivElement | null>
@@ -49,6 +51,7 @@ export function FloatingBox({
   placement = "bottom",
   beside,
   offset = [0, 0],
+  takesFocus = false,
   onClickOutside,
   style,
   children,
@@ -69,7 +72,7 @@ export function FloatingBox({
         // Beside its anchor the box opens downwards, and `shift` moves it up as far as it must.
         return { padding: MARGIN, fallbackAxisSideDirection: beside, flipAlignment: false, crossAxis: false }
       }),
-      shift({ padding: MARGIN }),
+      shift({ padding: MARGIN, crossAxis: takesFocus }),
       size({
         padding: MARGIN,
         apply: ({ availableHeight, elements }) =>
@@ -82,7 +85,9 @@ export function FloatingBox({
   useEffect(() => refs.setPositionReference(resolveAnchor(anchor)), [anchor, refs])
 
   // It goes out of sight with its anchor instead of staying behind at the window's edge.
-  const isGone = middlewareData.hide?.referenceHidden === true
+  const isGone = !takesFocus && middlewareData.hide?.referenceHidden === true
+  // What is hidden can't take the focus.
+  const hidden = takesFocus ? { opacity: 0 } : ({ visibility: "hidden" } as const)
 
   const press = useEffectEvent((event: Event) => {
     const target = event.target as Node
@@ -97,7 +102,7 @@ export function FloatingBox({
       {...rest}
       ref={useMergeRefs([refs.setFloating, ref])}
       inert={isGone}
-      style={{ ...floatingStyles, visibility: isPositioned && !isGone ? undefined : "hidden", ...style }}
+      style={{ ...floatingStyles, ...((!isPositioned || isGone) && hidden), ...style }}
     >
       {children}
     </div>,

@@ -1,5 +1,5 @@
 import { caretIsAt, getCaretInContent, getCaretLineInfo, setCaretInContent } from "../../../../editor/caret"
-import { isTagAutocompleteOpen } from "../../../../editor/signals"
+import { isForTagMenu } from "../../../../editor/signals"
 import {
   type ContentElement,
   getNextProject,
@@ -31,7 +31,7 @@ function moveTo({ event }: ContentKey, content: ContentElement | null, offset: n
 }
 
 export const pressUp = inContent(key => {
-  if (isTagAutocompleteOpen()) return
+  if (isForTagMenu("ArrowUp")) return
   const { content, row, isName } = key
   if (!isName) {
     if (caretIsAt(content, START)) moveTo(key, nameContent(row), START)
@@ -46,7 +46,7 @@ export const pressUp = inContent(key => {
 })
 
 export const pressDown = inContent(key => {
-  if (isTagAutocompleteOpen()) return
+  if (isForTagMenu("ArrowDown")) return
   const { content, row, isName } = key
   const below = getNextProject(row)
   if (!isName) {

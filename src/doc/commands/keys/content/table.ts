@@ -2,9 +2,10 @@ import { focusItemNameEnd, getCaretInContent, setCaretInContent } from "../../..
 import { editNote, getCurrentlyFocusedContent, saveContentDebounced, setContentText } from "../../../../editor/content"
 import {
   acceptDateAutocomplete,
+  closeTagAutocomplete,
   Executors,
   isDateAutocompleteOpen,
-  isTagAutocompleteOpen,
+  isForTagMenu,
   selectTagAutocompleteItem,
 } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
@@ -129,9 +130,10 @@ function pressTab(key: ContentKey) {
   } else if (isDateAutocompleteOpen()) {
     event.stopPropagation?.()
     acceptDateAutocomplete()
-  } else if (isTagAutocompleteOpen()) {
+  } else if (isForTagMenu("Tab")) {
     selectTagAutocompleteItem()
   } else if (isName) {
+    closeTagAutocomplete()
     if (item) indentOrOutdent([item], "indent")
   } else {
     const caret = getCaretInContent(content)
