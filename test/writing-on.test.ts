@@ -54,6 +54,32 @@ describe("whoever goes on elsewhere writes there to the end", () => {
   })
 })
 
+test.each([
+  ["an empty row, as its caption", "a / | / z", "a / caption| / z"],
+  ["a text", "a / te|xt / z", "a / tecaption|xt{} / z"],
+])("what is typed while a pasted picture is read stays in %s", async (_name, before, after) => {
+  await outline.set(before)
+  await page.evaluate(async () => {
+    const { arrayBuffer } = Blob.prototype
+    Blob.prototype.arrayBuffer = async function () {
+      await new Promise(resolve => setTimeout(resolve, 300))
+      Blob.prototype.arrayBuffer = arrayBuffer
+      return arrayBuffer.call(this)
+    }
+    const canvas = new OffscreenCanvas(9, 9)
+    canvas.getContext("2d")
+    const picture = await canvas.convertToBlob()
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([picture], "image.png", { type: picture.type }))
+    document.activeElement!.dispatchEvent(
+      new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+    )
+  })
+  await type("caption")
+  await page.locator(".page .project img").waitFor()
+  expect(await outline.show()).toBe(after)
+})
+
 test("the page of an address that comes late leaves a writer where he is", async () => {
   await outline.set("a / b")
   await outline.served()
@@ -163,6 +189,57 @@ describe("somebody else", () => {
     expect(await outline.show()).toBe("a / ✓ twxy|o / b / heard")
     await toggleShown()
   })
+
+  test.each([
+    ["deletes", "delete", "first / a / xy| / b / heard"],
+    ["completes", "complete", "first / a / ✓ twxy|o / b / heard"],
+  ])("%s the row that was left for the search box: the writer goes on there", async (_name, change, after) => {
+    await outline.press("Control+o")
+    await outline.set("first / a / tw|o / b / z")
+    await searchFor("b")
+    await push(change, "two")
+    await outline.press("Escape")
+    await type("xy")
+    expect(await outline.show()).toBe(after)
+    await outline.press("Control+o")
+  })
+
+  test.each([
+    ["tags", "#"],
+    ["dates", "tomorrow"],
+    ["commands", "/"],
+    ["items to link to", "[[b"],
+  ])(
+    "deletes the row in which a list of %s is open: Escape and the next letters spare its neighbour",
+    async (_name, typed) => {
+      await outline.set("#kind / a / | / b / z")
+      await outline.served()
+      const id = await outline.id("")
+      await type(typed)
+      await page.locator(".flyout").first().waitFor()
+      await outline.client.push([["delete", { projectid: id }]])
+      await expect.poll(() => page.locator(".page .project .project").count()).toBe(4)
+      await outline.press("Escape")
+      await type("xy")
+      expect(await outline.show()).toMatch(/^#kind \/ a \/ \S*xy\|\S* \/ b \/ z$/)
+    },
+  )
+
+  test.each([
+    ["menu", "Shift+F10"],
+    ["choice of colours", "Alt+Control+h"],
+  ])(
+    "moves the row into a closed list while its %s is open: the writer goes on there after Escape",
+    async (_name, open) => {
+      await outline.set("a / tw|o / + b{c} / z")
+      await outline.press(open)
+      await page.locator(".flyout").waitFor()
+      await push("move", "two", { parentid: await outline.id("b"), priority: 0 })
+      await outline.press("Escape")
+      await type("xy")
+      expect(await outline.show()).toBe("a / b{twxy|o / c} / heard")
+    },
+  )
 
   test("deletes the page under an open popup: the next letters stand in a new row", async () => {
     await outline.set("@ p{a / tw|o} / z")

@@ -16,18 +16,22 @@ import {
 } from "../../org/ports/view"
 import { getAppState, isAppStateInitialized } from "../../org/state/store"
 import { getMainProjectTree } from "../lookups/open-trees"
+import { isInOperationBatch } from "../undo/batches"
 import {
   getWrittenItem,
   getWrittenPlace,
   goOnBeside,
+  ignoreKeysOfLostList,
   isPageThere,
   keepOnPage,
   lendCaret,
   notePlace,
   noteUnsentWords,
+  openAround,
   putCaret,
   returnCaret,
   returnTo,
+  withSurroundings,
 } from "./caret"
 import { addChild } from "./items"
 import { navigate } from "./location"
@@ -36,12 +40,15 @@ import { beforeWait, restoreSelectionState, saveSelectionState } from "./selecti
 
 /** Notes where the user is editing. */
 function saveClientViewState(options: CaptureOptions = {}): ClientViewState {
-  const { editingContentInfo = true, selectedProject = true, scrollPosition = false } = options
+  const { editingContentInfo = true, selectedProject = true, scrollPosition = false, surroundings = false } = options
   const state: ClientViewState = {
     itemSelectionState: saveSelectionState(),
     searchBatchSize: search.isSearchActive() ? search.getBatchSizeForScroll() : null,
   }
-  if (editingContentInfo) state.editingContentInfo = getWrittenPlace(options) ?? null
+  if (editingContentInfo) {
+    const place = getWrittenPlace(options)
+    state.editingContentInfo = (surroundings ? withSurroundings(place) : place) ?? null
+  }
   const zoomed = isAppStateInitialized() ? getAppState().currentItem : null
   if (selectedProject && zoomed) state.selectedProjectReference = zoomed.projectReference
   if (scrollPosition) Object.assign(state, { scrollPosition: window.scrollY, scrollPlace: shell.notePlace() })
@@ -85,12 +92,19 @@ function keepPlace<T>(change: () => T, by: "others" | "feature" | "user"): T {
   const state = { ...saveClientViewState({ editingContentInfo: false }), editingContentInfo }
   const unsentWords = by === "others" ? noteUnsentWords() : undefined
   const written = getWrittenItem()?.projectReference
+  // First, since it watches the next key before what else does.
+  ignoreKeysOfLostList()
   const result = change()
+  // Before the next drawing: without its row, a form would close.
+  if (lent?.surroundings) openAround(lent)
   keepOnPage(written)
   restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
-  if (place) returnTo(place, { unsentWords })
+  // An open slash menu has a step of undo open, too.
+  const options = { unsentWords, isOwnChange: by === "feature" && isInOperationBatch() }
+  if (place) returnTo(place, options)
   // A popup closes with the text that it stands beside. It may have given the focus back to a page that is gone by now.
-  else if (lent?.surroundings && document.activeElement === document.body) returnTo(lent, { scroll: "doNotScroll" })
+  else if (lent?.surroundings && document.activeElement === document.body)
+    returnTo(lent, { ...options, scroll: "doNotScroll" })
   return result
 }
 

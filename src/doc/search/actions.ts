@@ -8,10 +8,11 @@ import {
 import { platformFlags } from "../../org/platform/flags"
 import { guides } from "../../org/ports/guides"
 import { shell } from "../../org/ports/shell"
-import { type ClientViewState, view } from "../../org/ports/view"
+import { type ClientViewState, view, type WrittenPlace } from "../../org/ports/view"
 import { getAppState, updateState } from "../../org/state/store"
 import { isItemVisible } from "../classes/item-visibility"
-import { Location, navigateToSearch, restoreLastSavedClientViewStateForCurrentLocation } from "../commands/location"
+import { keepOnPage, notePlace, returnTo } from "../commands/caret"
+import { Location, navigateToSearch, savedViewState } from "../commands/location"
 import { clearItemSelection, getSelectedItems } from "../commands/selection"
 import { animateIntoSearchBox } from "../screen/motion"
 import { containsQueryTerm, removeAllQueryTerms } from "./query/query-terms"
@@ -25,7 +26,7 @@ const pauseAfter = (text: string) => (text.length <= 3 ? 1000 : 200)
 let typingId = 0
 let waiting: { timer: ReturnType<typeof setTimeout>; text: string } | undefined
 /** Where the user was when he went to the search box. */
-let beforeBox: { state: ClientViewState; location: Location | null; hadSelection: boolean } | undefined
+let beforeBox: { state: ClientViewState; location: Location | null; place: WrittenPlace | undefined } | undefined
 
 /** Searches under the zoomed item; an empty text ends the search. The focus stays where it is. */
 export function runSearch(text: string, id?: number): void {
@@ -91,8 +92,7 @@ export function clearSearch(exit = true): void {
   if (editing) view.restoreClientViewState(editing)
   if (getCurrentlyFocusedContentOrInput()) return
 
-  if (!platformFlags.mobileLayout) focusFirstProject()
-  if (!returnFromBox()) restoreLastSavedClientViewStateForCurrentLocation(true)
+  if (!returnFromBox()) comeBackTo(savedViewState(Location.current))
 }
 
 /** Goes on into the results. Until there are any, what is typed belongs to the search box. */
@@ -116,8 +116,7 @@ export function toggleSearchBoxFocus(): void {
   } else if (input && document.activeElement === input) {
     cancelScheduledSearch()
     input.blur()
-    focusFirstProject()
-    returnFromBox()
+    if (!returnFromBox()) focusFirstProject()
   } else {
     noteStateBeforeBox()
     if (!platformFlags.mobileLayout) focusOrBlurSearchBox()
@@ -145,8 +144,10 @@ export function noteStateBeforeBox(): void {
       editingContentText: false,
       tagAutocompleterState: false,
       selectedProject: false,
+      surroundings: true,
     })
-    beforeBox = { state, location: Location.current, hadSelection: getSelectedItems().length > 0 }
+    // Selected rows may be gone later, too.
+    beforeBox = { state, location: Location.current, place: state.editingContentInfo ?? notePlace() }
   }
   // Keys and clipboard commands would act on the selected items, and not on the box.
   clearItemSelection()
@@ -182,11 +183,19 @@ export function toggleTagInSearch(tag: string, element?: HTMLElement): boolean {
 /** Goes back to where the user was before the search box, unless the page shows other items or results by now. */
 function returnFromBox(): boolean {
   if (!beforeBox?.location?.equals(Location.current)) return false
-  // The first item has got the focus, and while a text has it, nothing can be selected.
-  if (beforeBox.hadSelection) blurFocusedContentOrInput()
-  view.restoreClientViewState(beforeBox.state)
+  const { state, place } = beforeBox
   beforeBox = undefined
+  comeBackTo(state, place)
   return true
+}
+
+/** The row in which the user was writing may have been deleted or completed by others since. */
+function comeBackTo(state: ClientViewState | null, place = state?.editingContentInfo) {
+  const { mobileLayout } = platformFlags
+  const written = place?.surroundings && !mobileLayout ? place : undefined
+  if (!written && !mobileLayout) focusFirstProject()
+  if (state) view.restoreClientViewState(state)
+  if (written) keepOnPage(written.projectReference, () => returnTo(written, { scroll: "doNotScroll" }))
 }
 
 const currentQuery = () => Location.current?.getSearchString() ?? ""

@@ -31,6 +31,9 @@ export interface WrittenPlace {
   /** Where to go on when the row has been moved or deleted. Noted only where that may happen, since it takes a while. */
   surroundings?: {
     sourceId: string
+    name: string
+    /** Others may join the row with it. */
+    below?: { id: string; name: string } | undefined
     isReadOnly: boolean
     /** From the inside out, with the place among their children. */
     parents: { id: string; priority: number }[]
@@ -45,6 +48,8 @@ export interface CaptureOptions {
   tagAutocompleterState?: boolean
   selectedProject?: boolean
   scrollPosition?: boolean
+  /** Also notes where to go on if the row should be gone by then. */
+  surroundings?: boolean
 }
 
 export interface RestoreOptions {

@@ -7,7 +7,7 @@ export {
   returnCaret,
   writesElsewhere,
 } from "./lent-caret"
-export { goOnBeside, notePlace, returnTo } from "./return-caret"
+export { goOnBeside, notePlace, openAround, returnTo, withSurroundings } from "./return-caret"
 export { focusAfter, focusBefore, keepOnPage, settle, settleAfterCaret } from "./staying-rows"
-export { beforeTypingGoesOn, noteUnsentWords, spareTextAtCaret } from "./type-on"
+export { beforeTypingGoesOn, ignoreKeysOfLostList, noteUnsentWords, spareTextAtCaret } from "./type-on"
 export { placeIn, putCaret } from "./written-place"

@@ -1,5 +1,6 @@
-import { focusItemNameEnd } from "../../../editor/caret"
+import { focusItemNameEnd, reportKeyToCaret } from "../../../editor/caret"
 import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from "../../../editor/content"
+import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import { platformFlags } from "../../../org/platform/flags"
 import type { CaptureOptions, WrittenPlace } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
@@ -9,6 +10,7 @@ import type { Reference } from "../../classes/reference"
 import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import { Location } from "../location"
 import { getSelectedItems } from "../selection"
+import { entersText } from "../shortcuts"
 import { notePlace, outermostClosed, returnTo } from "./return-caret"
 import { readWrittenPlace } from "./written-place"
 
@@ -19,6 +21,14 @@ function endAtFocus({ target }: FocusEvent) {
   if ((target as Element).classList.contains("content")) lent = undefined
 }
 
+/** Whoever has walked by keys to a button, such as the header's star, stays there. What he types next is for his text. */
+function typeOn(event: KeyboardEvent) {
+  if (!lent || event.defaultPrevented || event.key === " " || !entersText(event) || isDialogOpen()) return
+  const control = document.activeElement
+  const isAtButton = control?.matches(":not(body, input, textarea, select, [contenteditable], [role=dialog] *)")
+  if (isAtButton && returnCaret()) reportKeyToCaret(event)
+}
+
 /** Part of the port `view`, which says what it is for. */
 export function lendCaret(): void {
   // What follows from a menu, such as a dialog, returns the caret to the same place.
@@ -27,6 +37,7 @@ export function lendCaret(): void {
   const place = notePlace({ editingContentText: false, tagAutocompleterState: false })
   lent = place && { ...place, page: getAppState().currentItem!.projectReference }
   document.addEventListener("focusin", endAtFocus)
+  document.addEventListener("keydown", typeOn)
 }
 
 /** Part of the port `view`, which says what it is for. */

@@ -3,7 +3,9 @@ import {
   focusFirstChildOfSelected,
   getCurrentlyFocusedContent,
   getCurrentlyFocusedContentOrInput,
+  saveContentDebounced,
 } from "../../../editor/content"
+import { closeDateAutocomplete, closeTagAutocomplete } from "../../../editor/signals"
 import { shell } from "../../../org/ports/shell"
 import { type CaptureOptions, view, type WrittenPlace } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
@@ -19,9 +21,12 @@ import { putCaret, readWrittenPlace } from "./written-place"
 
 /** The place with all that leads on from there when its row is moved or deleted. While rows are selected, it is the first. */
 export function notePlace(options?: CaptureOptions): WrittenPlace | undefined {
-  const place = readWrittenPlace(options) ?? endOfSelected()
+  return withSurroundings(readWrittenPlace(options) ?? endOfSelected())
+}
+
+export function withSurroundings(place: WrittenPlace | undefined): WrittenPlace | undefined {
   const item = place?.projectReference.getItem()
-  return item && { ...place!, surroundings: surroundingsOf(item) }
+  return item && { ...place!, surroundings: place!.surroundings ?? surroundingsOf(item) }
 }
 
 /** Only while nothing has the focus: selected rows give no caret to whoever is in a dialog or at a button. */
@@ -42,7 +47,9 @@ function surroundingsOf(written: Item): WrittenPlace["surroundings"] {
     add(item.parent, true)
   }
   // By id: a fresh copy of the tree has other objects.
-  return { sourceId: written.toSource().id, isReadOnly: written.isReadOnly(), parents, neighbours }
+  const { nextSibling: next, name } = written
+  const below = next && { id: next.id, name: next.name }
+  return { sourceId: written.toSource().id, name, below, isReadOnly: written.isReadOnly(), parents, neighbours }
 }
 
 interface ReturnOptions {
@@ -86,10 +93,33 @@ export function returnTo(place: WrittenPlace, options: ReturnOptions = {}): void
     const moved = findBelow(findItemByProjectIdGlobally(id), sourceId)
     if (moved && openUpTo(moved) && putInto(moved)) return
   }
+  if (!isOwnChange && goOnInJoined(place)) return
+  // They stand beside a text that is gone.
+  closeTagAutocomplete()
+  closeDateAutocomplete()
   goOnBeside(place)
   if (isOwnChange) return
   spareTextAtCaret()
   beforeTypingGoesOn(createInPlace)
+}
+
+/** Others have joined the row with the one below it: the user goes on there, with all that he has written. */
+function goOnInJoined(place: WrittenPlace): boolean {
+  const { sourceId, name, below } = place.surroundings!
+  const joined = below?.name && place.contentType === "name" && findItemByProjectIdGlobally(below.id)
+  if (!joined || joined.name === below.name || !joined.name.endsWith(below.name)) return false
+  // A fresh copy of the tree has no deleted items.
+  const heard =
+    joined.toSource().projectTree?.getDeletedItemById(sourceId)?.name ?? joined.name.slice(0, -below.name.length)
+  const isOwn = heard.trim() && heard.split(/\s+/).every(word => name.includes(word))
+  if (!isOwn || !joined.name.startsWith(heard) || below.name.startsWith(heard)) return false
+  const isAllThere = name === heard
+  const changedContentText = name + joined.name.slice(heard.length)
+  // All that has changed stands behind the caret.
+  putCaret({ ...place, plainText: "", ...(!isAllThere && { changedContentText }) }, joined)
+  const content = getCurrentlyFocusedContent()
+  if (content && !isAllThere) saveContentDebounced(content)
+  return hasFocus()
 }
 
 const hasFocus = () => getCurrentlyFocusedContentOrInput() !== null
@@ -160,6 +190,13 @@ function ancestorsOnPage(item: Item): Item[] | undefined {
 /** The row that hides the item, when one between it and the page's title is closed. */
 export const outermostClosed = (item: Item | null | undefined): Item | undefined =>
   item ? ancestorsOnPage(item)?.findLast(above => !above.isExpanded) : undefined
+
+/** Shows the row again when others have moved it into closed lists, while something over the page has the focus. */
+export function openAround({ projectReference, surroundings }: WrittenPlace): void {
+  const item = projectReference.getItem()
+  const closed = outermostClosed(item)
+  if (closed && !surroundings!.parents.some(({ id }) => id === closed.id)) openUpTo(item!)
+}
 
 function openUpTo(item: Item): boolean {
   const ancestors = ancestorsOnPage(item)

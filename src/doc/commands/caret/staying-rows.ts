@@ -12,15 +12,25 @@ import { holdsCaret } from "./lent-caret"
 /**
  * Call it when the outline has changed without the user, with the item in which he was writing. It stays on the page until
  * the caret leaves it, though it may now be hidden as completed, or no longer match the search.
+ *
+ * `comeBack` puts the caret there if the user was elsewhere when the outline changed, as in the search box.
  */
-export function keepOnPage(written: Reference | undefined): void {
+export function keepOnPage(written: Reference | undefined, comeBack?: () => void): void {
   const item = written?.getItem()
   const path = item ? [item, ...item.getAncestors()] : []
   const end = path.findIndex(each => each.isCurrentItem)
-  if (!item || end < 1) return
-  const below = path.slice(0, end)
+  const below = path.slice(0, Math.max(end, 0))
+  const completed = shouldShowCompletedProjects() ? [] : below.filter(each => each.isCompleted)
+  if (comeBack) {
+    for (const each of completed) {
+      each.isAnimatingCompletion = true
+      each.markChanged()
+    }
+    comeBack()
+  }
+  if (!item || !below.length) return
   // Whoever writes a list below the completed item needs that, too, until he leaves it.
-  for (const each of shouldShowCompletedProjects() ? [] : below) if (each.isCompleted) settleAfterCaret(each)
+  for (const each of completed) settleAfterCaret(each)
   if (search.isSearchActive() && !below.every(each => isItemVisible(each))) keepAmongResults(item)
 }
 

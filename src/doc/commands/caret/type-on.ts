@@ -62,26 +62,58 @@ export function beforeTypingGoesOn(createRow: () => void): void {
 const leavesOpen = ({ key, keyCode }: KeyboardEvent) =>
   keyCode === 229 || /^(Shift|Control|Alt|AltGraph|Meta|CapsLock|Dead)$/.test(key)
 
-/** In milliseconds. Delete or Backspace pressed again sooner, or held down, counts as the same act. */
+/** In milliseconds. A key pressed again sooner, or held down, counts as the same act. */
 const SAME_BREATH = 1_000
-let sparing: AbortController | undefined
 
 /**
  * Call this when what the user was deleting, or had selected, has left the page and the caret is now in another text.
  * Delete and Backspace do nothing there until the user pauses, clicks or presses another key.
  */
 export function spareTextAtCaret(): void {
-  sparing?.abort()
-  const watch = (sparing = new AbortController())
+  let until = Number.POSITIVE_INFINITY
+  ignoreKeys("deletion", ({ key, timeStamp }) => {
+    if (!/^(Delete|Backspace)$/.test(key) || timeStamp > until) return false
+    until = timeStamp + SAME_BREATH
+    return true
+  })
+}
+
+/** In milliseconds. By then the user has seen that a list is gone. */
+const NOTICED = 2_000
+
+/**
+ * Call this before a change that may take away the row in which a list, menu or popup is open. Keys that were on their way
+ * to it then do nothing, up to the one that would have ended it: they would act on the text or the page.
+ */
+export function ignoreKeysOfLostList(): void {
+  if (!document.querySelector(".flyout")) return
+  const focused = document.activeElement!
+  // Some lists open again at a text that is drawn anew. That of "/" and "@" doesn't, but closes a moment later.
+  const isStillThere = () => focused.isConnected || document.querySelector(".flyout:not(.suggestMenu *)") !== null
+  const until = performance.now() + NOTICED
+  let hasEnded = false
+  ignoreKeys("list", ({ key, timeStamp, repeat }) => {
+    const isLate = !repeat && (hasEnded || timeStamp > until)
+    if (!/^(Escape|Enter|Tab|Arrow\w+)$/.test(key) || isLate || isStillThere()) return false
+    hasEnded = !key.startsWith("Arrow")
+    return true
+  })
+}
+
+const ignoring = new Map<string, AbortController>()
+
+/** Ends at the first key that isn't to be ignored, and at any press. */
+function ignoreKeys(meantFor: "deletion" | "list", isIgnored: (event: KeyboardEvent) => boolean) {
+  ignoring.get(meantFor)?.abort()
+  const watch = new AbortController()
+  ignoring.set(meantFor, watch)
   const options = { capture: true, signal: watch.signal }
-  let spareUntil = Number.POSITIVE_INFINITY
   const decide = (event: KeyboardEvent) => {
     if (/^(Shift|Control|Alt|Meta)$/.test(event.key)) return
-    if (!/^(Delete|Backspace)$/.test(event.key) || event.timeStamp > spareUntil) {
+    if (!isIgnored(event)) {
       watch.abort()
       return
     }
-    spareUntil = event.timeStamp + SAME_BREATH
     event.preventDefault()
     event.stopImmediatePropagation()
   }

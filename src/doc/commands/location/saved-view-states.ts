@@ -36,10 +36,10 @@ export function getSearchBatchSizeFromLastSavedClientViewStateForCurrentLocation
 }
 
 /** False when the place has none. */
-export function restoreLastSavedClientViewStateForCurrentLocation(keepFocus = false): boolean {
+export function restoreLastSavedClientViewStateForCurrentLocation(): boolean {
   const state = savedViewState(Location.current)
   if (!state) return false
-  if (!keepFocus) view.blurFocusedContentOrInput()
+  view.blurFocusedContentOrInput()
   view.restoreClientViewState(state)
   return true
 }
@@ -55,6 +55,8 @@ export function rememberViewState(): void {
     tagAutocompleterState: false,
     selectedProject: false,
     scrollPosition: true,
+    // Among the results of a search, the neighbours may be far away.
+    surroundings: !location.hasSearch(),
   })
   states.set(location.getCanonicalLocation().uniqueId, { ...state, savedAt: Date.now() })
 }

@@ -269,6 +269,28 @@ test.each([
   await becomes("{a&amp;b c.pdf+ / +}")
 })
 
+test("a file outlasts any number of restarts of the service, but not one that refuses each address", async () => {
+  const quicken = () => {
+    const { setTimeout } = window
+    window.setTimeout = ((run: () => void, delay: number) => setTimeout(run, delay === 3000 ? 0 : delay)) as any
+    return () => (window.setTimeout = setTimeout)
+  }
+  const slowDown = await page.evaluateHandle(quicken)
+  onTestFinished(() => slowDown.evaluate(slowDown => void slowDown()))
+  await outline.set("|")
+  let attempts = 0
+  const cutOffThenRefuse = (route: Route) => (attempts++ % 2 ? refuse(403)(route) : route.abort())
+  await page.route("**/store/upload", cutOffThenRefuse, { times: 12 })
+  await pick(pdf)
+  await becomes("a&amp;b c.pdf+")
+  expect(attempts).toBe(12)
+
+  await outline.set("|")
+  await page.route("**/store/upload", refuse(403))
+  await pick(pdf)
+  expect(await readLosses()).toContain(pdf)
+})
+
 test("the next page goes on with files that the last one couldn't send, and tells which are lost", async () => {
   await outline.set("|")
   await page.route("**/get-presigned-post-url/", route => route.abort())

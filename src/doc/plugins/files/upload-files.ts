@@ -1,6 +1,7 @@
 import { focusItemNameEnd } from "../../../editor/caret"
 import { Editor } from "../../../editor/core"
 import { ioc } from "../../../metal/registries"
+import { view } from "../../../org/ports/view"
 import { isLoggedIn } from "../../../org/user/user-readers"
 import { LARGEST_FILE } from "../../../org/util/file-limits"
 import { isBoard, parentIsBoard } from "../../classes/boards"
@@ -28,7 +29,12 @@ export async function uploadFiles(files: File[], item: Item | undefined, positio
   const editor = Editor.focusedInstance
   if (item && editor?.item?.id === item.id) filled.editor = editor
   if (!isLoggedIn()) return ioc("messages").failure("Please log in to upload files.")
-  const reference = (item ?? getMainProjectTree().getRootProject()).projectReference
+  const target = item ?? getMainProjectTree().getRootProject()
+  const reference = target.projectReference
+  // What is typed while a picture is read is its caption, and doesn't send it to a new child.
+  view.saveEditingContent(true)
+  const wasEmpty = isEmptyRow(target)
+  const unlessActed = view.beforeWait()
   // Many photos take a busy machine some seconds.
   if (files.length > 10) ioc("messages").success(`Adding ${files.length} files…`, 3_000)
   batchesInReading += 1
@@ -37,8 +43,12 @@ export async function uploadFiles(files: File[], item: Item | undefined, positio
   })
   const processed = read.filter(file => file !== undefined)
   if (!processed.length) return
-  // Inside the step, which first saves what is being typed: only then is it known whether the item is empty.
-  const uploads = changeOutline(() => place(processed, reference.getItem(), position))
+  // New children take the caret, unless the user is typing on.
+  const behindUser = !unlessActed(() => {})
+  const uploads = changeOutline(() => place(processed, reference.getItem(), position, wasEmpty), {
+    undoStep: "own",
+    behindUser,
+  })
   if (!uploads.length) return
   const step = getNewestUndoStep()
   const isAnythingLeft = (await Promise.all(uploads)).some(Boolean)
@@ -57,8 +67,9 @@ async function accept(file: File): Promise<ProcessedFile | undefined> {
   return undefined
 }
 
-function place(files: ProcessedFile[], target: Item | null | undefined, position: number) {
-  if (target && files.length === 1 && takesFileItself(target)) return [attach(files[0]!, target, false)]
+function place(files: ProcessedFile[], target: Item | null | undefined, position: number, wasEmpty: boolean) {
+  const isForItself = files.length === 1 && (wasEmpty || (target && isEmptyRow(target)))
+  if (target && isForItself && takesFiles(target)) return [attach(files[0]!, target, false)]
   if (!target?.projectReference.canCreateChild()) {
     ioc("messages").failure("Files can't be added here.")
     return []
@@ -71,15 +82,17 @@ function place(files: ProcessedFile[], target: Item | null | undefined, position
 }
 
 function attach(...[file, item, isOwnItem]: Parameters<typeof attachFile>) {
+  const wasBlank = isBlank(item)
   const upload = attachFile(file, item, isOwnItem)
   // The file's name has come in behind the caret, where Enter would make an item above it.
-  if (item.focused) focusItemNameEnd(rowToEdit(item))
+  if (wasBlank && item.focused) focusItemNameEnd(rowToEdit(item))
   return upload
 }
 
-function takesFileItself(item: Item): boolean {
-  const isEmpty = isBlank(item) && !item.children.length && !itemHasFile(item)
-  return isEmpty && !isBoard(item) && !parentIsBoard(item) && !item.isMainDocumentRoot && !item.isReadOnly()
+const isEmptyRow = (item: Item) => isBlank(item) && !item.children.length
+
+function takesFiles(item: Item): boolean {
+  return !itemHasFile(item) && !isBoard(item) && !parentIsBoard(item) && !item.isMainDocumentRoot && !item.isReadOnly()
 }
 
 interface FileKind {

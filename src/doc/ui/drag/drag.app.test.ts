@@ -82,6 +82,19 @@ test("Alt copies and Shift mirrors, and the caret goes to what was made", async 
   expect(await outline.show()).toBe("a / xb / c / x|b / a #copy")
 })
 
+test.each([
+  ["another row", "a", 10, "twx|o / b / a / z"],
+  ["the row itself", "two", 10, "a / b / twx|o / z"],
+  ["the row itself, into a list", "two", 30, "a / b{twx|o} / z"],
+])("whoever drags %s goes on where he was writing", async (_name, row, dx, after) => {
+  await outline.set("a / tw|o / b / z")
+  await grab(page, row)
+  await carryBelow(page, "b", dx)
+  await page.mouse.up()
+  await outline.press("'x'")
+  expect(await outline.show()).toBe(after)
+})
+
 test("a copy that is taken back leaves the caret beside its place", async () => {
   await outline.set("a / b / c")
   await page.keyboard.down("Alt")

@@ -1,5 +1,5 @@
 import { observable, runInAction } from "mobx"
-import { blurFocusedContentOrInput } from "../../../editor/content"
+import { blurFocusedContentOrInput, getCurrentlyFocusedContent } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { phoneShell } from "../../../org/ports/touch"
@@ -61,6 +61,8 @@ export class Drag {
   /** From the pointer to the point at which rows are looked for. */
   private readonly probeOffset: Point
   private readonly ending = new AbortController()
+  /** On a touch screen, nobody who has put the keyboard away wants it back. */
+  private readonly returnsCaret = !mobileLayout || getCurrentlyFocusedContent() !== null
 
   static start(start: DragStart): void {
     Drag.current?.end(false)
@@ -150,15 +152,15 @@ export class Drag {
     // Before the drop, so that nothing is left behind when it fails.
     this.cleanUp()
     const item = grabbed?.getItem()
-    if (!drops || !position || !item) {
-      view.returnCaret()
-      return
+    if (drops && position && item) {
+      void batchStateUpdates(() => {
+        const { references } = this.dragged
+        if ("accept" in position) position.accept({ item, items: references.flatMap(each => each.getItem() ?? []) })
+        else dropItems(item, references, position, start, imageBox)
+      })
     }
-    void batchStateUpdates(() => {
-      const { references } = this.dragged
-      if ("accept" in position) position.accept({ item, items: references.flatMap(each => each.getItem() ?? []) })
-      else dropItems(item, references, position, start, imageBox)
-    })
+    // A copy has taken the caret already.
+    if (this.returnsCaret) view.returnCaret()
   }
 
   /** Files are dragged by the browser, which has its own cursor and events. */
