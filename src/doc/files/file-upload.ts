@@ -236,7 +236,7 @@ export class FileUpload {
 
   /** Answers the folder in which the service has the file. */
   private async send(): Promise<string> {
-    for (let refusedHandles = 0; ; ) {
+    for (let refusedInARow = 0; ; ) {
       try {
         return await inTurn(() => this.attempt())
       } catch (error) {
@@ -244,12 +244,13 @@ export class FileUpload {
         this.progress = 0
         this.redraw()
         if (mayPass(error)) {
+          refusedInARow = 0
           noteLostConnection()
           // It asks the user to log in again.
           if (error instanceof HTTPError && error.status === 401) schedulePushAndPoll(1, true)
         }
-        // It has expired, or the service was started anew and doesn't know it any more.
-        else if (this.handle && error instanceof HTTPError && error.status === 403 && refusedHandles++ < 3) {
+        // It has expired, or the service was started anew and doesn't know it any more. New ones aren't refused for that.
+        else if (this.handle && error instanceof HTTPError && error.status === 403 && refusedInARow++ < 3) {
           this.handle = undefined
         } else throw error
       }

@@ -57,7 +57,18 @@ const RETRY_DELAY = 3_000
 
 /** Makes all uploads wait for a moment: the service couldn't be reached. */
 export function noteLostConnection(): void {
-  connection = new Promise(resolve => setTimeout(resolve, RETRY_DELAY))
+  waitFor(new Promise(resolve => setTimeout(resolve, RETRY_DELAY)))
+}
+
+/** Makes all uploads wait until the answered function is called. */
+export function holdUploads(): () => void {
+  let goOn = () => {}
+  waitFor(new Promise(resolve => (goOn = resolve)))
+  return goOn
+}
+
+function waitFor(pause: Promise<void>) {
+  connection = Promise.all([connection, pause]).then(() => {})
 }
 
 /** Runs few transfers at a time, in the order in which they came, and none while there is no connection. */
@@ -65,7 +76,10 @@ export async function inTurn<T>(action: () => Promise<T>): Promise<T> {
   if (freeTurns > 0) freeTurns--
   else await new Promise<void>(resolve => waitingForTurn.push(resolve))
   try {
-    await connection
+    for (let awaited: unknown; awaited !== connection; ) {
+      awaited = connection
+      await awaited
+    }
     return await action()
   } finally {
     const next = waitingForTurn.shift()

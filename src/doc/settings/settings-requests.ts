@@ -1,6 +1,7 @@
 import { ajax, HTTPError } from "../../org/envoy"
 import { reportLog } from "../../org/errors/report"
 import { getAppState } from "../../org/state/store"
+import { type Account, isSameAccount } from "../../org/user/is-account-lost"
 import { isLoggedIn } from "../../org/user/user-readers"
 import {
   readUserstorageJson,
@@ -62,7 +63,9 @@ export async function fetchSettings(): Promise<void> {
   isFetchDue = false
   const receive = expectServerSettings()
   try {
-    receive(await ajax<Record<string, unknown>>("/get_settings"))
+    const { account, ...settings } = await ajax<{ account?: Account }>("/get_settings")
+    // Another tab may have logged in somebody else.
+    if (!account || isSameAccount(account, getAppState().user)) receive(settings)
   } catch (error) {
     reportLog(error)
   }

@@ -55,6 +55,22 @@ test("the desktop app resets itself once; when that didn't help it says so", asy
   expect(send).toHaveBeenCalledTimes(2)
 })
 
+test("the desktop app doesn't reset itself when the service can't tell whether it has the outline", async () => {
+  snapshot.values.set("initializationData", '{ "user": { "id": 1, "dateJoined": "2025" } }')
+  await handleInitException(new Error("start"))
+  expect([send.mock.calls.length, snapshot.values.has("initializationData")]).toEqual([0, true])
+})
+
+test("trying again keeps the stored outline, since the service may have lost its own", async () => {
+  platformFlags.packagedApp = false
+  await handleInitException(new Error("start"))
+  platformFlags.packagedApp = true
+  await vi.waitFor(() => expect(screenText()).toContain("Try again"))
+  document.querySelector("button")!.click()
+  await vi.waitFor(() => expect(send).toHaveBeenCalled())
+  expect(snapshot.values.get("initializationData")).toBe("{}")
+})
+
 test.each([
   { name: "pending", queue: "pending", damage: false },
   { name: "sent and unconfirmed", queue: "in-flight", damage: false },

@@ -6,6 +6,7 @@ import { hideLoadingScreen } from "../../org/platform/loading-screen"
 import { isLinkPage } from "../../org/platform/page-globals"
 import { clearUserStorage } from "../commands/page/log-out"
 import { reloadPageFromServer } from "../commands/page/reload"
+import { findLastCopy } from "../sync/last-copy"
 import { invalidateInitializationData } from "../sync/offline-snapshot"
 import { claimAutomaticReset } from "./automatic-reset"
 import { StartupErrorScreen } from "./startup-error-screen"
@@ -19,7 +20,12 @@ const SCREEN_ID = "startupError"
 /** Ends a failed start: the app package resets itself once when nothing can be lost, all others show what happened. */
 export async function handleInitException(error: unknown): Promise<void> {
   const unsavedData = readUnsavedData()
-  const resets = platformFlags.packagedApp && !unsavedData && (await claimAutomaticReset())
+  const resets =
+    platformFlags.packagedApp &&
+    !unsavedData &&
+    // A service that can't be asked may have lost its own.
+    !(await findLastCopy().catch(() => true)) &&
+    (await claimAutomaticReset())
 
   setErrorReportingExtra("Exception", String(error))
   if (unsavedData) setErrorReportingExtra("Push Poll Data", unsavedData)

@@ -144,7 +144,7 @@ function openUserStorage({ user }: InitializationData, snapshotUser: number | un
   if (user) {
     setErrorReportingUser(user.id, user.email)
     // Before sync starts: recovered operations must not reach another account's session.
-    setCrosscheckUserId(user.id)
+    setCrosscheckUserId(user.id, user.dateJoined)
   }
   initUserstorage(snapshotUser)
   initSettings()

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react"
-import { reportWarn } from "../../org/errors/report"
+import { reportLog, reportWarn } from "../../org/errors/report"
 import { Button } from "../../org/kit/controls/button"
 import {
   COLOR_ACCENT,
@@ -15,6 +15,7 @@ import { SYSTEM_FONT } from "../../org/kit/style/font-metrics"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { clearUserStorage } from "../commands/page/log-out"
 import { reloadPageFromServer } from "../commands/page/reload"
+import { explainLastCopy, findLastCopy } from "../sync/last-copy"
 
 interface Props {
   errorMessage: string
@@ -68,6 +69,8 @@ function TryAgain() {
 
 function Rescue({ unsavedData }: { unsavedData: string }) {
   const reset = async () => {
+    const lastCopy = await findLastCopy().catch(reportLog)
+    if (lastCopy && !confirm(`${explainLastCopy(lastCopy)} Reset the app and lose it?`)) return
     reportWarn("Resetting app to recover from initialization error.")
     await clearUserStorage()
     await reloadPageFromServer()

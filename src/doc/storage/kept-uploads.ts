@@ -4,6 +4,7 @@ import { storeApart } from "../../org/storage/database-store"
 import { localStore } from "../../org/storage/local-store"
 import {
   isUserstorageKey,
+  keepForUser,
   readUserstorageJson,
   removeUserstorage,
   stripUserstoragePrefix,
@@ -92,6 +93,14 @@ export function keptUploads(): UploadRecord[] {
   return names
     .filter(name => name.startsWith(uploadPrefix))
     .flatMap(name => readUserstorageJson<UploadRecord>(name) ?? [])
+}
+
+/** The files go on to the user's new account, where their items have gone. */
+export function handOverUploads(account: { id: number; dateJoined?: string }): void {
+  for (const upload of keptUploads()) {
+    const place = { ...upload.place, owner_id: String(account.id) }
+    keepForUser(account, uploadPrefix + upload.id, JSON.stringify({ ...upload, place }))
+  }
 }
 
 /** Nothing when the file couldn't be copied in time. */

@@ -58,6 +58,18 @@ test.each([
   expect(localStore.keys().filter(key => key.startsWith("absent"))).toEqual([])
 })
 
+test("who has got the number of a lost account doesn't get its edits, and its user finds them again", () => {
+  const logIn = (year: number) => {
+    initializeAppState({ user: { id: 1, ...user, dateJoined: `${year}-01-01T00:00:00.000Z` } })
+    initUserstorage()
+    return new OperationQueue("tree.main", "pending")
+  }
+  const edit = { type: "edit" as const, data: { projectid: "a", name: "words" }, client_timestamp: 1 }
+  logIn(2025).append(edit)
+  expect(logIn(2026).getList()).toEqual([])
+  expect(logIn(2025).getList()).toEqual([edit])
+})
+
 test("a file that was never sent waits while somebody else is logged in, who doesn't get it", () => {
   vi.stubGlobal("FULL_OFFLINE_ENABLED", true)
   onTestFinished(() => void vi.unstubAllGlobals())

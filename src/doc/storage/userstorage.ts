@@ -67,17 +67,24 @@ export function initUserstorage(snapshotUser?: UserId): void {
   if (!localStore.localStorageSupported()) return
   isEnabled = true
   localStore.runInTransaction(() => {
-    const userId = getAppState().user.id
+    const { id: userId, dateJoined } = getAppState().user
     // Nobody recognised (-1) may be a misread reply: wiping then would lose the user's unsent edits.
     const formerId = readUserstorage("user_id") ?? snapshotUser?.toString()
-    if (userId !== -1 && formerId !== String(userId)) {
+    const formerJoined = readUserstorage("user_joined") ?? undefined
+    // After a loss of data, the service gives the same id to somebody else.
+    const isOther = formerId !== String(userId) || (formerJoined && dateJoined && formerJoined !== dateJoined)
+    if (userId !== -1 && isOther) {
       reportLog("Clearing userstorage because of new or different user_id")
-      if (formerId) keepForReturn(formerId)
+      if (formerId) keepForReturn(nameOf(formerId, formerJoined))
       removeUserstorageKeys()
-      takeBack(String(userId))
+      // Earlier versions named them by the id alone.
+      for (const name of [String(userId), nameOf(String(userId), dateJoined)]) takeBack(name)
       writeUserstorage("format_version", "3")
     }
-    if (userId !== -1) writeUserstorage("user_id", String(userId))
+    if (userId !== -1) {
+      writeUserstorage("user_id", String(userId))
+      if (dateJoined) writeUserstorage("user_joined", dateJoined)
+    }
     const build = String(pageGlobals.APPCACHE_ID)
     if (readUserstorage("appcache_id") !== build) {
       reportLog("First run for this app cache version")
@@ -91,20 +98,27 @@ export function initUserstorage(snapshotUser?: UserId): void {
   reloadSettings()
 }
 
-const prefixFor = (userId: string) => `absent.${userId}.`
+const nameOf = (userId: string, joined = "") => userId + joined
+
+const prefixFor = (user: string) => `absent.${user}.`
 
 /** Keeps a user's storage while somebody else is logged in, if it holds edits or files that never reached the service. */
-function keepForReturn(userId: string): void {
+function keepForReturn(user: string): void {
   const keys = localStore.keys().filter(isUserstorageKey)
   const isUnsent = (key: string) =>
     stripUserstoragePrefix(key).startsWith(uploadPrefix) || (unsentQueueKey.test(key) && localStore.read(key) !== "0")
   if (!keys.some(isUnsent)) return
-  for (const key of keys) localStore.write(prefixFor(userId) + key, localStore.read(key)!)
+  for (const key of keys) localStore.write(prefixFor(user) + key, localStore.read(key)!)
+}
+
+/** Keeps a value for a user who logs in next. */
+export function keepForUser({ id, dateJoined }: { id: UserId; dateJoined?: string }, name: string, text: string): void {
+  localStore.write(prefixFor(nameOf(String(id), dateJoined)) + prefix + name, text)
 }
 
 /** Puts back what was kept for a user. */
-function takeBack(userId: string): void {
-  const keptPrefix = prefixFor(userId)
+function takeBack(user: string): void {
+  const keptPrefix = prefixFor(user)
   const keys = localStore.keys().filter(key => key.startsWith(keptPrefix))
   for (const key of keys) localStore.write(key.slice(keptPrefix.length), localStore.read(key)!)
   localStore.bulkRemove(keys)

@@ -6,7 +6,7 @@ import { ServerUrl } from "../util/server-url"
 import { EnvoyRequest } from "./envoy-request"
 import { HTTPError, NetworkError } from "./errors"
 import { requestPipeline } from "./request-pipeline"
-import { getCrosscheckUserId, getSessionToken } from "./session"
+import { crosscheckFields, getSessionToken } from "./session"
 
 export interface AjaxOptions {
   method?: string
@@ -44,10 +44,11 @@ export async function ajax(url: string, options: AjaxOptions = {}, onHeaders?: O
   })
 
   const isServicePath = request.url.startsWith("/")
-  const userId = getCrosscheckUserId()
-  if (userId !== undefined && isServicePath && request.method !== "GET" && isForm(request.body)) {
-    request.body = new URLSearchParams(request.body)
-    request.body.append("crosscheck_user_id", String(userId))
+  const fields = Object.entries(crosscheckFields())
+  if (fields.length && isServicePath && request.method !== "GET" && isForm(request.body)) {
+    const body = new URLSearchParams(request.body)
+    if (!body.has("crosscheck_user_id")) for (const [name, value] of fields) body.append(name, value)
+    request.body = body
   }
   if (isServicePath && pageGlobals.LINK_TOKEN) request.headers[LINK_TOKEN_HEADER] = pageGlobals.LINK_TOKEN
   const address = isServicePath ? ServerUrl.expand(request.url) : request.url

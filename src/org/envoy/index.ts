@@ -1,4 +1,4 @@
 export { ajax } from "./ajax"
 export { explainWrongAddress, HTTPError, NetworkError } from "./errors"
 export { requestPipeline } from "./request-pipeline"
-export { getSessionToken, setCrosscheckUserId, setSessionToken } from "./session"
+export { crosscheckFields, getSessionToken, setCrosscheckUserId, setSessionToken } from "./session"

@@ -74,6 +74,25 @@ test("the page of one user never logs in or saves as another", async () => {
   expect(await ann.outline()).toBe(before)
 })
 
+test("a page whose account is lost knows it, saves nothing to whoever has its number now, and signs up again", async () => {
+  const bob = await newPerson()
+  const { dateJoined } = (await bob.load()).data.user
+  const before = await bob.outline()
+  const pageOf = (joined: string) => ({ crosscheck_user_id: String(bob.id), crosscheck_joined: joined })
+  const lost = pageOf("2020-01-01T00:00:00.000Z")
+  const isKnown = async (fields: object) => (await json(bob.post("/api/auth/known", { ...fields }))).isKnown
+  expect([await isKnown(lost), await isKnown(pageOf(dateJoined)), await isKnown({})]).toEqual([false, true, true])
+  expect(await isKnown({ ...lost, crosscheck_user_id: "undefined" })).toBe(false)
+  expect(await bob.exchange([bob.tree([["delete", { projectid: "None" }]])], lost)).toEqual({ logged_out: true })
+  expect((await bob.post("/change_name", { name: "Ann", ...lost })).status).toBe(403)
+  expect((await bob.post("/change_name", { name: "Bob", ...pageOf(dateJoined) })).status).toBe(200)
+  expect(await bob.outline()).toBe(before)
+
+  const ann = new Person(world, "lost@example.org")
+  await ann.post("/api/auth", { email: ann.email, allowSignup: "true", ...lost })
+  expect(await ann.logIn(lost)).toHaveProperty("sid")
+})
+
 test("log-ins end by logging out, after 90 days without use, and when the password changes", async () => {
   const ann = await newPerson()
   const other = await ann.secondPage()

@@ -3,7 +3,15 @@ import { isValidEmail } from "../../org/util/is-valid-email"
 import { generateRandomId } from "../../org/util/random-id"
 import { shortestPassword } from "../../org/util/shortest-password"
 import type { ServiceContext } from "../service-context"
-import { type Form, Refusal, type Routes, removeSessionCookie, sessionTokens, setSessionCookie } from "../web/routes"
+import {
+  type Form,
+  isOthersPage,
+  Refusal,
+  type Routes,
+  removeSessionCookie,
+  sessionTokens,
+  setSessionCookie,
+} from "../web/routes"
 import { ownerOf, tooShort } from "./passwords"
 import type { Session } from "./sessions"
 import type { User } from "./users"
@@ -26,8 +34,17 @@ export function addLogInRoutes(routes: Routes): void {
       return refused("email", "Please enter a valid email.")
     }
     form.email = form.email.trim()
+    // Its user begins anew, under the same address: the page sees to that.
+    if (isPageOfLostAccount(form)) delete form.crosscheck_user_id
     return "allowSignup" in form ? lookUp(c, form) : logIn(c, form, session)
   })
+
+  /** A page asks before it forgets an outline, of which it may have the last copy. */
+  routes.open("post", "/api/auth/known", ({ form }) => ({ isKnown: !isPageOfLostAccount(form) }))
+
+  /** Pages of former versions don't tell enough: the number may be somebody else's by now. */
+  const isPageOfLostAccount = (form: Form) =>
+    !!form.crosscheck_joined && isOthersPage(form, users.byId(Number(form.crosscheck_user_id)))
 
   async function lookUp(c: Context, form: Form): Promise<object> {
     const email = form.email!
@@ -56,7 +73,7 @@ export function addLogInRoutes(routes: Routes): void {
     const known = accountFor(form)
     const subject = known?.email ?? email
     if (failures.isReached(subject)) return refused("__all__", tooOften)
-    if (form.crosscheck_user_id && form.crosscheck_user_id !== String(known?.id)) return { logged_out: true }
+    if (isOthersPage(form, known)) return { logged_out: true }
 
     if (form.code && !secrets.takeCode("log-in", email, form.code)) {
       failures.count(subject)

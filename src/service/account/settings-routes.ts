@@ -1,7 +1,7 @@
 import { z } from "zod"
 import { parseJson, Refusal, type Routes, type UserRequest } from "../web/routes"
 import { isOffered } from "./features"
-import { changeAccount, defaultSettings, settingsRecord } from "./user-data"
+import { accountRecord, changeAccount, defaultSettings, settingsRecord } from "./user-data"
 import type { User } from "./users"
 
 const flags = [
@@ -33,7 +33,7 @@ type Location = z.infer<typeof location>
 export function addSettingsRoutes(routes: Routes): void {
   const { context } = routes
 
-  routes.user("get", "/get_settings", ({ user }) => settingsRecord(user))
+  routes.user("get", "/get_settings", ({ user }) => ({ ...settingsRecord(user), account: accountRecord(user) }))
 
   routes.user("post", "/change_settings", ({ form, user, client }) => {
     const settings = { ...user.settings }

@@ -24,17 +24,19 @@ export function linkPageUserData(context: ServiceContext, user: User | undefined
   return { ...data, globals: data.globals.filter(([name]) => name !== "FIRST_LOAD_FLAGS") }
 }
 
+/** What tells an account from all others, also those that had its number before the data were lost. */
+export const accountRecord = ({ id, joined }: User) => ({ id, dateJoined: new Date(joined).toISOString() })
+
 function userRecord({ address }: ServiceContext, user: User) {
-  const { id, email, newEmail, firstName, lastName, password, joined } = user
+  const { email, newEmail, firstName, lastName, password } = user
   return {
-    id,
+    ...accountRecord(user),
     email: newEmail ?? email,
     fullName: [firstName, lastName].filter(Boolean).join(" "),
     firstName,
     lastName,
     hasPassword: password !== null,
     inviteLink: `${address}/signup/`,
-    dateJoined: new Date(joined).toISOString(),
   }
 }
 

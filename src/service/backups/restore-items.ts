@@ -3,6 +3,8 @@ import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { z } from "zod"
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
+import { IdReplacer, idPattern } from "../../doc/rules/id-replacer"
+import { PORTION, portionsOf, type Siblings } from "../../doc/rules/portions-of-items"
 import { idsOfRecords } from "../../doc/rules/refusal"
 import { getOrMake } from "../../org/util/get-or-make"
 import { toJson } from "../../org/util/to-json"
@@ -13,9 +15,6 @@ import { statements } from "../storage/statements"
 
 /** The file is gone, or isn't a backup any more. */
 export class UnreadableBackupError extends Error {}
-
-/** Requests are answered after so many items. A large outline in one go would keep everybody waiting for seconds. */
-const PORTION = 1000
 
 interface Restore {
   /** The id of the new item. */
@@ -151,42 +150,6 @@ function completedItems(items: ItemRecord[]): Map<number, string[]> {
   return found
 }
 
-/** Records that stand side by side, from a place among their parent's children on. */
-interface Siblings {
-  parentid: string
-  place: number
-  items: ItemRecord[]
-}
-
-/** Cuts an outline into pieces in reading order, so that every parent comes before its children. */
-function* portionsOf(items: ItemRecord[], top: string): Generator<Siblings[]> {
-  const waiting = [{ parentid: top, place: 0, items }]
-  let portion: Siblings[] = []
-  let inPortion = new Map<string, ItemRecord>()
-  for (let list = waiting.at(-1); list; list = waiting.at(-1)) {
-    const { parentid, place, items } = list
-    const record = items[place]
-    if (!record) {
-      waiting.pop()
-      continue
-    }
-    list.place += 1
-    const { ch, ...copy }: ItemRecord = record
-    const parent = inPortion.get(parentid)
-    if (parent) (parent.ch ??= []).push(copy)
-    else if (portion.at(-1)?.parentid === parentid) portion.at(-1)!.items.push(copy)
-    else portion.push({ parentid, place, items: [copy] })
-    inPortion.set(copy.id, copy)
-    if (ch?.length) waiting.push({ parentid: copy.id, place: 0, items: ch })
-    if (inPortion.size < PORTION) continue
-    yield portion
-    portion = []
-    inPortion = new Map()
-  }
-  if (portion.length) yield portion
-}
-
-const idPattern = "[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}"
 const backupFile = z.object({ format: z.literal(1), items: z.array(z.unknown()) })
 const itemRecord = z.object({
   id: z.string().regex(new RegExp(`^${idPattern}$`)),
@@ -230,24 +193,17 @@ async function readItems(path: string, pause: () => Promise<void>): Promise<Item
   }
 }
 
-/**
- * Replaces the ids wherever they stand, so that mirrors, backlinks and links among the restored items lead to each other
- * and not to the items of today. A link names its item by the id's last twelve digits.
- *
- * The new ids follow from the old ones and `top`: a restore that goes on must know what is there already.
- */
+/** The new ids follow from the old ones and `top`: a restore that goes on must know what is there already. */
 async function idReplacer(ids: string[], top: string, pause: () => Promise<void>): Promise<(text: string) => string> {
-  const replacements = new Map<string, string>()
+  const replacer = new IdReplacer()
   for (const [place, id] of ids.entries()) {
     if (place % PORTION === 0) await pause()
     const digits = createHash("sha256")
       .update(top + id)
       .digest("hex")
-    const fresh = digits.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*/, "$1-$2-$3-$4-$5")
-    replacements.set(id, fresh).set(`#/${id.slice(-12)}`, `#/${fresh.slice(-12)}`)
+    replacer.add(id, digits.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*/, "$1-$2-$3-$4-$5"))
   }
-  const pattern = new RegExp(`${idPattern}|#/[0-9a-f]{12}\\b`, "g")
-  return text => text.replace(pattern, found => replacements.get(found) ?? found)
+  return text => replacer.replaceIn(text)
 }
 
 const statementsOf = statements(db => ({

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { once } from "node:events"
-import { mkdtempSync, rmSync } from "node:fs"
+import { mkdtempSync, readdirSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Browser } from "playwright"
@@ -32,6 +32,13 @@ class KillableService {
     const ended = once(this.child!, "exit")
     this.child!.kill("SIGKILL")
     await ended
+  }
+
+  /** As after the disk has died: everybody's accounts are gone. */
+  async loseData(): Promise<void> {
+    await this.kill()
+    for (const name of readdirSync(this.data)) rmSync(join(this.data, name), { recursive: true })
+    await this.start()
   }
 
   async end(): Promise<void> {

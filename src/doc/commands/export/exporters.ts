@@ -8,6 +8,7 @@ import type { Reference } from "../../classes/reference"
 import { shownName, shownNote } from "../../classes/shown-text"
 import { dropForbiddenCharacters, htmlEscapeAttribute } from "../../text/markup/escape-text"
 import { type ChildrenOf, renderItemHtml, renderItemListHtml, walkItems } from "../clipboard/item-html"
+import { quoteNote } from "../clipboard/reading/plain-text"
 import { addressForOthers } from "../location"
 
 export const ExportFormat = { GuideJson: 0, Html: 1, Text: 2, Opml: 3 } as const
@@ -26,23 +27,12 @@ export const exporters: Record<ExportFormat, Exporter> = {
   [ExportFormat.Text]: exporter((items, childrenOf) =>
     items.map(item => renderItemText(item, childrenOf, items.length === 1 ? 0 : 1)).join(""),
   ),
-  [ExportFormat.Opml]: exporter((items, childrenOf) =>
-    [
-      '<?xml version="1.0"?>',
-      '<opml version="2.0">',
-      "  <head>",
-      "    <ownerEmail>",
-      `      ${htmlEscapeAttribute(getAppState().settings.email ?? "")}`,
-      "    </ownerEmail>",
-      "  </head>",
-      "  <body>",
-      ...items.map(item => renderItemOpml(item, childrenOf)),
-      "  </body>",
-      "</opml>",
-    ].join("\n"),
-  ),
+  [ExportFormat.Opml]: exporter(renderOpml),
   [ExportFormat.GuideJson]: exporter(renderGuideJson, item => item.children),
 }
+
+/** As OPML, but with all that is hidden, such as completed items. */
+export const exportWhole = exporter(renderOpml, item => item.children)
 
 function exporter(
   write: (items: Item[], childrenOf: ChildrenOf) => string,
@@ -78,14 +68,30 @@ function renderItemText(top: Item, childrenOf: ChildrenOf, depth: number): strin
     const name = `${item.isCompleted ? "[COMPLETE] " : ""}${shownName(item)}\n`
     const note = shownNote(item)
     if (level === 0) {
-      text += note ? `${name}\n"${note}"\n\n` : `${name}\n`
+      text += note ? `${name}\n${quoteNote(note)}\n\n` : `${name}\n`
       return
     }
     const indent = "  ".repeat(level - Math.max(depth, 1))
     text += `${indent}- ${name}`
-    if (note) text += `${indent}  "${note.replaceAll("\n", `\n${indent}  `)}"\n`
+    if (note) text += `${indent}  ${quoteNote(note).replaceAll("\n", `\n${indent}  `)}\n`
   })
   return text
+}
+
+function renderOpml(items: Item[], childrenOf: ChildrenOf): string {
+  return [
+    '<?xml version="1.0"?>',
+    '<opml version="2.0">',
+    "  <head>",
+    "    <ownerEmail>",
+    `      ${htmlEscapeAttribute(getAppState().settings.email ?? "")}`,
+    "    </ownerEmail>",
+    "  </head>",
+    "  <body>",
+    ...items.map(item => renderItemOpml(item, childrenOf)),
+    "  </body>",
+    "</opml>",
+  ].join("\n")
 }
 
 function renderItemOpml(top: Item, childrenOf: ChildrenOf): string {

@@ -3,7 +3,7 @@ import { ioc } from "../../../metal/registries"
 import { tellNotLoaded } from "../../../org/messages/tell-not-loaded"
 import type { Reference } from "../../classes/reference"
 
-export { ExportFormat, exporters } from "./exporters"
+export { ExportFormat, exporters, exportWhole } from "./exporters"
 
 const exportProvider: Provider = {
   name: "doc/commands/export",

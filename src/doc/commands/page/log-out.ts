@@ -12,6 +12,7 @@ import { anyProjectTreeHasUnsavedData } from "../../lookups/find-items"
 import { dropForgottenBytes } from "../../storage/kept-uploads"
 import { removeUserstorageKeys, userstorageIsEnabled } from "../../storage/userstorage"
 import { holdPushAndPoll, pushNow } from "../../sync/driver"
+import { explainLastCopy, findLastCopy } from "../../sync/last-copy"
 import { showConfirmDialog } from "../items"
 import { reloadPackagedApp } from "./reload"
 
@@ -28,8 +29,9 @@ export async function logoutUser(): Promise<void> {
   if (navigator.onLine && anyProjectTreeHasUnsavedData()) await pushNow()
   const resume = holdPushAndPoll()
   // Files may still be on their way.
-  const losesData = anyProjectTreeHasUnsavedData() || hooks("app:has-unsaved-data", undefined, false)
-  if (losesData && !(await confirmLosingEdits())) {
+  const hasUnsentData = anyProjectTreeHasUnsavedData() || hooks("app:has-unsaved-data", undefined, false)
+  const loss = await findLoss(hasUnsentData)
+  if (loss && !(await confirmLoss(loss))) {
     resume()
     return
   }
@@ -75,15 +77,36 @@ export async function clearUserStorage(done?: () => void): Promise<void> {
 }
 
 /** Edits that never reached the service exist on this machine alone. */
-async function confirmLosingEdits(): Promise<boolean> {
-  let isConfirmed = false
-  const question = {
-    title: "Some changes aren't saved yet",
-    bodyText: "They exist only on this device and would be lost. Log out anyway?",
-    confirmButtonText: "Log out",
-    onConfirm: () => void (isConfirmed = true),
+const losesEdits = {
+  title: "Some changes aren't saved yet",
+  bodyText: "They exist only on this device and would be lost. Log out anyway?",
+  confirmButtonText: "Log out",
+}
+
+const losesContact = {
+  title: "Plorin’s service can’t be reached",
+  bodyText: "Until it answers again, nobody knows whether it still has your outline. This device has it now.",
+  confirmButtonText: "Log out anyway",
+}
+
+/** What would be lost for good with all that is stored here. */
+async function findLoss(hasUnsentData: boolean): Promise<typeof losesEdits | undefined> {
+  const unsent = hasUnsentData ? losesEdits : undefined
+  try {
+    const lastCopy = await findLastCopy()
+    if (!lastCopy) return unsent
+    const title = "Your outline would be lost"
+    return { title, bodyText: explainLastCopy(lastCopy), confirmButtonText: "Log out and lose it" }
+  } catch (error) {
+    reportLog(error)
+    // In a browser nobody logs out then.
+    return unsent ?? (platformFlags.packagedApp ? losesContact : undefined)
   }
-  showConfirmDialog(question, { roadblock: true })
+}
+
+async function confirmLoss(question: typeof losesEdits): Promise<boolean> {
+  let isConfirmed = false
+  showConfirmDialog({ ...question, onConfirm: () => void (isConfirmed = true) }, { roadblock: true })
   const dialogs = ioc("dialogs")
   const { current } = dialogs
   // A change of the page or another dialog takes this one away unanswered: then nobody logs out.

@@ -1,7 +1,7 @@
 import { reportLog } from "../../../org/errors/report"
 import { hostMessenger } from "../../../org/host/host-bridge"
 import { platformFlags } from "../../../org/platform/flags"
-import { initializationDataStore } from "../../../org/storage/persistent-stores"
+import { invalidateInitializationData } from "../../sync/offline-snapshot"
 
 /** Loads the page again with fresh data from the service. */
 export async function reloadPageFromServer(): Promise<void> {
@@ -9,10 +9,10 @@ export async function reloadPageFromServer(): Promise<void> {
   else window.location.reload()
 }
 
-/** Forgets the stored outline, not what is still unsent, and lets the host reload its window. */
+/** The next start prefers the service's outline to the stored one. That stays: the service may have lost its own. */
 export async function reloadPackagedApp(): Promise<void> {
   try {
-    await initializationDataStore.clear()
+    await invalidateInitializationData()
   } catch (error) {
     // Also a page whose storage can't be opened must be able to try again.
     reportLog(error)

@@ -15,6 +15,8 @@ import { LoginFormState, useLogin } from "./use-login"
 interface Props {
   /** An address to start with. It is looked up at once. */
   email?: string
+  /** Only this address will do. */
+  isEmailFixed?: boolean
   /** Whether an unknown address may open an account. */
   allowSignup?: boolean
   /** The user has come to open an account, so a password would be a new one. */
@@ -51,6 +53,7 @@ export function LoginForm(props: Props) {
         {...emailField.inputProps}
         large
         autoFocus
+        readOnly={props.isEmailFixed}
         name="email"
         placeholder="Email"
         inputMode="email"

@@ -38,6 +38,13 @@ test.each([
     text: '[COMPLETE] a\n\n"n\nm"\n\n- b\n  "o\n  - p"\n  - [COMPLETE] c\n',
     entries: '✓a "n\nm"(b "o\n- p"(✓c))',
   },
+  {
+    name: "an exported item with quotes at the end of lines",
+    text: 'a\n\n"say "n"\n\n- m"\no"\n\n- b\n  "say "p"\n  - q\n  r"\n- c\n',
+    entries: 'a "say "n"\n\n- m"\no"(b "say "p"\n- q\nr", c)',
+  },
+  { name: "a list below blank lines", text: "  \n\n- a\n- b", entries: "a, b" },
+  { name: "a completed item alone", text: "[COMPLETE] a\n\n", entries: "✓a" },
   { name: "an exported item without children", text: 'a\n\n"n"\n\n', entries: 'a "n"' },
   { name: "exported items", text: '- a\n  "n"\n- b\n', entries: 'a "n", b' },
   { name: "words in quotes", text: 'a\n"b"\n\nc', entries: 'a, "b", c' },

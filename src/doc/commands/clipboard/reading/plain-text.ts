@@ -5,8 +5,25 @@ import { splitLines } from "./pasted-lines"
 
 /** Plain lines; those that are indented stand below the ones before them. Our own exports come back as they were. */
 export function readPlainText(text: string): PasteEntries {
-  return readExportedItem(text) ?? nestByIndentation(readLines(joinCells(text)))
+  const lines = splitLines(text)
+  const notes = findNotes(lines)
+  const item = readExportedItem(lines, notes)
+  if (item) return item
+  if (notes.onlyListFrom(0)) return nestByIndentation(readLines(lines, notes))
+  const joined = splitLines(joinCells(text))
+  return nestByIndentation(readLines(joined, findNotes(joined)))
 }
+
+/** A blank behind a line's last quotation mark tells that the note goes on, where an entry of a list seems to follow. */
+export const quoteNote = (note: string): string => `"${note.replace(innerEnd, "$& ")}"`
+
+const unquoteNote = (lines: string[]) =>
+  lines
+    .join("\n")
+    .slice(1, -1)
+    .replace(innerEnd, end => end.replace(" ", ""))
+
+const innerEnd = /" *(?=\n[^\S\n]*(?:\n|[-*•◦▪‣]\s))/g
 
 /** Spreadsheets put a cell of several lines in quotes. Those around several cells are inches, or the like. */
 function joinCells(text: string): string {
@@ -20,46 +37,76 @@ function joinCells(text: string): string {
   )
 }
 
-/** A line, its note in quotes, and then nothing but a list. */
-const title = /^(\[COMPLETE\] )?(?!\s*- )([^\n]+)\n\n(?:"(.*?)"\n\n(?=- |$)|(?=- ))/s
+/** Notes in an exported list. */
+interface Notes {
+  /** By the line of its entry, the last line of a note. */
+  ends: number[]
+  /** Whether nothing but a list stands from this line on. */
+  onlyListFrom(line: number): boolean
+}
 
-/** A single item is exported as a title over the list of its children. */
-function readExportedItem(text: string): PasteEntries | undefined {
-  const [head, completed, name, note] = title.exec(text) ?? []
-  if (!head || !name) return undefined
-  const children = readLines(text.slice(head.length))
-  if (!children.every(child => isListLine(child.name))) return undefined
-  const item = toItem(name, note)
+/**
+ * From the end, since the line that closes a note may look like one inside it: it is the first one after which all the
+ * rest is a list again.
+ */
+function findNotes(lines: string[]): Notes {
+  const ends: number[] = []
+  const isList: boolean[] = []
+  const onlyListFrom = (line: number) => line >= lines.length || isList[line]!
+  const indents = lines.map(line => line.search(/[^ ]|$/))
+  for (let entry = lines.length - 1; entry >= 0; entry--) {
+    const line = lines[entry]!
+    const margin = indents[entry]! + 2
+    if (line.startsWith("- ", margin - 2) && indents[entry + 1] === margin && lines[entry + 1]![margin] === '"') {
+      for (let end = entry + 1; indents[end]! >= margin; end++) {
+        const following = lines[end + 1]
+        if (!closesNote(lines, end, entry + 1) || (following && !isListLine(following))) continue
+        ends[entry] ??= end
+        if (!onlyListFrom(end + 1)) continue
+        ends[entry] = end
+        break
+      }
+    }
+    isList[entry] = (!line.trim() || isListLine(line)) && onlyListFrom((ends[entry] ?? entry) + 1)
+  }
+  return { ends, onlyListFrom }
+}
+
+/** The quotation mark that opens the note may stand alone in its line. */
+const closesNote = (lines: string[], line: number, first: number) =>
+  lines[line]!.endsWith('"') && (line > first || lines[line]!.trimStart() !== '"')
+
+/** A single item is exported as a title over its note in quotes and the list of its children. */
+function readExportedItem(lines: string[], notes: Notes): PasteEntries | undefined {
+  const [head, completed, name] = /^(\[COMPLETE\] )?(?!\s*(?:- |$))(.+)/.exec(lines[0] ?? "") ?? []
+  if (!head || !name || lines[1] !== "") return undefined
+  const isListAt = (line: number) => (lines[line]?.startsWith("- ") ?? true) && notes.onlyListFrom(line)
+  let list = 2
+  if (lines[2]?.startsWith('"')) {
+    const end = lines.findIndex(
+      (_, at) => at > 1 && closesNote(lines, at, 2) && lines[at + 1] === "" && isListAt(at + 2),
+    )
+    if (end < 0) return undefined
+    list = end + 2
+  } else if (!isListAt(2) || (!completed && lines.length === 2)) return undefined
+  const item = toItem(name, list > 2 ? unquoteNote(lines.slice(2, list - 1)) : undefined)
   if (completed) item.isComplete = true
+  const children = readLines(lines, notes, list)
   return children.length ? [item, nestByIndentation(children, true)] : [item]
 }
 
-function readLines(text: string): PastedItem[] {
-  const lines = splitLines(text)
+function readLines(lines: string[], { ends }: Notes, from = 0): PastedItem[] {
   const items: PastedItem[] = []
-  for (let at = 0; at < lines.length; at++) {
+  for (let at = from; at < lines.length; at++) {
     const line = lines[at]!
     if (!line.trim()) continue
-    const note = exportedNote(lines, at)
-    items.push(toItem(line, note?.join("\n").slice(1, -1)))
-    at += note?.length ?? 0
+    const end = ends[at] ?? at
+    const margin = line.search(/[^ ]/) + 2
+    const note = lines.slice(at + 1, end + 1).map(line => line.slice(margin))
+    items.push(toItem(line, note.length ? unquoteNote(note) : undefined))
+    at = end
   }
   return items
-}
-
-/** The lines of the quoted note below an entry of a list. */
-function exportedNote(lines: string[], entry: number): string[] | undefined {
-  const indent = /^ *(?=- )/.exec(lines[entry]!)?.[0]
-  const margin = `${indent}  `
-  if (indent === undefined || !lines[entry + 1]?.startsWith(`${margin}"`)) return undefined
-  const note: string[] = []
-  for (let line = lines[entry + 1]; line?.startsWith(margin); line = lines[entry + 1 + note.length]) {
-    note.push(line.slice(margin.length))
-    const following = lines[entry + 1 + note.length]
-    const isClosed = line.endsWith('"') && (note.length > 1 || note[0] !== '"')
-    if (isClosed && (!following || isListLine(following))) return note
-  }
-  return undefined
 }
 
 const toItem = (name: string, note?: string): PastedItem => ({
