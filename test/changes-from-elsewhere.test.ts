@@ -150,6 +150,59 @@ describe("typing goes on", () => {
     },
   )
 
+  test.each([
+    ["Enter", "a / All: row my / | / z"],
+    ["ArrowLeft Enter", "a / All: row m / |y / z"],
+    ["Home Backspace", "a|All: row my / z"],
+    ["Delete", "a / All: row my|z"],
+  ])("after %s, with what others have written in the text while a word was being composed", async (keys, after) => {
+    await outline.set("a / row| / z")
+    await outline.served()
+    const seen = { name: { start: 0, end: 3, text: "" } }
+    const projectid = await outline.id("row")
+    await outline.compose([" m"])
+    await outline.client.push([["edit", { projectid, name: "All: row", seen }]])
+    await outline.page.waitForFunction(() => (globalThis as any).ioc("item").root.children[1].name.includes("All"))
+    await outline.compose([], " my")
+    await outline.press(keys)
+    expect(await outline.show()).toBe(after)
+    expect(await outline.mistakes()).toEqual([])
+  })
+
+  test("beside an address that somebody else is typing, which stays text", async () => {
+    await outline.set("at| / z")
+    await outline.served()
+    await outline.client.push([["edit", { projectid: await outline.id("at"), name: "at https://tra" }]])
+    await expect.poll(names).toContain("at https://tra")
+    await outline.press("' once, see b.org or c.org'")
+    // No finger is faster than a frame.
+    await outline.page.evaluate(() => new Promise(requestAnimationFrame))
+    await outline.press("ArrowDown")
+    expect(await outline.page.locator(".page .contentLink").allTextContents()).toEqual(["b.org", "c.org"])
+    expect(await outline.served()).toBe('at once, see <a href="http://b.org">b.org</a> or c.org https://tra / z')
+  })
+
+  test("in the row with which others have joined its own, with all that was written there", async () => {
+    await outline.set("a / one| / more / z")
+    await outline.served()
+    const [projectid, below] = [await outline.id("one"), await outline.id("more")]
+    const held: Route[] = []
+    await outline.page.route("**/push_and_poll", route => void held.push(route))
+    await outline.press("' tw'")
+    const join: [string, object][] = [
+      ["edit", { projectid: below, name: "onemore" }],
+      ["delete", { projectid, joined: { name: "one", below: "more" } }],
+    ]
+    await outline.client.push(join)
+    await expect.poll(() => held.length).toBeGreaterThan(0)
+    for (const route of held) await route.continue()
+    await outline.page.unroute("**/push_and_poll")
+    await expect.poll(names).toEqual(["a", "one twmore", "z"])
+    await outline.press("'o '")
+    expect(await outline.show()).toBe("a / one two |more / z")
+    expect(await outline.served()).toBe("a / one two more / z")
+  })
+
   test("in the row that gets the caret when the menu's entry has deleted its own", async () => {
     await outline.set("a / b| / z")
     await outline.press("Shift+F10")
@@ -293,6 +346,23 @@ test.each([
   expect(await outline.show()).toBe(after)
 })
 
+test("the user hears where his word is that another one has replaced, whichever page wrote first", async () => {
+  const seen = { name: { start: 4, end: 0, text: "pasta" } }
+  await outline.set("buy pasta| / z")
+  await outline.press("Control+Shift+ArrowLeft 'rice'")
+  await outline.served()
+  const projectid = await outline.id("buy rice")
+  await outline.client.push([["edit", { projectid, name: "buy bread", seen }]])
+  await outline.page.getByText("What you wrote is in the trash.").waitFor()
+
+  await outline.context.setOffline(true)
+  await outline.press("End Control+Shift+ArrowLeft 'cheese'")
+  await outline.client.push([["edit", { projectid, name: "buy milk" }]])
+  await outline.context.setOffline(false)
+  await outline.page.getByText("The other text is in the trash.").waitFor()
+  expect(await outline.show()).toBe("buy cheese| / z")
+})
+
 test.each([
   ["undeleted", false, false],
   ["undeleted after a reload", true, false],
@@ -314,6 +384,23 @@ test.each([
       : ["undelete", { projectid, parentid, priority: 0 }],
   ])
   await expect.poll(names).toEqual(["p", "q", "x", "r", "o", "x"])
+})
+
+test("joined rows have what others wrote in the first one unseen, and undo gives it back to that", async () => {
+  await outline.set("one / |more")
+  await outline.served()
+  const seen = { name: { start: 3, end: 0, text: "" } }
+  const projectid = await outline.id("one")
+  await outline.context.setOffline(true)
+  await outline.client.push([["edit", { projectid, name: "one two", seen }]])
+  await outline.press("Home Backspace")
+  expect(await outline.show()).toBe("one|more")
+  await outline.context.setOffline(false)
+  await expect.poll(names).toEqual(["one twomore"])
+  await outline.press("Control+z")
+  expect(await outline.served()).toBe("one two / more")
+  await outline.press("Control+y")
+  expect(await outline.served()).toBe("one twomore")
 })
 
 describe("another user's list", () => {

@@ -25,6 +25,7 @@ import { addGuideRoutes } from "./guides/guide-routes"
 import { Mailer } from "./mail/mailer"
 import type { SmtpSettings } from "./mail/smtp"
 import { Documents } from "./outline/documents"
+import { showListsAgain } from "./outline/outline-transaction"
 import { addTrashRoutes } from "./outline/trash-routes"
 import { addPageFiles } from "./page-files"
 import type { ServiceContext } from "./service-context"
@@ -35,7 +36,7 @@ import { addSharingRoutes } from "./sharing/sharing-routes"
 import { type SignalConnection, SignalHub } from "./signals/signal-hub"
 import { openSignals, type SocketRequest, serveSignals } from "./signals/signal-socket"
 import { openDataFolder } from "./storage/data-folder"
-import { copyDatabase } from "./storage/database-copies"
+import { copyDatabase, copyMark } from "./storage/database-copies"
 import { storageProblem } from "./storage/storage-problem"
 import { mailSummaries } from "./summary/daily-summary"
 import { shortenLogs } from "./sync/shorten-logs"
@@ -159,6 +160,12 @@ async function build(options: ServiceOptions) {
     keepEvents: options.keepEvents ?? false,
     longestRun: options.longestRun ?? 700,
     log,
+  }
+  if (folder.db.pragma("application_id", { simple: true }) === copyMark) {
+    documents.change(undefined, effects => {
+      showListsAgain(documents, effects, null)
+      folder.db.pragma("application_id = 0")
+    })
   }
   // In its own time: a start waits for nothing.
   removeDoomedFiles(folder).catch(error => log(`Files of deleted accounts could not be removed: ${describe(error)}`))

@@ -180,7 +180,10 @@ test("a push that finds the disk full is kept by its page, and runs once there i
   await world.close()
 })
 
-test("after a copy was put in the database's place, pages that saw more take a fresh outline", async () => {
+test.each([
+  { name: "", clock: 0 },
+  { name: ", also when the clock is set back", clock: -86_400_000 },
+])("after a copy was put in the database's place, pages that saw more take a fresh outline$name", async ({ clock }) => {
   const world = await TestService.start()
   const ann = await world.person("ann")
   await ann.plant("a b")
@@ -197,6 +200,7 @@ test("after a copy was put in the database's place, pages that saw more take a f
   for (const name of ["b", "c"]) {
     await world.service.close()
     copyFileSync(copy, file)
+    world.now += clock
     await world.restart()
 
     // The log grows past the place where the other page stands.

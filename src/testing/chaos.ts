@@ -174,12 +174,16 @@ class Chaos {
         await world.useDatabase(db => shortenLogs(db, world.clock.now + longerThanLogs))
         break
       case "copy":
-        await world.copyDatabase()
+        if (random.chance(0.5)) world.copyFolder()
+        else await world.copyDatabase()
         break
       case "lost database":
         if (this.keepsAll || random.chance(0.6)) break
-        await world.restoreCopy()
-        await this.logIn(world.devices)
+        for (let times = random.pick([1, 1, 2]); times > 0; times--) {
+          await world.restoreCopy()
+          await this.logIn(world.devices)
+          await world.clock.advance(random.below(5_000))
+        }
     }
   }
 

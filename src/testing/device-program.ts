@@ -143,7 +143,7 @@ async function start(): Promise<void> {
   const { mainProjectTreeInfo, auxiliaryProjectTreeInfos, clientId } = data.projectTreeData
   const { user } = initializeAppState(data)
   reactor.fire("State", "init", { state: getAppState() })
-  setCrosscheckUserId(user.id)
+  setCrosscheckUserId(user.id, user.dateJoined)
   initUserstorage(snapshot?.data.user?.id)
   const root = initializeProjectTrees(user.id, mainProjectTreeInfo, auxiliaryProjectTreeInfos, data)
   updateState({ currentItem: root })

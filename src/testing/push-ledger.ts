@@ -1,3 +1,4 @@
+import type { OperationTransaction } from "../doc/operations/types"
 import type { PushPollData, PushPollResponse } from "../doc/sync/exchange/types"
 
 /** Watches one device's exchanges for operations that the service runs a second time. */
@@ -15,7 +16,9 @@ export class PushLedger {
     const trees: PushPollData[] = JSON.parse(form.get("push_poll_data")!)
     for (const [place, { server_run_operation_transaction_json: ran, share_id }] of results.entries()) {
       if (!ran) continue
-      const { id } = JSON.parse(ran)
+      const { id, ops }: OperationTransaction = JSON.parse(ran)
+      // Refused as a whole, it may be refused again.
+      if (ops.every(({ server_data }) => server_data?.was_noop)) continue
       // Sent anew under another id, a push is still known by the items that it makes.
       const creations = (trees[place]!.operations ?? []).filter(
         ({ type }) => type === "create" || type === "bulk_create",

@@ -112,20 +112,21 @@ describe("two devices that know nothing of each other's change", () => {
   })
 })
 
+/** The service runs the device's next push, and the device doesn't hear of it. */
+function loseReply({ network }: Device) {
+  network.intercept = (path, form) => {
+    if (path !== "/push_and_poll" || !form.get("push_poll_data")!.includes("operations")) return undefined
+    network.intercept = undefined
+    return "lose reply"
+  }
+}
+
 describe("what several devices write into one text is all there", () => {
   /** Changes the name of the first item as its page shows it. */
   const write = ({ page }: Device, change: (text: string) => string) => {
     const [[id, , , name]] = JSON.parse(page.items())
     page.rename(id, change(name))
   }
-  const loseReply = ({ network }: Device) => {
-    network.intercept = (path, form) => {
-      if (path !== "/push_and_poll" || !form.get("push_poll_data")!.includes("operations")) return undefined
-      network.intercept = undefined
-      return "lose reply"
-    }
-  }
-
   test.each<[name: string, trouble: (device: Device) => unknown]>([
     ["after a long time offline", () => {}],
     ["when one of them starts again from its disk", device => device.restart()],
@@ -352,8 +353,10 @@ describe("when an older copy of the service's data is put back, the words that i
         act(a, "rename y yz")
       },
       words: "yz",
+      // What the other page had of it.
+      older: ["y"],
     },
-    { name: "of a page that is opened later", prepare: () => a.restart(), words: "y" },
+    { name: "of a page that is opened later", prepare: () => a.restart(), words: "y", older: [] },
     {
       name: "of a page that would fetch its outline anew",
       prepare: async () => {
@@ -362,16 +365,17 @@ describe("when an older copy of the service's data is put back, the words that i
         await a.start()
       },
       words: "y",
+      older: [],
     },
-  ])("$name", async ({ prepare, words }) => {
+  ])("$name", async ({ prepare, words, older }) => {
     await loseNewest(...commands)
     await prepare()
     await expectSame("a(b) c d")
     // Each device puts there what it has, and nothing twice.
-    expect(await trashed()).toEqual([])
+    expect((await trashed()).map(({ name }: { name: string }) => name)).toEqual(older)
     const { deleted_nodes } = await a.network.request(`/trash/contents/${Date.now() * 2}/0/`)
     const found = deleted_nodes.filter(({ name }: { name: string }) => name === "What the older copy lacks")
-    expect(found).toHaveLength(2)
+    expect(found).toHaveLength(1)
     for (const { projectid } of found) await a.network.request(`/trash/restore/${projectid}/`, {})
     await world.calm()
     expect(a.page.show()).toContain(`What the older copy lacks(x(${words}) z)`)
@@ -391,8 +395,38 @@ describe("when an older copy of the service's data is put back, the words that i
     }
     const found = await trashed()
     for (const { projectid } of found) await a.network.request(`/trash/restore/${projectid}/`, {})
-    // Once from each device.
-    await expectSame("c d() x(y) x(y)")
+    await expectSame("c d() x(y)")
+  })
+
+  test("also when a copy of the whole data folder is put back, twice, once others have written on", async () => {
+    await pair("a c")
+    const empty = a.page.create("None", 2, "")
+    await world.calm()
+    world.copyFolder()
+    for (const name of ["x", "y"]) {
+      a.goOffline()
+      act(b, `create ${name} under None at 0`, `note c ${name}`)
+      b.page.mark(empty, "s3File", `{"objectFolder":"${name}"}`)
+      await world.calm()
+      b.goOffline()
+      await world.restoreCopy()
+      a.goOnline()
+      // The log passes its former number.
+      for (let count = 0; count < 9; count++) {
+        act(a, `note a ${count}`)
+        await world.calm()
+      }
+      const stored = () => b.disk.stores.get("initializationData")!.get("initializationData")
+      const former = stored()
+      b.goOnline()
+      await world.clock.until(() => stored() !== former)
+      await b.restart()
+      await expectSame("a:8 c ")
+    }
+    const { deleted_nodes } = await a.network.request(`/trash/contents/${Date.now() * 2}/0/`)
+    for (const { projectid } of deleted_nodes) await a.network.request(`/trash/restore/${projectid}/`, {})
+    await world.calm()
+    expect(a.page.show()).toContain("What the older copy lacks(y c:y  x c:x )")
   })
 })
 
@@ -806,6 +840,47 @@ describe("a shared list", () => {
     const { deleted_nodes } = await guest.network.request(`/trash/contents/${Date.now() * 2}/0/`)
     // A comment has nothing to stand at any more.
     expect(deleted_nodes.find(({ name }: { name: string }) => name.endsWith("!")).metadata?.layoutMode).toBeUndefined()
+  })
+
+  test.each<[name: string, replace: (write: () => void) => unknown]>([
+    ["", write => write()],
+    [
+      ", though the page that replaced it gets no answer",
+      write => {
+        write()
+        loseReply(a)
+      },
+    ],
+    [
+      ", though that page ends before the answer",
+      async write => {
+        write()
+        loseReply(a)
+        a.goOnline()
+        await world.clock.until(() => guest.page.show().includes("yoghurt"))
+        a.kill()
+        await a.start()
+      },
+    ],
+    [
+      ", when it arrives while the other one is typed",
+      async write => {
+        a.network.latency = 500
+        a.goOnline()
+        await world.clock.until(() => a.page.isExchanging())
+        write()
+      },
+    ],
+  ])("gives a word that two have replaced back to the first of them%s", async (_name, replace) => {
+    await shareWithBob("a(b)", "a", 2)
+    a.goOffline()
+    act(guest, "rename b xylophone")
+    await world.calm()
+    await replace(() => act(a, "rename b yoghurt"))
+    a.goOnline()
+    await expectSame("a(yoghurt)")
+    await expectSame("{a(yoghurt)} own", [guest])
+    expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "xylophone" }]])
   })
 
   test("keeps a comment as its writer has it, and what a guest wrote in an item that went into it", async () => {

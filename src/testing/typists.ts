@@ -56,9 +56,11 @@ class Typist {
   type(): void {
     const { shown, keys, random } = this
     if (this.caret === undefined) {
-      const wordEnds = [...shown.matchAll(/(?<=\S)(?!\S)/g)].map(({ index }) => index)
-      this.caret = random.chance(0.8) ? shown.length : (random.pick(wordEnds) ?? 0)
+      const placeAt = (ends: RegExp) => random.pick([...shown.matchAll(ends)])?.index ?? 0
+      if (random.chance(0.3)) this.caret = placeAt(/(?<!\S)(?=\S)/g)
+      else this.caret = random.chance(0.8) ? shown.length : placeAt(/(?<=\S)(?!\S)/g)
       if (shown[this.caret - 1]?.trim()) keys.unshift(" ")
+      if (shown[this.caret]?.trim()) keys.push(" ")
       // He has clicked there, and begins to type later.
       if (shown && random.chance(0.5)) return
     }

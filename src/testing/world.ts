@@ -1,4 +1,4 @@
-import { copyFileSync, readdirSync, rmSync } from "node:fs"
+import { copyFileSync, cpSync, existsSync, readdirSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import Database from "better-sqlite3"
 import type { Db } from "../service/storage/data-folder"
@@ -6,6 +6,8 @@ import { copyDatabase } from "../service/storage/database-copies"
 import { Device } from "./device"
 import { TestService } from "./service"
 import { VirtualClock } from "./virtual-clock"
+
+const databaseFiles = ["plorin.db", "plorin.db-wal", "plorin.db-shm"]
 
 /** One service and the devices of its users, on one clock. */
 export class World {
@@ -74,19 +76,33 @@ export class World {
   }
 
   /** Apart from the service's own copies, since it may be making one. */
-  copyDatabase(): Promise<void> {
-    return this.useDatabase(db => copyDatabase(db, join(this.test.folder, "test"), this.clock.now))
+  async copyDatabase(): Promise<void> {
+    const { folder } = this.test
+    await this.useDatabase(db => copyDatabase(db, join(folder, "test"), this.clock.now))
+    rmSync(join(folder, "whole"), { recursive: true, force: true })
+  }
+
+  /** As a user copies the data folder: nothing in it tells that it is a copy. */
+  copyFolder(): void {
+    const { folder } = this.test
+    for (const file of databaseFiles) {
+      const copy = join(folder, "whole", file)
+      if (existsSync(join(folder, file))) cpSync(join(folder, file), copy)
+      else rmSync(copy, { force: true })
+    }
   }
 
   /** Puts the newest copy in the database's place. Whoever has logged in since must do so again. */
   async restoreCopy(): Promise<void> {
     const { folder, service } = this.test
-    const copies = join(folder, "test", "copies")
-    const newest = readdirSync(copies).sort().at(-1)!
     this.stopService()
     await service.close()
-    for (const file of ["plorin.db-wal", "plorin.db-shm"]) rmSync(join(folder, file), { force: true })
-    copyFileSync(join(copies, newest), join(folder, "plorin.db"))
+    for (const file of databaseFiles) rmSync(join(folder, file), { force: true })
+    if (existsSync(join(folder, "whole"))) cpSync(join(folder, "whole"), folder, { recursive: true })
+    else {
+      const copies = join(folder, "test", "copies")
+      copyFileSync(join(copies, readdirSync(copies).sort().at(-1)!), join(folder, "plorin.db"))
+    }
     for (const { network } of this.devices) network.pushes.forget()
     await this.startService()
   }

@@ -80,7 +80,7 @@ function divideMove(operation: Operation<"bulk_move">): Operation[] {
 
 /** The metadata and each text apart. */
 function divideEdit(operation: Operation<"edit">): Operation[] {
-  const { name, description, ...others } = operation.data
+  const { name, description, seen, unseen, ...others } = operation.data
   const { previous_name, previous_description, ...undo } = operation.undo_data ?? {}
   const { projectid } = others
   const part = (data: object, undoData: object): Operation => ({
@@ -92,8 +92,8 @@ function divideEdit(operation: Operation<"edit">): Operation[] {
   const stamp = { previous_last_modified, previous_last_modified_by, metadataPatches: [] }
   const parts = [
     ...(others.metadataPatches?.length ? [part(others, undo)] : []),
-    ...(name === undefined ? [] : [part({ name }, { ...stamp, previous_name })]),
-    ...(description === undefined ? [] : [part({ description }, { ...stamp, previous_description })]),
+    ...(name === undefined ? [] : [part({ name, seen, unseen }, { ...stamp, previous_name })]),
+    ...(description === undefined ? [] : [part({ description, seen, unseen }, { ...stamp, previous_description })]),
   ]
   return parts.length > 1 ? parts : [operation]
 }

@@ -61,13 +61,17 @@ export function invertOperation(operation: Operation): Operation[] {
       ]
     case "delete":
       return [
-        inverse("undelete", { projectid: id, parentid: undo.parentid, priority: undo.priority, after: undo.after }),
+        inverse(
+          "undelete",
+          { projectid: id, parentid: undo.parentid, priority: undo.priority, after: undo.after },
+          data.joined && { joined: data.joined },
+        ),
       ]
     case "undelete":
       return [
         inverse(
           "delete",
-          { projectid: id },
+          { projectid: id, ...(undo.joined && { joined: undo.joined }) },
           { parentid: requiredField(data, "parentid"), priority: requiredField(data, "priority"), after: data.after },
         ),
       ]

@@ -1,6 +1,7 @@
 import { ioc, reactor } from "../../metal/registries"
 import { GUIDE_ITEM_REFERENCES } from "../../org/ports/guides"
 import { search } from "../../org/ports/search"
+import { plainText } from "../../org/text/plain-text"
 import { generateGuid } from "../../org/util/guid"
 import { generateRandomId } from "../../org/util/random-id"
 import { toJson } from "../../org/util/to-json"
@@ -10,9 +11,11 @@ import { getProjectTrees } from "../lookups/open-trees"
 import type { ItemRecord, PermissionLevel } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
 import { isVirtualProjectId } from "../model/virtual-ids"
+import { type JoinedText, mostBetween } from "../rules/join-text"
 import { describeSplit } from "../rules/split-text"
 import { partsToStore } from "../text/parts-to-store"
 import type { ProjectTree } from "../trees/project-tree"
+import { getCurrentBatch } from "./current-batch"
 import { applyLocalOperation } from "./local-operations"
 import { guarded } from "./runner/notify"
 import type { OperationData } from "./types"
@@ -95,6 +98,25 @@ export function createChildren(
   if (data.isForSearch) for (const id of open.inSearch) tree.getItemById(id)!.isExpanded = true
   for (const { id, gid } of guided) GUIDE_ITEM_REFERENCES.set(gid!, tree.getProjectReferenceById(id))
   return records.map(({ id }) => tree.getProjectReferenceById(id))
+}
+
+export function remove(tree: ProjectTree, item: Item): void {
+  const joined = joinedText(item)
+  applyLocalOperation(tree, "delete", { projectid: item.id, ...(joined && { joined }) })
+}
+
+/** What the open step has done if it has just put the item's name in front of the one below it. */
+function joinedText({ id, nm, pa }: Item): JoinedText | undefined {
+  // What the service has refused may be anything.
+  if (typeof nm !== "string" || !nm.trim()) return undefined
+  for (const { operation } of getCurrentBatch()?.operationInfos.slice(-mostBetween).reverse() ?? []) {
+    const { type, data, undo_data } = operation
+    if (type !== "edit" || data.name === undefined) continue
+    const below: string = undo_data.previous_name
+    const isBelow = () => pa?.ch[pa.ch.findIndex(child => child.id === id) + 1]?.id === data.projectid
+    return plainText(data.name) === plainText(nm) + plainText(below) && isBelow() ? { name: nm, below } : undefined
+  }
+  return undefined
 }
 
 /** Answers the priority that was sent: it counts the siblings without the item itself. */

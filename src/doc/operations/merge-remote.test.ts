@@ -6,7 +6,7 @@ import { LONGEST_TEXT } from "../rules/longest-text"
 import { beginPushAndPoll, getPushPollData } from "../sync/exchange/tree-exchange"
 import type { ProjectTree } from "../trees/project-tree"
 import { takeOverTexts } from "./merge-remote"
-import type { OperationTransaction } from "./types"
+import type { OperationData, OperationTransaction } from "./types"
 
 const remote = (...operations: [type: string, data: object, server?: object][]): OperationTransaction => ({
   id: 7,
@@ -73,22 +73,27 @@ test("own words come on top of others', and are sent as a change of what was see
   expect([a.name, a.note]).toEqual(["call Ann today", "one two"])
 })
 
-test("a text that can't be merged, or a word that both replaced, leaves the other one to the trash", () => {
+test("a text that can't be merged, or a word that both replaced, tells the service that the other one was unseen", () => {
   const tree = outline("a")
   const a = tree.getItemById("a")!
   const long = (letter: string) => `${letter} `.repeat(LONGEST_TEXT / 4)
   tree.applyLocalEdit(a, null, long("x"), [], [])
   tree.pendingOperationQueue.clear()
   tree.applyLocalEdit(a, "short", long("y"), [], [])
+  const unseen = () => tree.getPendingOperationList().map(({ data }) => (data as OperationData["edit"]).unseen)
+  merge(tree, remote(["complete", { projectid: "a" }]))
+  expect(unseen()).toEqual([undefined])
   merge(tree, remote(["edit", { projectid: "a", description: "theirs" }]))
   expect(a.note).toBe(long("y"))
-  expect(tree.operationRunner.takeOverwritten()).toEqual([{ no: "theirs" }])
+  expect(unseen()).toEqual([{ description: true }])
   merge(tree, remote(["edit", { projectid: "a", name: "theirs" }]))
   expect(a.name).toBe("short")
-  expect(tree.operationRunner.takeOverwritten()).toEqual([{ nm: "theirs" }])
+  expect(unseen()).toEqual([{ name: true, description: true }])
   merge(tree, remote(["edit", { projectid: "a", name: "theirs too" }]))
   expect(a.name).toBe("short too")
-  expect(tree.operationRunner.takeOverwritten()).toEqual([])
+  // Typing on doesn't make it seen.
+  tree.applyLocalEdit(a, "short too!", null, [], [])
+  expect(unseen()).toEqual([{ name: true, description: true }])
 })
 
 test("where the service has made another text of an own edit, that holds", () => {
@@ -294,5 +299,5 @@ test("what a fresh copy doesn't know stays in the queue for the service, which k
   const children = [{ id: "a" }, { id: "b", nm: "b" }]
   tree.operationRunner.loadRefreshedProjectTree({ ...refreshed, refreshedRootProjectChildren: children })
   expect(tree.getItemById("b")!.name).toBe("words")
-  expect(tree.operationRunner.takeOverwritten()).toEqual([])
+  expect(tree.getPendingOperationList().at(-1)!.data).not.toHaveProperty("unseen")
 })

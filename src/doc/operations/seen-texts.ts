@@ -1,6 +1,4 @@
-import type { NewItem } from "../classes/item"
-import { losesWords } from "../rules/merge-texts"
-import { describeSeen, type EditedTexts, settledEdit, textBefore } from "../rules/seen-texts"
+import { describeSeen, type EditedTexts, settledEdit } from "../rules/seen-texts"
 import type { ProjectTree } from "../trees/project-tree"
 import type { Operation } from "./types"
 
@@ -23,12 +21,11 @@ export function withoutSeenTexts(operation: Operation): Operation | undefined {
   return { ...operation, data: { ...data, seen: {} } } as Operation
 }
 
-/** Adapts an own edit to what others have written since. `noteOverwritten` gets each text that loses words to it. */
-export function onCurrentTexts(
-  operation: Operation,
-  tree: ProjectTree,
-  noteOverwritten: (text: NewItem) => void,
-): Operation {
+/**
+ * Adapts an own edit to what others have written since. It notes where their words lose to it: the service then puts
+ * them into their writer's trash.
+ */
+export function onCurrentTexts(operation: Operation, tree: ProjectTree): Operation {
   if (operation.type !== "edit") return operation
   const { data, undo_data } = operation
   const item = tree.getItemById(data.projectid)
@@ -38,18 +35,19 @@ export function onCurrentTexts(
   if (isSeen && !data.seen) return operation
 
   const { data: change } = withSeenTexts(operation) as typeof operation
-  const settled = settledEdit(change, current)
-  for (const [field, previous, recordField] of fields) {
-    const [text, now, seen] = [data[field], current[field], change.seen?.[field]]
-    if (text == null || !now || now === text || now === undo_data?.[previous]) continue
-    // An edit that was only kept for the service has no undo data.
-    if (!seen || losesWords(textBefore(text, seen), now, text)) noteOverwritten({ [recordField]: now })
+  const unseen: EditedTexts["unseen"] = {}
+  const settled = settledEdit(change, current, field => {
+    unseen[field] = true
+  })
+  for (const [field, previous] of fields) {
+    // What was seen may be too long to be told: then the edit takes the place of the whole text.
+    const isReplaced = data[field] != null && !change.seen?.[field] && undo_data?.[previous] !== current[field]
+    if (isReplaced) unseen[field] = true
   }
-  return { ...operation, data: settled }
+  return { ...operation, data: { ...settled, ...(Object.keys(unseen).length && { unseen }) } }
 }
 
-/** With their names in undo data and in records. */
 const fields = [
-  ["name", "previous_name", "nm"],
-  ["description", "previous_description", "no"],
+  ["name", "previous_name"],
+  ["description", "previous_description"],
 ] as const

@@ -32,7 +32,3 @@ export function isLost(id: string | number, info: ProjectTreeInfo): boolean {
   if (number > transactionNumber(initialMostRecentOperationTransactionId)) return true
   return restorations.some(([newest, next]) => number > newest && number < next)
 }
-
-/** Whether it may have lost some that came after this one. */
-export const mayLackLater = (id: string, info: ProjectTreeInfo): boolean =>
-  isLost(id, info) || (info.restorations ?? []).some(([, next]) => next > transactionNumber(id))

@@ -1,5 +1,6 @@
 import type { PermissionLevel, UserId } from "../model/item-record"
 import type { MetadataPatch } from "../model/metadata-patch"
+import type { JoinedText } from "../rules/join-text"
 import type { EditedTexts } from "../rules/seen-texts"
 import type { SplitText } from "../rules/split-text"
 
@@ -13,6 +14,7 @@ export interface OperationData {
     description?: string
     /** What the writer had before him. Only on its way to the service, which settles the edit. */
     seen?: EditedTexts["seen"]
+    unseen?: EditedTexts["unseen"]
     metadataPatches?: MetadataPatch[]
     metadataInversePatches?: MetadataPatch[]
   }
@@ -29,7 +31,8 @@ export interface OperationData {
   }
   complete: OfItem
   uncomplete: OfItem
-  delete: OfItem
+  /** `joined` is only on its way to the service. */
+  delete: OfItem & { joined?: JoinedText }
   undelete: OfItem & Destination
   move: OfItem & Destination
   bulk_move: { projectids_json: string } & Destination
@@ -87,7 +90,8 @@ interface OperationFrame {
   executed_by?: UserId
   /** Added when the operation has been applied: enough to build its inverse. */
   undo_data?: any
-  server_data?: { was_noop?: boolean }
+  /** `lost_words_of`: whose words the edit has replaced unseen. The service has put them into this user's trash. */
+  server_data?: { was_noop?: boolean; lost_words_of?: UserId }
 }
 
 /** Operations that the service saved together. Its time and executor replace those of its operations. */

@@ -29,6 +29,8 @@ export const wordBefore = (text: string, end: number): string =>
   lettersBefore.exec(text.slice(Math.max(0, end - longestWord), end))![0]
 export const wordAt = (text: string, start = 0): string => lettersAt.exec(text.slice(start, start + longestWord))![0]
 
+export const isInWord = (text: string, at: number): boolean => wordBefore(text, at) !== "" && wordAt(text, at) !== ""
+
 /**
  * Addresses and numbers are one word each. Scripts without blanks go by characters, and so do emoji, flags and inline
  * objects. Blanks and punctuation belong to the words around them: any two sentences have them in common.
@@ -38,7 +40,7 @@ const words = new RegExp(
     String.raw`(?:[a-z]+:\/\/|www\.|[#@])[^\s\ue000-\uf8ff]+`,
     String.raw`${unspaced}\p{M}*`,
     String.raw`\p{N}+(?:[:,./]\p{N}+)+`,
-    String.raw`[\p{L}\p{N}\p{M}_]+(?:['’@-][\p{L}\p{N}\p{M}_]+)*`,
+    `${letter}+(?:['’@-]${letter}+)*`,
     String.raw`\p{RI}{2}`,
     String.raw`\p{Extended_Pictographic}[\p{M}\p{EMod}]*(?:\u200d\p{Extended_Pictographic}[\p{M}\p{EMod}]*)*`,
     String.raw`[^\s\p{P}]`,
@@ -51,9 +53,16 @@ const words = new RegExp(
  * Where a text only has more than before, each letter is found that was added; a word that has lost some is another.
  */
 export function compareTexts(from: string, to: string): Replacement[] {
+  // Somebody may have changed nothing but formats.
+  if (from === to) return []
   const changes: Replacement[] = []
   const whole = { start: 0, end: from.length, textStart: 0, textEnd: to.length }
-  const add = (change: Replacement) => changes.push(withBlankBefore(from, to, change, changes.at(-1)))
+  const add = (change: Replacement) => {
+    const last = changes.at(-1)
+    // Two additions at one place are one.
+    if (last?.start === change.end && last.textEnd === change.textStart) last.textEnd = change.textEnd
+    else changes.push(withBlankBefore(from, to, change, last))
+  }
   let left = mostInWords
   for (const line of differences(lines, from, to, whole)) {
     left -= Math.max(line.end - line.start, line.textEnd - line.textStart)
@@ -94,22 +103,91 @@ function differences(pattern: RegExp, from: string, to: string, part: Replacemen
 /** The words, or only the letters, that have changed between two words that haven't. */
 function wordsIn(from: string, to: string, gap: Replacement): Replacement[] {
   const part = withoutSeparators(from, to, gap)
-  const addition = additionIn(from, to, part)
-  if (addition) return [addition]
-  return differences(words, from, to, part, resembles).flatMap(each => {
-    const change = withoutSeparators(from, to, each)
-    const mended = additionIn(from, to, change)
-    if (mended) return [mended]
-    const [former, later] = textsOf(from, to, change)
-    // Whoever writes several words in place of one has replaced that, and gone on.
-    const [word] = later.match(words) ?? []
-    if (!word || !later.startsWith(word) || former.match(words)?.[0] !== former) return [change]
-    // "10:15pm" is one word, though it is compared as two.
-    if (/^\p{P}?[^\s\p{P}]/u.test(later.slice(word.length))) return [change]
-    const rest = { ...change, start: change.end, textStart: change.textStart + word.length }
-    return [{ ...change, textEnd: rest.textStart }, ...(word === later ? [] : [rest])]
-  })
+  const change = additionIn(from, to, part) ?? removalIn(from, to, part)
+  if (change) return [change]
+  const found = differences(words, from, to, part, resembles)
+  const changes: Replacement[] = []
+  for (let index = 0; index < found.length; index++) {
+    // What stands beside a changed word may be half of it.
+    for (let count = 3; count > 0; count--) {
+      const last = found[index + count - 1]
+      if (!last) continue
+      const whole = withoutSeparators(from, to, { ...found[index]!, end: last.end, textEnd: last.textEnd })
+      const parted = partedWord(from, to, whole)
+      if (!parted && count > 1) continue
+      changes.push(...(parted ?? changedWord(from, to, whole)))
+      index += count - 1
+      break
+    }
+  }
+  return changes
 }
+
+function changedWord(from: string, to: string, change: Replacement): Replacement[] {
+  const mended = additionIn(from, to, change)
+  if (mended) return [mended]
+  const [former, later] = textsOf(from, to, change)
+  // Whoever writes several words in place of one has replaced that, and gone on.
+  const [word] = later.match(words) ?? []
+  if (!word || !later.startsWith(word) || former.match(words)?.[0] !== former) return [change]
+  // "10:15pm" is one word, though it is compared as two.
+  if (/^\p{P}?[^\s\p{P}]/u.test(later.slice(word.length))) return [change]
+  const rest = { ...change, start: change.end, textStart: change.textStart + word.length }
+  return [{ ...change, textEnd: rest.textStart }, ...(word === later ? [] : [rest])]
+}
+
+/** A longer text isn't searched for the halves of a word. */
+const mostParted = 300
+
+/** What was added around and inside a word whose halves now stand in two: "latwo" has become "in late two". */
+function partedWord(from: string, to: string, part: Replacement): Replacement[] | undefined {
+  const [word, later] = textsOf(from, to, part)
+  if (later.length > mostParted || wordAt(word) !== word || later.includes(word)) return undefined
+  const found = Array.from(later.matchAll(words), ({ 0: text, index }) => ({ text, start: index }))
+  for (const [index, first] of found.entries()) {
+    if (first.text[0] !== word[0]) continue
+    for (const last of found.slice(index + 1)) {
+      const place = placeParted(word, first.text, last.text)
+      if (place === undefined) continue
+      const end = last.start + last.text.length
+      const add = (at: number, textStart: number, textEnd: number): Replacement[] => {
+        const start = part.start + at
+        const change = { start, end: start, textStart: part.textStart + textStart, textEnd: part.textStart + textEnd }
+        return textStart < textEnd ? [change] : []
+      }
+      return [
+        ...add(0, 0, first.start),
+        ...add(place, first.start + place, end - word.length + place),
+        ...add(word.length, end, later.length),
+      ]
+    }
+  }
+  return undefined
+}
+
+/** One half stands there as it was, and the other one has been gone on with. A single letter at the end tells nothing. */
+function placeParted(word: string, first: string, last: string): number | undefined {
+  let place = word.length - last.length
+  if (!word.endsWith(last) || !first.startsWith(word.slice(0, place))) place = first.length
+  const isParted = first.startsWith(word.slice(0, place)) && last.endsWith(word.slice(place))
+  return isParted && place < word.length - 1 ? place : undefined
+}
+
+/** What was taken out of several words, with parts of them, if that is all. */
+function removalIn(from: string, to: string, part: Replacement): Replacement | undefined {
+  const addition = additionIn(to, from, turned(part))
+  const removal = addition && turned(addition)
+  if (!removal || !/\s/.test(from.slice(removal.start, removal.end))) return undefined
+  const isCut = isInWord(from, removal.start) || isInWord(from, removal.end) || isInWord(to, removal.textStart)
+  return isCut ? removal : undefined
+}
+
+const turned = ({ start, end, textStart, textEnd }: Replacement): Replacement => ({
+  start: textStart,
+  end: textEnd,
+  textStart: start,
+  textEnd: end,
+})
 
 /** The letters that were added to a part, if that is all. */
 function additionIn(from: string, to: string, part: Replacement): Replacement | undefined {
@@ -119,8 +197,7 @@ function additionIn(from: string, to: string, part: Replacement): Replacement | 
   // "sala" that became "side sala": the word in front begins with the same letters.
   let least = head
   while (least > 0 && former[least - 1] === later[least - 1 + longer]) least--
-  const isBetweenWords = (at: number) => !wordBefore(former, at) || !wordAt(former, at)
-  if (!isBetweenWords(head) && isBetweenWords(least)) head = least
+  if (isInWord(former, head) && !isInWord(former, least)) head = least
   while (head > 0 && isInsideCharacter(later, head)) head--
   const added = later.slice(head, head + longer)
   const [before, behind] = [former.slice(0, head), former.slice(head)]
@@ -149,9 +226,11 @@ function withBlankBefore(from: string, to: string, change: Replacement, former?:
 }
 
 function tokensOf(pattern: RegExp, text: string, start: number, end: number) {
+  const part = text.slice(start, end)
+  // `match` would make texts of them all, while `split` ends at its limit.
+  const isTooMuch = part.length > mostTokens && part.split(pattern, mostTokens + 2).length > mostTokens + 1
   // An object for each match would take far longer.
-  const found: string[] = text.slice(start, end).match(pattern) ?? []
-  const texts = found.length > mostTokens ? [] : found
+  const texts: string[] = isTooMuch ? [] : (part.match(pattern) ?? [])
   let at = start
   const starts = texts.map(token => {
     const found = text.indexOf(token, at)

@@ -1,4 +1,5 @@
 import { escapeMarkupAttribute, escapeMarkupText } from "../../org/text/plain-text"
+import { findFirst } from "../../org/util/find-first"
 import { common } from "./compare-texts"
 import { type ElementReader, readElements } from "./read-elements"
 
@@ -8,9 +9,22 @@ import { type ElementReader, readElements } from "./read-elements"
  */
 export interface FormattedText {
   text: string
-  /** Of each character: the start tags around it, from the outside inwards, as one character each. Plain text has none. */
-  formats: string[]
+  /** The parts of the text, up to its end. Plain text has none. */
+  spans: Span[]
 }
+
+/** A part of a text whose characters all have the same formats. */
+export interface Span {
+  end: number
+  /** The start tags around it, from the outside inwards, as one character each. */
+  formats: string
+}
+
+const plain: Span = { end: Number.POSITIVE_INFINITY, formats: "" }
+
+/** The part in which a character lies. */
+export const spanAt = ({ spans }: FormattedText, place: number): Span =>
+  spans.length ? (spans[findFirst(spans.length, index => spans[index]!.end > place)] ?? plain) : plain
 
 /** Gives each tag and each object a character, the same in all texts that share this. */
 export class MarkupTable {
@@ -55,7 +69,7 @@ interface Inside {
 }
 
 export function readFormatted(markup: string, table: MarkupTable): FormattedText {
-  const read: FormattedText = { text: "", formats: [] }
+  const read: FormattedText = { text: "", spans: [] }
   const reader: ElementReader<Inside> = {
     enter({ tagName, attributes }, inside) {
       const name = tagName.toLowerCase()
@@ -78,11 +92,11 @@ export function readFormatted(markup: string, table: MarkupTable): FormattedText
       const markup = object && `${object.tag}${escapeMarkupText(text)}</${object.name}>`
       const added = markup ? table.characterOf(object.meaning ?? markup, markup) : withOwnCharacters(text, table)
       read.text += added
-      for (let left = added.length; left > 0; left--) read.formats.push(formats)
+      read.spans.push({ end: read.text.length, formats })
     },
   }
   if (/[<&]/.test(markup) && readElements(markup, { formats: "" }, reader)) return read
-  return { text: withOwnCharacters(markup, table), formats: [] }
+  return { text: withOwnCharacters(markup, table), spans: [] }
 }
 
 const withOwnCharacters = (text: string, table: MarkupTable) =>
@@ -106,19 +120,17 @@ export function mergeFormats(base: string, theirs: string, ours: string, table: 
 }
 
 /** Nothing when the markup would get longer than that. */
-export function writeFormatted({ text, formats }: FormattedText, table: MarkupTable, longest: number) {
+export function writeFormatted({ text, spans }: FormattedText, table: MarkupTable, longest: number) {
   let written = ""
   let open = ""
   let start = 0
-  for (let end = formats.length ? 0 : text.length; end <= text.length; end++) {
-    const next = formats[end] ?? ""
-    if (next === open && end < text.length) continue
-    written += escapeMarkupText(text.slice(start, end)).replace(ownCharacter, table.markupOf)
-    const { start: kept } = common(open, next)
+  for (const { end, formats } of [...spans, { end: text.length, formats: "" }]) {
+    const { start: kept } = common(open, formats)
     for (const tag of [...open.slice(kept)].reverse()) written += `</${table.elementOf(tag)}>`
-    written += [...next.slice(kept)].map(table.markupOf).join("")
+    written += [...formats.slice(kept)].map(table.markupOf).join("")
+    written += escapeMarkupText(text.slice(start, end)).replace(ownCharacter, table.markupOf)
     if (written.length > longest) return undefined
-    open = next
+    open = formats
     start = end
   }
   return written

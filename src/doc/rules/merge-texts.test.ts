@@ -1,6 +1,6 @@
 import { expect, test } from "vitest"
 import { LONGEST_TEXT } from "./longest-text"
-import { losesWords, mergeTexts } from "./merge-texts"
+import { merge, mergeTexts } from "./merge-texts"
 
 const date = '<time startYear="2024" startMonth="5" startDay="1">Wed, May 1, 2024</time>'
 const link = '<a href="https://example.org/a b">the plan</a>'
@@ -69,6 +69,8 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
   ["both write behind an address", "https://x.org", `${address} now`, `${address} at home`, `${address} at home now`],
   ["Thai", "ซื้อนม", "ซื้อนมไข่", "ซื้อนมข้าว", "ซื้อนมข้าวไข่"],
   ["Japanese", "コーヒーを買う", "コーヒーを買う今日", "ミルクコーヒーを買う", "ミルクコーヒーを買う今日"],
+  ["a Latin word in Japanese", "iPhoneを買う", "iPhoneケースを買う", "iPhoneを売る", "iPhoneケースを売る"],
+  ["a number in Japanese", "10個買う", "10個今日買う", "12個買う", "12個今日買う"],
   ["families", "👨‍👩‍👧 a", "👨‍👩‍👦 a", "👨‍👩‍👧 a b", "👨‍👩‍👦 a b"],
   [
     "one ticks a line, the other adds one",
@@ -88,6 +90,9 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
   ["one adds an ending behind an apostrophe", "Ann", "Ann's", "Ann is", "Ann's is"],
   ["one mends a word, the other adds such an ending", "Anm bakes", "Anm's bakes", "Ann bakes", "Ann bakes"],
   ["both add a word in front", "plan", "my plan", "big plan", "big my plan"],
+  ["both write in front of a word, one mends his", "fiapple", "fi train apple", "freapple", "fre train apple"],
+  ["both write there, one ends his word", "letteroom", "lette phoneroom", "letter room", "letter  phoneroom"],
+  ["both write there, one also behind it", "dincall", "din pacall today", "dinner call", "dinner  pacall today"],
   ["both fill an empty note, one with lines", "", "one\ntwo", "three", "three\none\ntwo"],
   ["both put a digit into a number", "10", "100", "110", "110"],
   ["both put a digit behind a number", "10", "100", "105", "105"],
@@ -101,6 +106,7 @@ test.each<[name: string, before: string, after: string, current: string, undone:
   ["words that were added", "row", "row mine", "row mine yours", "row yours"],
   ["words that were taken away", "row mine", "row", "row yours", "row mine yours"],
   ["the last word, whose blank was left,", "one two", "one ", "one yours", "one two yours"],
+  ["words in front of a half word", "corgo", "corn and chego", "corn and chegolden syrup", "corgolden syrup"],
   ["a word that somebody has replaced since", "tea", "milk", "coffee", "coffee"],
   ["a format", "row", "<b>row</b>", "<b>row</b> yours", "row yours"],
 ])("an undo takes back %s and leaves the words of others", (_, before, after, current, undone) => {
@@ -113,7 +119,7 @@ test.each([
   // Both have mended it.
   ["pastas", "paste", false],
 ])("tells whether words are lost: %s, %s", (current, wanted, isLost) => {
-  expect(losesWords("pasta", current, wanted)).toBe(isLost)
+  expect(merge("pasta", current, wanted).losesWords).toBe(isLost)
 })
 
 test("whatever two writers add to a text is there, and what either took away is gone", () => {

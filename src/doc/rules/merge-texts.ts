@@ -1,5 +1,23 @@
-import { compareTexts, isUnspaced, type Replacement, resembles, wordAt, wordBefore } from "./compare-texts"
-import { type FormattedText, MarkupTable, mergeFormats, readFormatted, writeFormatted } from "./formatted-text"
+import { findFirst } from "../../org/util/find-first"
+import {
+  common,
+  compareTexts,
+  isInWord,
+  isUnspaced,
+  type Replacement,
+  resembles,
+  wordAt,
+  wordBefore,
+} from "./compare-texts"
+import {
+  type FormattedText,
+  MarkupTable,
+  mergeFormats,
+  readFormatted,
+  type Span,
+  spanAt,
+  writeFormatted,
+} from "./formatted-text"
 import { LONGEST_TEXT } from "./longest-text"
 
 /**
@@ -21,12 +39,8 @@ export function mergeTexts(seen: string, current: string, wanted: string, onConf
 
 type Holding = "current" | "wanted"
 
-/** Whether a merge leaves out words of `current`, because `wanted` has others in their place. */
-export function losesWords(seen: string, current: string, wanted: string): boolean {
-  return merge(seen, current, wanted, "wanted").losesWords
-}
-
-function merge(seen: string, current: string, wanted: string, onConflict: Holding) {
+/** The same, and whether it leaves out words of `current`, because `wanted` has others in their place. */
+export function merge(seen: string, current: string, wanted: string, onConflict: Holding = "wanted") {
   if (current === seen) return { text: wanted, losesWords: false }
   if (wanted === seen) return { text: current, losesWords: false }
   // Texts that are too long, or hold too much, can't be merged: one takes the other's place.
@@ -38,8 +52,8 @@ function merge(seen: string, current: string, wanted: string, onConflict: Holdin
 
   const table = new MarkupTable()
   const read = (markup: string): Side => {
-    const { text, formats } = readFormatted(markup, table)
-    return { text, formats, shift: 0, end: 0 }
+    const { text, spans } = readFormatted(markup, table)
+    return { text, spans, shift: 0, end: 0 }
   }
   const merger = new Merger(read(seen), read(current), read(wanted), onConflict, table)
   if (table.isFull) return replaced
@@ -67,7 +81,7 @@ const textOf = ({ side, textStart, textEnd }: Change) => side.text.slice(textSta
 
 class Merger {
   losesWords = false
-  readonly #merged: FormattedText = { text: "", formats: [] }
+  readonly #merged: FormattedText = { text: "", spans: [] }
   #at = 0
   /** The last character, and where its piece was put, in the base. */
   #last = ""
@@ -84,9 +98,10 @@ class Merger {
 
   merge(): FormattedText {
     const { text } = this.base
-    this.#isFormatted = [this.base, this.theirs, this.ours].some(({ formats }) => formats.length)
-    const ours = compareTexts(text, this.ours.text)
-    const theirs = compareTexts(text, this.theirs.text)
+    this.#isFormatted = [this.base, this.theirs, this.ours].some(({ spans }) => spans.length)
+    const [found, theirFound] = [compareTexts(text, this.ours.text), compareTexts(text, this.theirs.text)]
+    const ours = besideAdditions(text, this.ours, found, this.theirs, theirFound)
+    const theirs = besideAdditions(text, this.theirs, theirFound, this.ours, found)
     // Of two additions at one place, ours come first, unless there is a reason.
     const changes = [
       ...withWholeWords(text, this.ours, ours, theirs),
@@ -146,8 +161,11 @@ class Merger {
     const isAdjacent = theirs.end === start + theirs.shift || ours.end === start + ours.shift
     this.#write(base.text.slice(start, end), start, isAdjacent, offset => {
       const at = start + offset
-      const [their, our] = [formatsOf(theirs, at + theirs.shift), formatsOf(ours, at + ours.shift)]
-      return mergeFormats(formatsOf(base, at), their, our, this.table)
+      const [of, their, our] = [spanAt(base, at), spanAt(theirs, at + theirs.shift), spanAt(ours, at + ours.shift)]
+      return {
+        end: Math.min(of.end, their.end - theirs.shift, our.end - ours.shift) - start,
+        formats: mergeFormats(of.formats, their.formats, our.formats, this.table),
+      }
     })
     theirs.end = end + theirs.shift
     ours.end = end + ours.shift
@@ -158,19 +176,19 @@ class Merger {
   #add(change: Change, former?: Change): void {
     const { side, start, textStart, textEnd } = change
     if (textStart === textEnd) return
-    const [around, now] = [formatsOf(this.base, start - 1), this.#merged.formats.at(-1) ?? ""]
-    const formatsAt = (offset: number) => {
-      const formats = formatsOf(side, textStart + offset)
+    const [around, now] = [start ? spanAt(this.base, start - 1).formats : "", this.#merged.spans.at(-1)?.formats ?? ""]
+    const spanOf = (offset: number) => {
+      const { end, formats } = spanAt(side, textStart + offset)
       // What was written into a link goes with it when the other side gives that another address.
-      return formats && formats === around ? now : formats
+      return { end: end - textStart, formats: formats && formats === around ? now : formats }
     }
-    this.#write(textOf(change), start, side.end === textStart, formatsAt, former)
+    this.#write(textOf(change), start, side.end === textStart, spanOf, former)
     this.theirs.end = this.ours.end = Number.NaN
     side.end = textEnd
   }
 
   /** Parts words that nobody has written next to each other, and leaves out a blank that has come to the start of a line. */
-  #write(text: string, place: number, isAdjacent: boolean, formatsAt: (offset: number) => string, former?: Change) {
+  #write(text: string, place: number, isAdjacent: boolean, spanOf: (offset: number) => Span, former?: Change) {
     const last = this.#last
     const between = this.base.text.slice(this.#lastPlace, place) + (former ? textOf(former) + text : "")
     // Whoever has typed a blank at the end of a line goes on behind it.
@@ -183,17 +201,21 @@ class Merger {
     } else if (!isAdjacent && !/^[\s.,;:!?)\]]/.test(text) && (isAtEnd || !/\s/.test(last))) {
       if (!isUnspaced(last) && !isUnspaced(text[0]!)) gap = " "
     }
-    this.#merged.text += gap + text.slice(cut)
     if (this.#isFormatted) {
-      if (gap) this.#merged.formats.push("")
-      for (let offset = cut; offset < text.length; offset++) this.#merged.formats.push(formatsAt(offset))
+      const { spans, text: before } = this.#merged
+      const start = before.length + gap.length - cut
+      if (gap) spans.push({ end: start + cut, formats: "" })
+      for (let offset = cut; offset < text.length; ) {
+        const { end, formats } = spanOf(offset)
+        offset = Math.min(end, text.length)
+        spans.push({ end: start + offset, formats })
+      }
     }
+    this.#merged.text += gap + text.slice(cut)
     this.#last = text.slice(cut).at(-1) ?? last
     this.#lastPlace = place
   }
 }
-
-const formatsOf = ({ formats }: FormattedText, place: number) => formats[place] ?? ""
 
 /**
  * What goes on with the word before comes first, then a blank that was just typed, then the rest, and last new lines. Those
@@ -211,6 +233,49 @@ function rankOf(change: Change): number {
 /** Whether a text begins with the same words, of which one at least is more than the start of another. */
 const isBeginning = (words: string, text: string) =>
   text.startsWith(words) && /\s/.test(text[words.length]!) && /[\p{L}\p{N}]{3}/u.test(words)
+
+/**
+ * The changes of one side, told by what the other one has added to the same words. Who writes in front of a word leaves a
+ * blank between, and what he mends there isn't the word behind it.
+ */
+function besideAdditions(base: string, side: Side, changes: Replacement[], other: Side, others: Replacement[]) {
+  const told = [...changes]
+  for (const addition of others) {
+    const { start: place } = addition
+    const [head, tail, added] = [wordBefore(base, place), wordAt(base, place), textOf({ ...addition, side: other })]
+    const [goesOn, leadsOn] = [head && wordAt(added), tail && wordBefore(added, added.length)]
+    if (place < addition.end || !(goesOn || leadsOn || (head && tail))) continue
+
+    const [word, start, end] = [head + tail, place - head.length, place + tail.length]
+    const index = findFirst(told.length, at => told[at]!.end >= start)
+    const count = findFirst(told.length, at => told[at]!.start > end) - index
+    const [first, last] = [told[index], told[index + count - 1]]
+    // A number with another digit is another number.
+    if (!first || !last || first.start < start || last.end > end || /\p{N}/u.test(word)) continue
+    const [textStart, textEnd] = [first.textStart - first.start + start, last.textEnd - last.end + end]
+    const later = side.text.slice(textStart, textEnd)
+    const isParted = /\s/.test(added + later)
+    let kept = { start: head.length, end: tail.length }
+    if (later.length > word.length && later.startsWith(head) && later.endsWith(tail)) {
+      // It may have been added at the same place.
+      if (!isParted || !isInWord(base, first.start)) continue
+    } else {
+      if (told.slice(index, index + count).every(change => change.start === change.end)) continue
+      kept = common(word, later)
+      if (!isParted && kept.start + kept.end < later.length) continue
+      const isBefore = goesOn ? end - kept.end < place : end - kept.end <= place
+      const isBehind = leadsOn ? start + kept.start > place : start + kept.start >= place
+      if (!isBefore && !isBehind) continue
+    }
+    told.splice(index, count, {
+      start: start + kept.start,
+      end: end - kept.end,
+      textStart: textStart + kept.start,
+      textEnd: textEnd - kept.end,
+    })
+  }
+  return told
+}
 
 /**
  * The changes of one side. Where it has added letters to a word that the other one has deleted or replaced, it has

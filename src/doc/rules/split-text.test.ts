@@ -10,6 +10,11 @@ test.each([
   ["<b>one two </b>|<b>three</b>", "<b>one </b>", "<b>two three</b>", "<b>two </b>"],
   ["one |two", "other", "one two three", "one "],
   ["one |two", "other", "one big two", "one "],
+  // One of them has changed a format or a word just before.
+  ["one <b>two</b> |three", "one two ", "three", ""],
+  ["one tow |three", "one two ", "three", ""],
+  ["one 10:30 |three", "one 10:45 ", "three", "one 10:30 "],
+  ['<a href="x.org">one</a> |two', "one ", "two", '<a href="x.org">one</a> '],
   // Somebody has deleted words, or the service never had them.
   ["one |two", "other", "two", "one "],
   ["one |two", "other", "", "one "],

@@ -1,3 +1,4 @@
+import { resembles } from "./compare-texts"
 import { mergeTexts } from "./merge-texts"
 import { placeBehind } from "./placed"
 import { describeSeen, type SeenText, textBefore } from "./seen-texts"
@@ -29,12 +30,25 @@ export function firstPart(text: string, { rest, seen }: SplitText, current: stri
   if (whole === current || Math.max(whole.length, current.length) > longest) return text
   const kept = mergeTexts(whole, current, rest)
   const left = current.endsWith(kept) ? current.slice(0, current.length - kept.length) : mergeTexts(kept, "", current)
+  if (left.trim() === text.trim()) return text
   // The service may never have had the whole name. Then no word may go that stands nowhere else.
-  const staying = new Set(wordsAndTags(`${left} ${above().slice(-longest)}`))
-  return left.trim() !== text.trim() && wordsAndTags(text).every(each => staying.has(each)) ? left : text
+  const staying = new Set(wordsAndObjects(`${left} ${above().slice(-longest)}`))
+  const missing = wordsAndObjects(text).filter(each => !staying.has(each))
+  // Another number is no slip.
+  const isThere = (word: string) => /^\p{L}+$/u.test(word) && [...staying].some(other => isMended(word, other))
+  return missing.length <= mostMended && missing.every(isThere) ? left : text
 }
 
-const wordsAndTags = (markup: string): string[] => markup.match(/<[^<>]*>|[^\s<]+/g) ?? []
+/** So many words are looked for that others may have mended or gone on with. */
+const mostMended = 5
+
+/** "teh" and "the" have the same letters. */
+const isMended = (word: string, other: string) =>
+  resembles(word, other) || (word.length === other.length && [...word].sort().join() === [...other].sort().join())
+
+/** Also links, since their addresses may stand nowhere else. Other formats are none. */
+const wordsAndObjects = (markup: string): string[] =>
+  markup.replace(/<(?:\/|(?:b|i|u|span)\b)[^<>]*>/g, "").match(/<[^<>]*>|[^\s<]+/g) ?? []
 
 /** Where new items go: behind the sibling that they were put below, but the first part of a name right above the rest. */
 export function placeOfNew<T>(

@@ -24,8 +24,10 @@ import { isFailedRescue, rescue } from "./rescued-words"
 export interface CompletedExchanges {
   /** The worst that has become of a tree, for the user to know. */
   problem: "invalid" | "refused" | "unmergeable" | undefined
-  /** Words that would have been lost are on their way to the trash: some of the user's own, or only others'. */
-  rescued: "own" | "others" | undefined
+  /** Words that would have been lost are on their way to the trash. */
+  rescued: boolean
+  /** Words that somebody has replaced are there already. */
+  overwritten: CompletedExchange["overwritten"]
   /** When to ask again: at once if something is to be sent that needn't wait, soon if something isn't settled. */
   next: "at once" | "soon" | "as usual"
 }
@@ -46,7 +48,7 @@ export function completePushAndPollForAllTrees(
 
 function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onCompleted: () => void): CompletedExchanges {
   const hasNewTrees = addNewTrees(reply)
-  let rescued: CompletedExchanges["rescued"]
+  let rescued = false
   const outcomes = localStore.runInTransaction(() => {
     const completed = (reply.results ?? []).map(result => completeTree(result, isRedo))
     for (const tree of getProjectTrees()) {
@@ -54,9 +56,8 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
       if (tree.pushPollInProgress && !tree.hasInFlightOperations()) resetPushAndPoll(tree)
     }
     onCompleted()
-    const own = completed.flatMap(({ lostWords = [] }) => lostWords)
-    const others = completed.flatMap(({ overwritten = [] }) => overwritten)
-    if (rescue([...own, ...others])) rescued = own.length ? "own" : "others"
+    const found = new Set<string>()
+    rescued = rescue(completed.flatMap(({ lostWords, wordsNotServed }) => wordsNotServed?.(found) ?? lostWords ?? []))
     return completed
   })
   if (!reply.results) reportWarn("No results in pushPollData")
@@ -81,8 +82,9 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
   const problem = has("unmergeable") ? "unmergeable" : isInvalid ? "invalid" : has("refused") ? "refused" : undefined
   // A closed list may have been opened again, or its place brought back, while the service answered.
   const isOpen = isInvalid || has("postponed") || has("closed") || getProjectTrees().some(tree => tree.needsFreshCopy)
-  const canSend = rescued !== undefined || getProjectTrees().some(hasMoreToSend)
-  return { problem, rescued, next: canSend ? "at once" : isOpen ? "soon" : "as usual" }
+  const overwritten = outcomes.find(tree => tree.overwritten)?.overwritten
+  const canSend = rescued || getProjectTrees().some(hasMoreToSend)
+  return { problem, rescued, overwritten, next: canSend ? "at once" : isOpen ? "soon" : "as usual" }
 }
 
 function changesStructure({ results = [], newly_added_shared_project_trees }: PushPollResponse): boolean {

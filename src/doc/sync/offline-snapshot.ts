@@ -3,9 +3,9 @@ import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
 import type { StoreOperation } from "../../org/storage/key-value-store"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
+import { isAccountLost, isSameAccount } from "../../org/user/is-account-lost"
 import { toJson } from "../../org/util/to-json"
 import type { InitializationData } from "../model/initialization-data"
-import { mayLackLater } from "../operations/transactions"
 import { fetchInitializationData } from "./fetch-initialization-data"
 
 export const SNAPSHOT_KEY = "initializationData"
@@ -22,8 +22,12 @@ export interface StoredSnapshot {
   writtenAt: number
 }
 
+/** The last write, which may wait for others. */
+let written = Promise.resolve()
+
 /** The data that the last start kept, for a start without the service. */
 export async function readSnapshot(): Promise<StoredSnapshot | undefined> {
+  await written
   const stored = await initializationDataStore.getItem(SNAPSHOT_KEY)
   if (!stored) return undefined
   const data: InitializationData = typeof stored === "string" ? JSON.parse(stored) : stored
@@ -49,13 +53,12 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
   reportLog("The stored initialization data is stale and is fetched again.")
   try {
     const fresh = await withinTime(fetchInitializationData())
-    // The first exchange compares the two outlines, and saves the words that the service has lost. A stored one that was
-    // marked as old may be damaged.
-    if (writtenAt >= 0 && isFromBeforeRestoration(data, fresh)) {
-      // That needn't be asked again at every start.
-      void initializationDataStore.setItem(SNAPSHOT_TIME_KEY, now).catch(reportLog)
-      return data
-    }
+    // Somebody else has logged in since. What is stored may be the last copy of an outline.
+    const isOthers = data.user && fresh.user && !isSameAccount(data.user, fresh.user)
+    if (isOthers && (await isAccountLost(data.user!))) return data
+    // The service may have gone back to an older copy of its data, and the words that it lacks would be gone from here, too.
+    // So the first exchange replaces the outline: it compares the two. A stored one that was marked as old may be damaged.
+    if (writtenAt >= 0 && hasChanged(data, fresh)) return { ...data, isOutdated: true }
     reportLog("Initialization data re-fetch succeeded. Storing it.")
     void writeSnapshot(fresh)
     return fresh
@@ -66,11 +69,14 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
   }
 }
 
-function isFromBeforeRestoration(stored: InitializationData, fresh: InitializationData): boolean {
-  const former = stored.projectTreeData?.mainProjectTreeInfo
-  const info = fresh.projectTreeData.mainProjectTreeInfo
-  // Somebody else may have logged in.
-  return former?.ownerId === info.ownerId && mayLackLater(former.initialMostRecentOperationTransactionId, info)
+/** Whether one user's outline, or a list in it, has changed between the two. */
+function hasChanged({ projectTreeData: stored }: InitializationData, { projectTreeData: fresh }: InitializationData) {
+  const stateOf = ({ mainProjectTreeInfo, auxiliaryProjectTreeInfos }: typeof stored) =>
+    [mainProjectTreeInfo, ...auxiliaryProjectTreeInfos]
+      .map(info => `${info.shareId} ${info.initialMostRecentOperationTransactionId}`)
+      .join()
+  const isSameUser = stored.mainProjectTreeInfo.ownerId === fresh.mainProjectTreeInfo.ownerId
+  return isSameUser && stateOf(stored) !== stateOf(fresh)
 }
 
 async function withinTime<T>(request: Promise<T>): Promise<T> {
@@ -88,17 +94,26 @@ async function withinTime<T>(request: Promise<T>): Promise<T> {
 
 /** Makes the next start fetch the data again. */
 export async function invalidateInitializationData(): Promise<void> {
-  if (pageGlobals.FULL_OFFLINE_ENABLED) await initializationDataStore.setItem(SNAPSHOT_TIME_KEY, -LONGEST_AGE)
+  if (!pageGlobals.FULL_OFFLINE_ENABLED || !(await initializationDataStore.keys()).includes(SNAPSHOT_KEY)) return
+  await initializationDataStore.setItem(SNAPSHOT_TIME_KEY, -LONGEST_AGE)
 }
 
 /**
  * Keeps the data as text: it is complete when this returns, so the start may go on and make items out of the records
  * while the disk is still busy. A write that fails, on a full disk say, costs the next offline start and not this one.
+ * `before` is waited for before anything is written.
  */
-export async function writeSnapshot(data: InitializationData): Promise<void> {
+export function writeSnapshot(data: InitializationData, before?: () => Promise<unknown>): Promise<void> {
+  written = write(data, before)
+  return written
+}
+
+async function write(data: InitializationData, before?: () => Promise<unknown>) {
   try {
+    const text = toJson(data)
+    await before?.()
     await initializationDataStore.runInTransaction([
-      ["set", SNAPSHOT_KEY, toJson(data)],
+      ["set", SNAPSHOT_KEY, text],
       ["set", SNAPSHOT_TIME_KEY, Date.now()],
       ...userDataKeys.map((key): StoreOperation => ["remove", key]),
     ])

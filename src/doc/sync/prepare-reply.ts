@@ -1,5 +1,6 @@
 import { reportLog } from "../../org/errors/report"
 import { pageGlobals } from "../../org/platform/page-globals"
+import { localStore } from "../../org/storage/local-store"
 import { getSharedProjectTreeByShareId } from "../lookups/find-items"
 import { getMainProjectTree } from "../lookups/open-trees"
 import type { InitializationData } from "../model/initialization-data"
@@ -26,11 +27,23 @@ export async function prepareReply(reply: PushPollResponse): Promise<void> {
   if (!needRefreshedProjectTree(reply)) return
   const data = await fetchInitializationData()
   // Another tab may have logged in somebody else since the reply. The next exchange hears of it.
-  const { ownerId } = data.projectTreeData.mainProjectTreeInfo
-  if (ownerId !== getMainProjectTree().ownerId) throw new Error("The outline is another user's")
+  const { ownerId, dateJoinedTimestampInSeconds: joined } = data.projectTreeData.mainProjectTreeInfo
+  const main = getMainProjectTree()
+  if (ownerId !== main.ownerId || joined !== main.dateJoinedTimestampInSeconds)
+    throw new Error("The outline is another user's")
   attachRefreshedProjectTrees(data, reply)
-  // On disk first: the trees continue from this outline, and a start must find it there.
-  if (pageGlobals.FULL_OFFLINE_ENABLED) await writeSnapshot(await dataToKeep(data, reply))
+  if (!pageGlobals.FULL_OFFLINE_ENABLED) return
+  const kept = await dataToKeep(data, reply)
+  // On disk first: the trees continue from this outline, and a start must find it there. Only where it lacks words that are
+  // on this disk, it waits until those are safe.
+  if (reply.results?.some(result => result.refreshed_lacks)) void writeSnapshot(kept, isReplyTaken)
+  else await writeSnapshot(kept)
+}
+
+/** The trees take their parts of the reply as soon as it is prepared. */
+async function isReplyTaken() {
+  await new Promise(resolve => setTimeout(resolve))
+  await localStore.settled()
 }
 
 /** Lists that the service didn't have for the user when it was last asked. */

@@ -15,16 +15,15 @@ import type { PushPollResponse } from "./exchange/types"
 import { isRefused } from "./explain-refusal"
 import { logInAgain } from "./log-in-again"
 
-const OWN_WORDS = "What you wrote"
+export const OWN_WORDS = "What you wrote"
 export const IN_TRASH = `${OWN_WORDS} is in the trash.`
 
 const retryDelayInMs = 5_000
 
 /** Words have been rescued since the user last heard of it. */
 let isUntold = false
-/** Why they would have been lost, and whose they are. */
+/** Why they would have been lost. */
 let reason = ""
-let rescuedWords = OWN_WORDS
 /** The items that hold rescued words. */
 const rescued = new Set<string>()
 let requests = 0
@@ -59,9 +58,14 @@ export function rescue(words: NewItem[]): boolean {
 }
 
 /** Is told together with the place of the rescued words. */
-export function explainLoss(why: string, what = OWN_WORDS): void {
+export function explainLoss(why: string): void {
   reason = why
-  rescuedWords = what
+}
+
+/** Tells where words are, which the service has already. */
+export function inTrash(words: string): string {
+  const isVisitor = isLinkPage() && !isLoggedIn()
+  return `${words} is in ${isVisitor ? "the trash of the list's owner" : "the trash"}.`
 }
 
 /** Tells where the words are once the service has them all: the trash shows what it holds. */
@@ -71,9 +75,7 @@ export function tellWhenRescued(): void {
   // The service may refuse what only waits for it, and more words would follow.
   if (unsent.some(operation => isWaiting(operation) || rescued.has(operation.data.projectid!))) return
   isUntold = false
-  const isVisitor = isLinkPage() && !isLoggedIn()
-  const place = isVisitor ? "the trash of the list's owner" : "the trash"
-  ioc.maybe("messages")?.showMessage(`${reason} ${rescuedWords} is in ${place}.`)
+  ioc.maybe("messages")?.showMessage(`${reason} ${inTrash(OWN_WORDS)}`)
 }
 
 /** Whether the service refuses even the rescue. Its words, rescued again, would come back for ever. */

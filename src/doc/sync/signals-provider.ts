@@ -6,6 +6,7 @@ import { getAppState, updateState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { fetchUserData } from "../../org/user/fetch-user-data"
+import { isSameAccount } from "../../org/user/is-account-lost"
 import { getSharedProjectTreesIds } from "../lookups/find-items"
 import { expectServerSettings } from "../settings/settings-requests"
 import { changeBehindUser } from "../undo/behind-user"
@@ -81,7 +82,7 @@ async function refreshUserData(): Promise<void> {
   const receiveSettings = expectServerSettings()
   const data = await fetchUserData(true)
   // Another tab may have logged in somebody else, whose name must not stand on this outline.
-  if (!data || data.user?.id !== getAppState().user.id) return
+  if (!data?.user || !isSameAccount(data.user, getAppState().user)) return
   ioc.maybe("user")?.recognize(data)
   const { user, features, globals, settings } = data
   await initializationDataStore.runInTransaction([

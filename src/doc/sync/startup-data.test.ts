@@ -155,6 +155,22 @@ test.each([
   expect(disk.values.get(SNAPSHOT_TIME_KEY)).toBe(time)
 })
 
+test.each([
+  { isKnown: true, left: [] },
+  { isKnown: false, left: [{ id: "stored" }] },
+])(
+  "an old snapshot gives way to another account's data if its own is known to the service: $isKnown",
+  async ({ isKnown, left }) => {
+    const stored = { ...frame([{ id: "stored" }]), user: { id: 1, dateJoined: "2020" } }
+    disk.values.set(SNAPSHOT_KEY, stored).set(SNAPSHOT_TIME_KEY, -1)
+    answers["/get_user_data/"] = [{ user: { id: 1, dateJoined: "2021" } }]
+    answers["/api/auth/known"] = [{ isKnown }]
+    const { data, writtenAt } = (await readSnapshot())!
+    const used = await applySnapshotRule(data, writtenAt)
+    expect(used.projectTreeData.mainProjectTreeInfo.rootProjectChildren).toEqual(left)
+  },
+)
+
 test("an old snapshot doesn't wait long for a network that never answers, and a changed account makes it old", async () => {
   disk.values.set(SNAPSHOT_KEY, JSON.stringify(frame([{ id: "stored" }]))).set(SNAPSHOT_TIME_KEY, 100 * DAY)
   await invalidateInitializationData()

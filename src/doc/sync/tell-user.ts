@@ -5,13 +5,14 @@ import { SyncState } from "../../org/state/app-state"
 import { getAppState, noteInState, updateState } from "../../org/state/store"
 import { askToKeepStores } from "../../org/storage/persistent-stores"
 import { shortened } from "../../org/text/shortened"
+import { isLoggedIn } from "../../org/user/user-readers"
 import { labelOf } from "../classes/shown-text"
 import { anyProjectTreeHasUnsavedData, findItemByProjectIdGlobally } from "../lookups/find-items"
 import { escapeMarkupText } from "../text/markup/escape-text"
 import type { CompletedExchanges } from "./complete-exchange"
 import type { PushPollResponse } from "./exchange/types"
 import { explainRefusal } from "./explain-refusal"
-import { explainLoss, tellWhenRescued } from "./rescued-words"
+import { explainLoss, inTrash, OWN_WORDS, tellWhenRescued } from "./rescued-words"
 
 export const UNSHARED = "The project was unshared."
 const OLDER = "Plorin's service has gone back to an older copy of your outline."
@@ -90,7 +91,7 @@ const problems = {
     "Please reload the page before continuing.",
 }
 
-export function tellOutcome(reply: PushPollResponse, { problem, rescued }: CompletedExchanges): void {
+export function tellOutcome(reply: PushPollResponse, { problem, rescued, overwritten }: CompletedExchanges): void {
   const messages = ioc.maybe("messages")
   if (problem) {
     const text = problems[problem].replace("reload the page", "<a href='#' class='refresh'>reload the page</a>")
@@ -102,13 +103,17 @@ export function tellOutcome(reply: PushPollResponse, { problem, rescued }: Compl
   if (reply.alert_message) ioc.maybe("dialogs")?.showAlert(reply.alert_message)
   const isOlder = reply.results?.some(result => result.refreshed_lacks)
   const text = reply.dropdown_message ?? (isOlder && !rescued ? OLDER : undefined)
-  if (rescued === "others") explainLoss("The same words were changed elsewhere, too.", "The other text")
-  else if (rescued) {
+  if (rescued) {
     const isUnshared = messages?.isCurrentMessage(MessageType.Unshared)
     const fate = problem === "refused" ? "couldn't be saved" : "is no longer there"
     const reason = isOlder ? OLDER : isUnshared ? UNSHARED : `Something that you changed ${fate}.`
     explainLoss(text ?? reason)
   }
   if (text) messages?.showMessage(text)
+  if (overwritten) {
+    // Which visitor wrote them isn't known.
+    const words = overwritten === "elsewhere" && isLoggedIn() ? OWN_WORDS : "The other text"
+    messages?.showMessage(`The same words were changed elsewhere, too. ${inTrash(words)}`)
+  }
   tellWhenRescued()
 }

@@ -497,7 +497,7 @@ export class ProjectTree {
   }
 
   applyLocalDelete(item: Item): void {
-    if (item.isDeletable()) applyLocalOperation(this, "delete", { projectid: item.id })
+    if (item.isDeletable()) local.remove(this, item)
   }
 
   applyLocalUndelete(itemId: string, parent: Item, priority: number): void {

@@ -1,5 +1,7 @@
+import { monotonicNow } from "../../org/util/monotonic-now"
 import type { Item } from "../classes/item"
 import { walkSubtree } from "../classes/walk-subtree"
+import type { MetadataPatch } from "../model/metadata-patch"
 import type { OperationBatch, OperationInfo } from "../operations/current-batch"
 import type { Operation, OperationData, OperationType } from "../operations/types"
 import { mergeTexts } from "../rules/merge-texts"
@@ -11,7 +13,12 @@ import type { ProjectTree } from "../trees/project-tree"
  * Tree → item id → the merge that last brought a change of it: by somebody else, or by another device of the user. A list
  * inside another one is a tree of its own, to which the page's own changes of the other come back, too.
  */
-const changed = new WeakMap<ProjectTree, Map<string, number>>()
+const changed = new WeakMap<ProjectTree, Map<string, Merge>>()
+
+interface Merge {
+  count: number
+  time: number
+}
 let merges = 0
 
 /** These leave nothing in an item that undo could take away with it. */
@@ -27,7 +34,8 @@ export function noteChangesFromElsewhere(
   own: readonly Operation[] = [],
 ): void {
   merges += 1
-  const inTree = changed.get(tree) ?? new Map<string, number>()
+  const merge = { count: merges, time: monotonicNow() }
+  const inTree = changed.get(tree) ?? new Map<string, Merge>()
   changed.set(tree, inTree)
   const ownLeft = new Map<string, number>()
   for (const operation of own) {
@@ -40,7 +48,7 @@ export function noteChangesFromElsewhere(
     const key = ownLeft.size ? keyOf(operation, ids) : ""
     const left = ownLeft.get(key)
     if (left) ownLeft.set(key, left - 1)
-    else for (const id of ids) inTree.set(id, merges)
+    else for (const id of ids) inTree.set(id, merge)
   }
 }
 
@@ -51,6 +59,13 @@ function itemsIn({ type, data }: Operation): string[] {
   if (type === "bulk_create") return idsOfRecords(JSON.parse(data.project_trees))
   if (data.projectids_json) return JSON.parse(data.projectids_json)
   return data.projectid ? [data.projectid] : []
+}
+
+/** Whether others, or another device of the user, may be writing in the item: they have changed it in the last minute. */
+export function isChangedElsewhereNow(item: Item): boolean {
+  const { id, projectTree } = item.toSource()
+  const merge = projectTree && changed.get(projectTree)?.get(id)
+  return merge != null && monotonicNow() - merge.time < 60_000
 }
 
 /** A moment to compare with: changes that come later count as new. */
@@ -66,7 +81,7 @@ export function besideOthersWords(
 ): OperationData["edit"] | undefined {
   const item = tree.getItemById(data.projectid)
   if (!item) return data
-  const merged = { ...data }
+  const merged = { ...data, ...withoutOthersMarks(item, data) }
   const { name, description } = data
   if (name !== undefined) merged.name = mergeTexts(undo_data.previous_name, item.name, name, "current")
   if (description !== undefined) {
@@ -74,8 +89,24 @@ export function besideOthersWords(
   }
   const { name: newName = item.name, description: newNote = item.note, metadataPatches } = merged
   const hasChangedTexts = name !== undo_data.previous_name || description !== undo_data.previous_description
-  const isLeft = newName !== item.name || newNote !== item.note || metadataPatches?.length
+  const isLeft = newName !== item.name || newNote !== item.note || metadataPatches?.some(patch => !isMark(patch))
   return isLeft || !hasChangedTexts ? merged : undefined
+}
+
+/** In a shared list, each change also notes who has made it, and when. */
+const isMark = ({ path }: MetadataPatch) => path[0] === "changes"
+
+/** The step takes back the marks that it has made, and not those that tell of what others have changed since. */
+function withoutOthersMarks(item: Item, { metadataPatches, metadataInversePatches }: OperationData["edit"]) {
+  if (!metadataPatches?.some(isMark)) return {}
+  const marks = Object(item.identity.ownMetadata.changes)
+  const isOthers = ({ path: [_, key], value }: MetadataPatch) => JSON.stringify(marks[key!]) !== JSON.stringify(value)
+  const theirs = metadataInversePatches?.filter(patch => isMark(patch) && isOthers(patch)).map(({ path }) => `${path}`)
+  const isLeft = ({ path }: MetadataPatch) => !theirs?.includes(`${path}`)
+  return {
+    metadataPatches: metadataPatches.filter(isLeft),
+    metadataInversePatches: metadataInversePatches?.filter(isLeft),
+  }
 }
 
 /**
@@ -130,7 +161,7 @@ function isSplitAgain(step: readonly OperationInfo[]): boolean {
 function areMovedWordsGone(step: readonly OperationInfo[], merge: number): boolean {
   const isNews = ({ operation: { data }, projectTreeReference }: OperationInfo) => {
     const tree = projectTreeReference.getProjectTree()
-    return ((tree && changed.get(tree)?.get(data.projectid!)) ?? 0) > merge
+    return ((tree && changed.get(tree)?.get(data.projectid!)?.count) ?? 0) > merge
   }
   if (!step.some(isNews)) return false
   const back = step.flatMap(({ operation: { type, data }, projectTreeReference }) =>
@@ -181,7 +212,7 @@ function holdsNewsSince(merge: number, tree: ProjectTree, top: Item, without: Re
   let holds = false
   // What a mirror or an embedded list shows stays where it is stored.
   walkSubtree(top, item => {
-    holds ||= !without.has(item.id) && (inTree.get(item.id) ?? 0) > merge
+    holds ||= !without.has(item.id) && (inTree.get(item.id)?.count ?? 0) > merge
     return holds || without.has(item.id) || item.as || item.identity.mirroringMetadata !== undefined
   })
   return holds

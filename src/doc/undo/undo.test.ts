@@ -5,6 +5,7 @@ import { getAppState, initializeAppState } from "../../org/state/store"
 import { written } from "../../testing/operation-laws"
 import { outline } from "../../testing/outline"
 import type { Item } from "../classes/item"
+import type { MetadataPatch } from "../model/metadata-patch"
 import { addOperationToCurrentBatch } from "../operations/current-batch"
 import type { Operation } from "../operations/types"
 import { finishOperationBatch, isInOperationBatch, runInOperationBatch, startOperationBatch } from "./batches"
@@ -301,6 +302,29 @@ test.each<{ name: string; step(outline: Outline): void; meanwhile: Change[]; aft
   changeOutline(() => step(outline))
   outline.merge(...meanwhile)
   expect([undo(), outline.show(), messages.failure.mock.calls.length]).toEqual([true, after, 1])
+})
+
+test.each<{ name: string; theirs?: string; undone: [string, by?: number]; redone: [string, by?: number] }>([
+  { name: "goes with the change", undone: ["a / b"], redone: ["a soon / b", 1] },
+  { name: "of others stays", theirs: "a soon, green", undone: ["a, green / b", 2], redone: ["a soon, green / b", 2] },
+  {
+    name: "of others stays where nothing is left to undo",
+    theirs: "bread",
+    undone: ["bread / b", 2],
+    redone: ["bread / b", 2],
+  },
+])("in a shared list, the mark of who has changed a text $name", ({ theirs, undone, redone }) => {
+  const { item, merge, show } = openOutline("a b")
+  const path = ["changes", "et"]
+  const mark = (by: number): MetadataPatch => ({ op: "add", path, value: { by, ts: by } })
+  const state = () => [show(), Object(item("a").identity.ownMetadata.changes).et?.by]
+  changeOutline(() => item("a").applyLocalEdit("a soon", null, [mark(1)], [{ op: "remove", path }]))
+  if (theirs) merge(["edit", { projectid: "a", name: theirs, metadataPatches: [mark(2)] }])
+  undo()
+  expect(state()).toEqual([undone[0], undone[1]])
+  expect(messages.failure).toHaveBeenCalledTimes(theirs === "bread" ? 1 : 0)
+  redo()
+  expect(state()).toEqual([redone[0], redone[1]])
 })
 
 test("the page's own change is its own also when the answer to its push was lost", () => {

@@ -9,6 +9,7 @@ import { queueTogether } from "../operations/outbox"
 import type { Operation } from "../operations/types"
 import type { ProjectTree } from "../trees/project-tree"
 import { besideOthersWords, latestMerge, sparingOthers, textsChangedBy } from "./from-elsewhere"
+import { withNewsOfParted } from "./news-of-parted"
 
 const maxSteps = 100
 const scrolledToPx = 160
@@ -132,7 +133,7 @@ function inverted(infos: OperationInfo[]): OperationInfo[] {
 
 /** Answers the step that does the opposite of what could be done, if anything could. */
 function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch | undefined {
-  const possible = sparingOthers(step)
+  const possible = sparingOthers(withNewsOfParted(step))
   if (!possible.length) return undefined
   const left = view.blurFocusedContentOrInput()
   const { operationInfos, postBatchClientViewState } = step

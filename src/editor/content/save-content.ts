@@ -11,8 +11,8 @@ import {
   noteToEdit,
   rowToEdit,
 } from "../../doc/screen/rows"
-import { AttributeType } from "../../doc/text/attribute-registry"
-import { contentTextFromElement, parseContentText } from "../../doc/text/content-text"
+import { type ContentText, contentTextFromElement, parseContentText } from "../../doc/text/content-text"
+import { locateLinks } from "../../doc/text/kinds/link"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../doc/undo/batches"
 import { getNewestUndoStep, joinNewestStep } from "../../doc/undo/undo"
 import { shell } from "../../org/ports/shell"
@@ -20,6 +20,7 @@ import { type ClientViewState, view } from "../../org/ports/view"
 import { monotonicNow } from "../../org/util/monotonic-now"
 import { debounce } from "../../org/util/rate-limit"
 import { type CaretOffsets, getCaretInContent, plainTextIn, setCaretInContent } from "../caret"
+import { isComposing } from "./composition"
 import { getCurrentlyFocusedContent } from "./focused-content"
 
 const PAUSE = 500
@@ -120,8 +121,9 @@ function saveIfChanged(content: Element): void {
   const storedContent = () => (editsName(content) ? item.nameContentText : item.noteContentText)
   const seen = element.shownText ?? storedContent()
   // Others may have written here since the text was drawn.
-  const merged = seen === storedContent() ? text : mergeTexts(seen.getText(), textAsShown(stored), text)
-  if (!item.unsaved && merged !== text && merged === textAsShown(stored)) return
+  const theirs = seen === storedContent() ? stored : textAsShown(stored, seen)
+  const merged = seen === storedContent() ? text : mergeTexts(seen.getText(), theirs, text)
+  if (!item.unsaved && merged !== text && merged === theirs) return
   runAsEdit(content, () => {
     if (editsName(content)) reference.applyLocalEdit(merged, null)
     else reference.applyLocalEdit(null, merged)
@@ -130,6 +132,20 @@ function saveIfChanged(content: Element): void {
   element.shownText = merged === text ? storedContent() : parseContentText(text)
   if (unfinished) joinNewestStep(unfinished)
   if (merged.length > LONGEST_TEXT) followEnd(element, item)
+}
+
+/**
+ * Reads a text from which a command moves words to another item. Others may have written in it while it couldn't be drawn,
+ * as during a composition: that is shown first, or the command would delete it.
+ */
+export function readToMove(content: ContentElement): ContentText {
+  const item = getProjectReferenceFromElement(content).getItem()
+  const stored = editsName(content) ? item?.nameContentText : item?.noteContentText
+  if (content.shownText !== stored && !isComposing(content)) {
+    saveContent(content)
+    shell.drawNow()
+  }
+  return contentTextFromElement([content])
 }
 
 /** The end of a text that was too long is in a new item below by now. If the caret was in it, it follows. */
@@ -144,7 +160,12 @@ function followEnd(content: ContentElement, item: Item): void {
   if (row) setCaretInContent(editsName(content) ? nameContent(row) : noteToEdit(row), end - length)
 }
 
-const textAsShown = (markup: string) => parseContentText(markup).locateAttribute(AttributeType.Link!).getText()
+/** With links, but only those that stand in the text which the user has seen, if that is given. */
+function textAsShown(markup: string, seen?: ContentText): string {
+  const text = parseContentText(markup)
+  locateLinks(text.string, seen && (address => seen.getPlainText().includes(address)))
+  return text.getText()
+}
 
 /** Runs an action as the step that holds what was typed last. Undoing it brings the caret to where the typing began. */
 export function runAsEdit(content: Element, action: () => void): void {

@@ -18,6 +18,9 @@ const isFolderName = (name: unknown): name is string => typeof name === "string"
 /** In bytes: what uploads leave free on the disk, since everybody's edits need room too. */
 const keptFree = 2 ** 29
 
+/** Of one user's devices, each of which sends four. Others can't use the room of a file that is on its way. */
+const mostAtOnce = 16
+
 /** How many files are removed before others have their turn. */
 const portion = 200
 const removal = { recursive: true, force: true, maxRetries: 3 }
@@ -67,10 +70,15 @@ export class FileStore {
     if ((this.#arriving.get(folder)?.requests ?? 0) > 1) throw new Refusal(429)
     let used = (this.#sql.bytesOf.get(user) as number) + size
     let arriving = size
+    let ownUploads = 0
     for (const [other, upload] of this.#arriving) {
-      if (upload.user === user && other !== folder) used += upload.size
+      if (upload.user === user && other !== folder) {
+        used += upload.size
+        ownUploads += 1
+      }
       arriving += upload.size * upload.requests
     }
+    if (ownUploads >= mostAtOnce) throw new Refusal(429)
     // The page tells why: the file itself may well be small.
     if (used > this.budget) throw new Refusal(413, { error: "no_room" })
     const { blocks, bavail, bsize } = statfsSync(dirname(this.#root))

@@ -198,6 +198,30 @@ test("a request that a browser repeats succeeds like the first, during it and af
   expect((await post(await wire(fields, randomBytes(bytes.length)))).status).toBe(403)
 })
 
+test("a user who begins many uploads at once has to wait, and others don't", async () => {
+  const lines: ReadableStreamDefaultController[] = []
+  const answers: Promise<Response>[] = []
+  const begin = async () => {
+    const { headers, body } = await wire((await (await presign(ann, 10)).json()).fields, randomBytes(10))
+    const unfinished = new ReadableStream({
+      start(line) {
+        line.enqueue(body.subarray(0, -30))
+        lines.push(line)
+      },
+    })
+    const init = { method: "POST", headers, body: unfinished, duplex: "half" } as RequestInit
+    answers.push(send("/store/upload", init))
+  }
+  for (let count = 0; count < 16; count++) await begin()
+  await expect.poll(async () => (await presign(ann, 10)).status).toBe(429)
+  const eve = await world.person("eve")
+  const form = { owner_id: `${eve.id}`, file_size: "10", file_type: "", file_name: "a" }
+  expect((await eve.post("/files/get-presigned-post-url/", form)).status).toBe(200)
+  for (const line of lines) line.close()
+  await Promise.all(answers)
+  expect((await presign(ann, 10)).status).toBe(200)
+})
+
 test("a full disk isn't said to be the user's lack of room", async () => {
   const statfs = vi.spyOn(fs, "statfsSync").mockReturnValue({ blocks: 1e9, bavail: 1e5, bsize: 4096 } as fs.StatsFs)
   syncBuiltinESMExports()

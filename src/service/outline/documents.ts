@@ -1,3 +1,4 @@
+import { randomInt } from "node:crypto"
 import type { UserId } from "../../doc/model/item-record"
 import { getOrMake } from "../../org/util/get-or-make"
 import type { Db } from "../storage/data-folder"
@@ -24,6 +25,8 @@ const keptOutlines = 100
 export class Documents {
   readonly #outlines = new Map<UserId, StoredOutline>()
   readonly #sql: ReturnType<typeof statementsOf>
+  readonly #started: number
+  readonly #firstNumbers = new Map<UserId, number>()
 
   /** `publish` hears of every change once it is safely stored. */
   constructor(
@@ -32,6 +35,7 @@ export class Documents {
     readonly publish: (effects: Effects, client: string | undefined) => void,
   ) {
     this.#sql = statementsOf(db)
+    this.#started = now()
   }
 
   outline(document: UserId): StoredOutline {
@@ -80,6 +84,36 @@ export class Documents {
   }
 
   /**
+   * The number of a document's next transaction. The database may be an older copy, put back once or several times, and
+   * pages know what came after it: so each start of the service goes on with numbers that no other has given.
+   */
+  next(document: UserId): number {
+    const newest = this.newest(document)
+    const first = this.#firstNumber(document)
+    if (newest >= first) return newest + 1
+    this.#sql.addGap.run(document, newest, first)
+    return first
+  }
+
+  /** The first that this start gives. */
+  #firstNumber(document: UserId): number {
+    return getOrMake(this.#firstNumbers, document, () => {
+      const newest = this.newest(document)
+      // A clock that was set back doesn't tell one start from another.
+      return this.#started > newest ? this.#started : newest + randomInt(1, 2 ** 32)
+    })
+  }
+
+  /**
+   * Keeps in mind that the log has lost this transaction, which a page has named, if so. True when it's the owner who
+   * tells of that loss for the first time: others may name any number.
+   */
+  noteLoss(document: UserId, transaction: number, isOwner: boolean): boolean {
+    if (transaction > this.newest(document) && transaction < this.#firstNumber(document)) this.next(document)
+    return this.#sql.noteLoss.run({ document, transaction, told: isOwner ? 2 : 1 }).changes > 0 && isOwner
+  }
+
+  /**
    * Whether the log can lead a page on from this transaction. Its old part is dropped, and after a copy of the database
    * was restored it lacks the newest.
    */
@@ -113,6 +147,10 @@ export class Documents {
 const statementsOf = statements(db => ({
   documentOfShare: db.prepare("SELECT document FROM shares WHERE id = ?").pluck(),
   newest: db.prepare("SELECT max(id) FROM transactions WHERE document = ?").pluck(),
+  addGap: db.prepare("INSERT OR IGNORE INTO gaps (document, newest, next) VALUES (?, ?, ?)"),
+  noteLoss: db.prepare(`
+    UPDATE gaps SET told = @told
+    WHERE document = @document AND newest < @transaction AND next > @transaction AND told < @told`),
   logFrom: db.prepare("SELECT log_from FROM documents WHERE owner = ?").pluck(),
   transaction: db.prepare("SELECT 1 FROM transactions WHERE document = ? AND id = ?"),
   freeInvitations: db.prepare(`

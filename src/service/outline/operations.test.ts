@@ -151,6 +151,27 @@ test("an edit changes what its writer saw, and passes on the text that came of i
   expect((await ann.load()).main.rootProjectChildren[0]!.nm).toBe("call Bob")
 })
 
+test.each<[name: string, below: string, joined: string, current: string, after: string]>([
+  ["one", "more", "onemore", "one two", "one twomore"],
+  ["one two", "more", "one twomore", "one", "onemore"],
+  ["<b>one</b>", "<b>more</b>", "<b>onemore</b>", "<b>one two</b>", "<b>one twomore</b>"],
+  ["one", "more", "onemore", "one", "onemore"],
+])(
+  "an item joined into the next one takes along what others wrote there: %s",
+  async (name, below, text, now, after) => {
+    await ann.plant("a b")
+    const edit = (item: string, name: string, seen?: object): [string, object] => [
+      "edit",
+      { projectid: id(item), name, seen },
+    ]
+    await ann.push([edit("a", name), edit("b", below), edit("a", now)])
+    const joined = { name, below }
+    const { own } = await ann.push([edit("b", text, {}), ["delete", { projectid: id("a"), joined }]])
+    expect((await ann.load()).main.rootProjectChildren).toMatchObject([{ id: id("b"), nm: after }])
+    expect(JSON.stringify(own)).not.toContain("joined")
+  },
+)
+
 test.each<[undo_data: unknown, after: string]>([
   [{ previous_name: "call Ann" }, "call Ann soon today"],
   [{ previous_name: 7, previous_description: [] }, "call Ann soon"],
@@ -199,4 +220,20 @@ test("lists, restores and removes what was deleted", async () => {
   expect(await ask("restore", "p")).toEqual({ succeeded: false })
   expect(await ann.outline()).toBe("x(1 2 3 4 5 6 7)")
   expect(await contents()).toEqual([])
+})
+
+test("what was deleted while the clock was years behind is listed once, with the newest", async () => {
+  await ann.plant("a b")
+  const today = world.now
+  world.now = 0
+  await ann.push([remove("a")])
+  world.now = today
+  await ann.push([remove("b")])
+  const listed = async (later: number, earlier: number) => {
+    const { deleted_nodes } = await (await ann.get(`/trash/contents/${later}/${earlier}/`)).json()
+    return deleted_nodes.map((node: any) => node.name).filter((name: string) => "ab".includes(name || "none"))
+  }
+  expect(await listed(Number.MAX_SAFE_INTEGER, today)).toEqual(["b", "a"])
+  expect(await listed(Number.MAX_SAFE_INTEGER, 0)).toEqual(["b", "a"])
+  expect(await listed(today, today - 1)).toEqual([])
 })

@@ -1,15 +1,17 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import type { Change, Operation, OperationData, OperationType } from "../../doc/operations/types"
+import { type JoinedText, mostBetween, withNewsOfJoined } from "../../doc/rules/join-text"
 import { LONGEST_TEXT } from "../../doc/rules/longest-text"
 import { patched } from "../../doc/rules/patched"
 import { placeBehind } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
-import { settledEdit } from "../../doc/rules/seen-texts"
+import { settledEdit, type TextField, textFields } from "../../doc/rules/seen-texts"
 import { firstPart, placeOfNew } from "../../doc/rules/split-text"
 import { toJson } from "../../org/util/to-json"
 import { statements } from "../storage/statements"
 import type { Documents } from "./documents"
 import type { Effects } from "./effects"
+import { keepLostWords } from "./lost-words"
 import { applyShareOperation, endFormerShares, isShareOperation } from "./share-operations"
 import { followersOf, levelIn, type Share, VISITOR } from "./share-table"
 import { ShareViews } from "./share-views"
@@ -29,6 +31,14 @@ export interface Author {
   isService?: boolean
   client?: string | undefined
   push?: string | undefined
+  /** The newest transaction that the page knew. */
+  base?: number
+}
+
+/** Which operations of a push were refused, and how many it has. */
+export interface RefusedPart {
+  places: number[]
+  of: number
 }
 
 export interface StoredTransaction {
@@ -40,7 +50,7 @@ export interface StoredTransaction {
   refused: boolean
 }
 
-/** One transaction of a document's log while it is being made: each operation runs, or is kept as refused. */
+/** One transaction of a document's log while it is being made: each operation runs, or is refused. */
 export class OutlineTransaction {
   readonly id: number
   readonly outline: StoredOutline
@@ -48,6 +58,7 @@ export class OutlineTransaction {
   readonly operations: Operation[] = []
   /** The page that sent the operations shows something else than they have become. */
   refused = false
+  hasRun = false
   #undeletes = false
   readonly #views: ShareViews
   readonly #consequences: Change[] = []
@@ -60,21 +71,26 @@ export class OutlineTransaction {
     readonly author: Author,
     time = documents.timeIn(document),
   ) {
-    this.id = documents.newest(document) + 1
+    this.id = documents.next(document)
     this.outline = documents.outline(document)
     this.stamp = { ex: author.user === document ? null : author.user, time, now: documents.now() }
     this.#views = new ShareViews(documents.db, this.outline)
   }
 
-  /** Runs one operation. A refused one stays in the log without effect, and every page skips it. */
+  /** Runs one operation. Only the page that sent it hears of a refused one: whoever sends it could fill the log. */
   run({ type, data }: Change, isAllowed = true): boolean {
     const operation = { type, data, client_timestamp: this.stamp.time } as Operation
     const hasRun = isAllowed && !refusal(operation, this.outline) && this.#apply(operation)
     if (!hasRun) {
       operation.server_data = { was_noop: true }
-      if (operation.type === "edit") delete operation.data.seen
+      if (operation.type === "edit") {
+        delete operation.data.seen
+        delete operation.data.unseen
+      }
+      if (operation.type === "delete") delete operation.data.joined
       this.refused = true
     }
+    this.hasRun ||= hasRun
     this.operations.push(operation)
     for (const consequence of this.#consequences.splice(0)) this.run(consequence)
     return hasRun
@@ -92,18 +108,28 @@ export class OutlineTransaction {
     this.#levelsBefore.set(share, new Map(readers.map(user => [user, this.#level(share, user)])))
   }
 
-  finish(): StoredTransaction {
-    const { id, document, effects, documents, refused } = this
+  /** Should the push come again, the log tells by `refusedPart` which of its operations were refused. */
+  finish(refusedPart?: RefusedPart): StoredTransaction {
+    const { id, document, effects, documents } = this
     const { time: clientTimestamp, ex } = this.stamp
     const sql = statementsOf(documents.db)
-    const operations = JSON.stringify(this.operations)
-    const text = transactionText(id, clientTimestamp, ex, operations)
+    const answer = this.answer()
+    const { refused } = answer
+    const ran = this.operations.filter(({ server_data }) => !server_data?.was_noop)
+    const operations = ran.length < this.operations.length ? JSON.stringify(ran) : answer.operations
+    const text = transactionText(id, clientTimestamp, ex, operations, refusedPart)
     const { user, client = null, push = null } = this.author
     sql.add.run(document, id, text, Number(this.#undeletes), Number(refused), user, client, push, this.stamp.now)
     effects.documents.add(document)
     for (const share of this.#views.write({ id, clientTimestamp, ex })) effects.shares.add(share)
     this.#settleLevels()
-    return { id, clientTimestamp, operations, ex, refused }
+    return answer
+  }
+
+  /** What the page that sent the operations is told of them. */
+  answer(id = this.id): StoredTransaction {
+    const { time: clientTimestamp, ex } = this.stamp
+    return { id, clientTimestamp, operations: JSON.stringify(this.operations), ex, refused: this.refused }
   }
 
   #apply(operation: Operation): boolean {
@@ -118,11 +144,7 @@ export class OutlineTransaction {
           outline.rootMetadata = metadata
           return true
         }
-        const isStored = outline.edit(id, stamp, record => {
-          operation.data = settledEdit(data, { name: record.nm ?? "", description: record.no ?? "" })
-          return editRecord(record, operation.data)
-        })
-        if (!isStored) return false
+        if (!this.#edit(operation as Operation<"edit">)) return false
         break
       }
       case "complete":
@@ -160,6 +182,9 @@ export class OutlineTransaction {
         const seenBy = this.#views.look([id]).get(id) ?? []
         for (const share of outline.sharesIn([id])) this.watch(share)
         const witnesses = Array.from(seenBy, share => share.id)
+        const { joined, ...rest } = data
+        if (joined) this.#addNewsOfJoined(joined, outline.record(id)?.nm ?? "")
+        operation.data = rest
         outline.delete(id, witnesses, stamp)
         this.#views.passTo(seenBy, operation)
         return true
@@ -205,6 +230,40 @@ export class OutlineTransaction {
     }
     this.#views.pass(operation, id)
     return true
+  }
+
+  #edit(operation: Operation<"edit">): boolean {
+    const { data } = operation
+    const item = data.projectid
+    const former = { name: "", description: "" }
+    const unseen = new Set<TextField>()
+    const isStored = this.outline.edit(item, this.stamp, record => {
+      Object.assign(former, { name: record.nm ?? "", description: record.no ?? "" })
+      operation.data = settledEdit(data, former, field => unseen.add(field))
+      return editRecord(record, operation.data)
+    })
+    if (!isStored) return false
+    for (const field of textFields) {
+      const text = operation.data[field]
+      const isUnseen = unseen.has(field)
+      // What is too long to be told is left out.
+      const isUntold = data.seen !== undefined && !data.seen[field]
+      if (text === undefined || !(isUnseen || isUntold)) continue
+      const base = isUnseen ? undefined : (this.author.base ?? Number.POSITIVE_INFINITY)
+      const writer = keepLostWords(this, { item, field, former: former[field], text, base })
+      if (writer !== undefined) operation.server_data = { lost_words_of: writer }
+    }
+    return true
+  }
+
+  /** The item that has taken over the deleted one's name gets what others have written there unseen, too. */
+  #addNewsOfJoined(joined: JoinedText, current: string) {
+    const edit = this.operations.slice(-mostBetween).findLast(({ type, data }) => type === "edit" && data.name != null)
+    if (!edit || edit.server_data?.was_noop || current === joined.name) return
+    const projectid = edit.data.projectid!
+    const former = this.outline.record(projectid)?.nm ?? ""
+    const name = withNewsOfJoined(former, joined, current)
+    if (name !== former && name.length <= LONGEST_TEXT) this.later("edit", { projectid, name })
   }
 
   #undelete(operation: Operation<"undelete">) {
@@ -310,10 +369,26 @@ export function showAgain(documents: Documents, effects: Effects, user: UserId, 
   transaction.attach(user, shareId, transaction.id)
 }
 
+/**
+ * An older copy of the database has lists open that were closed since. Followers' pages ask only for those that they are
+ * told of. `owner`: whose lists, if not everybody's.
+ */
+export function showListsAgain(documents: Documents, effects: Effects, owner: UserId | null): void {
+  const places = statementsOf(documents.db).placeholders.all({ owner }) as [user: UserId, share: string][]
+  for (const [user, share] of places) if (documents.access(user, share)) showAgain(documents, effects, user, share)
+}
+
 /** An `OperationTransaction` as text, from the text of its operations. */
-export function transactionText(id: number, clientTimestamp: number, ex: UserId | null, operations: string): string {
+export function transactionText(
+  id: number,
+  clientTimestamp: number,
+  ex: UserId | null,
+  operations: string,
+  refusedPart?: RefusedPart,
+): string {
   const executor = ex === null ? "" : `,"ex":${ex}`
-  return `{"id":${id},"client_timestamp":${clientTimestamp}${executor},"ops":${operations}}`
+  const refused = refusedPart ? `,"refused":${JSON.stringify(refusedPart)}` : ""
+  return `{"id":${id},"client_timestamp":${clientTimestamp}${executor},"ops":${operations}${refused}}`
 }
 
 /** Many small patches may add up to what no single one could bring. */
@@ -339,6 +414,11 @@ const statementsOf = statements(db => ({
   ),
   removeReadState: db.prepare("DELETE FROM read_states WHERE user = ? AND key = ?"),
   addLevel: db.prepare("INSERT INTO level_log (share, user, id, old_level, new_level) VALUES (?, ?, ?, ?, ?)"),
+  placeholders: db
+    .prepare(`
+      SELECT document, shows FROM items
+      WHERE deleted_root IS NULL AND shows IN (SELECT id FROM shares WHERE document = ifnull(@owner, document))`)
+    .raw(),
   attach: db.prepare(`
     INSERT INTO attached (user, share, id, push) VALUES (?, ?, ?, ?)
     ON CONFLICT DO UPDATE SET id = excluded.id, push = excluded.push`),

@@ -15,21 +15,25 @@ const longestRecord = 10_000
 
 /** What was deleted from the user's own outline, by whomever: listed, restored, or removed for good. */
 export function addTrashRoutes(routes: Routes): void {
-  const { documents, files } = routes.context
+  const { documents, files, now } = routes.context
   const sql = statementsOf(documents.db)
 
   routes.user("get", "/trash/contents/:later/:earlier", ({ c, user }) => {
     const [later, earlier] = [Number(c.req.param("later")), Number(c.req.param("earlier"))]
     if (!Number.isFinite(later) || !Number.isFinite(earlier)) throw new Refusal(400)
     const namesAbove = ancestorNames(documents.outline(user.id))
-    const rows = sql.deletions.all(user.id, earlier, later) as { id: string; record: string }[]
+    const deletedBetween = (from: number, to: number) =>
+      sql.deletions.all(user.id, from, to) as { id: string; record: string }[]
+    const rows = deletedBetween(earlier, later)
+    // Where the clock was years behind, deletions seem older than the account, where nobody looks for them.
+    if (later > now()) rows.push(...deletedBetween(0, Math.min(earlier, user.joined)))
     return {
       deleted_nodes: rows.map(({ id, record }) => {
-        const { nm, metadata } = JSON.parse(record) as ItemRecord
+        const { nm, no, metadata } = JSON.parse(record) as ItemRecord
         const children = sql.children.all(user.id, id, id, shownChildren + 1) as string[]
         return {
           projectid: id,
-          name: shownName(nm),
+          name: shownName(nm || no),
           ancestors: namesAbove(id),
           children: children.slice(0, shownChildren).map(child => shownName((JSON.parse(child) as ItemRecord).nm)),
           has_more_children: children.length > shownChildren,

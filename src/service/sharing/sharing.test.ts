@@ -1,7 +1,8 @@
 import Database from "better-sqlite3"
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
-import type { Operation } from "../../doc/operations/types"
-import { id, type Person, show, TestService, trees } from "../../testing/service"
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest"
+import type { Operation, OperationTransaction } from "../../doc/operations/types"
+import { describeSeen } from "../../doc/rules/seen-texts"
+import { id, Person, show, TestService, trees } from "../../testing/service"
 import { copyMark } from "../storage/database-copies"
 
 let world: TestService
@@ -458,6 +459,73 @@ test.each([
     const last = transactions.at(-1)?.ops.at(-1)?.data
     expect(result.need_refreshed_project_tree ?? last).toEqual(last ? { projectid: id("x"), name: "last" } : true)
   }
+})
+
+describe("words that somebody replaces without having seen them", () => {
+  const write = (seen: string, name: string, more = {}): Change => [
+    "edit",
+    { projectid: id("a"), name, seen: { name: describeSeen(seen, name) }, ...more },
+  ]
+  const unseen = { unseen: { name: true } }
+  const trashOf = async (person: Person) => {
+    const { deleted_nodes } = await (await person.get(`/trash/contents/${world.now + 1}/0/`)).json()
+    return deleted_nodes.flatMap(({ name }: { name: string }) => name || [])
+  }
+  const lossesIn = ({ own }: { own: OperationTransaction | undefined }) =>
+    own!.ops.map(({ server_data }) => server_data?.lost_words_of)
+  let late: Person
+  beforeEach(async () => {
+    await ann.push([rename("a", "buy steak")])
+    late = await ann.secondPage()
+    await bob.load()
+  })
+
+  test("go to their writer's trash as he left them, whoever has changed the text since", async () => {
+    const eve = await world.person(`eve${invitations}`)
+    await join(eve, `${link}${invitations}`)
+    await eve.load()
+    await bob.push([write("buy steak", "buy tea")], { share })
+    await eve.push([write("buy tea", "buy tea for Bob"), ["complete", { projectid: id("a") }]], { share })
+    const edits = [write("buy steak", "please buy steak"), write("please buy steak", "please buy bread")]
+    expect(lossesIn(await late.push(edits))).toEqual([undefined, bob.id])
+    expect((await ann.load()).main.rootProjectChildren[0]!.ch![0]!.ch![0]!.nm).toBe("please buy bread for Bob")
+    expect(await Promise.all([ann, bob, eve].map(trashOf))).toEqual([[], ["buy tea"], []])
+    const [{ projectid }] = (await (await bob.get(`/trash/contents/${world.now + 1}/0/`)).json()).deleted_nodes
+    expect(await (await bob.post(`/trash/restore/${projectid}/`)).json()).toEqual({ succeeded: true })
+    expect((await bob.load()).main.rootProjectChildren.at(-1)!.nm).toBe("buy tea")
+  })
+
+  test("aren't lost when their writer has taken them away himself", async () => {
+    await bob.push([write("buy steak", "buy tea"), write("buy tea", "buy")], { share })
+    await late.push([write("buy tea", "buy bread", unseen)])
+    expect(await Promise.all([ann, bob].map(trashOf))).toEqual([[], []])
+  })
+
+  test("fill nobody's trash, whatever somebody says that he hasn't seen", async () => {
+    await ann.push([write("buy steak", "buy tea")])
+    for (let round = 0; round < 3; round++) {
+      const forged = [write("buy tea", `${round}`, unseen), write(`${round}`, "buy tea", unseen)]
+      await bob.push([...forged, ...forged], { share })
+    }
+    expect(await trashOf(ann)).toEqual(["buy tea"])
+  })
+
+  test("go to the list's owner when a visitor wrote them", async () => {
+    const visitor = new Person(world, "")
+    visitor.linkToken = `${link}${invitations}`
+    visitor.bases.set(share, bob.bases.get(share)!)
+    await visitor.push([write("buy steak", "buy tea")], { share, fields: { share_id: share } })
+    expect(lossesIn(await bob.push([write("buy steak", "buy bread")], { share }))).toEqual([-1])
+    expect(await Promise.all([ann, bob].map(trashOf))).toEqual([["buy tea"], []])
+  })
+
+  test("are found by what a page knew, where it can't tell what its user saw", async () => {
+    const name = "x".repeat(200)
+    await late.push([["edit", { projectid: id("a"), name, seen: {} }]])
+    await ann.push([["edit", { projectid: id("a"), description: "y", seen: {} }]])
+    await bob.push([["edit", { projectid: id("a"), name: "z", seen: {} }]], { share })
+    expect(await Promise.all([ann, bob].map(trashOf))).toEqual([[name], []])
+  })
 })
 
 test("after 35 days the log forgets its text, but not which pushes have run", async () => {

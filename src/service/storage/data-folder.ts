@@ -1,7 +1,7 @@
 import { chmodSync, mkdirSync } from "node:fs"
 import { join } from "node:path"
 import Database from "better-sqlite3"
-import { copyDatabase, copyMark, hasCopies } from "./database-copies"
+import { copyDatabase, hasCopies } from "./database-copies"
 import { schemaSteps } from "./schema"
 import { howToRestore, storageProblem } from "./storage-problem"
 
@@ -37,7 +37,6 @@ export async function openDataFolder(path: string, now: () => number = Date.now)
       db.pragma("mmap_size = 67108864")
       checkIntegrity(db, path)
       await updateSchema(db, path, now)
-      if (db.pragma("application_id", { simple: true }) === copyMark) leaveLostTransactionsOut(db, now())
     } catch (error) {
       db.close()
       throw error
@@ -83,34 +82,6 @@ async function takeLock(path: string): Promise<Db> {
 function checkIntegrity(db: Db, path: string) {
   const result = db.pragma("quick_check(1)", { simple: true })
   if (result !== "ok") throw new StartError(`The database in ${path} is damaged (${result}). ${howToRestore}`)
-}
-
-/**
- * Marks the transaction by which a log goes on after an older copy was restored, in the place of a push's name. The
- * number of the newest transaction in that copy follows: pages that know later ones learn what was lost.
- */
-export const RESTORED = "restored/"
-
-/**
- * An older copy has become the database. Pages know of transactions that it lacks, so the logs go on with numbers that
- * no page has seen, also when the same copy was used before: whoever names a lost one gets a fresh copy of the outline.
- */
-function leaveLostTransactionsOut(db: Db, now: number) {
-  db.transaction(() => {
-    db.prepare(`
-      INSERT INTO transactions (document, id, text, undeletes, refused, push, made)
-      SELECT owner, next, '{"id":' || next || ',"client_timestamp":0,"ops":[]}', 0, 0, '${RESTORED}' || newest, @now
-      FROM (
-        SELECT owner, newest, max(CAST(@now AS INTEGER), 1000000 + newest) AS next
-        FROM (SELECT owner, ifnull((SELECT max(id) FROM transactions WHERE document = owner), 0) AS newest FROM documents)
-      )`).run({ now })
-    // Lists that were closed since the copy are open again, but pages ask only for those that they are told of.
-    db.exec(`
-      INSERT OR REPLACE INTO attached (user, share, id)
-      SELECT document, shows, (SELECT max(id) FROM transactions WHERE document = items.document)
-      FROM items WHERE deleted_root IS NULL AND shows IN (SELECT id FROM shares)`)
-    db.pragma("application_id = 0")
-  }).immediate()
 }
 
 async function updateSchema(db: Db, path: string, now: () => number) {

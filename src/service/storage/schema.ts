@@ -230,4 +230,17 @@ export const schemaSteps = [
     tries INTEGER NOT NULL DEFAULT 0
   ) STRICT, WITHOUT ROWID;
   `,
+  `
+  -- Where a log skips numbers, because the service had started anew. Nobody knows a transaction in a gap, unless an older
+  -- copy has replaced the database that held it. "told": a page has named one (1), one of the owner's has (2).
+  CREATE TABLE gaps (
+    document INTEGER NOT NULL REFERENCES documents ON DELETE CASCADE,
+    newest INTEGER NOT NULL,
+    next INTEGER NOT NULL,
+    told INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (document, next)
+  ) STRICT, WITHOUT ROWID;
+  INSERT INTO gaps SELECT document, CAST(substr(push, 10) AS INTEGER), id, 2 FROM transactions
+  WHERE push BETWEEN 'restored/' AND 'restored/:' AND user IS NULL;
+  `,
 ]

@@ -149,6 +149,28 @@ test("refuses only what is too large, and keeps it aside", async () => {
   expect(await nameOf(1)).toBe("fine")
 })
 
+test.each([
+  { part: "all", changes: [rename("gone", "lost", 1), rename("gone", "lost", 2)], logged: [] },
+  {
+    part: "some",
+    changes: [rename("gone", "lost", 1), rename("a", "x", 2), rename("gone", "lost", 3)],
+    logged: [["x"], []],
+  },
+])("of a push of which $part was refused, the log has the rest, and its sender is told twice", async push => {
+  const tree = ann.tree(push.changes)
+  const answers = []
+  for (const is_redo of ["false", "true"]) {
+    const [result] = (await ann.exchange([tree], { push_poll_id: `refused ${push.part}`, is_redo })).results
+    expect(result!.need_refreshed_project_tree).toBe(true)
+    const { ops } = JSON.parse(result!.server_run_operation_transaction_json!)
+    answers.push(ops.map(({ data, server_data }: any) => `${data.name} ${server_data?.was_noop}`).sort())
+  }
+  expect(answers[0]).toHaveLength(push.changes.length)
+  expect(answers[1]).toEqual(answers[0])
+  const { transactions } = await other.push([])
+  expect(transactions.map(({ ops }) => ops.map(({ data }: any) => data.name))).toEqual(push.logged)
+})
+
 test("metadata grows to a megabyte, also in small steps", async () => {
   const patch = (key: string): [string, object] => [
     "edit",

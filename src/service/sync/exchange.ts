@@ -2,7 +2,14 @@ import type { UserId } from "../../doc/model/item-record"
 import type { PushPollResponse, PushPollResult } from "../../doc/sync/exchange/types"
 import type { Access, Documents, Reader } from "../outline/documents"
 import type { Effects } from "../outline/effects"
-import { OutlineTransaction, type StoredTransaction, transactionText } from "../outline/outline-transaction"
+import {
+  type Author,
+  OutlineTransaction,
+  type RefusedPart,
+  type StoredTransaction,
+  showListsAgain,
+  transactionText,
+} from "../outline/outline-transaction"
 import { isShareOperation } from "../outline/share-operations"
 import { VISITOR } from "../outline/share-table"
 import { textAsHtml } from "../outline/text-as-html"
@@ -165,6 +172,9 @@ class Exchange {
     const base = baseOf(tree)
     const earlier = operations.length ? this.#earlierRun(document, tree) : []
     const view = access ? followerView(documents, access, request.user, base) : ownView(documents, document, base)
+    if (view.needsCopy && documents.noteLoss(document, base, document === request.user)) {
+      showListsAgain(documents, effects, document)
+    }
 
     let needsCopy = view.needsCopy || earlier.some(run => run.refused)
     if (earlier.length && !request.isRedo) {
@@ -172,9 +182,10 @@ class Exchange {
       const ids = new Set(earlier.map(run => run.id))
       if (view.transactions.some(({ id }) => id > earlier.at(-1)!.id && !ids.has(id))) needsCopy = true
       view.transactions = view.transactions.filter(({ id }) => !ids.has(id))
-      result.server_run_operation_transaction_json = textOf(earlier)
+      result.server_run_operation_transaction_json = textOf(earlier, operations, access)
     } else if (operations.length && !earlier.length) {
-      const transactions = this.#run(document, access, operations, this.#nameOf(tree), effects, limit)
+      const author = { user: request.user, client: request.client, push: this.#nameOf(tree), base }
+      const transactions = this.#run(document, access, operations, author, effects, limit)
       if (transactions.some(transaction => transaction.refused)) needsCopy = true
       result.server_run_operation_transaction_json = joined(transactions)
     } else if (pushed.length && !operations.length) {
@@ -198,7 +209,7 @@ class Exchange {
       result.need_refreshed_project_tree = true
       // The copy doesn't tell which operations of the push were refused, and the page saves the words of those.
       if (earlier.length && earlier.every(run => run.text)) {
-        result.server_run_operation_transaction_json = textOf(earlier)
+        result.server_run_operation_transaction_json = textOf(earlier, operations, access)
       }
     } else if (view.transactions.some(({ undeletes }) => undeletes)) result.remote_operations_contain_undelete = true
     return result
@@ -242,32 +253,36 @@ class Exchange {
     document: UserId,
     access: Access | undefined,
     operations: PushedOperation[],
-    push: string,
+    author: Author,
     effects: Effects,
     limit: WorkLimit,
   ) {
-    const { documents, request } = this
+    const { documents } = this
     const finished: StoredTransaction[] = []
-    const author = { user: request.user, client: request.client, push }
+    const refused: number[] = []
     let transaction: OutlineTransaction | undefined
     for (const [place, operation] of operations.entries()) {
       limit.check(place)
       const time = operation.clientTimestamp ?? documents.timeIn(document)
-      if (transaction?.stamp.time !== time) {
-        if (transaction) finished.push(transaction.finish())
-        transaction = new OutlineTransaction(documents, effects, document, author, time)
+      if (transaction?.hasRun && transaction.stamp.time !== time) {
+        finished.push(transaction.finish())
+        transaction = undefined
       }
-      this.#runOne(transaction!, access, operation)
+      transaction ??= new OutlineTransaction(documents, effects, document, author, time)
+      transaction.stamp.time = time
+      if (!this.#runOne(transaction, access, operation)) refused.push(place)
     }
-    if (transaction) finished.push(transaction.finish())
-    return finished
+    // A push that was refused as a whole leaves nothing behind. Should it come again, it is refused again.
+    if (!transaction!.hasRun && !finished.length) return [transaction!.answer(documents.newest(document))]
+    const refusedPart = refused.length ? { places: refused, of: operations.length } : undefined
+    return [...finished, transaction!.finish(refusedPart)]
   }
 
-  #runOne(transaction: OutlineTransaction, access: Access | undefined, pushed: PushedOperation) {
+  #runOne(transaction: OutlineTransaction, access: Access | undefined, pushed: PushedOperation): boolean {
     const { outline } = transaction
     // Asked anew each time: an operation before this one may have changed the level.
     const current = access ? this.#access(access.share.id) : "owner"
-    const operation = access ? { ...pushed, data: named(pushed.data, access.share.item) } : pushed
+    const operation = inDocument(pushed, access)
     const isAllowed = mayRun(operation, this.request.user, current, outline)
     if (access && !isAllowed) {
       const { id, item } = access.share
@@ -277,7 +292,7 @@ class Exchange {
         this.#viewOnly.set(id, textAsHtml(outline.record(item)?.nm ?? "") || "this list")
       }
     }
-    transaction.run(operation, isAllowed)
+    return transaction.run(operation, isAllowed)
   }
 
   #isShown(shareId: string): boolean {
@@ -324,13 +339,28 @@ function joined(transactions: Omit<StoredTransaction, "refused">[]): string {
   return transactionText(id, clientTimestamp, ex, `[${lists.join(",")}]`)
 }
 
-const textOf = (runs: EarlierRun[]) =>
-  joined(
-    runs.map(run => {
-      const { id, client_timestamp, ex = null, ops } = JSON.parse(run.text)
+const inDocument = (operation: PushedOperation, access: Access | undefined): PushedOperation =>
+  access ? { ...operation, data: named(operation.data, access.share.item) } : operation
+
+/**
+ * The answer that a push got when it ran. What was refused then has come again with it; nothing if the page has left out
+ * some of its operations since.
+ */
+function textOf(runs: EarlierRun[], pushed: PushedOperation[], access: Access | undefined): string | undefined {
+  const transactions = runs.map(run => JSON.parse(run.text))
+  const { places, of }: RefusedPart = transactions.at(-1).refused ?? { places: [], of: pushed.length }
+  if (of !== pushed.length) return undefined
+  const refused = places.map(place => {
+    const { type, data, clientTimestamp } = inDocument(pushed[place]!, access)
+    return { type, data, client_timestamp: clientTimestamp, server_data: { was_noop: true } }
+  })
+  transactions.at(-1).ops.push(...refused)
+  return joined(
+    transactions.map(({ id, client_timestamp, ex = null, ops }) => {
       return { id, clientTimestamp: client_timestamp, ex, operations: JSON.stringify(ops) }
     }),
   )
+}
 
 const statementsOf = statements(db => ({
   earlier: db.prepare(`

@@ -7,7 +7,6 @@ import { itemsBelow } from "../outline/outline-text"
 import { isInvited, sharedRecord, VISITOR } from "../outline/share-table"
 import { liveInside, rootId } from "../outline/stored-outline"
 import type { ServiceContext } from "../service-context"
-import { RESTORED } from "../storage/data-folder"
 import { statements } from "../storage/statements"
 
 const pollingInterval = 3_600_000
@@ -172,11 +171,7 @@ function teamSpaces(documents: Documents, document: UserId, user: UserId, access
 }
 
 const statementsOf = statements(db => ({
-  restorations: db
-    .prepare(`
-      SELECT CAST(substr(push, ${RESTORED.length + 1}) AS INTEGER), id FROM transactions INDEXED BY pushes
-      WHERE document = ? AND push BETWEEN '${RESTORED}' AND '${RESTORED}:' AND user IS NULL`)
-    .raw(),
+  restorations: db.prepare("SELECT newest, next FROM gaps WHERE document = ? AND told").raw(),
   expansions: db.prepare("SELECT key FROM expansions WHERE user = ? AND tree = ?").pluck(),
   ownersExpansions: db
     .prepare(`

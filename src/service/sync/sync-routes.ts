@@ -11,7 +11,7 @@ import { enterLinkPage } from "../sharing/link-page"
 import { userOf } from "../sharing/rights"
 import { keepFile, timeInName } from "../storage/bounded-folder"
 import { storageProblem } from "../storage/storage-problem"
-import { type OpenRequest, parseJson, Refusal, type Routes } from "../web/routes"
+import { isOthersPage, type OpenRequest, parseJson, Refusal, type Routes } from "../web/routes"
 import { exchange } from "./exchange"
 import { flatTree } from "./flat-tree"
 import { answerJson, initialData, linkPageData } from "./initial-data"
@@ -66,10 +66,10 @@ export function addSyncRoutes(routes: Routes): void {
     if (form.share_id && linkToken && !form.crosscheck_user_id) {
       return pushAndPoll(context, { user: VISITOR, linkToken }, request, failures)
     }
-    const user = userOf(request)
-    if (user === undefined || !context.users.byId(user)) return { logged_out: true }
-    if (form.crosscheck_user_id && form.crosscheck_user_id !== String(user)) return { logged_out: true }
-    return pushAndPoll(context, { user }, request, failures)
+    const id = userOf(request)
+    const user = id === undefined ? undefined : context.users.byId(id)
+    if (!user || isOthersPage(form, user)) return { logged_out: true }
+    return pushAndPoll(context, { user: user.id }, request, failures)
   }
   routes.open("post", "/push_and_poll", answerPush, 3 * largestPush)
 }

@@ -1,50 +1,131 @@
 import type { IncomingMessage } from "node:http"
 import type { Context } from "hono"
+import { LONGEST_REQUEST_MS } from "../../org/util/file-limits"
 import { usualBody } from "./read-body"
 import { Turns } from "./turns"
 
 /** In milliseconds. */
 const betweenLooks = 1500
+const looksAtPace = 10
+/** Five minutes, which are long enough for a train in a tunnel. */
+const looksAtEnd = 200
+/** In bytes a second. */
+const slowLine = 50_000
+/** What doesn't get on will hold its room for longest. */
+const weightOfStuck = 10
 /** In bytes. Thousands of these may wait. */
 const smallBody = 2 ** 16
+/** In bytes, for all that isn't answered yet. */
+const room = 256 * 2 ** 20
+
+interface HeldBody {
+  account: unknown
+  bytes: number
+  incoming: IncomingMessage | undefined
+  /** It has brought less lately than a slow line would. */
+  isStuck: boolean
+}
 
 /**
  * Takes in only few at a time from each account until they are answered: a flood of them would fill the memory while it
- * waits for its turn.
+ * waits for its turn. Where many accounts fill it together, the one that holds most gives way. Its page sends again.
  */
 export class LargeBodies {
   /** More than anybody's devices send at once. */
   readonly #usual = new Turns(16)
   /** More than one, so that a device with a slow line doesn't hold up the others. */
   readonly #larger = new Turns(3)
+  readonly #held = new Set<HeldBody>()
+  /** How often accounts have given way since there was room enough: those that fill it again at once weigh more. */
+  readonly #gaveWay = new Map<unknown, number>()
+  #bytes = 0
 
-  /** `largest` is what the account may send here, in bytes. */
-  async take<T>(account: unknown, largest: number, c: Context, answer: () => Promise<T>): Promise<T> {
+  /** `largest` is what the account may send here, in bytes. `answer` tells `hold` how many bytes it is about to keep. */
+  async take<T>(
+    account: unknown,
+    largest: number,
+    c: Context,
+    answer: (hold: (bytes: number) => void) => Promise<T>,
+  ): Promise<T> {
     const size = Math.min(largest, Number(c.req.header("content-length") ?? largest))
-    if (size <= smallBody) return answer()
+    if (size <= smallBody) return answer(() => {})
     const turns = size <= usualBody ? this.#usual : this.#larger
     return turns.take(account, async () => {
-      const watch = endWhenStuck(c, () => turns.waiting(account) > turns.capacity)
+      const { incoming } = (c.env ?? {}) as { incoming?: IncomingMessage }
+      const body: HeldBody = { account, bytes: 0, incoming, isStuck: false }
+      this.#held.add(body)
+      const watch = incoming && endWhenStuck(body, incoming, size, () => turns.waiting(account) > turns.capacity)
       try {
-        return await answer()
+        return await answer(bytes => this.#hold(body, bytes))
       } finally {
         clearInterval(watch)
+        this.#release(body)
       }
     })
   }
+
+  #hold(body: HeldBody, bytes: number) {
+    body.bytes += bytes
+    this.#bytes += bytes
+    while (this.#bytes > room) {
+      const next = this.#nextToGo()
+      if (!next) return
+      this.#gaveWay.set(next.account, this.#timesGone(next) + 1)
+      next.incoming!.destroy()
+      this.#release(next)
+    }
+  }
+
+  #release(body: HeldBody) {
+    this.#held.delete(body)
+    this.#bytes -= body.bytes
+    body.bytes = 0
+    if (this.#bytes < room / 2) this.#gaveWay.clear()
+  }
+
+  #timesGone({ account }: HeldBody): number {
+    return this.#gaveWay.get(account) ?? 0
+  }
+
+  #nextToGo(): HeldBody | undefined {
+    const ofAccount = new Map<unknown, number>()
+    for (const { account, bytes } of this.#held) ofAccount.set(account, (ofAccount.get(account) ?? 0) + bytes)
+    const weight = (body: HeldBody) =>
+      ofAccount.get(body.account)! * (1 + this.#timesGone(body)) * (body.isStuck ? weightOfStuck : 1)
+    return [...this.#held]
+      .filter(({ incoming }) => incoming && !incoming.complete)
+      .sort((a, b) => weight(b) - weight(a) || b.bytes - a.bytes)[0]
+  }
 }
 
-/** A body that no longer moves gives way to the next: its sender has often lost the connection and sends it again. */
-function endWhenStuck({ env }: Context, isAnotherWaiting: () => boolean) {
-  const { incoming } = (env ?? {}) as { incoming?: IncomingMessage }
-  let received = incoming?.socket.bytesRead
+/**
+ * A body that no longer moves gives way to the next: its sender has often lost the connection and sends it again. One that
+ * is too slow to arrive in its time needn't be waited for.
+ */
+function endWhenStuck(body: HeldBody, incoming: IncomingMessage, size: number, isAnotherWaiting: () => boolean) {
+  const { socket } = incoming
+  const first = socket.bytesRead
+  let received = first
+  let atPace = first
+  let atEnd = first
   let rests = 0
+  let looks = 0
   return setInterval(() => {
-    if (!incoming || incoming.complete) return
-    const { bytesRead } = incoming.socket
+    if (incoming.complete) return
+    const { bytesRead } = socket
     // Once isn't enough: this thread may have been too busy to read.
     rests = bytesRead === received ? rests + 1 : 0
     received = bytesRead
     if (rests > 1 && isAnotherWaiting()) incoming.destroy()
+    looks += 1
+    if (looks % looksAtPace === 0) {
+      body.isStuck = bytesRead - atPace < (slowLine * looksAtPace * betweenLooks) / 1000
+      atPace = bytesRead
+    }
+    if (looks % looksAtEnd === 0) {
+      const left = size - (bytesRead - first)
+      if (((bytesRead - atEnd) * LONGEST_REQUEST_MS) / (looksAtEnd * betweenLooks) < left) incoming.destroy()
+      atEnd = bytesRead
+    }
   }, betweenLooks)
 }

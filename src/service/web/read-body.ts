@@ -22,10 +22,11 @@ const mostFields = 1000
 /** A list of a million numbers fits into the usual body, and checking them one by one would keep everybody waiting. */
 const usualValues = 100_000
 
-export async function receiveBody(c: Context, largest: number): Promise<WaitingBody> {
+/** `hold` hears of all bytes before they are kept. */
+export async function receiveBody(c: Context, largest: number, hold = (_bytes: number) => {}): Promise<WaitingBody> {
   const type = c.req.header("content-type") ?? ""
   const isForm = !/^(multipart\/form-data|application\/json)/.test(type)
-  const bytes = await readBytes(c, isForm ? largest : Math.min(largest, usualBody)).catch(orRefusal)
+  const bytes = await readBytes(c, isForm ? largest : Math.min(largest, usualBody), hold).catch(orRefusal)
   if (isForm) return () => ({ form: decodedForm(bytes), json: undefined })
   if (type.startsWith("application/json")) {
     return () => ({ form: Object.create(null), json: parseJson(bytes.toString()) })
@@ -47,26 +48,31 @@ async function partsOf(bytes: Buffer<ArrayBuffer>, type: string): Promise<Body> 
 }
 
 /** A body that tells its length is read at once; others are counted while they come. */
-async function readBytes(c: Context, largest: number): Promise<Buffer<ArrayBuffer>> {
+async function readBytes(c: Context, largest: number, hold: (bytes: number) => void): Promise<Buffer<ArrayBuffer>> {
   const length = Number(c.req.header("content-length"))
   if (length > largest) throw new Refusal(413)
-  if (length <= usualBody) return Buffer.from(await c.req.arrayBuffer())
-  if (length) return readLarge(c, length)
+  if (length <= usualBody) {
+    hold(length)
+    return Buffer.from(await c.req.arrayBuffer())
+  }
+  if (length) return readLarge(c, length, hold)
   const parts: Uint8Array[] = []
   let size = 0
   for await (const part of c.req.raw.body ?? []) {
     size += part.length
     if (size > largest) throw new Refusal(413)
+    hold(part.length)
     parts.push(part)
   }
   return Buffer.concat(parts)
 }
 
 /** Each part goes right to its place: to put a hundred megabytes together in the end would take a second. */
-async function readLarge(c: Context, length: number): Promise<Buffer<ArrayBuffer>> {
+async function readLarge(c: Context, length: number, hold: (bytes: number) => void): Promise<Buffer<ArrayBuffer>> {
   const bytes = Buffer.allocUnsafeSlow(length)
   let size = 0
   for await (const part of bodyOf(c)) {
+    hold(part.length)
     bytes.set(part, size)
     size += part.length
   }

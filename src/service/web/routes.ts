@@ -6,7 +6,7 @@ import type { User } from "../account/users"
 import type { ServiceContext } from "../service-context"
 import { findToken } from "../sharing/join"
 import { LargeBodies } from "./large-bodies"
-import { type Body, receiveBody, usualBody, withoutBody } from "./read-body"
+import { type Body, type Form, receiveBody, usualBody, withoutBody } from "./read-body"
 import { Refusal } from "./refusal"
 
 export { type Form, parseJson } from "./read-body"
@@ -59,8 +59,8 @@ export class Routes {
       const { account, most } = this.#senderOf(c, largestBody)
       const largest = method === "get" ? 0 : most
 
-      return this.#largeBodies.take(account, largest, c, async () => {
-        const body = largest ? await receiveBody(c, largest) : withoutBody
+      return this.#largeBodies.take(account, largest, c, async hold => {
+        const body = largest ? await receiveBody(c, largest, hold) : withoutBody
         return thread.run(account, async () => {
           const received = await body()
           // Asked only now: it may have ended while the request waited.
@@ -100,12 +100,20 @@ export class Routes {
     const { c, form, session } = request
     if (!isFromPage(c)) throw new Refusal(403)
     if (!session || session.isPending) throw new Refusal(401)
-    const crosscheck = form.crosscheck_user_id
-    if (crosscheck && crosscheck !== String(session.user)) throw new Refusal(403)
     const user = this.context.users.byId(session.user)
     if (!user) throw new Refusal(401)
+    if (isOthersPage(form, user)) throw new Refusal(403)
     return { ...request, session, user, client: form.clientId || undefined }
   }
+}
+
+/**
+ * Whether the page that sends a form shows another account. Its number alone doesn't tell: once the database is lost, or
+ * an older copy is put back, the next to sign up gets it.
+ */
+export function isOthersPage({ crosscheck_user_id: id, crosscheck_joined: joined }: Form, user?: User): boolean {
+  if (!id) return false
+  return !user || id !== String(user.id) || (!!joined && joined !== new Date(user.joined).toISOString())
 }
 
 /** In whose turn they are answered. Anybody can be a thousand visitors, also of a thousand links of his own. */

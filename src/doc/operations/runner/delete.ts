@@ -62,11 +62,11 @@ export const applyUndeleteOperation: Apply<"undelete"> = (data, by) => {
   return undoData
 }
 
-/** Drops deleted items whose id has been created anew elsewhere since, or both would be shown. */
+/** Drops deleted items whose id has been created anew elsewhere since, also if that item is deleted as well by now. */
 function dropReplaced(top: Item, { tree }: Application) {
   for (const item of tree.subtreeOf(top)) {
     // A mirror whose row is still on the page may have put the items inside it back into the map already.
-    if (item === top || isVirtualProjectId(item.id) || !tree.idToItemMap.contains(item.id)) continue
+    if (item === top || isVirtualProjectId(item.id) || tree.getDeletedItemById(item.id) === item) continue
     const siblings = item.pa!.ch
     siblings.splice(siblings.indexOf(item), 1)
   }

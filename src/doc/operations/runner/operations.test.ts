@@ -1,8 +1,15 @@
 import { expect, test } from "vitest"
-import { checkOperation, type OperationCase } from "../../../testing/operation-laws"
+import { checkOperation, type OperationCase, written } from "../../../testing/operation-laws"
+import { outline } from "../../../testing/outline"
 
 const trees = (...records: object[]) => JSON.stringify(records)
 const ids = (...list: string[]) => JSON.stringify(list)
+/** Deletes the item, then makes and deletes another one under the id of `anew`. */
+const deletedAnew = (projectid: string, anew: string): OperationCase["first"] => [
+  ["delete", { projectid }],
+  ["create", { projectid: anew, parentid: "None", priority: 0 }],
+  ["delete", { projectid: anew }],
+]
 const shared: OperationCase["first"] = [["share", { projectid: "a", share_id: "S" }]]
 const invited: OperationCase["first"] = [
   ...shared,
@@ -53,6 +60,22 @@ test.each<[string, string, object, string, string, OperationCase["first"]?]>([
     "a(b(c)) d(e)",
     "a d(b(c) e)",
     [["delete", { projectid: "b" }]],
+  ],
+  [
+    "brings back a part of an item whose id another deleted one has",
+    "undelete",
+    { projectid: "b", parentid: "None", priority: 0 },
+    "a(b(c)) d",
+    "b(c) d",
+    deletedAnew("a", "a"),
+  ],
+  [
+    "brings back an item without the part whose id another deleted one has",
+    "undelete",
+    { projectid: "a", parentid: "None", priority: 0 },
+    "a(b(c)) d",
+    "a d",
+    deletedAnew("a", "b"),
   ],
   ["moves down among its siblings", "move", { projectid: "a", parentid: "None", priority: 2 }, "a b c d", "b c a d"],
   ["moves into another item", "move", { projectid: "b", parentid: "c", priority: 0 }, "a(b(x)) c(d)", "a c(b(x) d)"],
@@ -115,4 +138,14 @@ test.each<[string, string, object, string, string, OperationCase["first"]?]>([
 ])("%s, and back", (_name, type, data, before, after, first) => {
   checkOperation({ type, data: data as Record<string, unknown>, before, after, first })
   expect.hasAssertions()
+})
+
+test("an item that is completed again goes back to its first completion, though it has changed since", () => {
+  const tree = outline("a")
+  const run = (type: string, time: number) =>
+    tree.operationRunner.applyOperations([written(type, { projectid: "a" }, time)])
+  run("complete", 1)
+  run("edit", 2)
+  tree.operationRunner.undoLocalOperations(run("complete", 3))
+  expect(tree.getItemById("a")).toMatchObject({ cp: 1, lm: 2 })
 })

@@ -2,7 +2,6 @@ import { reportLog } from "../../../org/errors/report"
 import { account } from "../../../org/ports/account"
 import { shell } from "../../../org/ports/shell"
 import { updateState } from "../../../org/state/store"
-import type { NewItem } from "../../classes/item"
 import { getCurrentItem } from "../../lookups/current-item"
 import type { OutlineView } from "../../rules/outline-view"
 import { refusal } from "../../rules/refusal"
@@ -60,7 +59,6 @@ const builtIn: { [T in OperationType]?: Apply<T> } = {
 export class OperationRunner {
   private view: OutlineView | undefined
   private dropped: Operation[] = []
-  private overwritten: NewItem[] = []
 
   constructor(private readonly tree: ProjectTree) {}
 
@@ -85,6 +83,7 @@ export class OperationRunner {
       if (isWaiting(operation) || restoreSharing(this.tree, operation)) continue
       if (operation.type === "make_shared_subtree_placeholder") unmakePlaceholder(this.tree, operation.data.projectid)
       else for (const inverse of exactInverse(operation)) this.tryToApply(inverse, this.throwsErrors, false, false)
+      restoreCompletion(this.tree, operation)
       noteTakenBack(this.tree, operation)
     }
     this.finishBatch()
@@ -154,19 +153,11 @@ export class OperationRunner {
     return dropped
   }
 
-  /** Others' texts whose place an own one has taken since the last call, because they couldn't be merged. */
-  takeOverwritten(): NewItem[] {
-    const { overwritten } = this
-    this.overwritten = []
-    return overwritten
-  }
-
   private applyQueue(name: string, queue: OperationQueue, amend: boolean, asRedo: boolean, quiet: boolean) {
     reportLog(`applying ${name}`)
     let isWhole = true
-    const noteOverwritten = (text: NewItem) => this.overwritten.push(text)
     const applied = queue.getList().flatMap(operation => {
-      const done = this.tryToApply(onCurrentTexts(operation, this.tree, noteOverwritten), false, asRedo, quiet)
+      const done = this.tryToApply(onCurrentTexts(operation, this.tree), false, asRedo, quiet)
       if (done) return done
       isWhole = false
       if (!amend) return waiting(operation)
@@ -228,6 +219,12 @@ function followZoomedItem() {
   const zoomed = getCurrentItem()
   const held = zoomed?.projectTree?.getItemById(zoomed.id)
   if (held && held !== zoomed) updateState({ currentItem: held })
+}
+
+/** An item that was complete before is so since then, not since its last change. */
+function restoreCompletion(tree: ProjectTree, { data, undo_data }: Operation) {
+  const item = undo_data?.previous_completed && tree.getItemById(data.projectid!)
+  if (item) item.completed = undo_data.previous_completed
 }
 
 /** The inverse that restores the very state before the operation, as a merge needs it. */

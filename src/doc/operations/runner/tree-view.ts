@@ -31,11 +31,14 @@ export function treeView(tree: ProjectTree): OutlineView {
   }
 }
 
-/** A deleted item still stands among its parent's children when it went along with the parent. */
+/**
+ * A deleted item still stands among its parent's children when it went along with the parent. Another one may have been
+ * made and deleted under the parent's id since: it doesn't have the child.
+ */
 function deletedWith(tree: ProjectTree, id: string): string | null {
   let item: Item | undefined = tree.getDeletedItemById(id)
   for (let parent = item?.pa; item && parent; parent = item.pa) {
-    if (!tree.getDeletedItemById(parent.id) || !parent.ch.includes(item)) break
+    if (!tree.getDeletedItemById(parent.id)?.ch.includes(item)) break
     item = parent
   }
   return item?.id ?? null

@@ -131,6 +131,8 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     refreshedSharedData: result.refreshed_shared_data,
     refreshedReadStates: result.refreshed_read_states,
   }
+  const losesWordsOf = ({ ops }: OperationTransaction) =>
+    ops.some(({ server_data }) => server_data?.lost_words_of === tree.userId)
   const wordsNotServed = result.refreshed_lacks && noteWords(tree, result.refreshed_lacks)
   const { errorEncountered, loadedRefreshedProjectTree: isRefreshed } =
     runner.applyConcurrentRemoteOperationTransactionsOrRefreshProjectTree(
@@ -171,8 +173,8 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   return {
     outcome: "merged",
     isRefreshed,
-    lostWords: wordsNotServed ? wordsNotServed() : wordsNotRun(tree, serverRun, isRefreshed),
-    overwritten: runner.takeOverwritten(),
+    ...(wordsNotServed ? { wordsNotServed } : { lostWords: wordsNotRun(tree, serverRun, isRefreshed) }),
+    overwritten: serverRun && losesWordsOf(serverRun) ? "here" : remote.some(losesWordsOf) ? "elsewhere" : undefined,
   }
 }
 

@@ -68,6 +68,11 @@ export interface CompletedExchange {
   dropped?: Operation[]
   /** What this device wrote in them, or in items that were deleted by the time it arrived. */
   lostWords?: NewItem[]
-  /** Others' texts that an own one has replaced. */
-  overwritten?: NewItem[]
+  /**
+   * The words that only this device still has, after the service went back to an older copy of its data. To be asked once
+   * all trees are complete, since another one may have them. Answers no words whose ids are in `found`, and adds theirs.
+   */
+  wordsNotServed?: (found: Set<string>) => NewItem[]
+  /** The service has put words of this user into the trash: another device has replaced them, or this one has. */
+  overwritten?: "elsewhere" | "here" | undefined
 }

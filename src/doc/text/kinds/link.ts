@@ -18,8 +18,7 @@ export class Link extends Attribute {
   override readonly customizedLocation = true
 
   override locateAttribute(string: AttrString) {
-    const found = findUrls(string.text).map(({ start, end, data }) => ({ start, end, value: data }))
-    markFound(string, this.value, found, [AttributeType.Tag, AttributeType.PhoneNumber])
+    locateLinks(string)
   }
 
   override matchesElement(element: ReadableElement) {
@@ -40,6 +39,17 @@ export class Link extends Attribute {
   override toMarkup({ href }: LinkValue, children: string[]) {
     return `<a href="${escapeMarkupAttribute(href)}">${children.join("")}</a>`
   }
+}
+
+/** `isWanted`: others may be typing half an address. */
+export function locateLinks(
+  string: AttrString,
+  isWanted: (address: string, end: number) => boolean = () => true,
+): void {
+  const found = findUrls(string.text)
+    .filter(({ start, end }) => isWanted(string.text.slice(start, end), end))
+    .map(({ start, end, data }) => ({ start, end, value: data }))
+  markFound(string, AttributeType.Link!, found, [AttributeType.Tag!, AttributeType.PhoneNumber!])
 }
 
 const drawnAsAddress = new WeakSet<Element>()

@@ -5,10 +5,9 @@ import {
   getCaretInContent,
   setCaretInContent,
 } from "../../../../editor/caret"
-import { saveContentDebounced, setContentText } from "../../../../editor/content"
-import { closeTagAutocomplete, isTagAutocompleteOpen } from "../../../../editor/signals"
+import { readToMove, saveContentDebounced, setContentText } from "../../../../editor/content"
+import { closeTagAutocomplete, isForTagMenu } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
-import { platformFlags } from "../../../../org/platform/flags"
 import { touchLayout } from "../../../../org/ports/touch"
 import { tellAdded } from "../../../classes/editing/create"
 import type { Item, NewItem } from "../../../classes/item"
@@ -30,11 +29,9 @@ declare module "../../../../metal/keys" {
 
 /** Splits an item at the caret, or makes a new one beside it. In a note it breaks the line. */
 export const pressEnter = inContent(key => {
-  if (isTagAutocompleteOpen()) {
-    // The menu of tags takes the key. The strip above a soft keyboard takes none.
-    if (!platformFlags.mobileLayout) return
-    closeTagAutocomplete()
-  }
+  if (isForTagMenu("Enter")) return
+  // Folded, or shown as a strip above a soft keyboard.
+  closeTagAutocomplete()
   key.event.preventDefault()
   if (key.isName) enterInName(key)
   else breakLine(key)
@@ -56,7 +53,7 @@ function breakLine({ content, reference }: ContentKey) {
 
 function enterInName({ content, row, item }: ContentKey) {
   if (!item) return
-  const text = contentTextFromElement([content])
+  const text = readToMove(content)
   const nameIsEmpty = text.isEmpty()
   const isEmpty: boolean = hooks("item:is-empty", item, nameIsEmpty)
   // An empty last child steps out of its list instead of growing it.

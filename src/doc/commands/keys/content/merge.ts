@@ -6,7 +6,7 @@ import {
   plainTextIn,
   setCaretInContent,
 } from "../../../../editor/caret"
-import { editsName, runAsEdit, saveContent, setContentText } from "../../../../editor/content"
+import { editsName, readToMove, runAsEdit, saveContent, setContentText } from "../../../../editor/content"
 import { hooks } from "../../../../metal/registries"
 import { touchLayout } from "../../../../org/ports/touch"
 import { getProjectReferenceFromDomProject } from "../../../lookups/find-items"
@@ -101,8 +101,8 @@ const areJoinable = (upper: Row, lower: Row) =>
 function merge(upper: Row, lower: Row) {
   // What a template's button shows is not its name.
   if ([upper, lower].some(row => nameContent(row)?.classList.contains("readOnly"))) return
-  const upperText = contentTextFromElement([nameContent(upper)!])
-  const lowerText = contentTextFromElement([nameContent(lower)!])
+  const upperText = readToMove(nameContent(upper)!)
+  const lowerText = readToMove(nameContent(lower)!)
   const survivor = getProjectReferenceFromDomProject(lower).getItem()
   const merged = getProjectReferenceFromDomProject(upper).getItem()
   if (!survivor || !merged) return

@@ -5,10 +5,13 @@ import { Responders } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
 import { guides } from "../../../../org/ports/guides"
 import { search } from "../../../../org/ports/search"
+import type { Item } from "../../../classes/item"
 import { LONGEST_TEXT } from "../../../rules/longest-text"
 import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
 import { type ContentText, plainTextShownIn } from "../../../text/content-text"
+import { locateLinks } from "../../../text/kinds/link"
+import { isChangedElsewhereNow } from "../../../undo/from-elsewhere"
 
 /**
  * What one input costs: the element is read once, its item marked as unsaved and one timer started. It is drawn again
@@ -25,7 +28,7 @@ export function processEdit(editor: Editor, typed: string | null): void {
   }
   letLinksFollowText(root, text, caret)
   // An address is complete once a blank follows it.
-  if (typed === " ") text.locateAttribute(AttributeType.Link!)
+  if (typed === " ") findOwnLinks(editor.item, text, caret! - 1)
   showContent(editor, text)
   if (Responders.responders.length) Responders.send({ signal: "Edit", editor: new Editor(() => root) })
   hooks("editor:edited", { element: root, text }, undefined)
@@ -33,6 +36,12 @@ export function processEdit(editor: Editor, typed: string | null): void {
   // Saving divides a text that is too long. It is saved at once: a command that used the whole text before would leave
   // its end there twice. In a microtask, since no row is drawn while it is being read.
   if (isTooLong(text)) queueMicrotask(() => saveEditingContent(true))
+}
+
+/** In a text that others may be writing in, only what stands right before the caret is the user's own. */
+export function findOwnLinks(item: Item | undefined, { string }: ContentText, caret: number): void {
+  const isOwn = (_address: string, end: number) => end <= caret && !/\s/.test(string.text.slice(end, caret))
+  locateLinks(string, item && isChangedElsewhereNow(item) ? isOwn : undefined)
 }
 
 /** Only a long text is written as markup to be measured. */

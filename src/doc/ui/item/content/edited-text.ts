@@ -13,7 +13,7 @@ import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
 import { runInOperationBatch } from "../../../undo/batches"
 import type { ItemContentEditableProps } from "./content-editable"
-import { processEdit, showContent } from "./edit-step"
+import { findOwnLinks, processEdit, showContent } from "./edit-step"
 import { handleKeyDown } from "./key-step"
 import { dropForeignText } from "./native-edits"
 import { CaretTracker, HoverTracker } from "./trackers"
@@ -82,12 +82,12 @@ export class EditedText {
     this.onChange?.()
   }
 
-  /** The last word of a text may be an address, which no blank has finished. */
-  showLinks(): void {
+  /** The last word that was typed may be an address, which no blank has finished. */
+  showLinks(caret: number): void {
     const { item, getContentText } = this.props
     const text = getContentText(item)
     if (!/\S[.:]\S/.test(text.getPlainText())) return
-    text.locateAttribute(AttributeType.Link!)
+    findOwnLinks(item, text, caret)
     this.showStored()
   }
 
@@ -162,11 +162,11 @@ export const textEvents: DOMAttributes<TextElement> = {
     setComposing(null)
     hooks("editor:blur", { editor, event }, () => {
       props.onBlur?.(event)
-      caret.blur()
+      const place = caret.blur()
       Responders.send({ signal: "Blur" })
       closeDateAutocomplete()
       saveContent(event.currentTarget)
-      text.showLinks()
+      text.showLinks(place)
       clearFormatFlags()
       closeTagAutocomplete()
     })

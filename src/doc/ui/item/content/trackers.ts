@@ -24,11 +24,14 @@ export class CaretTracker {
     this.notify()
   }
 
-  blur(): void {
+  /** Answers where the caret was. */
+  blur(): number {
     // Rows leave the page by the thousand, and only one of them has the caret.
-    if (!this.caret) return
+    if (!this.caret) return 0
+    const { end } = this.caret
     document.removeEventListener("selectionchange", this)
     this.caret = undefined
+    return end
   }
 
   /** The selection has changed. */

@@ -1,0 +1,16 @@
+import { mergeTexts } from "./merge-texts"
+
+/** An item is deleted because its name now stands in front of the one below it. Both as the user saw them. */
+export interface JoinedText {
+  name: string
+  below: string
+}
+
+/** In a shared list, whoever joins two items also leaves marks on them before the first one is deleted. */
+export const mostBetween = 5
+
+/** The joined text with what others have changed in the first part, which reads `current` by now. */
+export function withNewsOfJoined(text: string, { name, below }: JoinedText, current: string): string {
+  if (current === name) return text
+  return text.startsWith(name) ? current + text.slice(name.length) : mergeTexts(name + below, current + below, text)
+}
