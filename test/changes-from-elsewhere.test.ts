@@ -169,12 +169,18 @@ describe("typing goes on", () => {
     expect(await outline.mistakes()).toEqual([])
   })
 
-  test("beside an address that somebody else is typing, which stays text", async () => {
+  test.each([
+    ["is typing", () => {}, () => outline.press("' once,'")],
+    ["types during a composition", () => outline.compose([" on"]), () => outline.compose([], " once,")],
+  ])("beside an address that somebody else %s, which stays text", async (_name, begin, goOn) => {
     await outline.set("at| / z")
     await outline.served()
-    await outline.client.push([["edit", { projectid: await outline.id("at"), name: "at https://tra" }]])
-    await expect.poll(names).toContain("at https://tra")
-    await outline.press("' once, see b.org or c.org'")
+    const projectid = await outline.id("at")
+    await begin()
+    await outline.client.push([["edit", { projectid, name: "at https://tra" }]])
+    await outline.page.waitForFunction(() => (globalThis as any).ioc("item").root.children[0].name.includes("tra"))
+    await goOn()
+    await outline.press("' see b.org or c.org'")
     // No finger is faster than a frame.
     await outline.page.evaluate(() => new Promise(requestAnimationFrame))
     await outline.press("ArrowDown")
@@ -387,20 +393,20 @@ test.each([
 })
 
 test("joined rows have what others wrote in the first one unseen, and undo gives it back to that", async () => {
-  await outline.set("one / |more")
+  await outline.set("one / |other")
   await outline.served()
   const seen = { name: { start: 3, end: 0, text: "" } }
   const projectid = await outline.id("one")
   await outline.context.setOffline(true)
   await outline.client.push([["edit", { projectid, name: "one two", seen }]])
   await outline.press("Home Backspace")
-  expect(await outline.show()).toBe("one|more")
+  expect(await outline.show()).toBe("one|other")
   await outline.context.setOffline(false)
-  await expect.poll(names).toEqual(["one twomore"])
+  await expect.poll(names).toEqual(["one twoother"])
   await outline.press("Control+z")
-  expect(await outline.served()).toBe("one two / more")
+  expect(await outline.served()).toBe("one two / other")
   await outline.press("Control+y")
-  expect(await outline.served()).toBe("one twomore")
+  expect(await outline.served()).toBe("one twoother")
 })
 
 describe("another user's list", () => {

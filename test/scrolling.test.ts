@@ -91,6 +91,23 @@ test.each([
   expect((await scrolled()) - before).toBeLessThan(40)
 })
 
+test("in a low window a picker shrinks instead of covering what is typed", async () => {
+  const { page } = outline
+  await page.setViewportSize({ width: 1000, height: 500 })
+  await outline.set([...rows.slice(0, 6), "|", "last"].join(" / "))
+  await outline.press("'[[row'")
+  const picker = page.getByRole("dialog")
+  await picker.getByText("row 3").waitFor()
+  const typed = (await page.locator(".content:focus").boundingBox())!
+  const isBeside = async () => {
+    const { y, height } = (await picker.boundingBox())!
+    return y >= typed.y + typed.height || y + height <= typed.y
+  }
+  await expect.poll(isBeside).toBe(true)
+  await outline.press("Escape")
+  await page.setViewportSize({ width: 1000, height: 800 })
+})
+
 test("a field that floats beside a row keeps the keys when that row is scrolled away", async () => {
   await outline.set(["row 0|", ...rows.slice(1)].join(" / "))
   await outline.press("Control+Alt+m")

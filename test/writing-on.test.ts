@@ -226,20 +226,34 @@ describe("somebody else", () => {
   )
 
   test.each([
-    ["menu", "Shift+F10"],
-    ["choice of colours", "Alt+Control+h"],
-  ])(
-    "moves the row into a closed list while its %s is open: the writer goes on there after Escape",
-    async (_name, open) => {
-      await outline.set("a / tw|o / + b{c} / z")
-      await outline.press(open)
-      await page.locator(".flyout").waitFor()
-      await push("move", "two", { parentid: await outline.id("b"), priority: 0 })
-      await outline.press("Escape")
-      await type("xy")
-      expect(await outline.show()).toBe("a / b{twxy|o / c} / heard")
-    },
-  )
+    ["menu", "Shift+F10", "Escape", "twxy|o / c"],
+    ["menu", "Shift+F10", "Escape ArrowDown", "two / xy|c"],
+    ["choice of colours", "Alt+Control+h", "Escape", "twxy|o / c"],
+    ["link form", "Shift+End Control+k", "Escape", "twoxy| / c"],
+  ])("moves the row into a closed list while its %s is open: after %s %s, the writer goes on there", async (...row) => {
+    const [, open, keys, after] = row
+    await outline.set("a / tw|o / + b{c} / z")
+    await outline.press(open)
+    await page.locator(".flyout").waitFor()
+    await push("move", "two", { parentid: await outline.id("b"), priority: 0 })
+    await outline.press(keys)
+    await type("xy")
+    expect(await outline.show()).toBe(`a / b{${after}} / heard`)
+  })
+
+  test("deletes the row with an open list: once that has been seen, an arrow moves the caret", async () => {
+    await outline.set("#kind / a / | / b / z")
+    await outline.served()
+    const projectid = await outline.id("")
+    await type("#")
+    await page.locator(".flyout").waitFor()
+    await outline.client.push([["delete", { projectid }]])
+    await expect.poll(() => page.locator(".page .project .project").count()).toBe(4)
+    await page.waitForTimeout(2_000)
+    await outline.press("ArrowDown")
+    await type("xy")
+    expect(await outline.show()).toBe("#kind / a / xy|b / z")
+  })
 
   test("deletes the page under an open popup: the next letters stand in a new row", async () => {
     await outline.set("@ p{a / tw|o} / z")

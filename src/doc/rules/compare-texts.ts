@@ -274,7 +274,10 @@ function pairs(from: string[], to: string[], isChanged: typeof resembles, round 
     for (const pair of bestPairs(rest, toRest, isChanged)) add(...pair)
   } else if (round < mostRounds) {
     let [place, toPlace] = [0, 0]
-    for (const [next, toNext] of [...singlesInBoth(rest, toRest), [rest.length, toRest.length] as Pair]) {
+    const singles = singlesInBoth(rest, toRest)
+    // Without any, another round would find none either.
+    if (singles.length) singles.push([rest.length, toRest.length])
+    for (const [next, toNext] of singles) {
       const between = pairs(rest.slice(place, next), toRest.slice(toPlace, toNext), isChanged, round + 1)
       for (const [one, other] of between) add(place + one, toPlace + other)
       ;[place, toPlace] = [next, toNext]

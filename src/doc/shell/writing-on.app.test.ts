@@ -197,6 +197,19 @@ describe("with a mouse and a keyboard", () => {
     await outline.press(`F10 ${keys}`)
     expect(await outline.show()).toBe(`@ page{${after}}`)
   })
+
+  test("a letter at a button is lost once a search has hidden the text", async () => {
+    await outline.set("@ page{tw|o / zebra}")
+    await outline.press("F10")
+    await outline.page.locator("#srch-input").focus()
+    await outline.press("'zebra'")
+    await outline.page.getByText("two", { exact: true }).waitFor({ state: "hidden" })
+    await outline.page.getByRole("button", { name: "Show completed" }).focus()
+    await outline.press("'x'")
+    expect(await outline.show()).toBe("@ page{two / zebra}")
+    await outline.page.locator("#srch-input").focus()
+    await outline.press("Control+a Backspace Escape")
+  })
 })
 
 describe.each(["android", "iphone"] as const)("with a keyboard at an %s", kind => {

@@ -54,6 +54,17 @@ test("the list stays as it is through a change from another device, and a click 
   expect(await outline.show()).toBe(`${KNOWN} / changed / #Home |`)
 })
 
+test("the list follows a tag that goes on in the next line", async () => {
+  const tag = `#${"a".repeat(50)}`
+  await outline.set(`${tag}-1 ${tag}-2 / ${"word ".repeat(10)}|`)
+  await outline.press("'#a'")
+  const list = outline.page.locator(".autocompleteList .menu")
+  const left = async () => (await list.boundingBox())!.x
+  const before = await left()
+  await outline.press(`'${"a".repeat(49)}'`)
+  await expect.poll(left).toBeLessThan(before - 200)
+})
+
 test.each(["works", "fails", "never answers"])(
   "after an offline start the counts are those of the outline, with a worker that %s",
   async worker => {

@@ -170,11 +170,19 @@ function areMovedWordsGone(step: readonly OperationInfo[], merge: number): boole
   if (!back.length) return false
   return step.some(({ operation: { type, data, undo_data }, projectTreeReference }) => {
     const current = type === "edit" && projectTreeReference.getProjectTree()?.getItemById(data.projectid)?.name
-    const moved = current && data.name != null && describeSeen(undo_data.previous_name ?? "", data.name)
-    if (!moved || moved.start + moved.end < data.name!.length) return false
-    const isIn = (text: string) => moved.text.split(/\s+/).every(word => text.includes(word))
+    const moved = current && data.name != null && wordsBeside(data.name, undo_data.previous_name ?? "")
+    if (!moved) return false
+    const isIn = (text: string) => moved.split(/\s+/).every(word => text.includes(word))
     return !isIn(current) || !isIn(back.join(" "))
   })
+}
+
+/** What a text has more than one of its parts. */
+function wordsBeside(part: string, whole: string): string | undefined {
+  // Both parts may begin with the same letters.
+  if (whole.endsWith(part)) return whole.slice(0, whole.length - part.length)
+  const between = describeSeen(whole, part)
+  return between && between.start + between.end === part.length ? between.text : undefined
 }
 
 /** Whether an edit puts words into a text that don't come from an item which the same step deletes. */

@@ -168,6 +168,13 @@ test.each<{ name: string; step(outline: Outline): void; meanwhile: Change; undon
     redone: "a for two, green / b",
   },
   {
+    name: "words behind those of others",
+    step: ({ rename }) => rename("a", "a for two"),
+    meanwhile: naming("a", "a soon for two"),
+    undone: "a soon / b",
+    redone: "a soon for two / b",
+  },
+  {
     name: "a new item with others' words",
     step: ({ add }) => add(""),
     meanwhile: naming("new", "theirs"),

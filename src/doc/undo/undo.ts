@@ -6,7 +6,7 @@ import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import type { OperationBatch, OperationInfo } from "../operations/current-batch"
 import { invertOperation } from "../operations/invert"
 import { queueTogether } from "../operations/outbox"
-import type { Operation } from "../operations/types"
+import type { Operation, OperationData } from "../operations/types"
 import type { ProjectTree } from "../trees/project-tree"
 import { besideOthersWords, latestMerge, sparingOthers, textsChangedBy } from "./from-elsewhere"
 import { withNewsOfParted } from "./news-of-parted"
@@ -142,8 +142,9 @@ function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch 
   queueTogether(() => {
     for (const info of possible) {
       const tree = info.projectTreeReference.getProjectTree()
+      const operation = tree && apply(tree, info.operation)
       if (!tree) isTreeMissing = true
-      else if (apply(tree, info.operation)) done.push(info)
+      else if (operation) done.push({ ...info, operation })
     }
   })
   letMirrorsCatchUp()
@@ -154,11 +155,20 @@ function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch 
   return done.length ? { ...inverseOf({ ...step, operationInfos: done }), merge: latestMerge() } : undefined
 }
 
-/** False when the outline has changed so that it can't be done any more. */
-function apply(tree: ProjectTree, operation: Operation): boolean {
+/** Answers what was done. Nothing when the outline has changed so that it can't be done any more. */
+function apply(tree: ProjectTree, operation: Operation): Operation | undefined {
   const { type, undo_data } = operation
-  const data = operation.type === "edit" ? besideOthersWords(tree, operation) : operation.data
-  return data !== undefined && tree.applyLocalOperationAndAddToPendingQueue(type, data, undo_data)
+  const { name: previous_name, note: previous_description } = tree.getItemById(operation.data.projectid!) ?? {}
+  const data = type === "edit" ? besideOthersWords(tree, operation) : operation.data
+  if (!data || !tree.applyLocalOperationAndAddToPendingQueue(type, data, undo_data)) return undefined
+  if (operation.type !== "edit") return operation
+  // Among others' words, only the texts of this moment tell where its own stood.
+  const { name, description } = data as OperationData["edit"]
+  return {
+    ...operation,
+    data: { ...operation.data, name, description },
+    undo_data: { ...undo_data, previous_name, previous_description },
+  }
 }
 
 function scrollToRow(id: string | undefined) {

@@ -1,6 +1,7 @@
 import { createHmac, randomBytes, timingSafeEqual } from "node:crypto"
 import { createReadStream } from "node:fs"
 import { stat } from "node:fs/promises"
+import type { IncomingMessage } from "node:http"
 import { Readable } from "node:stream"
 import { z } from "zod"
 import type { UserId } from "../../doc/model/item-record"
@@ -13,6 +14,8 @@ import { PREVIEW_TYPE, Previews } from "./previews"
 import { readUploadForm } from "./upload-form"
 
 const hour = 3_600_000
+/** In milliseconds. A device that has lost its connection sends the file again, and its places are few. */
+const longestRest = 300_000
 
 /** What a signature allows to be uploaded. */
 interface Policy extends About {
@@ -61,6 +64,8 @@ export function addFileRoutes(routes: Routes): void {
 
   // Past `routes`, which reads a body whole. No session counts here, so there is nothing to forge.
   routes.app.post("/store/upload", async c => {
+    const { incoming } = (c.env ?? {}) as { incoming?: IncomingMessage }
+    incoming?.setTimeout(longestRest)
     const { fields, file } = await readUploadForm(c.req.header("content-type") ?? "", bodyOf(c))
     const { policy = "", signature = "" } = fields
     if (!signer.hasSigned(["put", policy], signature)) throw new Refusal(403)

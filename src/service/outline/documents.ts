@@ -104,12 +104,16 @@ export class Documents {
     })
   }
 
+  /** Whether the log ends before this transaction and will skip it. */
+  willSkip(document: UserId, transaction: number): boolean {
+    return transaction > this.newest(document) && transaction < this.#firstNumber(document)
+  }
+
   /**
    * Keeps in mind that the log has lost this transaction, which a page has named, if so. True when it's the owner who
    * tells of that loss for the first time: others may name any number.
    */
   noteLoss(document: UserId, transaction: number, isOwner: boolean): boolean {
-    if (transaction > this.newest(document) && transaction < this.#firstNumber(document)) this.next(document)
     return this.#sql.noteLoss.run({ document, transaction, told: isOwner ? 2 : 1 }).changes > 0 && isOwner
   }
 

@@ -35,9 +35,9 @@ export interface Author {
   base?: number
 }
 
-/** Which operations of a push were refused, and how many it has. */
+/** Which operations of a push were refused, from each start up to its end, and how many it has. */
 export interface RefusedPart {
-  places: number[]
+  places: [start: number, end: number][]
   of: number
 }
 
@@ -367,6 +367,21 @@ export function showAgain(documents: Documents, effects: Effects, user: UserId, 
   const transaction = new OutlineTransaction(documents, effects, user, { user, isService: true })
   transaction.finish()
   transaction.attach(user, shareId, transaction.id)
+}
+
+/** Notes that the log has lost this transaction, which a page has named, if so. */
+export function noteLoss(
+  documents: Documents,
+  effects: Effects,
+  document: UserId,
+  transaction: number,
+  isOwner: boolean,
+): void {
+  // Pages take the later number for the newer state, so the fresh copy needs one that is later than what was lost.
+  if (documents.willSkip(document, transaction)) {
+    new OutlineTransaction(documents, effects, document, { user: document, isService: true }).finish()
+  }
+  if (documents.noteLoss(document, transaction, isOwner)) showListsAgain(documents, effects, document)
 }
 
 /**

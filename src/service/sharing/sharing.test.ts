@@ -558,3 +558,20 @@ test("after a copy was put in the database's place, followers hear of lists that
   expect((await bob.push([])).reply.newly_added_shared_project_share_ids).toEqual([share])
   expect((await bob.push([])).reply).not.toHaveProperty("newly_added_shared_project_share_ids")
 })
+
+test("only the owner's page, by a transaction that the log has lost, makes followers ask for the lists again", async () => {
+  const told = async () => (await bob.push([])).reply.newly_added_shared_project_share_ids
+  await world.restart()
+  await ann.push([rename("a")])
+  await told()
+  const lost = String(Number(ann.bases.get("")) - 1)
+  for (const [person, tree, lists] of [
+    [bob, share, undefined],
+    [ann, "", [share]],
+    [ann, "", undefined],
+  ] as const) {
+    person.bases.set(tree, lost)
+    expect((await person.push([], { share: tree })).result.need_refreshed_project_tree).toBe(true)
+    expect(await told()).toEqual(lists)
+  }
+})

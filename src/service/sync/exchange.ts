@@ -4,10 +4,10 @@ import type { Access, Documents, Reader } from "../outline/documents"
 import type { Effects } from "../outline/effects"
 import {
   type Author,
+  noteLoss,
   OutlineTransaction,
   type RefusedPart,
   type StoredTransaction,
-  showListsAgain,
   transactionText,
 } from "../outline/outline-transaction"
 import { isShareOperation } from "../outline/share-operations"
@@ -172,9 +172,7 @@ class Exchange {
     const base = baseOf(tree)
     const earlier = operations.length ? this.#earlierRun(document, tree) : []
     const view = access ? followerView(documents, access, request.user, base) : ownView(documents, document, base)
-    if (view.needsCopy && documents.noteLoss(document, base, document === request.user)) {
-      showListsAgain(documents, effects, document)
-    }
+    if (view.needsCopy) noteLoss(documents, effects, document, base, document === request.user)
 
     let needsCopy = view.needsCopy || earlier.some(run => run.refused)
     if (earlier.length && !request.isRedo) {
@@ -259,7 +257,7 @@ class Exchange {
   ) {
     const { documents } = this
     const finished: StoredTransaction[] = []
-    const refused: number[] = []
+    const refused: RefusedPart["places"] = []
     let transaction: OutlineTransaction | undefined
     for (const [place, operation] of operations.entries()) {
       limit.check(place)
@@ -270,7 +268,10 @@ class Exchange {
       }
       transaction ??= new OutlineTransaction(documents, effects, document, author, time)
       transaction.stamp.time = time
-      if (!this.#runOne(transaction, access, operation)) refused.push(place)
+      if (this.#runOne(transaction, access, operation)) continue
+      const last = refused.at(-1)
+      if (last?.[1] === place) last[1] += 1
+      else refused.push([place, place + 1])
     }
     // A push that was refused as a whole leaves nothing behind. Should it come again, it is refused again.
     if (!transaction!.hasRun && !finished.length) return [transaction!.answer(documents.newest(document))]
@@ -350,11 +351,10 @@ function textOf(runs: EarlierRun[], pushed: PushedOperation[], access: Access | 
   const transactions = runs.map(run => JSON.parse(run.text))
   const { places, of }: RefusedPart = transactions.at(-1).refused ?? { places: [], of: pushed.length }
   if (of !== pushed.length) return undefined
-  const refused = places.map(place => {
-    const { type, data, clientTimestamp } = inDocument(pushed[place]!, access)
-    return { type, data, client_timestamp: clientTimestamp, server_data: { was_noop: true } }
-  })
-  transactions.at(-1).ops.push(...refused)
+  for (const operation of places.flatMap(([start, end]) => pushed.slice(start, end))) {
+    const { type, data, clientTimestamp } = inDocument(operation, access)
+    transactions.at(-1).ops.push({ type, data, client_timestamp: clientTimestamp, server_data: { was_noop: true } })
+  }
   return joined(
     transactions.map(({ id, client_timestamp, ex = null, ops }) => {
       return { id, clientTimestamp: client_timestamp, ex, operations: JSON.stringify(ops) }

@@ -34,7 +34,7 @@ function begin(bodies: LargeBodies, account: string, megabytes: number) {
   }
 }
 
-test("where bodies fill the memory, the largest of the account that holds most gives way", async () => {
+test("where bodies fill the memory, the largest of the account that has sent most gives way", async () => {
   const bodies = new LargeBodies()
   const ann = begin(bodies, "ann", 90)
   const eve = [60, 70, 30].map(size => begin(bodies, "eve", size))
@@ -52,6 +52,33 @@ test("where bodies fill the memory, the largest of the account that holds most g
   ann.send(10 * megabyte)
   begin(bodies, "eve", 90).send(90 * megabyte)
   expect(isEnded()).toEqual([false, false, true, false])
+})
+
+test("what somebody holds counts for as long as he holds it", async () => {
+  const bodies = new LargeBodies()
+  const send = (account: string, megabytes: number) => {
+    const body = begin(bodies, account, megabytes)
+    body.send(megabytes * megabyte)
+    return body
+  }
+  const eve = send("eve", 95)
+  await send("bob", 2).end()
+  const others = [send("ann", 90), send("carl", 85)]
+  expect([eve, ...others].map(({ incoming }) => incoming.destroyed)).toEqual([true, false, false])
+})
+
+test("bodies that have come whole, and wait for their answer, leave room to who sends little", () => {
+  const bodies = new LargeBodies()
+  for (let count = 0; count < 3; count++) {
+    const eve = begin(bodies, "eve", 85)
+    eve.send(85 * megabyte)
+    eve.incoming.complete = true
+  }
+  const [ann, bob] = [begin(bodies, "ann", 32), begin(bodies, "bob", 90)]
+  ann.send(32 * megabyte)
+  expect(ann.incoming.destroyed).toBe(false)
+  bob.send(90 * megabyte)
+  expect([ann, bob].map(({ incoming }) => incoming.destroyed)).toEqual([false, true])
 })
 
 test.each([

@@ -17,6 +17,8 @@ const weightOfStuck = 10
 const smallBody = 2 ** 16
 /** In bytes, for all that isn't answered yet. */
 const room = 256 * 2 ** 20
+/** In bytes, on top of that: bodies that have come whole may fill the room, and others would find none. */
+const roomOfOthers = 64 * 2 ** 20
 
 interface HeldBody {
   account: unknown
@@ -28,7 +30,7 @@ interface HeldBody {
 
 /**
  * Takes in only few at a time from each account until they are answered: a flood of them would fill the memory while it
- * waits for its turn. Where many accounts fill it together, the one that holds most gives way. Its page sends again.
+ * waits for its turn. Where many accounts fill it together, the one that has sent most gives way. Its page sends again.
  */
 export class LargeBodies {
   /** More than anybody's devices send at once. */
@@ -36,8 +38,8 @@ export class LargeBodies {
   /** More than one, so that a device with a slow line doesn't hold up the others. */
   readonly #larger = new Turns(3)
   readonly #held = new Set<HeldBody>()
-  /** How often accounts have given way since there was room enough: those that fill it again at once weigh more. */
-  readonly #gaveWay = new Map<unknown, number>()
+  /** In bytes, since there was room enough: those that fill it again and again weigh more. */
+  readonly #sent = new Map<unknown, number>()
   #bytes = 0
 
   /** `largest` is what the account may send here, in bytes. `answer` tells `hold` how many bytes it is about to keep. */
@@ -67,10 +69,12 @@ export class LargeBodies {
   #hold(body: HeldBody, bytes: number) {
     body.bytes += bytes
     this.#bytes += bytes
+    this.#count(body.account, bytes)
     while (this.#bytes > room) {
       const next = this.#nextToGo()
       if (!next) return
-      this.#gaveWay.set(next.account, this.#timesGone(next) + 1)
+      const hasSentLittle = this.#weight(next) < Math.max(...this.#sent.values()) / 2
+      if (hasSentLittle && this.#bytes <= room + roomOfOthers) return
       next.incoming!.destroy()
       this.#release(next)
     }
@@ -80,21 +84,28 @@ export class LargeBodies {
     this.#held.delete(body)
     this.#bytes -= body.bytes
     body.bytes = 0
-    if (this.#bytes < room / 2) this.#gaveWay.clear()
+    if (this.#bytes >= room / 2) return
+    this.#sent.clear()
+    for (const { account, bytes } of this.#held) this.#count(account, bytes)
   }
 
-  #timesGone({ account }: HeldBody): number {
-    return this.#gaveWay.get(account) ?? 0
+  #count(account: unknown, bytes: number) {
+    this.#sent.set(account, (this.#sent.get(account) ?? 0) + bytes)
   }
 
+  #weight({ account, isStuck }: HeldBody): number {
+    return (this.#sent.get(account) ?? 0) * (isStuck ? weightOfStuck : 1)
+  }
+
+  /** What has come whole is answered in a moment, and ending it would free nothing. */
   #nextToGo(): HeldBody | undefined {
-    const ofAccount = new Map<unknown, number>()
-    for (const { account, bytes } of this.#held) ofAccount.set(account, (ofAccount.get(account) ?? 0) + bytes)
-    const weight = (body: HeldBody) =>
-      ofAccount.get(body.account)! * (1 + this.#timesGone(body)) * (body.isStuck ? weightOfStuck : 1)
-    return [...this.#held]
-      .filter(({ incoming }) => incoming && !incoming.complete)
-      .sort((a, b) => weight(b) - weight(a) || b.bytes - a.bytes)[0]
+    let next: HeldBody | undefined
+    for (const body of this.#held) {
+      if (!body.incoming || body.incoming.complete) continue
+      const more = next ? this.#weight(body) - this.#weight(next) : 1
+      if (more > 0 || (more === 0 && body.bytes > next!.bytes)) next = body
+    }
+    return next
   }
 }
 

@@ -24,9 +24,10 @@ function endAtFocus({ target }: FocusEvent) {
 /** Whoever has walked by keys to a button, such as the header's star, stays there. What he types next is for his text. */
 function typeOn(event: KeyboardEvent) {
   if (!lent || event.defaultPrevented || event.key === " " || !entersText(event) || isDialogOpen()) return
-  const control = document.activeElement
-  const isAtButton = control?.matches(":not(body, input, textarea, select, [contenteditable], [role=dialog] *)")
-  if (isAtButton && returnCaret()) reportKeyToCaret(event)
+  const isAtButton = document.activeElement?.matches(":is(button, [role=button]):not([role=dialog] *)")
+  const written = isAtButton && getWrittenItem()
+  // Whoever has searched for something else since then has left his text.
+  if (written && findOnPage()(written) && returnCaret()) reportKeyToCaret(event)
 }
 
 /** Part of the port `view`, which says what it is for. */

@@ -2,6 +2,7 @@ import type { Page } from "playwright"
 import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest"
 import { carryBelow, grab, nameOf } from "../../../testing/app/mouse"
 import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+import { openPhone } from "../../../testing/app/phone"
 
 let outline: OutlinePage
 let page: Page
@@ -353,4 +354,21 @@ test("a long press picks an item up; a finger that moves first, or rests on a no
   await press("note")
   expect(await liftsAfterWaiting()).toBe(false)
   await phone.close()
+})
+
+test("a drag doesn't bring back the keyboard that a sheet has put away", async () => {
+  const phone = await openPhone("a / b / c", "android")
+  await phone.edit("b")
+  await phone.tap("More")
+  const sheet = phone.page.getByRole("menuitem", { name: "Undo" })
+  await sheet.waitFor()
+  await phone.page.touchscreen.tap(180, 20)
+  await sheet.waitFor({ state: "detached" })
+  const from = await phone.middleOf(phone.name("a"))
+  await phone.touch("touchStart", from)
+  await phone.page.locator(".draggableNameClone").waitFor()
+  await phone.move(from, { x: from.x, y: from.y + 40 })
+  await phone.touch("touchEnd")
+  expect(await phone.outline.show()).toBe("b / a / c")
+  await phone.outline.close()
 })

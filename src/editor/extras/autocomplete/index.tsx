@@ -101,7 +101,8 @@ export function TagAutocomplete({ showEmptyText, onTagAutocomplete, onClose, ...
   return (
     <>
       {!platformFlags.mobileLayout && (
-        <div ref={line} style={{ position: "absolute", left, top: top - height, height }} />
+        // The menu follows it only if it has a size.
+        <div ref={line} style={{ position: "absolute", left, top: top - height, width: 1, height }} />
       )}
       {showEmptyText && !items.length && (
         <p className={cssClass({ margin: 0, padding: "0 16px", lineHeight: "44px" })}>

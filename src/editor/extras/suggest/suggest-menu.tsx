@@ -4,6 +4,7 @@ import { MenuAtText } from "../../../org/kit/menus/menu-at-text"
 import { MenuSectionHeader, MenuSeparator } from "../../../org/kit/menus/menu-fillers"
 import { MenuItem } from "../../../org/kit/menus/menu-item"
 import { BottomSheet } from "../../../org/kit/sheets/bottom-sheet"
+import { cssClass } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
 import { PopupBox } from "../../../org/poppy/popup-box"
 import type { SuggestInput } from "./suggest-input"
@@ -34,7 +35,7 @@ export const SuggestMenu = observer(function SuggestMenuView({ input }: { input:
   return (
     <MenuAtText
       anchor={input.node}
-      className="suggestMenu"
+      className={cssClass(look, "suggestMenu")}
       cyclicNavigation
       stopKeydownEventPropagation
       minWidth={200}
@@ -45,3 +46,5 @@ export const SuggestMenu = observer(function SuggestMenuView({ input }: { input:
     </MenuAtText>
   )
 })
+
+const look = { "& .menu": { padding: "6px 0" } }

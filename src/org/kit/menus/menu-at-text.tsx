@@ -33,4 +33,4 @@ export function MenuAtText({ anchor, className, ...menu }: React.PropsWithChildr
 }
 
 // The box takes the menu's size, so that it knows when to flip.
-const boxLook = { zIndex: 100, "& .menu": { position: "static", margin: 0, padding: "6px 0" } }
+const boxLook = { zIndex: 100, "& .menu": { position: "static", margin: 0 } }

@@ -72,12 +72,14 @@ export function FloatingBox({
         // Beside its anchor the box opens downwards, and `shift` moves it up as far as it must.
         return { padding: MARGIN, fallbackAxisSideDirection: beside, flipAlignment: false, crossAxis: false }
       }),
-      shift({ padding: MARGIN, crossAxis: takesFocus }),
+      shift({ padding: MARGIN }),
       size({
         padding: MARGIN,
         apply: ({ availableHeight, elements }) =>
           elements.floating.style.setProperty("--room", `${Math.floor(availableHeight)}px`),
       }),
+      // Last, since this would count all of the window as its room: it had better shrink than cover its anchor.
+      takesFocus && shift({ padding: MARGIN, crossAxis: true }),
       hide(),
     ],
     whileElementsMounted: autoUpdate,
