@@ -81,5 +81,6 @@ export const edit = (projectid: string, name: string): PushedOperation => ({
   type: "edit",
   data: { projectid, metadataPatches: [], metadataInversePatches: [], name },
   client_timestamp: 60,
-  undo_data: { previous_last_modified: 60, previous_name: "What the item was called before" },
+  // With a former name that never stood there, each edit would replace words that its writer hasn't seen.
+  undo_data: { previous_last_modified: 60 },
 })

@@ -42,7 +42,9 @@ export function keepLostWords(transaction: OutlineTransaction, loss: Loss): User
   const { document, documents } = transaction
   const { item, field, former, text, base } = loss
   const gone = compareTexts(former, text).filter(({ start, end }) => former.slice(start, end).trim())
-  const version = gone.length ? versionThatBrought(transaction, loss, gone.slice(0, mostParts)) : undefined
+  // Without lists that others may write in, there is nobody to look for.
+  const isOwners = base === undefined && !statementsOf(documents.db).isShared.get(document)
+  const version = gone.length && !isOwners ? versionThatBrought(transaction, loss, gone.slice(0, mostParts)) : undefined
   if (!gone.length || (base !== undefined && !version)) return undefined
 
   const writer = version?.user ?? document
@@ -109,6 +111,7 @@ interface Row {
 }
 
 const statementsOf = statements(db => ({
+  isShared: db.prepare("SELECT 1 FROM shares WHERE document = ? LIMIT 1"),
   hasTrash: db.prepare("SELECT 1 FROM documents WHERE owner = ?"),
   log: db.prepare(`
     SELECT id, iif(instr(text, @item), text, NULL) AS text, octet_length(text) AS size, user, push FROM transactions
