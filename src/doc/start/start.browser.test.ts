@@ -3,7 +3,7 @@ import { beforeAll, expect, test, vi } from "vitest"
 import { page } from "vitest/browser"
 import { App, type Provider } from "../../metal/app"
 import { hooks, ioc, reactor, uiDecorators } from "../../metal/registries"
-import { getCrosscheckUserId } from "../../org/envoy/session"
+import { crosscheckFields } from "../../org/envoy/session"
 import { pageGlobals } from "../../org/platform/page-globals"
 import { guides } from "../../org/ports/guides"
 import { pageStart } from "../../org/ports/page"
@@ -71,7 +71,7 @@ const listener: Provider = {
         note("search state")
         initSearchState(id)
         const stop = subscribeToAppState(({ currentItem }) => {
-          note(`location ${currentItem?.id}, pushes go as ${getCrosscheckUserId()}`)
+          note(`location ${currentItem?.id}, pushes go as ${crosscheckFields().crosscheck_user_id}`)
           stop()
         })
       },

@@ -103,13 +103,7 @@ export async function putIntoOwnTrash(words: NewItem[]): Promise<boolean> {
     { type: "bulk_create", data: { parentid: "None", starting_priority: 0, project_trees: toJson(words) } },
     ...words.map(({ id }) => ({ type: "delete", data: { projectid: id } })),
   ]
-  // Newer than anything there: the answer then leaves out what has changed in the outline.
-  const most_recent_operation_transaction_id = String(Number.MAX_SAFE_INTEGER)
-  const body = new URLSearchParams({
-    client_id: "",
-    push_poll_id: generateRandomId(8),
-    push_poll_data: JSON.stringify([{ most_recent_operation_transaction_id, operations }]),
-  })
+  const body = pushToOwnOutline(operations)
   requests += 1
   for (;;) {
     const reply = await ajax<PushPollResponse>("/push_and_poll", { method: "POST", body }).catch(
@@ -128,4 +122,19 @@ export async function putIntoOwnTrash(words: NewItem[]): Promise<boolean> {
     await new Promise(resolve => setTimeout(resolve, retryDelayInMs))
     body.set("is_redo", "true")
   }
+}
+
+/** The form of a push to the user's own outline, from a page that doesn't keep up with it. */
+export function pushToOwnOutline(
+  operations: readonly object[],
+  project_expansions_delta?: Record<string, boolean>,
+): URLSearchParams {
+  // Newer than anything there: the answer then leaves out what has changed in the outline.
+  const most_recent_operation_transaction_id = String(Number.MAX_SAFE_INTEGER)
+  const tree = { most_recent_operation_transaction_id, operations, project_expansions_delta }
+  return new URLSearchParams({
+    client_id: "",
+    push_poll_id: generateRandomId(8),
+    push_poll_data: JSON.stringify([tree]),
+  })
 }

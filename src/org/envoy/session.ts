@@ -11,10 +11,6 @@ export function setCrosscheckUserId(id: number | undefined, joined?: string): vo
   crosscheckJoined = joined
 }
 
-export function getCrosscheckUserId(): number | undefined {
-  return crosscheckUserId
-}
-
 /** How a form tells whose page sends it. */
 export const crosscheckFields = (id = crosscheckUserId, joined = crosscheckJoined): Record<string, string> => ({
   ...(id !== undefined && { crosscheck_user_id: String(id) }),

@@ -3,7 +3,6 @@ import { reportLog } from "../../../org/errors/report"
 import { view } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
 import { generateGuid, guidOfCopy } from "../../../org/util/guid"
-import { generateRandomId } from "../../../org/util/random-id"
 import { toJson } from "../../../org/util/to-json"
 import { getSharedProjectTreeByShareId } from "../../lookups/find-items"
 import { getMainProjectTree } from "../../lookups/open-trees"
@@ -15,6 +14,7 @@ import { handOverUploads } from "../../storage/kept-uploads"
 import type { PushPollResponse } from "../../sync/exchange/types"
 import { isRefused } from "../../sync/explain-refusal"
 import { fetchInitializationData } from "../../sync/fetch-initialization-data"
+import { pushToOwnOutline } from "../../sync/rescued-words"
 import { parseItemDataIntoInitializationDataFormat } from "../../trees/tree-snapshot"
 
 interface Change {
@@ -173,14 +173,7 @@ const retryDelayInMs = 5_000
 
 /** Sends changes of the user's own outline, until the service answers. False when it doesn't take them. */
 async function send(operations: Change[], expansions: Record<string, boolean>): Promise<boolean> {
-  // Newer than anything there: the answer then leaves out what has changed in the outline.
-  const most_recent_operation_transaction_id = String(Number.MAX_SAFE_INTEGER)
-  const entry = { most_recent_operation_transaction_id, operations, project_expansions_delta: expansions }
-  const body = new URLSearchParams({
-    client_id: "",
-    push_poll_id: generateRandomId(8),
-    push_poll_data: JSON.stringify([entry]),
-  })
+  const body = pushToOwnOutline(operations, expansions)
   for (;;) {
     try {
       const { results, logged_out } = await ajax<PushPollResponse>("/push_and_poll", {
