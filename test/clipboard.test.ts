@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { dateMarkup } from "../src/testing/app/dates"
 import { checkKeys } from "../src/testing/app/key-case"
-import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+import { OutlinePage, openOutline, openPage } from "../src/testing/app/outline-page"
 
 let outline: OutlinePage
 beforeAll(async () => {
@@ -33,6 +33,11 @@ async function copyForeign(data: Foreign) {
 const html = (html: string): Foreign => ({ html })
 const text = (text: string): Foreign => ({ text })
 const list = html("<ul><li>x<ul><li>y</li></ul></li><li><b>z</b></li></ul>")
+/** Pages hold each formula twice. Browsers copy it in pieces. */
+const formula = {
+  html: `<p>So <span class="katex"><span class="katex-mathml"><math><mi>E</mi><mo>=</mo><mi>m</mi></math></span><span class="katex-html" aria-hidden="true"><i style="display: block">E</i>=m</span></span> holds.</p>`,
+  text: "So \nE\n=\nm\nE\n=m holds.",
+}
 const opml = text(
   '<opml><body><outline text="x" _note="n"><outline text="y" _complete="true"/></outline></body></opml>',
 )
@@ -40,12 +45,16 @@ const opml = text(
 test.each<[string, before: string, Foreign, after: string]>([
   ["a word over a selection", "one [two|", html("<i>big</i>"), "one <i>big</i>|"],
   ["a word with its blanks", "a|b", { html: "<span> </span>x<span> </span>", text: " x " }, "a x |b"],
+  ["a formatted word with its blank", "a |c", { html: "<b>b</b> ", text: "b " }, "a <b>b</b> |c"],
+  ["a sentence with a formula", "|", formula, "So E=m holds.|"],
+  ["a formula into a note", "a // x|", formula, "a // xSo E=m holds.|"],
   ["an address", "a |", text("https://example.org/"), 'a <a href="https://example.org/">https://example.org/</a>|'],
   ["lines inside a name", "x|y / d", text("a\nb"), "xa / b / |y / d"],
   ["lines at an item with children", "x|{y} / z", text("a\nb"), "x{y} / a / b| / z"],
   ["lines at an item with a note", "x|y // n", text("a\nb"), "xy // n / a / b|"],
   ["lines into the title", "@ x|{y}", text("a\nb"), "@ x{a / b| / y}"],
   ["indented lines", "|", text("a\n  b\nc"), "a{b} / c|"],
+  ["quotations", "|", text('a\n\n"b."\n\n"c."\n'), 'a / "b." / "c."|'],
   ["a list", "w|", list, "wx{y} / <b>z</b>|"],
   [
     "a list whose rows are boxes",
@@ -173,6 +182,23 @@ test("cut items move with all they hold, and are copied from then on", async () 
   expect(await outline.show()).toBe("c / d / + a{b} / + a|{b}")
   expect(await outline.served()).toContain("c / d / ")
   expect(await outline.page.locator(`[projectid="${id}"]`).count()).toBe(1)
+})
+
+test("cut items arrive whole in a tab that has opened since, and leave it again by one undo", async () => {
+  await copyItems("Control+x", "+ a // n{b{c} / g} / d{e} / f", "a")
+  await expect.poll(() => outline.served()).toBe("d{e} / f")
+  const later = new OutlinePage(
+    outline.context,
+    await openPage(outline.context, outline.client.address),
+    outline.client,
+  )
+  await later.page.locator(".project .content").getByText("f", { exact: true }).click()
+  await later.press("End Control+v")
+  expect(await later.show()).toBe("d{e} / f / + a| // n{b{c} / g}")
+  await expect.poll(() => outline.show()).toContain("f / + a")
+  await later.press("Control+z")
+  expect(await later.show()).toBe("d{e} / f|")
+  await later.page.close()
 })
 
 test("other programs and other people get a list of what was shown", async () => {

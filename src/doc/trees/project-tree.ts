@@ -182,6 +182,27 @@ export class ProjectTree {
     return item
   }
 
+  /** Takes in an item that was deleted before this page came, with all below it, so that it can be brought back. */
+  addDeleted(record: ItemRecord): void {
+    const siblings = this.rootProject.ch
+    const records = [record]
+    for (const each of records) {
+      each.ch = each.ch?.filter(child => !this.knowAboutProjectId(child.id)) ?? []
+      for (const child of each.ch) records.push(child)
+      // Only the service may tell how a list is shared.
+      if (each.shared) this.needsFreshCopy = true
+      delete each.shared
+    }
+    siblings.push(record as unknown as Item)
+    const [item] = this.initializeChildren(this.rootProject, siblings.length - 1)
+    siblings.pop()
+    for (const each of this.subtreeOf(item!)) {
+      this.idToItemMap.remove(each.id)
+      this.deletedIdToItemMap.set(each.id, each)
+      if (each.as) this.registerRemovedSharedSubtreePlaceholder(each)
+    }
+  }
+
   /** Takes over a fresh copy from the service. Deleted items go: bringing one back would show what it was long ago. */
   replaceContents(root: ItemRecord, children: ItemRecord[]): void {
     const former = this.rootProject

@@ -1,21 +1,23 @@
 import { GUARD, getCaretInContent } from "../../../editor/caret"
-import { noteCaretBeforeEdit } from "../../../editor/content"
+import { saveContent } from "../../../editor/content"
 import { hideNotice, isCurrentNotice, NoticeType } from "../../../org/messages"
 import { copyToClipboard } from "../../../org/util/clipboard"
 import type { Item } from "../../classes/item"
 import { shownName, shownNote } from "../../classes/shown-text"
 import { contentTextFromElement } from "../../text/content-text"
+import { changeOutline } from "../../undo/change-outline"
 import { setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
+import { cutItems } from "./cut-items"
 import { clipboardHtml, copiedChildren, textHtml, walkItems } from "./item-html"
 
-/** Puts items on the clipboard of a copy or cut event, as a formatted list and as indented text. */
-export function copyItemsToClipboard(items: Item[], event: ClipboardEvent, whenCopied?: () => void): void {
+/** Puts items on the clipboard of a copy or cut event, as a formatted list and as indented text. A cut deletes them. */
+export function copyItemsToClipboard(items: Item[], event: ClipboardEvent, deleteItems?: () => void): void {
   if (!event.clipboardData) return
   event.preventDefault()
   setClipboardHoldsMirrors(false)
   event.clipboardData.setData("text/html", clipboardHtml(items))
   event.clipboardData.setData("text/plain", indentedText(items))
-  whenCopied?.()
+  if (deleteItems) cutItems(items, event.clipboardData, deleteItems)
 }
 
 /** Copies items so that the next paste makes mirrors of them. False when the browser refused. */
@@ -52,8 +54,10 @@ export function handleContentCopy(content: HTMLElement, event: ClipboardEvent): 
 export function handleContentCut(content: HTMLElement, event: ClipboardEvent): void {
   setClipboardHoldsMirrors(false)
   if (!copySelectedText(content, event)) return
-  noteCaretBeforeEdit(content)
-  document.execCommand("delete")
+  changeOutline(() => {
+    document.execCommand("delete")
+    saveContent(content)
+  })
 }
 
 /**

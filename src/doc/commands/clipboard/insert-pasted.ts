@@ -19,12 +19,16 @@ import { type ContentText, contentTextFromElement, parseContentText } from "../.
 import { changeOutline } from "../../undo/change-outline"
 import { MirrorUrlParser } from "../identifiers/mirror-link"
 import { extractUrlAndMirrorItem } from "../items"
+import { isOurDomainLink } from "../location"
 import { addSharedSubtreeToProject } from "../page"
 import { pastedItemsToRecords } from "./item-records"
 import { allPastedItems, isPastedItem, type PasteEntries } from "./pasted-item"
 
-/** Puts pasted lines into an item's name and around the item: a single line at the caret, more lines as items. */
-export function insertPastedItems(content: ContentElement, entries: PasteEntries): void {
+/**
+ * Puts pasted lines into an item's name and around the item: a single line at the caret, more lines as items. What were
+ * items before don't join a name.
+ */
+export function insertPastedItems(content: ContentElement, entries: PasteEntries, wereItems = false): void {
   const items = allPastedItems(entries)
   if (items.length > MAX_PASTE_ITEMS) {
     ioc("dialogs").showAlert(`Pasting more than ${MAX_PASTE_ITEMS} items at a time is not supported.`, "Error")
@@ -35,8 +39,8 @@ export function insertPastedItems(content: ContentElement, entries: PasteEntries
   const isInline = !first || (entries.length === 1 && isPastedItem(first) && !first.note && !first.isComplete)
   // Opening the batch saves what was typed before, so that undoing the paste leaves it.
   changeOutline(() => {
-    if (isInline) insertInline(content, first ? first.name : "")
-    else insertAsItems(content, entries)
+    if (isInline && !wereItems) insertInline(content, first ? first.name : "")
+    else insertAsItems(content, entries, wereItems)
   })
 }
 
@@ -72,15 +76,17 @@ export function placeCaretBehind(content: ContentElement, before: ContentText, p
   setCaretInContent(content, offsetBehind(text, plainTextIn(content)), undefined, "doNotScrollIfOnScreen")
 }
 
-const shareAddress = /^\S+\/s\/\S+\/([^\s/]+)$/
+const shareAddress = /^(?:https?:\/\/)?([^\s/]+)\/s\/[^\s/]+\/([^\s/?#]+)$/i
 
 /** An item that is a share address and nothing else becomes the shared list. */
 function embedSharedList(content: ContentElement, text: ContentText): void {
   const reference = getProjectReferenceFromElement(content)
   const item = reference.getItem()
-  const token = shareAddress.exec(text.getPlainText().trim())?.[1]
+  const [, host, token] = shareAddress.exec(text.getPlainText().trim()) ?? []
   if (
     !token ||
+    // Links to files elsewhere may look the same, and the service counts those that lead to no list.
+    !isOurDomainLink(`http://${host}`) ||
     !item ||
     item.projectTree?.isShared() ||
     item.hasNote ||
@@ -91,13 +97,14 @@ function embedSharedList(content: ContentElement, text: ContentText): void {
   void addSharedSubtreeToProject(token, reference)
 }
 
-function insertAsItems(content: ContentElement, pasted: PasteEntries): void {
+function insertAsItems(content: ContentElement, pasted: PasteEntries, wereItems: boolean): void {
   const row = getProject(content)
   const item = row && getProjectReferenceFromElement(row).getItem()
   if (!item) return
   const isZoomed = row.classList.contains("selected")
   const entries = [...pasted]
-  const isSplit = !isZoomed && row.classList.contains("task") && !item.noteInPlainText
+  const joins = !wereItems || !item.nameInPlainText
+  const isSplit = joins && !isZoomed && row.classList.contains("task") && !item.noteInPlainText
   const split = isSplit ? splitBefore(content, entries) : undefined
 
   const firstItem = entries.findIndex(isPastedItem)

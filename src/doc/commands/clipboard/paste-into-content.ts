@@ -4,10 +4,12 @@ import { type ContentElement, getProjectReferenceFromElement } from "../../scree
 import { dropForbiddenCharacters } from "../../text/markup/escape-text"
 import { readCopiedItemReferences } from "./copied-references"
 import { hideMirrorNotice } from "./copy-items"
+import { readCutItems } from "./cut-items"
 import { insertPastedItems } from "./insert-pasted"
 import { getPasteBin } from "./paste-bin"
 import { pasteCopiedItems } from "./paste-copied-items"
 import { pasteIntoNote } from "./paste-into-note"
+import { withoutExportMarks } from "./reading/plain-text"
 import { readClipboard } from "./reading/read-clipboard"
 
 /**
@@ -24,16 +26,23 @@ export function pasteIntoContent(content: ContentElement, event: ClipboardEvent)
 
   event.preventDefault()
   const html = event.clipboardData.getData("text/html")
-  const text = readText(event.clipboardData)
+  // With a page's formulas, the text has them in pieces, and often twice.
+  const text = /<math\b/i.test(html) ? "" : readText(event.clipboardData)
   // A picture alone has nothing that a name could take.
   if (!html && !text) return
 
-  const copied = isName && readCopiedItemReferences(html)
-  if (copied) pasteCopiedItems(content, copied, getCaretInContent(content))
+  const cut = isName ? readCutItems(event.clipboardData) : undefined
+  const copied = isName && (cut ?? readCopiedItemReferences(html))
+  if (typeof copied === "object") pasteCopiedItems(content, copied, getCaretInContent(content))
   else if (!isReadOnly) {
-    const entries = readClipboard(getPasteBin() ?? document.createElement("div"), html, text, !isName)
-    if (isName) insertPastedItems(content, entries)
-    else pasteIntoNote(content, entries, text)
+    const plain = withoutExportMarks(text)
+    // Editors give an export as page content, too, but not as we do.
+    const isExport = plain !== text && !html.includes("innerContentContainer")
+    const ours = copied || (isExport ? text : "")
+    const bin = getPasteBin() ?? document.createElement("div")
+    const entries = readClipboard(bin, ours ? "" : html, ours || plain, !isName)
+    if (isName) insertPastedItems(content, entries, Boolean(copied))
+    else pasteIntoNote(content, entries, plain)
   }
 }
 

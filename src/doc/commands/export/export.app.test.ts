@@ -16,8 +16,11 @@ const exported = (format: "Text" | "OPML" | "HTML", from = outline): Promise<str
   }, format)
 
 test.each([
-  ["+ a &amp; <b>b</b> // n{✓ c // x\ny{d} / e}", 'a & b\n\n"n"\n\n- [COMPLETE] c\n  "x\n  y"\n  - d\n- e\n'],
-  ["a // n{b} / c", '- a\n  "n"\n  - b\n- c\n'],
+  [
+    "+ a &amp; <b>b</b> // n{✓ c // x\ny{d} / e}",
+    'a & b\n\n"\u2063n"\n\n- [COMPLETE] c\n  "\u2063x\n  y"\n  - d\n- e\n',
+  ],
+  ["a // n{b} / c", '- a\n  "\u2063n"\n  - b\n- c\n'],
 ])("%j as plain text", async (items, text) => {
   await outline.set(items)
   expect(await exported("Text")).toBe(text)
@@ -50,16 +53,19 @@ async function paste(data: string, type = "text/plain", into = outline) {
   )
 }
 
-test.each(["a // n\n\nm{✓ b // - x\ny{c} / d &lt; e}", "a // n{b} / ✓ c", "a / {b} /  / c"])(
-  "%j pastes back as it was",
-  async items => {
-    for (const [format, type] of [["Text"], ["HTML", "text/html"]] as const) {
-      await outline.set(items)
-      await paste(await exported(format), type)
-      await expect.poll(async () => (await outline.show()).replaceAll(/\||\+ /g, "")).toBe(items)
-    }
-  },
-)
+test.each([
+  "a // n\n\nm{✓ b // - x\ny{c} / d &lt; e}",
+  "a // n{b} / ✓ c",
+  "a / {b} /  / c",
+  'a // "b" c "d"{e}',
+  "a{b}",
+])("%j pastes back as it was", async items => {
+  for (const [format, type] of [["Text"], ["HTML", "text/html"]] as const) {
+    await outline.set(items)
+    await paste(await exported(format), type)
+    await expect.poll(async () => (await outline.show()).replaceAll(/\||\+ /g, "")).toBe(items)
+  }
+})
 
 test("an outline is the same after an export as OPML and a paste into a new account, twice in a row", async () => {
   const items = [

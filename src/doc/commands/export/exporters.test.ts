@@ -52,7 +52,7 @@ test("plain text comes back as it was, whatever stands in the notes", () => {
     const note = random.chance(0.7) && text(1 + random.below(5))
     const children = Array.from({ length: depth < 3 ? random.below(3) : 0 }, () => newItem(depth + 1))
     return {
-      nm: random.pick(["a", 'say "b"', '"c', "h\ti", "1. j"]),
+      nm: random.pick(["a", 'say "b"', '"c', "h\ti", "1. j", "* * *", "- - -", "+ k"]),
       ...(note && { no: note }),
       ...(random.chance(0.2) && { cp: 1 }),
       ...(children.length && { ch: children }),

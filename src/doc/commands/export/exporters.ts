@@ -8,7 +8,7 @@ import type { Reference } from "../../classes/reference"
 import { shownName, shownNote } from "../../classes/shown-text"
 import { dropForbiddenCharacters, htmlEscapeAttribute } from "../../text/markup/escape-text"
 import { type ChildrenOf, renderItemHtml, renderItemListHtml, walkItems } from "../clipboard/item-html"
-import { quoteNote } from "../clipboard/reading/plain-text"
+import { markExport, quoteNote } from "../clipboard/reading/plain-text"
 import { addressForOthers } from "../location"
 
 export const ExportFormat = { GuideJson: 0, Html: 1, Text: 2, Opml: 3 } as const
@@ -25,7 +25,7 @@ export const exporters: Record<ExportFormat, Exporter> = {
     items.length === 1 ? renderItemHtml(items[0]!, childrenOf, false) : renderItemListHtml(items, childrenOf, false),
   ),
   [ExportFormat.Text]: exporter((items, childrenOf) =>
-    items.map(item => renderItemText(item, childrenOf, items.length === 1 ? 0 : 1)).join(""),
+    markExport(items.map(item => renderItemText(item, childrenOf, items.length === 1 ? 0 : 1)).join("")),
   ),
   [ExportFormat.Opml]: exporter(renderOpml),
   [ExportFormat.GuideJson]: exporter(renderGuideJson, item => item.children),

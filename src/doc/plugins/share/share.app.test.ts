@@ -257,12 +257,16 @@ test("a team space is for its members while updates are off, and deleting it ask
   await bob.page.getByText("The project was unshared").waitFor()
 })
 
-test("after too many dead links, a pasted one tells when it can be opened", async () => {
+test("after too many dead links, a pasted one tells when it can be opened; files elsewhere don't count", async () => {
   const eve = await openOutline("|")
   onTestFinished(() => eve.close())
   for (let time = 0; time < 5; time++) await eve.client.post("/get-share-id/", { access_token: "nothing" })
   await eve.context.grantPermissions(["clipboard-read", "clipboard-write"])
-  await eve.page.evaluate(() => navigator.clipboard.writeText(`${location.origin}/s/trip/any`))
-  await eve.press("Control+v")
+  const asked = eve.page.waitForRequest("**/get-share-id/")
+  for (const host of ["https://files.example.org", eve.client.address]) {
+    await eve.page.evaluate(link => navigator.clipboard.writeText(link), `${host}/s/trip/to-${host.length}`)
+    await eve.press("Enter Control+v")
+  }
+  expect((await asked).postData()).toContain(`access_token=to-${eve.client.address.length}&`)
   await eve.page.getByText("Please paste this one again in a quarter of an hour.").first().waitFor()
 })

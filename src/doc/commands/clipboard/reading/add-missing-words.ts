@@ -152,6 +152,7 @@ function withoutMarks(content: Element, text: string): string {
   const addresses = new Set(links.flat())
   const isLinked = (address: string) => addresses.has(address) || addresses.has(address.replace(/[).,;]+$/, ""))
   return text
+    .replace(/!\[[^[\]\n]*\](?:\([^()\n]*\)|\[[^[\]\n]*\])/g, " ")
     .replace(listMark, "")
     .replace(/\]\([^\s()]*\)|\[(?:cid|image):[^[\]\n]*\]|\[\d+\]/g, " ")
     .replace(/[<(]?\b(\w+:[^\s<>]+)>?/g, (whole, address: string) => (isLinked(address) ? " " : whole))

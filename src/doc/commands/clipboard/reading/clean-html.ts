@@ -28,6 +28,7 @@ const readStyles = new Set([
   "font-weight",
   "grid-template-columns",
   "mso-list",
+  "mso-special-format",
   "text-decoration",
   "text-decoration-line",
   "text-indent",
@@ -47,12 +48,16 @@ export function cleanHtml(html: string, plainText = ""): DocumentFragment {
     element.removeAttribute("name")
     element.removeAttribute("id")
   }
-  for (const element of body.querySelectorAll<HTMLElement>('[hidden], [style*="none" i], [style*="hidden" i]'))
+  // Formulas are said to be hidden where only a page's own rules show them. Browsers don't copy the others.
+  for (const element of body.querySelectorAll<HTMLElement>(
+    ':is([hidden], [style*="none" i], [style*="hidden" i]):not(:has(> math))',
+  ))
     if (element.hidden || element.style.display === "none" || element.style.visibility === "hidden") element.remove()
   putBoxesOnLines(body)
   for (const field of body.querySelectorAll<HTMLInputElement | HTMLSelectElement>(fieldsWithText))
     field.replaceWith(" ", plainText.trim() ? document.createElement(FIELD_TAG) : writtenIn(field), " ")
   for (const element of body.querySelectorAll("img[alt]")) element.replaceWith(wordsOfPicture(element))
+  for (const formula of body.querySelectorAll(drawnFormula)) keepOneFormula(formula)
   for (const element of body.querySelectorAll("math, svg")) element.replaceWith(wordsOfDrawing(element))
   if (sameCell.test(html)) for (const lineBreak of body.querySelectorAll("td br")) lineBreak.replaceWith(" ")
   const clean = DOMPurify.sanitize(body, {
@@ -110,6 +115,16 @@ function putBoxesOnLines(body: HTMLElement): void {
 function wordsOfPicture(picture: Element): string {
   const words = picture.getAttribute("alt") ?? ""
   return /[\p{L}\p{N}]/u.test(words) ? "" : words
+}
+
+const drawnFormula = ".katex-html, .MathJax > nobr"
+
+/** Pages that draw formulas out of boxes hold each once more beside it, for screen readers. */
+function keepOneFormula(drawn: Element): void {
+  const siblings = [drawn.previousElementSibling, drawn.nextElementSibling]
+  const spoken = siblings.find(sibling => sibling?.querySelector("math"))
+  drawn.replaceWith(spoken?.querySelector("math") ?? drawn.textContent)
+  spoken?.remove()
 }
 
 /** Of formulas and charts. */

@@ -1,16 +1,21 @@
 import { isPastedItem, type PastedItem, type PasteEntries } from "../pasted-item"
 
 const TAB = 4
-/** Marks that plain texts put before the items of a list, with the box of a task. */
-const bullet = /^[-*•◦▪‣]\s+(?:\[( |x|COMPLETE)\]\s+)?/i
+/** Marks that plain texts put before the items of a list, with the box of a task. Several alone part two texts. */
+const bullet = /^(?!(?:\*(?:\s\*){2,}|-\s-\s-)\s*$)[-*•◦▪‣]\s+(?:\[( |x|COMPLETE)\]\s+)?/i
+/** A plus, as in amounts or changed program text, and not in front of a telephone number. */
+const plus = /^\s*(?:\+(?!\d(?:[\s()/.-]*\d){6})|@@ -\d)/
 
 export const isListLine = (line: string): boolean => bullet.test(line.trimStart())
 
 /** Turns indented lines into lists below the lines before them. A single line stays as it is, and so do rows of cells. */
 export function nestByIndentation(lines: PastedItem[], isKnownList = false): PasteEntries {
   const comments = linesOfComments(lines)
+  const hasPluses = !isKnownList && lines.some(line => plus.test(line.name))
+  // What stands in front of a line belongs to the text there.
+  const isWhole = (line: PastedItem) => comments.has(line) || (hasPluses && /^\s*-/.test(line.name))
   // One dash alone may belong to the text.
-  const isList = isKnownList || lines.filter(line => isListLine(line.name) && !comments.has(line)).length > 1
+  const isList = isKnownList || lines.filter(line => isListLine(line.name) && !isWhole(line)).length > 1
   if (lines.length < 2 && !isList) return lines
   const top: PasteEntries = []
   const levels = [{ indent: indentOf(lines[0]!.name), entries: top }]
@@ -23,7 +28,7 @@ export function nestByIndentation(lines: PastedItem[], isKnownList = false): Pas
     const indent = isNextRow ? levels.at(-1)!.indent : indentOf(line.name)
     while (levels.length > 1 && indent < levels.at(-1)!.indent) levels.pop()
     const level = levels.at(-1)!
-    const item = isList && !comments.has(line) ? withoutMark(line) : { ...line, name: line.name.trimStart() }
+    const item = isList && !isWhole(line) ? withoutMark(line) : { ...line, name: line.name.trimStart() }
     if (indent > level.indent) {
       const last = level.entries.at(-1)
       const entries = last && !isPastedItem(last) ? last : []

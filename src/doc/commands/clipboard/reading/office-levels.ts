@@ -1,4 +1,5 @@
 import { appendAll } from "../../../../org/platform/append-all"
+import { withoutBlanks } from "./pasted-lines"
 
 const NBSP = "\u00a0"
 const LEVEL_WIDTH = 48
@@ -8,13 +9,16 @@ const LEVEL_WIDTH = 48
  * no page collapses, and the bullets go, which are answered. All else stays where it is: mails mix such paragraphs with
  * text of any kind.
  */
-export function tidyOfficeContent(content: Element): void {
+export function tidyOfficeContent(content: Element, forNote = false): void {
   for (const mark of content.querySelectorAll(".EOP"))
     if (!mark.textContent.trim() && !mark.childElementCount) mark.remove()
+  for (const mark of content.querySelectorAll(slideBullet)) mark.remove()
   openOnlineLists(content)
   indentOnlineParagraphs(content)
-  tidyWordLines(content)
+  tidyWordLines(content, forNote)
 }
+
+const slideBullet = '[style*="mso-special-format" i][style*="bullet" i]'
 
 /** Online word processors write each line as a list of its own. */
 function openOnlineLists(content: Element): void {
@@ -40,21 +44,31 @@ function indentOnlineParagraphs(content: Element): void {
 const signs = 'o\\:p, [class*="MsoList" i], [style*="mso-list" i]'
 const listStyle = /mso-list:.*level(\d+)/i
 
-function tidyWordLines(content: Element): void {
+function tidyWordLines(content: Element, forNote: boolean): void {
   if (!content.querySelector(signs)) return
   // The bullet or number of a line. It may be a picture, of which only the blanks behind it are left.
   const marks = [...content.querySelectorAll('[style*="mso-list" i][style*="ignore" i]')]
   for (const mark of marks) mark.remove()
-  // Lists that are written as such have levels of their own, which headings wouldn't match.
-  const headingLevel = content.querySelector("li") ? undefined : levelOfHeading
-  for (const line of content.querySelectorAll("p, h1, h2, h3, h4, h5, h6")) {
+  const lines = [...content.querySelectorAll("p, h1, h2, h3, h4, h5, h6")]
+  const hasHeadingLevels = !forNote && isAllOf(content, lines)
+  /** The levels of the headings above the line. */
+  const headings: number[] = []
+  for (const line of lines) {
     const listLevel = listStyle.exec(line.getAttribute("style") ?? "")?.[1]
     if (listLevel && !marks.length) dropBullet(line)
-    // Within a list item or a cell, the element around the line tells its level.
-    if (line.closest("li, td, th")) continue
-    indent(line, levelOf(listLevel ?? headingLevel?.(line)))
+    // Within a list item or a cell, the element around the line tells its level. One line alone has none.
+    if (lines.length === 1 || line.closest("li, td, th")) continue
+    const heading = levelOf(levelOfHeading(line))
+    while (heading && headings.at(-1)! >= heading) headings.pop()
+    indent(line, headings.length + ((!heading && levelOf(listLevel)) || 1))
+    if (heading && hasHeadingLevels) headings.push(heading)
   }
 }
+
+/** Text of other kinds, such as a table, can't be put below a heading. It would part the lines that are. */
+const isAllOf = (content: Element, lines: Element[]) =>
+  !content.querySelector("li, table") &&
+  withoutBlanks(lines.map(line => line.textContent).join("")) === withoutBlanks(content.textContent)
 
 const levelOfHeading = ({ tagName, className }: Element) =>
   /^H(\d)$/.exec(tagName)?.[1] ?? /MsoHeading(\d+)/.exec(className)?.[1]

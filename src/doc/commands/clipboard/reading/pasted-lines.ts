@@ -103,3 +103,6 @@ export function splitLines(text: string): string[] {
   if (lines.at(-1) === "") lines.pop()
   return lines
 }
+
+/** For comparisons: programs write the blanks of one text in their own ways. */
+export const withoutBlanks = (text: string) => text.replace(/\s/g, "")

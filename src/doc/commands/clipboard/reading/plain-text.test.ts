@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import { showEntries } from "../../../../testing/show-paste-entries"
 import { pastedItemsToRecords } from "../item-records"
 import type { PasteEntries } from "../pasted-item"
-import { readPlainText } from "./plain-text"
+import { EXPORT_MARK, readPlainText } from "./plain-text"
 
 test.each([
   { name: "lines", text: "a\n\nb\n", entries: "a, b" },
@@ -40,13 +40,23 @@ test.each([
   },
   {
     name: "an exported item with quotes at the end of lines",
-    text: 'a\n\n"say "n"\n\n- m"\no"\n\n- b\n  "say "p"\n  - q\n  r"\n- c\n',
+    text: `a\n\n"${EXPORT_MARK}say "n"\n\n- m"\no"\n\n- b\n  "say "p"\n  - q\n  r"\n- c\n`,
     entries: 'a "say "n"\n\n- m"\no"(b "say "p"\n- q\nr", c)',
   },
   { name: "a list below blank lines", text: "  \n\n- a\n- b", entries: "a, b" },
   { name: "a completed item alone", text: "[COMPLETE] a\n\n", entries: "✓a" },
-  { name: "an exported item without children", text: 'a\n\n"n"\n\n', entries: 'a "n"' },
-  { name: "exported items", text: '- a\n  "n"\n- b\n', entries: 'a "n", b' },
+  { name: "an exported item without children", text: `a\n\n"${EXPORT_MARK}n"\n\n`, entries: 'a "n"' },
+  { name: "exported items", text: `- a\n  "${EXPORT_MARK}n"\n- b\n`, entries: 'a "n", b' },
+  { name: "an exported item with one child", text: `${EXPORT_MARK}a\n\n- b\n`, entries: "a(b)" },
+  { name: "quotations", text: '"a."\n\n"b."\n\n', entries: '"a.", "b."' },
+  { name: "a quotation between a title and a list", text: 'a\n\n"b"\n\n- c\n- d\n', entries: 'a, "b", c, d' },
+  { name: "quotations in a list", text: '- a\n  "b"\n- c\n', entries: 'a("b"), c' },
+  { name: "a signature", text: "a!\n\n- b\n", entries: "a!, - b" },
+  { name: "a title over a list", text: "a\n\n- b\n- c\n", entries: "a(b, c)" },
+  { name: "pluses and minuses", text: "+ a\n- b\n- c\n• d\n• e", entries: "+ a, - b, - c, d, e" },
+  { name: "a telephone number below a list", text: "- a\n- b\n+49 30 123456", entries: "a, b, +49 30 123456" },
+  { name: "asterisks between paragraphs", text: "a\n* * *\n* b\n* c", entries: "a, * * *, b, c" },
+  { name: "dashes between paragraphs", text: "a\n- - -\n- ---\n- c", entries: "a, - - -, ---, c" },
   { name: "words in quotes", text: 'a\n"b"\n\nc', entries: 'a, "b", c' },
   { name: "dashes that belong to the text", text: "- a\nb", entries: "- a, b" },
   { name: "a single line, untouched", text: "  - a ", entries: "  - a " },

@@ -3,19 +3,35 @@ import type { PastedItem, PasteEntries } from "../pasted-item"
 import { isListLine, nestByIndentation } from "./nest-by-indentation"
 import { splitLines } from "./pasted-lines"
 
+/** An invisible character by which our exports are known, where they would else look like other texts. */
+export const EXPORT_MARK = "\u2063"
+const marks = new RegExp(`(?:^|(?<="))${EXPORT_MARK}`, "g")
+/** Exports had no other mark once. */
+const completed = /^(?: *- )?\[COMPLETE\] /m
+
+/** Formulas may hold the same character elsewhere. */
+export const withoutExportMarks = (text: string): string => text.replace(marks, "")
+
 /** Plain lines; those that are indented stand below the ones before them. Our own exports come back as they were. */
 export function readPlainText(text: string): PasteEntries {
-  const lines = splitLines(text)
-  const notes = findNotes(lines)
-  const item = readExportedItem(lines, notes)
+  // In other texts, quotation marks belong to the words.
+  const unmarked = withoutExportMarks(text)
+  const isExport = unmarked !== text || completed.test(text)
+  const lines = splitLines(isExport ? unmarked : text.replaceAll("\u00a0", " "))
+  const notes = findNotes(lines, isExport)
+  const item = readExportedItem(lines, notes, isExport)
   if (item) return item
   if (notes.onlyListFrom(0)) return nestByIndentation(readLines(lines, notes))
-  const joined = splitLines(joinCells(text))
-  return nestByIndentation(readLines(joined, findNotes(joined)))
+  const joined = splitLines(joinCells(lines.join("\n")))
+  return nestByIndentation(readLines(joined, findNotes(joined, isExport)))
 }
 
+/** A title above a single entry could also be a letter that is signed with a dash, and one with a dash an entry. */
+export const markExport = (text: string): string =>
+  /^(?:- .*\n\n|.+\n\n- .*\n$)/.test(text) ? EXPORT_MARK + text : text
+
 /** A blank behind a line's last quotation mark tells that the note goes on, where an entry of a list seems to follow. */
-export const quoteNote = (note: string): string => `"${note.replace(innerEnd, "$& ")}"`
+export const quoteNote = (note: string): string => `"${EXPORT_MARK}${note.replace(innerEnd, "$& ")}"`
 
 const unquoteNote = (lines: string[]) =>
   lines
@@ -49,7 +65,7 @@ interface Notes {
  * From the end, since the line that closes a note may look like one inside it: it is the first one after which all the
  * rest is a list again.
  */
-function findNotes(lines: string[]): Notes {
+function findNotes(lines: string[], isExport: boolean): Notes {
   const ends: number[] = []
   const isList: boolean[] = []
   const onlyListFrom = (line: number) => line >= lines.length || isList[line]!
@@ -57,7 +73,12 @@ function findNotes(lines: string[]): Notes {
   for (let entry = lines.length - 1; entry >= 0; entry--) {
     const line = lines[entry]!
     const margin = indents[entry]! + 2
-    if (line.startsWith("- ", margin - 2) && indents[entry + 1] === margin && lines[entry + 1]![margin] === '"') {
+    if (
+      isExport &&
+      line.startsWith("- ", margin - 2) &&
+      indents[entry + 1] === margin &&
+      lines[entry + 1]![margin] === '"'
+    ) {
       for (let end = entry + 1; indents[end]! >= margin; end++) {
         const following = lines[end + 1]
         if (!closesNote(lines, end, entry + 1) || (following && !isListLine(following))) continue
@@ -76,13 +97,17 @@ function findNotes(lines: string[]): Notes {
 const closesNote = (lines: string[], line: number, first: number) =>
   lines[line]!.endsWith('"') && (line > first || lines[line]!.trimStart() !== '"')
 
-/** A single item is exported as a title over its note in quotes and the list of its children. */
-function readExportedItem(lines: string[], notes: Notes): PasteEntries | undefined {
-  const [head, completed, name] = /^(\[COMPLETE\] )?(?!\s*(?:- |$))(.+)/.exec(lines[0] ?? "") ?? []
-  if (!head || !name || lines[1] !== "") return undefined
+/**
+ * A single item is exported as a title over its note in quotes and the list of its children. Other texts also have titles
+ * over lists.
+ */
+function readExportedItem(lines: string[], notes: Notes, isExport: boolean): PasteEntries | undefined {
+  const [head, completed, name] = /^(\[COMPLETE\] )?(?!\s*$)(.+)/.exec(lines[0] ?? "") ?? []
+  if (!head || !name || lines[1] !== "" || (!isExport && /^\s*- /.test(name))) return undefined
+  if (!isExport && lines.slice(2).filter(line => line.trim()).length < 2) return undefined
   const isListAt = (line: number) => (lines[line]?.startsWith("- ") ?? true) && notes.onlyListFrom(line)
   let list = 2
-  if (lines[2]?.startsWith('"')) {
+  if (isExport && lines[2]?.startsWith('"')) {
     const end = lines.findIndex(
       (_, at) => at > 1 && closesNote(lines, at, 2) && lines[at + 1] === "" && isListAt(at + 2),
     )

@@ -237,6 +237,9 @@ test.each([
     "Ann: hello\n".repeat(500),
     Array(500).fill("Ann: hello").join(", "),
   ],
+  ["the blank beside a word", "<p><b>a</b></p>", "a ", "<b>a</b> "],
+  ["no margin, nor the page's no-break blanks", "<li>a&nbsp;<b>b</b></li>", "    a b", "a <b>b</b>"],
+  ["no Markdown of a picture", "<p>a</p><img src=x><p>b</p>", "a\n\n![image.png](https://x.org/1)\n\nb", "a, b"],
   ["the words in a picture's place", "<a href='https://x.org/'><img src=x></a>", "a\nb", "a, b"],
 ])("takes from the plain text %s", (_name, html, text, entries) => {
   expect(read(html, text)).toBe(entries)
@@ -246,6 +249,11 @@ test("text that nobody saw stays out", () => {
   const page = "a<i hidden>b</i><i style='visibility: hidden'>c</i><i style='display: none'>d</i>"
   expect(read(page, "a")).toBe("a")
   expect(read(page)).toBe("a")
+})
+
+test("a formula stays whose element is said to be hidden, since the page's own rules show it", () => {
+  const formula = "<span style='display: none'><math><mi>x</mi></math></span><img src=x alt='{\\displaystyle x}'>"
+  expect(read(`Let ${formula} be.`)).toBe("Let x be.")
 })
 
 test("plain text beside a blank page arrives, also in a note", () => {

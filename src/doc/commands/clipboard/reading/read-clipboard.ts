@@ -4,11 +4,12 @@ import { isUrl } from "../../../../org/text/find-urls"
 import { isWebAddress } from "../../../../org/util/link-address"
 import { selectElements } from "../../../screen/select-elements"
 import { parseContentText } from "../../../text/content-text"
-import { isPastedItem, type PasteEntries } from "../pasted-item"
+import { allPastedItems, isPastedItem, type PastedItem, type PasteEntries } from "../pasted-item"
 import { addMissingWords } from "./add-missing-words"
 import { cleanHtml } from "./clean-html"
 import { tidyOfficeContent } from "./office-levels"
 import { parseOpmlText } from "./opml"
+import { withoutBlanks } from "./pasted-lines"
 import { readPlainText } from "./plain-text"
 import { readPasted } from "./read-pasted"
 
@@ -32,9 +33,15 @@ export function readClipboard(bin: HTMLElement, html: string, text: string, forN
     const isAddress = isWebAddress(address) && isUrl(address)
     if (isAddress && bin.textContent.trim()) linkTo(address, bin)
     else if (!addMissingWords(bin, text)) return readPlainText(text)
-    hooks("paste:bucket:process", { bucket: bin, $: selectElements }, ({ bucket }) => tidyOfficeContent(bucket))
+    hooks("paste:bucket:process", { bucket: bin, $: selectElements }, ({ bucket }) =>
+      tidyOfficeContent(bucket, forNote),
+    )
     const entries = readPasted(bin, forNote, text)
-    return isPlainLine(entries, text) ? readPlainText(text) : entries
+    // Browsers copy some blanks as no-break ones. A search for the phrase wouldn't find them.
+    for (const item of allPastedItems(entries)) item.name = item.name.replaceAll("\u00a0", " ")
+    const [line] = entries
+    if (!line || !isPastedItem(line) || entries.length > 1 || !isSameLine(line, text)) return entries
+    return line.name.includes("<") ? [withBlankOf(text, line)] : readPlainText(text)
   } finally {
     // Emptied before the page changes, or the browser would lay out the pasted content, too.
     bin.replaceChildren()
@@ -50,10 +57,15 @@ function linkTo(address: string, content: HTMLElement): void {
 }
 
 /** Page content writes the blanks of a single line in many ways, plain text in one. */
-function isPlainLine([line, ...others]: PasteEntries, text: string): boolean {
-  if (!line || others.length || !isPastedItem(line) || text.includes("\n")) return false
-  if (line.note || line.isComplete || line.name.includes("<")) return false
+function isSameLine(line: PastedItem, text: string): boolean {
+  if (line.note || line.isComplete || text.includes("\n")) return false
   return withoutBlanks(parseContentText(line.name).getPlainText()) === withoutBlanks(text)
 }
 
-const withoutBlanks = (text: string) => text.replace(/\s/g, "")
+/** A word that is copied with the blank beside it keeps that, to be set off where it is pasted. More blanks are a margin. */
+function withBlankOf(text: string, line: PastedItem): PastedItem {
+  const name = parseContentText(line.name).getPlainText()
+  const before = /^ \S/.test(text) && !/^\s/.test(name) ? " " : ""
+  const after = /\S $/.test(text) && !/\s$/.test(name) ? " " : ""
+  return { ...line, name: before + line.name + after }
+}

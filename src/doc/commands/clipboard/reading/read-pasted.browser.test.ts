@@ -54,6 +54,11 @@ test.each([
     "<div style='white-space: pre'><div>if (a &lt; b)</div><div><span style='color: #123456'>  c</span></div></div>",
     "if (a &lt; b)(c)",
   ],
+  [
+    "program text in a table",
+    "<table style='white-space: pre'><tr><td></td><td><b>if</b> a</td></tr><tr><td> </td><td>  <b>return</b></td></tr><tr><td></td><td>b</td></tr></table>",
+    "<b>if</b> a(<b>return</b>), b",
+  ],
   ["hidden text", "a<span style='display:none'>b</span><script>c</script><style>d</style><title>e</title>", "a"],
   ["a text processor's wrapper", "<b style='font-weight:normal' id=docs-guid><p>a</p><p>b</p></b>", "a, b"],
   [
@@ -62,7 +67,21 @@ test.each([
     "a b c",
   ],
   ["a word processor's list", wordLine(1, "a") + wordLine(2, "<b>b</b>\n c") + wordLine(1, "d"), "a(<b>b</b> c), d"],
-  ["a word processor's headings", "<h1>a<o:p></o:p></h1><h2>b</h2><p>c</p>", "a(b), c"],
+  [
+    "a word processor's headings",
+    "<p>a<o:p></o:p></p><h2>b</h2><p>c</p><h3>d</h3><p>e</p><h2 style='mso-list:l0 level2'>f</h2><h1>g</h1>",
+    "a, b(c, d(e)), f, g",
+  ],
+  [
+    "a word processor's headings with a table, which can't stand below them",
+    "<h1>a<o:p></o:p></h1><p>b</p><h2>c</h2><table><tr><td><p>d</p></td></tr></table>",
+    "a, b, c, d",
+  ],
+  [
+    "a slide",
+    "<div><span style='mso-special-format:bullet'>•</span><span>a</span></div><div><span style='mso-special-format:\"numbullet3,1\"'>1.</span><b>b</b></div>",
+    "a, <b>b</b>",
+  ],
   ["an online office list", `${onlineLine(1, run("a ") + run("b")) + onlineLine(2, run("c"))}<p>x</p>`, "a b(c), x"],
   [
     "an online office outline",

@@ -39,6 +39,7 @@ interface OpenElement {
   attributes: Inherited
   preservesSpace: boolean
   isInCell: boolean
+  isInEmptyCell: boolean
   /** Borders of blocks are blanks there: a row is one line, whatever its cells hold. */
   isOneLine: boolean
 }
@@ -53,7 +54,14 @@ interface OpenList {
 class PasteReader {
   private readonly collector = new TextCollector()
   private readonly open: OpenElement[] = [
-    { element: undefined, attributes: {}, preservesSpace: false, isInCell: false, isOneLine: false },
+    {
+      element: undefined,
+      attributes: {},
+      preservesSpace: false,
+      isInCell: false,
+      isInEmptyCell: false,
+      isOneLine: false,
+    },
   ]
   private readonly lists: OpenList[] = [{ element: undefined, entries: [], lines: new PastedLines() }]
   private readonly isFormatted: boolean
@@ -90,7 +98,7 @@ class PasteReader {
   }
 
   private readText(text: string): void {
-    const { element, attributes, preservesSpace, isInCell } = this.open.at(-1)!
+    const { element, attributes, preservesSpace, isInCell, isInEmptyCell } = this.open.at(-1)!
     const { lines } = this.list
     // Between cells the source has line breaks that nobody sees.
     if (element?.tagName === "TR" && !text.trim()) return
@@ -98,8 +106,9 @@ class PasteReader {
       if (this.plainText.pass(text) || this.isApart) lines.endWord(text)
       this.isApart = false
     }
-    // A row that begins with an empty cell isn't indented.
-    const isMargin = isInCell && !lines.isOpen && !(preservesSpace && text.trim())
+    // A row that begins with an empty cell isn't indented, nor is one by a stray blank or the source's line breaks.
+    const isIndented = preservesSpace && !isInEmptyCell && (text.trim() || !/^ $|\n/.test(text))
+    const isMargin = isInCell && !lines.isOpen && !isIndented
     lines.addText(isMargin ? text.trimStart() : text, attributes, preservesSpace)
   }
 
@@ -140,6 +149,7 @@ class PasteReader {
       attributes: this.isFormatted ? this.collector.enter(asPlainFormat(element), parent.attributes) : {},
       preservesSpace: preservesSpace(element) ?? parent.preservesSpace,
       isInCell: parent.isInCell || isCell(element),
+      isInEmptyCell: isCell(element) ? !element.textContent.trim() : parent.isInEmptyCell,
       isOneLine: (parent.isOneLine && !isList) || isRowOfData(element) || isRowOfBoxes(element, this.lists.length > 1),
     })
   }
