@@ -125,6 +125,19 @@ describe("typing goes on", () => {
     expect(await outline.mistakes()).toEqual([])
   })
 
+  test("in place of what was selected, and of nothing that others write in front of it", async () => {
+    await outline.set("buy |milk today / z")
+    await outline.served()
+    const projectid = await outline.id("buy milk today")
+    await outline.press("Control+Shift+ArrowRight")
+    for (const text of ["fre", "fresh ", "fresh co", "fresh cold "]) {
+      await outline.client.push([["edit", { projectid, name: `buy ${text}milk today` }]])
+      await expect.poll(names).toContain(`buy ${text}milk today`)
+    }
+    await outline.press("'tea'")
+    expect(await outline.show()).toBe("buy fresh cold tea| today / z")
+  })
+
   test.each([
     ["behind a text", "a / one| / z", "' five'", "' six'", "a / five six| / z"],
     ["within a text", "a / one |two / z", "'five '", "'six'", "a / five six| / z"],

@@ -179,6 +179,22 @@ describe("what several devices write into one text is all there", () => {
     }
   })
 
+  test.each<[name: string, change: (upper: string, lower: string) => void, after: string]>([
+    ["joined and parted", (_, lower) => [a.page.join(lower), act(a, "undo")], "buy oat milk now more"],
+    ["split", upper => a.page.split(upper, 2), "buy oat milk  now more"],
+  ])("once and in its place, though another one has %s its text unseen", async (_name, change, after) => {
+    await pair("")
+    a.page.paste("None", 0, JSON.stringify([{ nm: "buy milk now" }, { nm: "more" }]))
+    await world.calm()
+    const upper = a.page.id("buy milk now")
+    a.goOffline()
+    change(upper, a.page.id("more"))
+    b.page.rename(upper, "buy oat milk now")
+    await world.calm()
+    a.goOnline()
+    await expectSame(after)
+  })
+
   test("also what both type before its second part after both have split it", async () => {
     await pair("")
     a.page.paste("None", 0, JSON.stringify([{ nm: "buy milk" }]))

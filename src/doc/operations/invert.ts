@@ -63,7 +63,13 @@ export function invertOperation(operation: Operation): Operation[] {
       return [
         inverse(
           "undelete",
-          { projectid: id, parentid: undo.parentid, priority: undo.priority, after: undo.after },
+          {
+            projectid: id,
+            parentid: undo.parentid,
+            priority: undo.priority,
+            after: undo.after,
+            ...(data.joined && { joined: data.joined }),
+          },
           data.joined && { joined: data.joined },
         ),
       ]

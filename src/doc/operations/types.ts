@@ -33,7 +33,7 @@ export interface OperationData {
   uncomplete: OfItem
   /** `joined` is only on its way to the service. */
   delete: OfItem & { joined?: JoinedText }
-  undelete: OfItem & Destination
+  undelete: OfItem & Destination & { joined?: JoinedText }
   move: OfItem & Destination
   bulk_move: { projectids_json: string } & Destination
   share: OfItem & { share_id?: string }

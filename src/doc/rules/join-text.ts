@@ -11,6 +11,7 @@ export const mostBetween = 5
 
 /** The joined text with what others have changed in the first part, which reads `current` by now. */
 export function withNewsOfJoined(text: string, { name, below }: JoinedText, current: string): string {
-  if (current === name) return text
+  // Somebody who joins them again after an undo has the news in the text already.
+  if (current === name || (current.startsWith(name) && text.startsWith(current))) return text
   return text.startsWith(name) ? current + text.slice(name.length) : mergeTexts(name + below, current + below, text)
 }

@@ -98,6 +98,9 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
   ["both put a digit behind a number", "10", "100", "105", "105"],
   ["one gives an emoji a colour", "👍", "👍🏽", "👍 ok", "👍🏽 ok"],
   ["both end the same half word, one of them further", "wor", "worl", "world", "world"],
+  ["one writes in front of a word that the other deletes", "a comilk b", "a coldmilk b", "a co b", "a cold b"],
+  ["a word for all, made of their first and last letters", "call my bag door", "call my bag mat", "car", "car mat"],
+  ["the same, and the other adds a word", "call my bag door", "call my big bag door", "car", "car big"],
 ])("%s", (_, seen, current, wanted, merged) => {
   expect(mergeTexts(seen, current, wanted)).toBe(merged)
 })
@@ -115,6 +118,7 @@ test.each<[name: string, before: string, after: string, current: string, undone:
 
 test.each([
   ["pizza", "rice", true],
+  ["pesto", "p", true],
   ["pasta today", "pasta soon", false],
   // Both have mended it.
   ["pastas", "paste", false],

@@ -130,9 +130,11 @@ class Merger {
     // Each blank that was just typed has somebody who goes on behind it.
     if (text === other) return first.start === first.end && !text.trim() ? [first, second] : [held]
     if (!text || !other) return [first, second]
-    if (/[^\s\p{P}]/u.test(this.base.text.slice(first.start, first.end))) {
+    const former = this.base.text.slice(first.start, first.end)
+    if (/[^\s\p{P}]/u.test(former)) {
       // Who has mended a word otherwise has lost none.
-      this.losesWords ||= /\s/.test(text + other) || !resembles(text, other)
+      const [lost, kept] = held === first ? [other, text] : [text, other]
+      this.losesWords ||= /\s/.test(former + text + other) || !resembles(lost, kept)
       return [held]
     }
     // One has added what the other has added with more.
@@ -264,7 +266,8 @@ function besideAdditions(base: string, side: Side, changes: Replacement[], other
       kept = common(word, later)
       if (!isParted && kept.start + kept.end < later.length) continue
       const isBefore = goesOn ? end - kept.end < place : end - kept.end <= place
-      const isBehind = leadsOn ? start + kept.start > place : start + kept.start >= place
+      // Whoever has taken all away behind the place leaves nothing that the letters could lead on to.
+      const isBehind = leadsOn && later !== head ? start + kept.start > place : start + kept.start >= place
       if (!isBefore && !isBehind) continue
     }
     told.splice(index, count, {
@@ -279,7 +282,8 @@ function besideAdditions(base: string, side: Side, changes: Replacement[], other
 
 /**
  * The changes of one side. Where it has added letters to a word that the other one has deleted or replaced, it has
- * replaced the word, too: half of it would be left.
+ * replaced the word, too: half of it would be left. Where it has made one word of the halves of two, and the other one has
+ * written there, it has replaced both: the halves would come apart.
  */
 function withWholeWords(base: string, side: Side, changes: Replacement[], others: Replacement[]): Change[] {
   let place = 0
@@ -287,6 +291,15 @@ function withWholeWords(base: string, side: Side, changes: Replacement[], others
     const former = changes[index - 1]
     const change = { side, start, end, textStart, textEnd, goesOn: former?.textEnd === textStart }
     while (place < others.length && others[place]!.end < start) place++
+    if (textStart === textEnd && /\s/.test(base.slice(start, end)) && (isInWord(base, start) || isInWord(base, end))) {
+      const [half, rest] = [wordBefore(base, start).length, wordAt(base, end).length]
+      const [from, to] = [start - half, end + rest]
+      const next = others[findFirst(others.length, at => others[at]!.end > from)]
+      const isAlone = (former?.end ?? 0) <= from && (changes[index + 1]?.start ?? to) >= to
+      const isWhole = next && next.start < to && !isInWord(base, next.start) && !isInWord(base, next.end)
+      if (half && rest && isAlone && isWhole)
+        return [{ ...change, start: from, end: to, textStart: textStart - half, textEnd: textEnd + rest }]
+    }
     const other = others[place]
     if (start < end || !other || other.start === other.end || other.start > start) return [change]
     const head = wordBefore(base.slice(other.start, start), start - other.start)

@@ -10,6 +10,11 @@ test.each([
   ["<b>one two </b>|<b>three</b>", "<b>one </b>", "<b>two three</b>", "<b>two </b>"],
   ["one |two", "other", "one two three", "one "],
   ["one |two", "other", "one big two", "one "],
+  // Somebody has added words.
+  ["buy milk |today", "", "buy oat milk today", "buy oat milk "],
+  ["buy milk |today", "", "buy milk fresh today", "buy milk "],
+  ["buy milk |today", "", "buy oat milk today soon", "buy milk "],
+  ["milk|eggs", "", "milk and breadeggs", "milk and bread"],
   // One of them has changed a format or a word just before.
   ["one <b>two</b> |three", "one two ", "three", ""],
   ["one tow |three", "one two ", "three", ""],

@@ -1,4 +1,4 @@
-import { resembles } from "./compare-texts"
+import { isInWord, resembles } from "./compare-texts"
 import { mergeTexts } from "./merge-texts"
 import { placeBehind } from "./placed"
 import { describeSeen, type SeenText, textBefore } from "./seen-texts"
@@ -28,15 +28,46 @@ export function describeSplit(projectid: string, whole: string, text: string, re
 export function firstPart(text: string, { rest, seen }: SplitText, current: string, above: () => string): string {
   const whole = textBefore(text + rest, seen)
   if (whole === current || Math.max(whole.length, current.length) > longest) return text
-  const kept = mergeTexts(whole, current, rest)
-  const left = current.endsWith(kept) ? current.slice(0, current.length - kept.length) : mergeTexts(kept, "", current)
-  if (left.trim() === text.trim()) return text
+  const left = withNews(text, rest, whole, current) ?? partBeside(mergeTexts(whole, current, rest), current)
+  if (withSingleBlanks(left) === withSingleBlanks(text)) return text
   // The service may never have had the whole name. Then no word may go that stands nowhere else.
   const staying = new Set(wordsAndObjects(`${left} ${above().slice(-longest)}`))
   const missing = wordsAndObjects(text).filter(each => !staying.has(each))
   // Another number is no slip.
   const isThere = (word: string) => /^\p{L}+$/u.test(word) && [...staying].some(other => isMended(word, other))
   return missing.length <= mostMended && missing.every(isThere) ? left : text
+}
+
+const withSingleBlanks = (text: string) => text.replace(/\s+/g, " ").trim()
+
+const partBeside = (kept: string, current: string) =>
+  current.endsWith(kept) ? current.slice(0, current.length - kept.length) : mergeTexts(kept, "", current)
+
+/**
+ * The first part with what others have added to it, if that is all they have changed. What stands right in front of the
+ * rest goes with that, unless the two were one word.
+ */
+function withNews(text: string, rest: string, whole: string, current: string): string | undefined {
+  const first = current.slice(0, current.length - rest.length)
+  const isBehind =
+    first.startsWith(text) && !(isInWord(text + rest, text.length) && /^\s/.test(first.slice(text.length)))
+  if (isBehind || first + rest !== current || mergeTexts(whole, current, text) !== first) return undefined
+  const words = new Set(wordsAndObjects(first))
+  return wordsAndObjects(text).every(word => words.has(word)) ? first : undefined
+}
+
+/** A text whose first part now stands in the item above, with all that others have changed there. */
+export interface PartedText {
+  /** As the user saw it, and as it was by then. */
+  whole: string
+  current: string
+  rest: string
+}
+
+/** The second part without what others have added to the first one: it would stand in both. */
+export function secondPart(text: string, { whole, current, rest }: PartedText): string {
+  const [start, kept] = [text.trimStart(), mergeTexts(whole, current, rest).trimStart()]
+  return kept.length > rest.length && start.startsWith(kept) ? rest + start.slice(kept.length) : text
 }
 
 /** So many words are looked for that others may have mended or gone on with. */

@@ -85,16 +85,22 @@ export function getCaretInContent(element: Node): CaretOffsets {
   return { start, end, reversed: !range.collapsed && isReversed(selection) }
 }
 
+/** Where the caret or the selection is after others have changed the text. */
+export function caretInChangedText({ start, end, reversed }: CaretOffsets, before: string, now: string): CaretOffsets {
+  const startNow = offsetInChangedText(start, before, now, start < end)
+  return { start: startNow, end: start < end ? offsetInChangedText(end, before, now) : startNow, reversed }
+}
+
 /**
  * Where a place in a text is after others have changed the text. What they have added at the place comes behind it, but
- * for the end of a half word.
+ * for the end of a half word. A selection begins behind all of it: the next letter would erase what others have written.
  */
-export function offsetInChangedText(offset: number, before: string, after: string): number {
+export function offsetInChangedText(offset: number, before: string, after: string, startsSelection = false): number {
   if (before === after) return offset
   const former = compareTexts(before, after).findLast(({ start }) => start <= offset)
   if (!former) return offset
   const { start, end, textStart, textEnd } = former
-  if (start === offset)
+  if (start === offset && !startsSelection)
     return textStart + (wordBefore(before, offset) ? wordAt(after.slice(textStart, textEnd)).length : 0)
   if (offset >= end) return offset - end + textEnd
   // Inside a changed word it stays as far from the word's start.

@@ -7,9 +7,9 @@ import type { SpanSet } from "../../doc/text/span-set"
 import { hooks } from "../../metal/registries"
 import {
   type CaretCoordinates,
+  caretInChangedText,
   getCaretCoordinates,
   getCaretInContent,
-  offsetInChangedText,
   plainTextIn,
   rangeForOffsets,
   reverseSelection,
@@ -223,8 +223,8 @@ export class Editor {
       if (!caret) return
       // Guards come and go beside inline objects.
       const now = plainTextIn(root)
-      const place = (offset: number) => offsetInChangedText(offset, before!, now)
-      setCaretInContent(root, place(caret.start), place(caret.end), null, true)
+      const { start, end } = caretInChangedText(caret, before!, now)
+      setCaretInContent(root, start, end, null, true)
       if (caret.reversed) reverseSelection()
       hooks("editor:caret-move", { editor: this, sel: selection }, undefined)
     })

@@ -13,6 +13,7 @@ test.each([
   ["(see http://x.y/a.html.)", "http://x.y/a.html"],
   ["“https://x.y/a” https://x.y/ä😀.", "https://x.y/a", "https://x.y/ä😀"],
   ["JavaScript://x :// 12://x.org", "x.org"],
+  ["boohttps://x.org git+https://x.org", "https://x.org", "git+https://x.org"],
   ["-x.org a..org"],
   ["m.sc M.SC", "M.SC"],
 ])("addresses in %s", (text, ...urls) => {

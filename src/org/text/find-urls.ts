@@ -50,6 +50,8 @@ function urlByScheme(text: string, from: number, colon: number): FoundUrl | unde
   let start = colon
   while (start > from && schemeCharacter.test(text[start - 1]!)) start--
   while (start < colon && !/[A-Za-z]/.test(text[start]!)) start++
+  // Somebody else may be writing a word right in front of it.
+  start += text.slice(start, colon).match(/^[a-z\d]+(?=https?$)/i)?.[0].length ?? 0
   const scheme = text.slice(start, colon)
   if (!scheme || scheme.toLowerCase() === "javascript") return undefined
   const end = endOfBody(text, colon + 3)

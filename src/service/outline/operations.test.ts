@@ -156,6 +156,8 @@ test.each<[name: string, below: string, joined: string, current: string, after: 
   ["one two", "more", "one twomore", "one", "onemore"],
   ["<b>one</b>", "<b>more</b>", "<b>onemore</b>", "<b>one two</b>", "<b>one twomore</b>"],
   ["one", "more", "onemore", "one", "onemore"],
+  // It was joined before, and an undo taken back.
+  ["one", "more", "one twomore", "one two", "one twomore"],
 ])(
   "an item joined into the next one takes along what others wrote there: %s",
   async (name, below, text, now, after) => {

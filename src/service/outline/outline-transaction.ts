@@ -5,8 +5,8 @@ import { LONGEST_TEXT } from "../../doc/rules/longest-text"
 import { patched } from "../../doc/rules/patched"
 import { placeBehind } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
-import { settledEdit, type TextField, textFields } from "../../doc/rules/seen-texts"
-import { firstPart, placeOfNew } from "../../doc/rules/split-text"
+import { settledEdit, type TextField, textBefore, textFields } from "../../doc/rules/seen-texts"
+import { firstPart, type PartedText, placeOfNew, secondPart } from "../../doc/rules/split-text"
 import { toJson } from "../../org/util/to-json"
 import { statements } from "../storage/statements"
 import type { Documents } from "./documents"
@@ -60,6 +60,8 @@ export class OutlineTransaction {
   refused = false
   hasRun = false
   #undeletes = false
+  /** An item whose name the next edit parts from that of the one above. */
+  #parted: (PartedText & { projectid: string | undefined }) | undefined
   readonly #views: ShareViews
   readonly #consequences: Change[] = []
   readonly #levelsBefore = new Map<Share, Map<UserId, number>>()
@@ -87,7 +89,7 @@ export class OutlineTransaction {
         delete operation.data.seen
         delete operation.data.unseen
       }
-      if (operation.type === "delete") delete operation.data.joined
+      if (operation.type === "delete" || operation.type === "undelete") delete operation.data.joined
       this.refused = true
     }
     this.hasRun ||= hasRun
@@ -169,8 +171,14 @@ export class OutlineTransaction {
         if (split && first?.nm && siblings[starting_priority] === split.projectid) {
           const nameOf = (id: string) => outline.record(id)?.nm ?? ""
           const above = () => siblings.slice(Math.max(0, starting_priority - mostSplits), starting_priority).map(nameOf)
-          const name = firstPart(first.nm, split, nameOf(split.projectid), () => above().join(" "))
-          if (name !== first.nm) this.later("edit", { projectid: first.id, name })
+          const { projectid, seen } = split
+          const current = nameOf(projectid)
+          const name = firstPart(first.nm, split, current, () => above().join(" "))
+          if (name !== first.nm) {
+            this.later("edit", { projectid: first.id, name })
+            const whole = textBefore(first.nm + split.rest, seen)
+            if (name + split.rest === current) this.#parted = { projectid, whole, current, rest: split.rest }
+          }
         }
         operation.data = { ...rest, starting_priority, project_trees: toJson(items) }
         if (outline.shares.anyOpen) endFormerShares(this, idsOfRecords(items))
@@ -240,6 +248,11 @@ export class OutlineTransaction {
     const isStored = this.outline.edit(item, this.stamp, record => {
       Object.assign(former, { name: record.nm ?? "", description: record.no ?? "" })
       operation.data = settledEdit(data, former, field => unseen.add(field))
+      const { name } = operation.data
+      if (name !== undefined && this.#parted?.projectid === item) {
+        operation.data.name = secondPart(name, this.#parted)
+        this.#parted = undefined
+      }
       return editRecord(record, operation.data)
     })
     if (!isStored) return false
@@ -278,9 +291,14 @@ export class OutlineTransaction {
     }
     const parentid: string = operation.data.parentid ?? outline.parentOf(id)!
     const siblings = outline.childrenOf(parentid)
-    const { after, ...rest } = operation.data
+    const { after, joined, ...rest } = operation.data
     const place = placeBehind(after, operation.data.priority!, siblings, sibling => sibling)
     const priority = Math.min(place, siblings.length)
+    if (joined) {
+      const { name, below } = joined
+      const current = (outline.record(id)?.nm ?? "") + below
+      this.#parted = { projectid: siblings[priority], whole: name + below, current, rest: below }
+    }
     operation.data = { ...rest, parentid, priority }
 
     const witnesses = outline.deletedFrom(id)

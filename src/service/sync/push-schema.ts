@@ -42,6 +42,8 @@ const patches = listOf<MetadataPatch>(
 
 const seenText = z.object({ start: z.number().int().min(0), end: z.number().int().min(0), text })
 
+const joined = z.object({ name: text, below: text }).optional()
+
 const projectid = place
 const fields: { [T in SentOperationType]: z.ZodType<OperationData[T]> } = {
   edit: z.looseObject({
@@ -61,8 +63,8 @@ const fields: { [T in SentOperationType]: z.ZodType<OperationData[T]> } = {
   }),
   complete: z.looseObject({ projectid }),
   uncomplete: z.looseObject({ projectid }),
-  delete: z.looseObject({ projectid, joined: z.object({ name: text, below: text }).optional() }),
-  undelete: z.looseObject({ projectid, parentid: parent, priority }),
+  delete: z.looseObject({ projectid, joined }),
+  undelete: z.looseObject({ projectid, parentid: parent, priority, joined }),
   move: z.looseObject({ projectid, parentid: parent, priority }),
   bulk_move: z.looseObject({ projectids_json: text, parentid: parent, priority }),
   share: z.looseObject({ projectid }),

@@ -1,9 +1,9 @@
 import {
   type CaretOffsets,
+  caretInChangedText,
   getCaretInContent,
   getDeferredCaret,
   getFormatFlags,
-  offsetInChangedText,
   plainTextIn,
   reverseSelection,
   type ScrollBehaviourOnFocus,
@@ -71,7 +71,9 @@ export function putCaret(
     setContentText(content, place.changedContentText)
     item.unsaved = true
   }
-  const caret = caretInChangedText(place, plainTextIn(content))
+  // Another device may have written in front of the caret, which stays at the letters where it was.
+  const { plainText: before } = place
+  const caret = before ? caretInChangedText(place.caret, before, plainTextIn(content)) : place.caret
   if (!hasCaret(content, caret)) {
     setCaretInContent(content, caret.start, caret.end, scroll)
     if (caret.reversed) reverseSelection()
@@ -83,13 +85,6 @@ export function putCaret(
 function findText({ contentType }: WrittenPlace, item: Item): ContentElement | null {
   const row = rowToEdit(item)
   return row && (contentType === "note" ? noteToEdit(row) : nameContent(row))
-}
-
-/** Another device may have written in front of the caret, which stays at the letters where it was. */
-function caretInChangedText({ caret, plainText: before }: WrittenPlace, now: string): CaretOffsets {
-  if (!before || before === now) return caret
-  const { start, end, reversed } = caret
-  return { start: offsetInChangedText(start, before, now), end: offsetInChangedText(end, before, now), reversed }
 }
 
 /** Where a line wraps, one offset has two places: a caret that never left keeps its own. */
