@@ -110,16 +110,41 @@ test("a list of somebody else becomes the user's own, and stays apart from it wh
   const [ann, bob] = [await devices.add("ann@example.net"), await devices.add("bob@example.net")]
   await bob.set("list{milk{oats}}")
   await shareFirstItem(bob, ann)
+  await bob.page.evaluate(`ioc("settings:dialog")()`)
+  await bob.page.getByRole("button", { name: "Theme" }).click()
+  await bob.page.getByRole("menuitem", { name: "Dark", exact: true }).click()
+  await bob.page.getByRole("switch", { name: "Full-width page", exact: true }).click()
+  const looks = async () => {
+    const { theme, features } = (await bob.client.data()).settings
+    return { theme, isWide: features.full_width_page }
+  }
+  await expect.poll(looks).toMatchObject({ isWide: true })
+  const before = await looks()
   await devices.service.loseData()
   for (const device of [ann, bob]) {
     await device.page.reload()
     await asksToSignUp(device.page)
     await signUpAgain(device)
   }
+  expect(await looks()).toEqual(before)
+  expect(await bob.served()).toMatch(/No longer shared\{<a href="[^"]+">list<\/a>: everybody with its link\}$/)
   expect(await ann.served()).toContain("list{+ milk{oats}}")
   await shareFirstItem(bob, ann)
   expect(await ann.show()).toMatch(/list\{.*list\{/)
   const idsOf = (tree: any) => JSON.stringify(tree.rootProjectChildren).match(/"id":"[^"]+"/g)
   const { mainProjectTreeInfo: own, auxiliaryProjectTreeInfos: others } = (await ann.client.data()).projectTreeData
   expect(idsOf(own)).not.toEqual(expect.arrayContaining(idsOf(others[0])!))
+})
+
+test("who has deleted his account isn't asked to sign up again by the pages that he left open", async () => {
+  const eve = await devices.add("eve@example.org")
+  await eve.set("a")
+  const other = await openPage(eve.context, devices.service.address)
+  await eve.client.post("/api/delete_account", {})
+  await eve.page.goto(devices.service.mailedLink())
+  await eve.page.getByRole("button", { name: "Delete everything" }).click()
+  await eve.page.getByText("Your account is deleted").waitFor()
+  await other.getByText("Your account is deleted").waitFor()
+  await other.getByRole("button", { name: "Log out" }).click()
+  await other.getByText("Log in", { exact: true }).waitFor()
 })

@@ -14,10 +14,20 @@ export function changeSettings(change: Partial<UserSettings>): void {
   if (!names.length) return
 
   const sent = names.filter(name => options[name]!.saveToServer)
-  const fields = Object.fromEntries(sent.map(name => formField(name, options[name]!, before[name], change[name])))
+  const fields = settingsForm(change, before)
   updateState({ settings: { ...before, ...change } })
   if (userstorageIsEnabled()) saveSettingsToUserstorage(change)
   if (sent.length) void sendSettings("/change_settings", fields, sent)
+}
+
+/** The form that tells the service of all those settings which it stores. */
+export function settingsForm(
+  settings: Partial<UserSettings>,
+  before: Partial<UserSettings> = {},
+): Record<string, string> {
+  const options = new SettingsOptions().all()
+  const sent = (Object.keys(settings) as (keyof UserSettings & string)[]).filter(name => options[name]?.saveToServer)
+  return Object.fromEntries(sent.map(name => formField(name, options[name]!, before[name], settings[name])))
 }
 
 export function changeSetting<Name extends keyof UserSettings>(name: Name, value: UserSettings[Name]): void {

@@ -11,16 +11,19 @@ export const isSameAccount = (one: Account, other: Account): boolean =>
   one.id === other.id && one.dateJoined === other.dateJoined
 
 /**
- * Whether the service has no such account any more: its data was lost, an older copy was put back, or the user has deleted
- * the account. The outline on this device may then be the last. Fails when the service can't be asked.
+ * Whether the service has lost the account: its data is gone, or an older copy was put back. The outline on this device may
+ * then be the last. Fails when the service can't be asked.
  */
-export async function isAccountLost({ id, dateJoined }: Account): Promise<boolean> {
-  if (id === -1 || !dateJoined) return false
+export const isAccountLost = async (account: Account): Promise<boolean> => (await whereaboutsOf(account)) === "lost"
+
+/** "deleted" is an account that its user wanted to be gone. Fails when the service can't be asked. */
+export async function whereaboutsOf({ id, dateJoined }: Account): Promise<"there" | "deleted" | "lost"> {
+  if (id === -1 || !dateJoined) return "there"
   const body = new URLSearchParams(crosscheckFields(id, dateJoined))
-  const { isKnown } = await ajax<{ isKnown?: boolean }>("/api/auth/known", {
+  const { isKnown, isDeleted } = await ajax<{ isKnown?: boolean; isDeleted?: boolean }>("/api/auth/known", {
     method: "POST",
     body,
     timeout: LONGEST_WAIT,
   })
-  return isKnown === false
+  return isDeleted ? "deleted" : isKnown === false ? "lost" : "there"
 }

@@ -185,6 +185,7 @@ test("a forgotten password, a new address and the end of an account go by links 
   await open(confirm, {})
   expect(await ann.logIn({ password: "third horse" })).toHaveProperty("errors")
 
+  const { dateJoined } = (await ann.load()).data.user
   await ann.post("/api/delete_account")
   const end = linkIn(world.mails().at(-1)!)
   await open(end)
@@ -192,6 +193,10 @@ test("a forgotten password, a new address and the end of an account go by links 
   await open(end, {})
   expect((await ann.get("/get_settings")).status).toBe(401)
   expect(await ann.logIn({ email: "new@example.org", password: "third horse" })).toHaveProperty("errors")
+  const shown = { crosscheck_user_id: String(ann.id), crosscheck_joined: dateJoined }
+  expect(await json(ann.post("/api/auth/known", shown))).toEqual({ isKnown: true, isDeleted: true })
+  const lost = { ...shown, crosscheck_joined: "2020-01-01T00:00:00.000Z" }
+  expect(await json(ann.post("/api/auth/known", lost))).toEqual({ isKnown: false, isDeleted: false })
 })
 
 test("an unattended page can't give the account another address, and the present one hears of the wish", async () => {

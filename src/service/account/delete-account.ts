@@ -23,6 +23,7 @@ export async function deleteAccount(context: ServiceContext, user: User): Promis
       ...files.pathsGoingWith(user.id, () => documents.deleteUser(user.id, effects)),
     ]
     sql.endSecrets.run(user.email, String(user.id))
+    sql.remember.run(user.id, user.joined)
     for (const path of paths) sql.doom.run(relative(folder.path, path))
   })
   sessions.endOthers(user.id)
@@ -59,12 +60,18 @@ function rejectedPushes(dataFolder: string, { id, joined }: User): string[] {
     .map(name => join(folder, name))
 }
 
+/** Whether its user has deleted the account that a page shows. Its outline isn't to come back then. */
+export const isDeletedAccount = ({ folder }: ServiceContext, id: number, joined: string): boolean =>
+  statementsOf(folder.db).isDeleted.get(id, Date.parse(joined)) !== undefined
+
 const statementsOf = statements(db => ({
   tokens: db
     .prepare(`
       SELECT token FROM invitations JOIN shares ON shares.id = share WHERE document = @user
       UNION SELECT link_token FROM shares WHERE document = @user AND link_token IS NOT NULL`)
     .pluck(),
+  remember: db.prepare("INSERT OR REPLACE INTO deleted_accounts (user, joined) VALUES (?, ?)"),
+  isDeleted: db.prepare("SELECT 1 FROM deleted_accounts WHERE user = ? AND joined = ?"),
   endSecrets: db.prepare("DELETE FROM codes WHERE subject IN (?, ?)"),
   doom: db.prepare("INSERT OR IGNORE INTO doomed_files (path) VALUES (?)"),
   doomed: db.prepare("SELECT path FROM doomed_files").pluck(),

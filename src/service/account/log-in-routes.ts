@@ -12,6 +12,7 @@ import {
   sessionTokens,
   setSessionCookie,
 } from "../web/routes"
+import { isDeletedAccount } from "./delete-account"
 import { ownerOf, tooShort } from "./passwords"
 import type { Session } from "./sessions"
 import type { User } from "./users"
@@ -40,11 +41,19 @@ export function addLogInRoutes(routes: Routes): void {
   })
 
   /** A page asks before it forgets an outline, of which it may have the last copy. */
-  routes.open("post", "/api/auth/known", ({ form }) => ({ isKnown: !isPageOfLostAccount(form) }))
+  routes.open("post", "/api/auth/known", ({ form }) => ({
+    isKnown: !isPageOfLostAccount(form),
+    isDeleted: isPageOfDeletedAccount(form),
+  }))
 
   /** Pages of former versions don't tell enough: the number may be somebody else's by now. */
   const isPageOfLostAccount = (form: Form) =>
-    !!form.crosscheck_joined && isOthersPage(form, users.byId(Number(form.crosscheck_user_id)))
+    !!form.crosscheck_joined &&
+    isOthersPage(form, users.byId(Number(form.crosscheck_user_id))) &&
+    !isPageOfDeletedAccount(form)
+
+  const isPageOfDeletedAccount = ({ crosscheck_user_id: id, crosscheck_joined: joined }: Form) =>
+    !!joined && isDeletedAccount(context, Number(id), joined)
 
   async function lookUp(c: Context, form: Form): Promise<object> {
     const email = form.email!

@@ -243,4 +243,8 @@ export const schemaSteps = [
   INSERT INTO gaps SELECT document, CAST(substr(push, 10) AS INTEGER), id, 2 FROM transactions
   WHERE push BETWEEN 'restored/' AND 'restored/:' AND user IS NULL;
   `,
+  `
+  -- Accounts that their users have deleted. All others that a page may still name were lost with the database.
+  CREATE TABLE deleted_accounts (user INTEGER PRIMARY KEY, joined INTEGER NOT NULL) STRICT;
+  `,
 ]

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process"
 import { once } from "node:events"
-import { mkdtempSync, readdirSync, rmSync } from "node:fs"
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import type { Browser } from "playwright"
@@ -26,6 +26,13 @@ class KillableService {
     })
     const [line] = await once(this.child.stdout!, "data")
     this.address = String(line).trim().split(" ").at(-1)!
+  }
+
+  /** The link that the newest mail holds. */
+  mailedLink(): string {
+    const outbox = join(this.data, "outbox")
+    const mail = readFileSync(join(outbox, readdirSync(outbox).sort().at(-1)!), "utf8")
+    return /https?:\/\/\S+/.exec(mail)![0]
   }
 
   async kill(): Promise<void> {

@@ -1,16 +1,21 @@
 import { ajax, HTTPError, NetworkError, setCrosscheckUserId } from "../../../org/envoy"
 import { reportLog } from "../../../org/errors/report"
 import { view } from "../../../org/ports/view"
+import type { FeatureSwitches, UserSettings } from "../../../org/state/app-state"
 import { getAppState } from "../../../org/state/store"
+import { escapeMarkupText } from "../../../org/text/plain-text"
 import { generateGuid, guidOfCopy } from "../../../org/util/guid"
 import { toJson } from "../../../org/util/to-json"
+import type { Item } from "../../classes/item"
 import { getSharedProjectTreeByShareId } from "../../lookups/find-items"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import type { ItemRecord } from "../../model/item-record"
 import type { MetadataPatch } from "../../model/metadata-patch"
 import { IdReplacer } from "../../rules/id-replacer"
 import { PORTION, portionsOf } from "../../rules/portions-of-items"
+import { settingsForm } from "../../settings/change-settings"
 import { handOverUploads } from "../../storage/kept-uploads"
+import { keepForUser, readUserstorageJson } from "../../storage/userstorage"
 import type { PushPollResponse } from "../../sync/exchange/types"
 import { isRefused } from "../../sync/explain-refusal"
 import { fetchInitializationData } from "../../sync/fetch-initialization-data"
@@ -57,6 +62,9 @@ export async function moveOutline(isWanted: () => boolean): Promise<void> {
     const items = ownRecords()
     const records = allRecords(items)
 
+    // Before the items: with those, another device of the user has brought settings that may be newer.
+    if (!records.some(({ id }) => there.has(id))) await bringSettings(settings, data.settings?.features)
+
     for (const portion of portionsOf(items, "None", id => there.has(id))) {
       await push(
         portion.map(({ parentid, place, items }) => ({
@@ -86,6 +94,7 @@ export async function moveOutline(isWanted: () => boolean): Promise<void> {
     const rest: Change[] = [
       { type: "edit", data: { projectid: "None", metadataPatches } },
       ...otherWords(records, there),
+      ...formerShares(there, items.length),
       ...withoutFirstItem(info.rootProjectChildren, records),
     ]
     await push(rest, Object.fromEntries(tree.expansion.expandedProjects))
@@ -100,9 +109,23 @@ export async function moveOutline(isWanted: () => boolean): Promise<void> {
     if (lacking.length) throw new Error(`The new account lacks ${lacking.length} items`)
     if (!isWanted()) throw new Error("The outline is no longer wanted there")
     handOverUploads(account)
+    // Some settings are only this device's.
+    keepForUser(account, "settings", toJson(readUserstorageJson("settings") ?? {}))
   } catch (error) {
     setCrosscheckUserId(user.id, user.dateJoined)
     throw error
+  }
+}
+
+async function bringSettings(
+  { saved_views_json: _starred, features, ...settings }: UserSettings,
+  there: FeatureSwitches = {},
+) {
+  await ajax("/change_settings", { method: "POST", body: new URLSearchParams(settingsForm(settings)) })
+  for (const { codename } of getAppState().features) {
+    const isOn = features[codename] === true
+    if (isOn === (there[codename] === true)) continue
+    await ajax(`/features/${isOn ? "enable" : "disable"}/${codename}`, { method: "POST" })
   }
 }
 
@@ -160,6 +183,27 @@ function otherWords(records: ItemRecord[], there: ReadonlyMap<string, ItemRecord
   const project_trees = toJson([{ id: generateGuid(), nm: "Written otherwise on another device", ch }])
   return [{ type: "bulk_create", data: { parentid: "None", starting_priority: 0, project_trees } }]
 }
+
+/** Nobody gets access to the new account unasked. An item at the end tells the user which lists he had shared with whom. */
+function formerShares(there: ReadonlyMap<string, ItemRecord>, priority: number): Change[] {
+  const ch = sharedLists().flatMap(({ id, nameInPlainText, sharedInfo }) => {
+    const people = sharedInfo!.getSortedEmailInfos().map(({ email }) => email)
+    if (sharedInfo!.isSharedViaUrl()) people.push("everybody with its link")
+    const link = `<a href="/#/${id.slice(-12)}">${escapeMarkupText(nameInPlainText || "Untitled")}</a>`
+    return { id: guidOfCopy(id, "share"), nm: `${link}: ${escapeMarkupText(people.join(", "))}` }
+  })
+  if (!ch.some(({ id }) => !there.has(id))) return []
+  const project_trees = toJson([
+    { id: generateGuid(), nm: "No longer shared", ch: ch.filter(({ id }) => !there.has(id)) },
+  ])
+  return [{ type: "bulk_create", data: { parentid: "None", starting_priority: priority, project_trees } }]
+}
+
+/** The user's own lists to which others have access. */
+export const sharedLists = (): Item[] =>
+  getMainProjectTree()
+    .getSharedProjects()
+    .filter(({ sharedInfo }) => sharedInfo?.isSharedViaUrl() || sharedInfo?.getEmailInfos().length)
 
 /** A new account begins with an empty item. */
 function withoutFirstItem(top: ItemRecord[], records: ItemRecord[]): Change[] {

@@ -8,7 +8,7 @@ import { DialogParagraph, DialogTitle, WHOLE_TITLE } from "../../../org/kit/laye
 import { cssClass } from "../../../org/kit/style/css-class"
 import { isLinkPage, pageGlobals } from "../../../org/platform/page-globals"
 import { getAppState } from "../../../org/state/store"
-import { isAccountLost } from "../../../org/user/is-account-lost"
+import { whereaboutsOf } from "../../../org/user/is-account-lost"
 import { exportWhole } from "../../commands/export"
 import { downloadExport } from "../../commands/export/export-file"
 import { clearUserStorage, logoutUser } from "../../commands/page/log-out"
@@ -20,7 +20,7 @@ import { keepSessionId } from "./keep-session-id"
 import { LoginForm } from "./login-form"
 import { useMfaDemand } from "./mfa-demand"
 import { AuthenticatorCodeStep, RecoveryCodeStep } from "./mfa-steps"
-import { moveOutline } from "./move-outline"
+import { moveOutline, sharedLists } from "./move-outline"
 
 const ReloginSteps = createStepSequence([ExpiredLoginStep, AuthenticatorCodeStep, RecoveryCodeStep])
 const NewAccountSteps = createStepSequence([NewAccountStep, AuthenticatorCodeStep, RecoveryCodeStep])
@@ -29,12 +29,15 @@ const NewAccountSteps = createStepSequence([NewAccountStep, AuthenticatorCodeSte
 export async function askForLogin(): Promise<void> {
   ioc.maybe("org:event-bus")?.track("client.auth.login-popup.show", {})
   // The page of a link shows somebody else's list.
-  const isLost = !isLinkPage() && (await isAccountLost(getAppState().user).catch(reportLog))
+  const whereabouts = !isLinkPage() && (await whereaboutsOf(getAppState().user).catch(reportLog))
+  const isLost = whereabouts === "lost"
   const dialogs = ioc("dialogs")
   const isShown = (): boolean => dialogs.current?.content === content
   const close = () => isShown() && dialogs.hide()
   const content = isLost ? (
     <NewAccountSteps onSuccess={() => void takeAlong(isShown, close)} />
+  ) : whereabouts === "deleted" ? (
+    <DeletedAccount />
   ) : (
     <ReloginSteps onSuccess={close} />
   )
@@ -110,6 +113,8 @@ function NewAccountStep<S>(props: StepProps<S>) {
           <>
             Plorin’s service no longer has the outline of <b>{email}</b>. Sign up again with this address, and all that
             stands here goes to your new account.
+            {sharedLists().length > 0 &&
+              " Nobody else gets access to your shared lists: an item at the end will tell with whom you shared them."}
           </>
         )}
       </DialogParagraph>
@@ -121,16 +126,33 @@ function NewAccountStep<S>(props: StepProps<S>) {
         beacon="login-required"
         onSuccess={onSuccess}
       />
-      {!isMoving && (
-        <div className={cssClass({ display: "flex", justifyContent: "center", gap: 8, marginTop: 24 })}>
-          <Button large onClick={saveAsFile}>
-            Save as a file
-          </Button>
-          <Button large onClick={() => void logoutUser()}>
-            Log out
-          </Button>
-        </div>
-      )}
+      {!isMoving && <WaysOut />}
+    </div>
+  )
+}
+
+/** Its user has deleted it, here or elsewhere. */
+function DeletedAccount() {
+  return (
+    <div className={cssClass({ textAlign: "center" })}>
+      <DialogTitle style={{ ...WHOLE_TITLE, margin: 0 }}>Your account is deleted</DialogTitle>
+      <DialogParagraph style={{ margin: "4px 0 0" }}>
+        Log out to remove its outline from this device, too.
+      </DialogParagraph>
+      <WaysOut />
+    </div>
+  )
+}
+
+function WaysOut() {
+  return (
+    <div className={cssClass({ display: "flex", justifyContent: "center", gap: 8, marginTop: 24 })}>
+      <Button large onClick={saveAsFile}>
+        Save as a file
+      </Button>
+      <Button large onClick={() => void logoutUser()}>
+        Log out
+      </Button>
     </div>
   )
 }
