@@ -36,6 +36,7 @@ describe("Enter", () => {
     ["in a note breaks the line", "a // no|te", "Enter", "a // no\n|te"],
     ["at the end of a note begins a line", "a // note|", "Enter", "a // note\n|\n"],
     ["over selected text of a note", "a // n[ot|e", "Enter", "a // n\n|e"],
+    ["over the end of a note", "a // n[ote|", "Enter", "a // n\n|\n"],
     ["twice, then letters", "a|", "Enter Enter 'b' Enter 'c'", "a /  / b / c|", 5],
   ])
 })
@@ -60,9 +61,17 @@ describe("Backspace", () => {
     ["with Shift does the same", "ab / |cd", "Shift+Backspace", "ab|cd"],
     ["in an empty note closes it", "ab // n| / c", "Backspace Backspace", "ab| / c", 1],
     ["in a note joins lines", "a // b\n|c", "Backspace", "a // b|c"],
+    ["over a note's last line leaves it open for another", "a // b\n[cd|", "Backspace 'x'", "a // b\nx|"],
+    ["over a line that was just begun leaves nothing of it", "a // b|", "Enter Backspace 'x'", "a // bx|"],
     ["deletes a whole emoji", "a🙂|b", "Backspace", "a|b"],
     ["with Ctrl deletes a word", "one two|", "Control+Backspace", "one |"],
   ])
+})
+
+test.each(["Control+b", "Control+x"])("undo of %s leaves the words that were typed just before", async key => {
+  await outline.set("a|")
+  await outline.press(`' bc' Shift+ArrowLeft ${key} 'd' Control+z Control+z`)
+  expect(await outline.show()).toBe("a b|c[")
 })
 
 describe("Delete", () => {

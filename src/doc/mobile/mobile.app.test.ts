@@ -327,6 +327,17 @@ describe("a keyboard that composes every word and names no key", () => {
       () => phone.outline.press("End Backspace"),
       "ab|",
     ],
+    [
+      "a format chosen behind a word, for the next one",
+      "|",
+      async () => {
+        await compose("go")
+        await phone.tap("Bold")
+        await phone.outline.compose([], "go")
+        await compose(" on", " on")
+      },
+      "go<b> on|</b>",
+    ],
     ["a control in the middle of a word", "a / |", () => compose("go").then(() => phone.tap("Indent")), "a{go|}"],
     [
       "a sign after a word",

@@ -1,4 +1,4 @@
-import { getCaretCoordinates, getCaretInContent, setCaretInContent } from "../../editor/caret"
+import { getCaretCoordinates, getCaretInContent, passBlank, setCaretInContent } from "../../editor/caret"
 import { getCurrentlyFocusedContentOrInput, saveContentDebounced, setContentText } from "../../editor/content"
 import type { TagAutocomplete } from "../../org/state/app-state"
 import { getAppState, updateState } from "../../org/state/store"
@@ -156,9 +156,13 @@ export class TagAutocompleter {
     const text = textIn(element)
     let end = start
     while (end < caret && text[end]?.toLowerCase() === tag[end - start]?.toLowerCase()) end++
-    const insert = /\s/.test(text[end] ?? "") || tag.endsWith(":") ? tag : `${tag} `
+    const isPart = tag.endsWith(":")
+    const isParted = / |\u00a0/.test(text[end] ?? "")
+    const insert = isParted || isPart ? tag : `${tag} `
+    const behind = start + insert.length
     if (isSearchBox(element)) {
       element.setRangeText(insert, start, end, "end")
+      if (isParted && !isPart) element.setSelectionRange(behind + 1, behind + 1)
       // The box's owner learns of its new text as if it had been typed.
       element.dispatchEvent(new Event("input", { bubbles: true }))
       return
@@ -166,7 +170,8 @@ export class TagAutocompleter {
     const written = contentTextFromElement([element]).insertAtCaret(insert, { start, end })
     setContentText(element as ContentElement, written.getText())
     saveContentDebounced(element)
-    setCaretInContent(element, start + insert.length)
+    if (isParted && !isPart) passBlank(element, behind)
+    else setCaretInContent(element, behind)
   }
 }
 

@@ -30,7 +30,9 @@ test.each([
 test.each([
   { before: "|", keys: "'#ho' Enter 'x'", after: "#Home x|" },
   { before: "|", keys: "'#ho' ArrowDown Tab", after: "#hobby |" },
-  { before: "a | b", keys: "'#hob' Enter", after: "a #hobby| b" },
+  { before: "a | b", keys: "'#hob' Enter", after: "a #hobby |b" },
+  { before: "a | b", keys: "'#hob' Enter 'x y '", after: "a #hobby x y |b" },
+  { before: "a | b", keys: "'#hob' Enter ' x'", after: "a #hobby x| b" },
   { before: "a // <b>b |</b>", keys: "'#t' Enter", after: "a // <b>b #to:do |</b>" },
   { before: "|", keys: "'#ho' ArrowUp Enter", after: "#ho / |" },
   { before: "a // b|", keys: "' #ho' ArrowUp Tab 'x'", after: "a // b #ho\tx|" },

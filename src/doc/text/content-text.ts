@@ -105,6 +105,14 @@ export class ContentText {
     return lines
   }
 
+  /**
+   * Two final line feeds hold an empty last line open. Once that line is filled or gone, the one that is left draws nothing.
+   */
+  withoutStrayFeed(): ContentText {
+    const { text } = this.content
+    return /[^\n]\n$|^\n$/.test(text.slice(-2)) ? this.substring(0, text.length - 1) : this
+  }
+
   /** The stored form. */
   getText(): string {
     // Tags and the like have no markup, so in a plain text they needn't be looked for.

@@ -6,8 +6,11 @@ export type FormatFlags = [attributes: Set<number>, values: Map<number, Attribut
 let attributes = new Set<number>()
 let values = new Map<number, AttributeValue>()
 let heldAt: number | undefined
+/** They were chosen in or behind a word that an input method was still composing: it counts as typed only once it is done. */
+let isInWord = false
 
-export function toggleFormatFlag(attribute: number, offset: number, value?: AttributeValue): void {
+export function toggleFormatFlag(attribute: number, offset: number, value?: AttributeValue, isComposing = false): void {
+  isInWord = isComposing
   if (offset !== heldAt) {
     clearFormatFlags()
     heldAt = offset
@@ -23,15 +26,22 @@ export function toggleFormatFlag(attribute: number, offset: number, value?: Attr
   if (value !== undefined) values.set(attribute, value)
 }
 
-/** Hands the formats held at this offset to the callback; they are gone afterwards in any case. */
+/**
+ * Hands the formats held at this offset to the callback; they are gone afterwards in any case. Of a composed word that ends
+ * at `end`, only what came after the choice takes them, or else what is typed next.
+ */
 export function applyFormatFlags(
   offset: number,
-  callback: (attributes: number[], values: Map<number, AttributeValue>) => void,
+  callback: (attributes: number[], values: Map<number, AttributeValue>, start: number) => void,
+  end = offset,
 ): void {
-  const held = offset === heldAt && attributes.size > 0 ? getFormatFlags() : undefined
+  const start = isInWord && heldAt !== undefined && heldAt > offset && heldAt <= end ? heldAt : offset
+  isInWord = false
+  if (start > offset && start === end) return
+  const held = start === heldAt && attributes.size > 0 ? getFormatFlags() : undefined
   clearFormatFlags()
   heldAt = undefined
-  if (held) callback([...held[0]], held[1])
+  if (held) callback([...held[0]], held[1], start)
 }
 
 export function clearFormatFlags(): void {

@@ -1,5 +1,11 @@
 import { animationsAreInProgress } from "../../doc/screen/motion/transition"
-import { getProjectReferenceFromElement, nameContent } from "../../doc/screen/rows"
+import {
+  getPreviousProject,
+  getProject,
+  getProjectReferenceFromElement,
+  HEADING_CLASS,
+  nameContent,
+} from "../../doc/screen/rows"
 import { HEADER_HEIGHT } from "../../org/kit/style/units"
 import { platformFlags } from "../../org/platform/flags"
 import { pageGlobals } from "../../org/platform/page-globals"
@@ -12,12 +18,13 @@ const NEAR_THE_EDGE = 100
 
 /** Selects plain-text offsets in a name or note; -1 stands for the end of the text. */
 export function setCaretInContent(
-  content: HTMLElement | null | undefined,
+  wanted: HTMLElement | null | undefined,
   start: number,
   end = start,
   scroll: ScrollBehaviourOnFocus = null,
   noFocus = false,
 ): void {
+  const content = textFor(wanted)
   // During an animation, the page would be scrolled to where the moving row is at this moment.
   if (!content || animationsAreInProgress() || pageGlobals.READ_ONLY_MAIN_TREE) return
   if (platformFlags.mobileLayout) {
@@ -35,6 +42,14 @@ export function setCaretInContent(
   const length = lengthWithoutFinalBreak(content)
   const limit = (offset: number) => (offset === -1 ? length : Math.min(offset, length))
   selectRange(rangeForOffsets(content, limit(start), limit(end)), limit(start) === 0 && limit(end) === 0 && content)
+}
+
+/** Letters typed in a heading would be lost: the row above takes the caret instead. */
+function textFor(content: HTMLElement | null | undefined): HTMLElement | null | undefined {
+  const row = content?.classList.contains(HEADING_CLASS) ? getProject(content) : null
+  if (!row) return content
+  const above = getPreviousProject(row)
+  return above === row ? undefined : textFor(nameContent(above))
 }
 
 /** The engine would put any text beyond the window's edge into its middle: walking down a list would go in jumps. */

@@ -15,6 +15,6 @@ declare module "../../metal/keys" {
 export function setContentText(content: ContentElement, markup: string): void {
   if (content.classList.contains("readOnly")) return
   noteCaretBeforeEdit(content)
-  const html = parseContentText(markup).getContentFragment()
+  const html = parseContentText(markup).withoutStrayFeed().getContentFragment()
   hooks("editor:render", { html, editor: content.editor }, value => content.replaceChildren(value.html))
 }

@@ -1,6 +1,7 @@
 import { type ContentElement, getProjectReferenceFromElement } from "../../doc/screen/rows"
 import type { AttributeValue } from "../../doc/text/attribute-registry"
 import { contentTextFromElement } from "../../doc/text/content-text"
+import { changeOutline } from "../../doc/undo/change-outline"
 import {
   getCaretInContent,
   offsetBefore,
@@ -10,24 +11,28 @@ import {
   setCaretInContent,
   toggleFormatFlag,
 } from "../caret"
-import { saveContentDebounced } from "./save-content"
+import { isComposing } from "./composition"
+import { saveContent } from "./save-content"
 import { setContentText } from "./set-content-text"
 
 /** Formats the selected text of a name or note. Without a selection the next letter typed takes the format. */
 export function toggleContentAttribute(content: ContentElement, attribute: number, value?: AttributeValue): void {
   if (getProjectReferenceFromElement(content).isReadOnly()) return
+  const { start, end } = getCaretInContent(content)
+  if (start === end) toggleFormatFlag(attribute, start, value, isComposing(content))
+  else changeOutline(() => toggleInSelection(content, attribute, value))
+}
+
+function toggleInSelection(content: ContentElement, attribute: number, value?: AttributeValue) {
+  // What was typed is saved by now, which may have drawn it anew.
   const { start, end, reversed } = getCaretInContent(content)
-  if (start === end) {
-    toggleFormatFlag(attribute, start, value)
-    return
-  }
   const text = contentTextFromElement([content])
   const plain = text.getPlainText()
   text.toggleAttribute(start, end, attribute, value)
   setContentText(content, text.getText())
-  saveContentDebounced(content)
   // The new elements may have brought or taken guards.
   const shown = plainTextIn(content)
   setCaretInContent(content, offsetBehind(plain.slice(0, start), shown), offsetBefore(plain.slice(end), shown))
   if (reversed) reverseSelection()
+  saveContent(content)
 }

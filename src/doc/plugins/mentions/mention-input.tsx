@@ -1,5 +1,5 @@
 import type { FunctionComponent } from "react"
-import { getCaretInContent, rangeForOffsets } from "../../../editor/caret"
+import { getCaretInContent, passBlank, rangeForOffsets } from "../../../editor/caret"
 import { insertAccessoryText, noteCaretBeforeEdit } from "../../../editor/content"
 import { Editor, type EditorInputEvent } from "../../../editor/core"
 import type { SuggestGroup } from "../../../editor/extras/suggest"
@@ -160,6 +160,7 @@ function findOptions(editor: Editor, term: string): SuggestGroup[] {
 function choose(editor: Editor, input: HTMLElement, option: MentionOption) {
   noteCaretBeforeEdit(editor.root)
   const chosen = DomNode.wrap(input).replace(option.toEditorHtml())!
+  const isParted = chosen.node.nextSibling?.textContent?.startsWith(" ")
   chosen.symbol?.prev?.ensure(" ")
   chosen.symbol?.maybe.next.ensure(" ").focus.after()
   // Counted from the end, the place survives the redraws that add and drop guard characters before the chip.
@@ -168,7 +169,10 @@ function choose(editor: Editor, input: HTMLElement, option: MentionOption) {
   ioc("suggest").ui?.disarm("Mentions: An option was chosen, disarming...")
   editor.save()
   shell.drawNow()
-  if (editor.focused) editor.setCaret(editor.plainText.length - rest)
+  if (!editor.focused) return
+  const behind = editor.plainText.length - rest
+  if (isParted) passBlank(editor.root, behind - 1)
+  else editor.setCaret(behind)
 }
 
 function Avatar({ name }: { name: string }) {

@@ -55,7 +55,7 @@ async function stored() {
 test.each([
   ["at the start, with a blank after it", "'@b' Enter 'hi'", "[bob] hi"],
   ["after a letter at the end, set off by a blank", "'hi@' Enter 'x'", "hi [bob] x"],
-  ["in the middle, and typing goes on behind it", "'a z' ArrowLeft ArrowLeft ' @' Enter 'x'", "a [bob] xz"],
+  ["in the middle, and typing goes on behind it", "'a z' ArrowLeft ArrowLeft ' @' Enter 'x'", "a [bob] x z"],
   ["never between two letters", "'az' ArrowLeft '@b'", "a@bz"],
   ["oneself by 'me'", "'@me' Enter", "[me] "],
   ["a known tag as plain text", "'@ho' Enter 'x'", "@home x"],

@@ -59,7 +59,13 @@ function paint({ editor, start, end }: Caret, attribute: number, color: Color) {
   if (!editor.root?.isConnected) return
   setCaretInContent(editor.root, start, end)
   if (color !== Color.default) {
-    toggleContentAttribute(editor.root, attribute, color)
+    const toggle = () => {
+      toggleContentAttribute(editor.root, attribute, color)
+      editor.setCaret(editor.caret.end)
+    }
+    // The caret is set inside the step, so that redo brings it there too.
+    if (start === end) toggle()
+    else changeOutline(toggle)
   } else if (start === end) {
     const flags = getFormatFlags()
     for (const held of flags) held.delete(attribute)

@@ -15,6 +15,7 @@ import {
   getCaretCoordinates,
   getCaretInContent,
   offsetBefore,
+  passBlank,
   plainTextIn,
   setCaretInContent,
   textBeforeContainer,
@@ -82,15 +83,10 @@ export function acceptDateOffer(picked?: Pick<DateCaretMatch, "text" | "attribut
   const result =
     text.getPlainText() === offer.plainText ? offer.result : findDateAtCaret(text, getCaretInContent(element))
   closeDateOffer()
-  if (result) insertRecognisedDate(element, { ...result, ...picked })
+  if (result) writeDate(element, text, { ...result, ...picked })
 }
 
 type DateToInsert = Pick<DateCaretMatch, "range" | "text" | "attributes">
-
-/** Replaces the range by a date. A blank goes to the text's end, so that typing can go on there. */
-function insertRecognisedDate(element: HTMLElement, date: DateToInsert): void {
-  writeDate(element, textOf(element), date, markup => `${markup.replace(/\n$/, "")} `)
-}
 
 /** Puts a date in place of the selection, set off by blanks. */
 export function insertDateAtCaret(element: HTMLElement, date: Omit<DateToInsert, "range">): void {
@@ -98,11 +94,14 @@ export function insertDateAtCaret(element: HTMLElement, date: Omit<DateToInsert,
   const text = textOf(element)
   const blank = /[^ \t\n\u00a0]/.test(text.getPlainText().charAt(caret.start - 1)) ? " " : ""
   const start = caret.start + blank.length
-  writeDate(element, text.insertPlainAtCaret(`${blank} `, caret), { ...date, range: { start, end: start } })
+  writeDate(element, text.insertPlainAtCaret(blank, caret), { ...date, range: { start, end: start } })
 }
 
-function writeDate(element: HTMLElement, into: ContentText, date: DateToInsert, finish = (markup: string) => markup) {
+/** Replaces the range by a date. The caret goes behind the blank that follows it. */
+function writeDate(element: HTMLElement, current: ContentText, date: DateToInsert) {
   const { range, text, attributes } = date
+  const isParted = / |\u00a0/.test(current.getPlainText().charAt(range.end))
+  const into = isParted ? current : current.insertPlainAtCaret(" ", { start: range.end, end: range.end })
   const place = dateSpans(into).filter(span => span.start < range.start).length
   // A guard keeps the date apart from an object beside it, which would turn into plain words.
   const touches = (side: "start" | "end", offset: number) =>
@@ -114,7 +113,7 @@ function writeDate(element: HTMLElement, into: ContentText, date: DateToInsert, 
   changed.string.setAttribute(start, start + text.length, AttributeType.Date, attributes)
   // What was typed is a step of its own: undo brings the words back.
   saveContent(element)
-  setContentText(element, finish(changed.getText()))
+  setContentText(element, changed.getText())
 
   const timeElement = () => element.querySelectorAll("time")[place]
   const written = timeElement()
@@ -126,10 +125,10 @@ function writeDate(element: HTMLElement, into: ContentText, date: DateToInsert, 
     const time = timeElement()
     if (!time) return
     const shown = plainTextIn(element)
-    const end = textBeforeContainer(element, time, time.childNodes.length).text.length
-    let next = end
+    let next = textBeforeContainer(element, time, time.childNodes.length).text.length
     while (shown[next] === GUARD) next++
-    setCaretInContent(element, /[ \u00a0]/.test(shown.charAt(next)) ? next + 1 : end)
+    if (isParted) passBlank(element, next)
+    else setCaretInContent(element, next + 1)
   }
   placeCaret()
   saveContent(element)

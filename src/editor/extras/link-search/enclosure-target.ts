@@ -2,7 +2,7 @@ import type { Item } from "../../../doc/classes/item"
 import { extractUrlAndMirrorItem } from "../../../doc/commands/items"
 import { mirrorUrlPath } from "../../../doc/model/virtual-ids"
 import { parseContentText } from "../../../doc/text/content-text"
-import { getCaretInContent, plainTextIn, rangeForOffsets } from "../../caret"
+import { getCaretInContent, passBlank, plainTextIn, rangeForOffsets } from "../../caret"
 import { Box, type Editor, OffsetRange, type Point } from "../../core"
 import { insertLinkTo } from "../links/link-span"
 
@@ -85,7 +85,10 @@ export class LinkSearchTarget extends EnclosureTarget {
   readonly headerText = "link to"
 
   insert(item: Item, range: OffsetRange): void {
-    this.editor.space(insertLinkTo(item, item.fullUrl, this.editor, range).end)
+    const { editor } = this
+    const { end } = insertLinkTo(item, item.fullUrl, editor, range)
+    if (editor.has(" ", { at: end })) passBlank(editor.root, end)
+    else editor.space(end)
   }
 }
 

@@ -7,7 +7,7 @@ import { changeOutline } from "../../../doc/undo/change-outline"
 import { hooks } from "../../../metal/registries"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { FocusWithin } from "../../../org/kit/primitives/focus-within"
-import { getCaretInContent, plainTextIn } from "../../caret"
+import { getCaretInContent, getTextAhead, noteTextAhead, plainTextIn } from "../../caret"
 import { Editor } from "../../core"
 import { PopupController, type Responder, Responders } from "../../signals"
 import { useVisiblePopup } from "../links/teaser"
@@ -37,9 +37,11 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
   redraw: (() => void) | undefined
   private shownText = ""
   private isClosing = false
-  private escapedAt: string | undefined
+  /** The pair in which the list was closed. It stays so until the caret has left the pair. */
+  private escaped: { root: Element; index: number } | undefined
 
   respondToEdit({ editor }: { editor: Editor }): void {
+    if (isDeleting) this.takeClosingBack(editor)
     if (!this.concerns(editor)) return
     if (!isDeleting) closePair(editor, this.Target.enclosure)
     // At once, and not with the caret move that follows: the next key may be Enter.
@@ -50,14 +52,14 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
     if (this.concerns(editor)) this.follow(editor)
   }
 
-  /** The caret move of the last letter may be reported after the key, and must not open the popup again. */
   escape(): void {
-    this.escapedAt = placeIn(this.target.editor)
+    const { editor } = this.target
+    this.escaped = { root: editor.root, index: this.target.getMatch().index }
     this.shutDown()
   }
 
   respondToBlur(): void {
-    this.escapedAt = undefined
+    this.escaped = undefined
     if (this.closed()) return
     this.isClosing = true
     this.requestClose()
@@ -65,15 +67,25 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
 
   /** Runs for every letter typed anywhere, so it looks at the raw text only. */
   private concerns(editor: Editor): boolean {
-    return this.opened() || this.escapedAt !== undefined || editor.root.textContent.includes(this.Target.enclosure.left)
+    return this.opened() || this.escaped !== undefined || editor.root.textContent.includes(this.Target.enclosure.left)
+  }
+
+  /** Whoever takes the opening pair back doesn't want the closing one, either. */
+  private takeClosingBack(editor: Editor) {
+    const closing = getTextAhead(editor.root)
+    if (!closing || !this.Target.enclosure.right.endsWith(closing)) return
+    if (new this.Target(editor).getMatch().index >= 0) return
+    const { start } = getCaretInContent(editor.root)
+    editor.updateDebounced(text => text.insertAtCaret("", { start, end: start + closing.length }))
+    editor.setCaret(start)
   }
 
   private follow(editor: Editor) {
-    if (this.escapedAt !== undefined && this.escapedAt === placeIn(editor)) return
-    this.escapedAt = undefined
     const isShown = this.opened() && this.target.editor === editor && !this.isClosing
     const target = isShown ? this.target : new this.Target(editor)
     const { index, text } = target.getMatch()
+    if (index >= 0 && this.escaped?.root === editor.root && this.escaped.index === index) return
+    this.escaped = undefined
     if (index < 0 || window.getSelection()?.getRangeAt(0).collapsed === false) {
       this.shutDown()
       return
@@ -87,8 +99,6 @@ abstract class SearchPopup extends PopupController<EnclosureTarget> implements R
     this.shownText = text
   }
 }
-
-const placeIn = ({ root }: Editor) => `${getCaretInContent(root).start} ${root.textContent}`
 
 class LinkSearchPopup extends SearchPopup {
   static override stateKey = "LINK_SEARCH_POPUP"
@@ -109,6 +119,7 @@ function closePair(editor: Editor, { left, right }: Enclosure) {
   if (!text.endsWith(left, start) || text.includes(right, start)) return
   editor.updateDebounced(content => content.insertAtCaret(right, { start, end: start }))
   editor.setCaret(start)
+  noteTextAhead(editor.root, right)
 }
 
 function InlineSearchView({ popup }: { popup: SearchPopup }) {

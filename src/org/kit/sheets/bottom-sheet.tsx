@@ -28,7 +28,7 @@ import { SYSTEM_FONT } from "../style/font-metrics"
 import type { Theme } from "../style/theme"
 import { useTheme } from "../style/theme-context"
 import { safeInsets, units } from "../style/units"
-import { useOrientation } from "./orientation"
+import { useOrientation, useWindowHeight } from "./orientation"
 import { Spring } from "./spring"
 
 interface Props {
@@ -50,10 +50,13 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
   const { exit, position, overScreen = true, isMenu = true, children } = props
   const theme = useTheme()
   const orientation = useOrientation()
-  const maxHeight = overScreen ? window.innerHeight * 0.8 : orientation === "portrait" ? 182 : ONE_ROW
+  const windowHeight = useWindowHeight()
+  const maxHeight = overScreen ? windowHeight * 0.8 : orientation === "portrait" ? 182 : ONE_ROW
   const sheet = useRef<HTMLDivElement>(null)
   const point = useRef<HTMLDivElement>(null)
-  const spring = useSheetSpring(sheet)
+  // Turning the phone must not change it: React would write it over the place to which the spring has moved the sheet.
+  const [start] = useState(() => -screen.height)
+  const spring = useSheetSpring(sheet, start)
   const openSheet = useRef(useAppStateSelector(state => state?.sheet ?? null))
   useScrollLock(overScreen)
   useCover(overScreen)
@@ -145,7 +148,7 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
       <BottomFixedContainer styles={{ WebkitOverflowScrolling: "touch" }}>
         <div
           ref={sheet}
-          style={{ bottom: -screen.height, maxHeight }}
+          style={{ bottom: start, maxHeight }}
           className={cssClass(sheetLook(theme))}
           onClick={event => event.stopPropagation()}
           onKeyDown={goRoundInside}
@@ -182,10 +185,10 @@ function Handle({ onClick }: { onClick: () => void }) {
 }
 
 /** Drives the sheet's bottom edge, which starts below the screen. */
-function useSheetSpring(sheet: React.RefObject<HTMLDivElement | null>): Spring {
+function useSheetSpring(sheet: React.RefObject<HTMLDivElement | null>, start: number): Spring {
   const [spring] = useState(() => {
     const move = (bottom: number) => sheet.current?.style.setProperty("bottom", `${bottom}px`)
-    return new Spring(-screen.height, { tension: 450, friction: 45 }, move)
+    return new Spring(start, { tension: 450, friction: 45 }, move)
   })
   useEffect(() => () => spring.stop(), [spring])
   return spring

@@ -6,6 +6,9 @@ export type Orientation = "portrait" | "landscape"
 /** How the screen is held, kept up to date. */
 export const useOrientation = (): Orientation => useSyncExternalStore(subscribe, readOrientation)
 
+/** When the screen is turned, the window follows a moment later. */
+export const useWindowHeight = (): number => useSyncExternalStore(subscribe, () => window.innerHeight)
+
 function readOrientation(): Orientation {
   const isPortrait =
     screen.orientation?.type?.startsWith("portrait") ?? isUpright(window.orientation) ?? screen.height > screen.width

@@ -1,12 +1,5 @@
-import {
-  caretIsAt,
-  focusItemNameEnd,
-  getCaretInContent,
-  offsetBehind,
-  plainTextIn,
-  setCaretInContent,
-} from "../../../../editor/caret"
-import { editsName, readToMove, runAsEdit, saveContent, setContentText } from "../../../../editor/content"
+import { caretIsAt, focusItemNameEnd, offsetBehind, plainTextIn, setCaretInContent } from "../../../../editor/caret"
+import { editsName, readToMove, runAsEdit, saveContent } from "../../../../editor/content"
 import { hooks } from "../../../../metal/registries"
 import { touchLayout } from "../../../../org/ports/touch"
 import { getProjectReferenceFromDomProject } from "../../../lookups/find-items"
@@ -49,22 +42,13 @@ export function pressBackspace(content: ContentElement, event: Pick<ContentKeyEv
 }
 
 function backspaceInNote(content: ContentElement, row: Row, event: Pick<ContentKeyEvent, "preventDefault">) {
-  const text = contentTextFromElement([content])
-  if (text.getPlainText().trim() === "") {
-    event.preventDefault()
-    runAsEdit(content, () => {
-      content.replaceChildren()
-      saveContent(content)
-      focusItemNameEnd(row)
-    })
-    return
-  }
-  const plain = text.getPlainText()
-  const { start, end } = getCaretInContent(content)
-  if (start !== end || end < plain.length || plain.at(-2) !== "\n") return
-  // A line break at the very end draws no line: the one that is being emptied would go with its last letter.
-  setContentText(content, text.insertAtCaret("\n", { start, end }).getText())
-  setCaretInContent(content, start)
+  if (contentTextFromElement([content]).getPlainText().trim() !== "") return
+  event.preventDefault()
+  runAsEdit(content, () => {
+    content.replaceChildren()
+    saveContent(content)
+    focusItemNameEnd(row)
+  })
 }
 
 /** Delete at the end of a name joins the item with the one below. */

@@ -1,4 +1,12 @@
-import { applyFormatFlags, getCaretInContent, nodeListsEqual } from "../../../../editor/caret"
+import {
+  applyFormatFlags,
+  getCaretInContent,
+  meetTextAhead,
+  nodeListsEqual,
+  offsetBehind,
+  plainTextIn,
+  setCaretInContent,
+} from "../../../../editor/caret"
 import { letLinksFollowText, saveContentDebounced, saveEditingContent } from "../../../../editor/content"
 import { Editor } from "../../../../editor/core/editor"
 import { Responders } from "../../../../editor/signals"
@@ -8,7 +16,7 @@ import { search } from "../../../../org/ports/search"
 import type { Item } from "../../../classes/item"
 import { LONGEST_TEXT } from "../../../rules/longest-text"
 import type { ContentElement } from "../../../screen/rows"
-import { AttributeType } from "../../../text/attribute-registry"
+import { AttributeType, type AttributeValue } from "../../../text/attribute-registry"
 import { type ContentText, plainTextShownIn } from "../../../text/content-text"
 import { locateLinks } from "../../../text/kinds/link"
 import { isChangedElsewhereNow } from "../../../undo/from-elsewhere"
@@ -20,16 +28,18 @@ import { isChangedElsewhereNow } from "../../../undo/from-elsewhere"
 export function processEdit(editor: Editor, typed: string | null): void {
   const { root } = editor
   saveContentDebounced(root)
-  let text = editor.contentText
+  holdEmptiedLine(root)
+  let text = editor.contentText.withoutStrayFeed()
   const caret = typed ? getCaretInContent(root).end : undefined
-  if (typed && caret !== undefined) {
-    text = withoutOpenLine(text, caret - typed.length, caret)
-    formatTyped(text, typed, caret)
-  }
+  if (typed && caret !== undefined) formatTyped(text, typed, caret)
+  const change = typed ? meetTextAhead(root, typed, caret!) : undefined
+  if (change) text = text.insertAtCaret(change.text, change)
   letLinksFollowText(root, text, caret)
   // An address is complete once a blank follows it.
   if (typed === " ") findOwnLinks(editor.item, text, caret! - 1)
   showContent(editor, text)
+  // Equal signs on both sides of the caret leave it open where it belongs.
+  if (change) setCaretInContent(root, offsetBehind(text.getPlainText().slice(0, change.caret), plainTextIn(root)))
   if (Responders.responders.length) Responders.send({ signal: "Edit", editor: new Editor(() => root) })
   hooks("editor:edited", { element: root, text }, undefined)
   guides.fireTrackerEvent("edit")
@@ -63,10 +73,10 @@ function showsAlready(root: ContentElement, fragment: Node) {
   return nodeListsEqual(root.childNodes, fragment instanceof DocumentFragment ? fragment.childNodes : [fragment])
 }
 
-/** A second final line feed holds a note's empty last line open. Chromium drops it when that line is typed in, Firefox doesn't. */
-function withoutOpenLine(text: ContentText, start: number, end: number): ContentText {
-  const plain = text.getPlainText()
-  return end === plain.length - 1 && plain[end] === "\n" && plain[start - 1] === "\n" ? text.substring(0, end) : text
+/** The engine holds a last line that was emptied open by a `<br>`, which isn't stored: the next letter would join the line above. */
+function holdEmptiedLine(root: ContentElement) {
+  const [placeholder] = root.getElementsByTagName("br")
+  if (placeholder && root.textContent.endsWith("\n")) placeholder.replaceWith("\n")
 }
 
 function formatTyped(text: ContentText, typed: string, end: number) {
@@ -75,7 +85,8 @@ function formatTyped(text: ContentText, typed: string, end: number) {
   const date = text.spanForAttributeAt(end, AttributeType.Date)
   if (date?.end === end && date.start < start) text.string.removeAttribute(start, end, AttributeType.Date)
   // The letter typed where a format was chosen takes it.
-  applyFormatFlags(start, (attributes, values) => {
-    for (const attribute of attributes) text.toggleAttribute(start, end, attribute, values.get(attribute))
-  })
+  const format = (attributes: number[], values: Map<number, AttributeValue>, from: number) => {
+    for (const attribute of attributes) text.toggleAttribute(from, end, attribute, values.get(attribute))
+  }
+  applyFormatFlags(start, format, end)
 }

@@ -1,4 +1,4 @@
-import { getCaretInContent } from "../../../../editor/caret"
+import { forgetOwedBlank, getCaretInContent } from "../../../../editor/caret"
 import type { Editor } from "../../../../editor/core/editor"
 import { DomSpans } from "../../../../editor/nodes"
 import { Responders } from "../../../../editor/signals"
@@ -55,6 +55,7 @@ export class CaretTracker {
 
   private notify() {
     const { editor } = this
+    forgetOwedBlank(editor.root)
     Responders.send({ signal: "CaretMove", editor })
     const sel = window.getSelection()
     if (sel) hooks("editor:caret-move", { editor, sel }, undefined)

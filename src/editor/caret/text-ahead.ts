@@ -1,0 +1,64 @@
+import { setCaretInContent } from "./place-caret"
+import { GUARD, getCaretInContent, plainTextIn } from "./text-offsets"
+
+/**
+ * What the page has put behind the caret by itself: closing brackets, or a blank. It holds as long as nothing behind the
+ * caret changes, however much is typed in front. With `isOwed` the blank comes only with the next word.
+ */
+let ahead: { content: Element; text: string; isOwed: boolean; rest: string } | undefined
+
+const textBehindCaret = (content: Element) =>
+  plainTextIn(content).slice(getCaretInContent(content).end).replaceAll(GUARD, "")
+
+const holds = (content: Element) => ahead?.content === content && ahead.rest === textBehindCaret(content)
+
+/** The text stands right behind the caret by now. */
+export function noteTextAhead(content: Element, text: string): void {
+  ahead = { content, text, isOwed: false, rest: textBehindCaret(content) }
+}
+
+/** What is left of it. */
+export const getTextAhead = (content: Element): string => (ahead && !ahead.isOwed && holds(content) ? ahead.text : "")
+
+/** Puts the caret behind the blank at the offset. A word typed there gets another one, or it would stick to the next word. */
+export function passBlank(content: HTMLElement, offset: number): void {
+  setCaretInContent(content, offset + 1)
+  const rest = textBehindCaret(content)
+  ahead = /^\S/.test(rest) ? { content, text: " ", isOwed: true, rest } : undefined
+}
+
+/** The caret has moved. Letters typed later where it was belong to the word that is there. */
+export function forgetOwedBlank(content: Element): void {
+  if (ahead?.isOwed && !holds(content)) ahead = undefined
+}
+
+/**
+ * What to replace, by plain-text offsets, after the user has typed something in front of `end`: what he types himself isn't
+ * there twice, and a word gets the blank that it is owed.
+ */
+export function meetTextAhead(content: Element, typed: string, end: number) {
+  if (!ahead || !holds(content)) return undefined
+  const { text, isOwed, rest } = ahead
+  const plain = plainTextIn(content)
+  const start = end - typed.length
+  if (isOwed) {
+    const isBehindBlank = /[ \u00a0]/.test(plain.charAt(start - 1))
+    if (typed === " ") return isBehindBlank ? { start, end, text: "", caret: start } : undefined
+    ahead = { content, text, isOwed: false, rest: text + rest }
+    // A comma belongs to what was chosen: the blank that was passed goes behind it.
+    if (isBehindBlank && /^[,.;:!?)]$/.test(typed)) return { start: start - 1, end, text: typed + text, caret: start }
+    return { start: end, end, text, caret: end }
+  }
+  if (!text.startsWith(typed) || closesInnerBracket(plain.slice(0, start), typed, text.length)) return undefined
+  const left = typed === " " ? typed : text.slice(typed.length)
+  ahead = left ? { content, text: left, isOwed: typed === " ", rest: rest.slice(typed.length) } : undefined
+  return { start: end, end: end + typed.length, text: "", caret: end }
+}
+
+/** In "((see (x|))" the next bracket closes the inner one. */
+function closesInnerBracket(before: string, closing: string, left: number): boolean {
+  const opening = { ")": "(", "]": "[" }[closing]
+  if (!opening) return false
+  const inside = before.slice(Math.max(0, before.lastIndexOf(opening + opening)))
+  return inside.split(opening).length - inside.split(closing).length > left
+}
