@@ -45,7 +45,8 @@ export function applyLocalOperation<T extends OperationType>(
 
   queueOperations(tree, isLocalOperationType(type) ? [] : [applied])
   guarded(() => guides.fireTrackerEvent(`operation--${type}`))
-  const { projectid } = applied.data
+  const { projectid, parentid } = applied.data
+  if (parentid) tree.expansion.keepShown(parentid)
   const item = projectid ? tree.getItemById(projectid) : undefined
   if (item?.gid) item.gid = undefined
   return true

@@ -18,8 +18,10 @@ export function mergeRemoteTransactions(
   const runner = tree.operationRunner
   let isMerged = true
   let hasRemoteOperations = false
+  let childless: string[] = []
   try {
     const remote = flattenTransactions(transactions, true)
+    childless = childlessParents(tree, remote)
     reportLog(`num remote operations: ${remote.length}`)
     for (const [name, list] of [
       ["pending", tree.getPendingOperationList()],
@@ -48,7 +50,23 @@ export function mergeRemoteTransactions(
     runner.applyInFlightOperations(hasRemoteOperations, true)
   }
   runner.applyPendingOperations(hasRemoteOperations, true)
+  tellFirstChildren(tree, childless)
   return isMerged
+}
+
+/**
+ * Where the operations put something without children, or something that they make. What was deleted comes back as it
+ * went: into an open list, or unseen into a closed one.
+ */
+function childlessParents(tree: ProjectTree, operations: readonly Operation[]): string[] {
+  const ids = operations.flatMap(({ type, data }) => (type === "undelete" ? [] : (data.parentid ?? [])))
+  return [...new Set(ids)].filter(id => !tree.getItemById(id)?.ch.length)
+}
+
+/** Others have put something into these items, unless they have taken it out again. */
+export function tellFirstChildren(tree: ProjectTree, childless: readonly string[]): void {
+  const parents = childless.flatMap(id => tree.getItemById(id) ?? []).filter(({ ch }) => ch.length)
+  if (parents.length) fire("gotFirstChildren", { parents })
 }
 
 /** The service names new shares, and gives links that an undo brought back their former token. */

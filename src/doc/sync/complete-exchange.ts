@@ -57,7 +57,9 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
     }
     onCompleted()
     const found = new Set<string>()
-    rescued = rescue(completed.flatMap(({ lostWords, wordsNotServed }) => wordsNotServed?.(found) ?? lostWords ?? []))
+    const words = completed.flatMap(({ lostWords, wordsNotServed }) => wordsNotServed?.(found) ?? lostWords ?? [])
+    const losses = completed.filter(({ lostWords, wordsNotServed }) => wordsNotServed || lostWords?.length)
+    rescued = rescue(words, () => losses.every(({ areWordsThere }) => areWordsThere?.()))
     return completed
   })
   if (!reply.results) reportWarn("No results in pushPollData")

@@ -2,6 +2,7 @@ import { ioc } from "../../metal/registries"
 import { ajax } from "../../org/envoy"
 import { reportLog, reportWarn } from "../../org/errors/report"
 import { isLinkPage } from "../../org/platform/page-globals"
+import { view } from "../../org/ports/view"
 import { isLoggedIn } from "../../org/user/user-readers"
 import { generateGuid } from "../../org/util/guid"
 import { generateRandomId } from "../../org/util/random-id"
@@ -22,6 +23,8 @@ const retryDelayInMs = 5_000
 
 /** Words have been rescued since the user last heard of it. */
 let isUntold = false
+/** For each rescue since then, whether its words stand in the list after all. */
+let areThere: (() => boolean)[] = []
 /** Why they would have been lost. */
 let reason = ""
 /** The items that hold rescued words. */
@@ -32,9 +35,10 @@ let requests = 0
  * Words that would be lost become items that are deleted at once: all devices have them in the trash, and nowhere else.
  * False when there is no trash for them.
  */
-export function rescue(words: NewItem[]): boolean {
+export function rescue(words: NewItem[], areWordsThere: () => boolean): boolean {
   const tree = getMainProjectTree()
   if (!words.length) return false
+  areThere.push(areWordsThere)
   if (isLinkPage() && isLoggedIn()) {
     isUntold = true
     void putIntoOwnTrash(words).then(isThere => {
@@ -75,7 +79,11 @@ export function tellWhenRescued(): void {
   // The service may refuse what only waits for it, and more words would follow.
   if (unsent.some(operation => isWaiting(operation) || rescued.has(operation.data.projectid!))) return
   isUntold = false
-  ioc.maybe("messages")?.showMessage(`${reason} ${inTrash(OWN_WORDS)}`)
+  // Whoever was writing in a joined item has taken his words along, which may not be saved yet.
+  view.saveEditingContent(true)
+  const isMissing = areThere.some(isThere => !isThere())
+  areThere = []
+  if (isMissing) ioc.maybe("messages")?.showMessage(`${reason} ${inTrash(OWN_WORDS)}`)
 }
 
 /** Whether the service refuses even the rescue. Its words, rescued again, would come back for ever. */

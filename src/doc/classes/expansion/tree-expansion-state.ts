@@ -6,8 +6,7 @@ export class TreeExpansionState extends ExpansionState {
   override get expanded(): boolean {
     const { projectTree, id } = this.item
     if (!projectTree) return false
-    this.storedExpanded ??= projectTree.projectIdIsExpanded(id)
-    return this.storedExpanded
+    return this.storedExpanded ?? projectTree.projectIdIsExpanded(id)
   }
 
   override set expanded(expanded: boolean) {

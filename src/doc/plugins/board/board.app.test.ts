@@ -69,6 +69,20 @@ test("a project is planned on an empty board", async () => {
   await expect.poll(() => names(".boardCard")).toEqual(["pack", "keys", "van"])
 })
 
+// biome-ignore format: a table
+test.each([
+  ["Enter after its completion",    "Control+Enter Enter 'new'",            "doing{new| / ✓ card}"],
+  ["a word after its completion",   "Control+Enter 'new'",                  "doing{new| / ✓ card}"],
+  ["Backspace after its deletion",  "Control+Shift+Backspace Backspace 'new'", "doing{new|}"],
+  ["Enter before the name",         "Home ArrowUp Home Enter 'new'",        "doing{new| / card}"],
+])("a column keeps its name when its only card goes: %s", async (_name, keys, after) => {
+  await outline.set("@ plan{to do / doing{card|} / done}")
+  await setType("plan", "board")
+  await text("card").click()
+  await outline.press(keys)
+  expect(await outline.show()).toBe(`@ plan{to do / ${after} / done}`)
+})
+
 test("a click reaches its target while the caret is in the board's name", async () => {
   await outline.set("@ plan|{to do{a}}")
   await setType("plan", "board")

@@ -45,8 +45,9 @@ describe("in one's own outline", () => {
     ["the text doesn't move into the container", "Enter 'x' Shift+Tab", "a {b / Comments{me: one{x| R}}} / c"],
     ["the last comment takes its container along", "Control+Shift+Backspace", "a {b|} / c"],
     ["both come back in one step", "Control+Shift+Backspace Control+z", "a {b / Comments{me: one|}} / c"],
-    ["arrows pass the header", "ArrowUp ArrowUp", "a {b| / Comments{me: one}} / c"],
-    ["Enter on the header comments, above the older one", "ArrowUp Enter 'two'", "a {b / Comments{me: two| / me: one}} / c"],
+    ["arrows pass the header", "ArrowUp", "a {b| / Comments{me: one}} / c"],
+    ["and so they do downwards", "ArrowUp ArrowDown 'x'", "a {b / Comments{me: xone|}} / c"],
+    ["a completed item above leaves the caret outside", "ArrowUp Control+Enter 'x'", "xa |{b / Comments{me: one}} / c"],
   ])("%s", async (_name, keys, after) => {
     await me.set("a|{b} / c")
     await comment()

@@ -1,5 +1,4 @@
-import type { CSSProperties, KeyboardEvent } from "react"
-import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
+import type { CSSProperties } from "react"
 import { hooks, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
@@ -11,10 +10,7 @@ import { isMirrorRoot } from "../../classes/mirrors/is-mirror"
 import { getUserNames } from "../../collaboration"
 import { redrawWhenNamesChange } from "../../collaboration/redraw-names"
 import { RelativeTime } from "../../collaboration/relative-time"
-import { contentKeyBindings } from "../../commands/keys"
-import { notifyContentFocused } from "../../commands/selection"
-import { dispatchKeyBindings, shortcutFromEvent } from "../../commands/shortcuts"
-import { rowToEdit } from "../../screen/rows"
+import { HEADING_CLASS } from "../../screen/rows"
 import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
 import { HoverButton } from "../../ui/item/hover-buttons"
 import { nameIndent, PLACED_CONTROLS } from "../../ui/item/row-styles"
@@ -111,21 +107,9 @@ function ReplyLink({ item, event }: { item: Item; event: string }) {
 
 const HEADER_EVENT = "Comment: Comment container button clicked"
 
-/** It takes the focus like a name, or the arrow keys would stop above it. */
-function ContainerHeader({ item, onFocus, onBlur }: ItemContentEditableProps) {
+function ContainerHeader({ item }: ItemContentEditableProps) {
   return (
-    <div
-      className="content readOnly commentsHeader"
-      role="group"
-      aria-label="Comments"
-      tabIndex={-1}
-      onFocus={event => {
-        onFocus?.(event)
-        notifyContentFocused(event.currentTarget)
-      }}
-      onBlur={onBlur}
-      onKeyDown={event => pressKeyInHeader(event, item)}
-    >
+    <div className={`content readOnly ${HEADING_CLASS}`} role="group" aria-label="Comments" onMouseDown={keepFocus}>
       <Icon icon="message-lines" />
       <span>Comments</span>
       <ReplyLink item={commentedItem(item)} event={HEADER_EVENT} />
@@ -139,19 +123,3 @@ function ContainerHeader({ item, onFocus, onBlur }: ItemContentEditableProps) {
  */
 const commentedItem = (container: Item) =>
   isMirrorRoot(container) ? container : (container.visibleParent ?? container)
-
-/** Folding, zooming and deleting. */
-const HEADER_KEYS = /^((ctrl|meta|alt)\+(up|down|left|right|space|[.,])|(ctrl|meta)\+shift\+backspace)$/
-
-function pressKeyInHeader(event: KeyboardEvent, container: Item) {
-  const key = shortcutFromEvent(event.nativeEvent) ?? ""
-  const isUp = key === "up" || key === "left"
-  if (isUp || key === "down" || key === "right") {
-    event.preventDefault()
-    const other = isUp ? container.previousVisibleItem : container.nextVisibleItem
-    if (other && !other.isMainDocumentRoot) (isUp ? focusItemNameEnd : focusItemNameStart)(rowToEdit(other))
-  } else if (key === "return") {
-    event.preventDefault()
-    comment(commentedItem(container), HEADER_EVENT)
-  } else if (HEADER_KEYS.test(key)) dispatchKeyBindings(event, contentKeyBindings)
-}

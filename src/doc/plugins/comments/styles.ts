@@ -49,10 +49,8 @@ export function putCommentStyles(theme: Theme, font: FontMetrics): void {
     gap: 6,
     fontSize: 13,
     lineHeight: `${font.defaultLineHeight}px`,
-    borderRadius: 2,
     "> .icon": { marginBottom: "-0.2em" },
     "> .commentReply": { marginLeft: "auto" },
-    ...focusRing,
   })
 
   putGlobalStyle(".commentReply", {

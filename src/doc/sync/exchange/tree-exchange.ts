@@ -1,5 +1,6 @@
 import { reportLog } from "../../../org/errors/report"
 import { collaboration } from "../../../org/ports/collaboration"
+import { plainText } from "../../../org/text/plain-text"
 import type { NewItem } from "../../classes/item"
 import { takeOverTexts } from "../../operations/merge-remote"
 import { isWaiting } from "../../operations/runner/kept-for-service"
@@ -124,6 +125,7 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     return { outcome: "invalid" }
   }
   const { newestId, remote, serverRun } = answer
+  noteItemsBelow(tree)
   const runner = tree.operationRunner
   const refreshed = result.refreshed_project_tree && {
     refreshedRootProject: result.refreshed_root_project ?? { id: tree.rootProject.id },
@@ -170,10 +172,12 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
     if (!areTextsSettled || tree.getInFlightOperationList().some(isWaiting)) tree.needsFreshCopy = true
   }
 
+  const lostWords = wordsNotServed ? [] : wordsNotRun(tree, serverRun, isRefreshed)
   return {
     outcome: "merged",
     isRefreshed,
-    ...(wordsNotServed ? { wordsNotServed } : { lostWords: wordsNotRun(tree, serverRun, isRefreshed) }),
+    ...(wordsNotServed ? { wordsNotServed } : { lostWords }),
+    ...(lostWords.length && { areWordsThere: findInJoined(tree, lostWords) }),
     overwritten: serverRun && losesWordsOf(serverRun) ? "here" : remote.some(losesWordsOf) ? "elsewhere" : undefined,
   }
 }
@@ -192,6 +196,32 @@ function wordsNotRun(tree: ProjectTree, serverRun: OperationTransaction | null, 
     return isGone(id) || (!item?.isRoot && item?.isReadOnly() === true)
   }
   return lostWords(written, isGone, isClosed)
+}
+
+/** Edited item → the one below it, as it was before others' changes came. */
+const below = new Map<string, { id: string; name: string }>()
+
+function noteItemsBelow(tree: ProjectTree) {
+  for (const { type, data } of tree.getUnsavedOperationList()) {
+    const next = type === "edit" ? tree.getItemById(data.projectid!)?.nextSibling : undefined
+    if (next) below.set(data.projectid!, { id: next.id, name: plainText(next.name) })
+  }
+}
+
+/**
+ * Others may have joined the item with the one below it. Whoever was writing in it goes on there, with his words. To be
+ * asked once that has happened.
+ */
+function findInJoined(tree: ProjectTree, words: NewItem[]): () => boolean {
+  const joined = [...below.values()]
+  below.clear()
+  const isThere = ({ nm = "", no, ch }: NewItem) => {
+    const text = plainText(nm)
+    const hasIt = ({ id, name }: { id: string; name: string }) =>
+      !name.includes(text) && plainText(tree.getItemById(id)?.name ?? "").includes(text)
+    return !no && !ch?.length && joined.some(hasIt)
+  }
+  return () => words.every(isThere)
 }
 
 /** Edits that empty each text that a waiting one replaces: the service hasn't decided on that one yet. */

@@ -68,6 +68,8 @@ export interface CompletedExchange {
   dropped?: Operation[]
   /** What this device wrote in them, or in items that were deleted by the time it arrived. */
   lostWords?: NewItem[]
+  /** Tells, once all has settled, whether these words stand in the tree after all. */
+  areWordsThere?: () => boolean
   /**
    * The words that only this device still has, after the service went back to an older copy of its data. To be asked once
    * all trees are complete, since another one may have them. Answers no words whose ids are in `found`, and adds theirs.

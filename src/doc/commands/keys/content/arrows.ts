@@ -4,6 +4,8 @@ import {
   type ContentElement,
   getNextProject,
   getPreviousProject,
+  getProjectReferenceFromElement,
+  isHeading,
   nameContent,
   noteContent,
   type Row,
@@ -18,10 +20,23 @@ const isTitle = (row: Row) => row.classList.contains("selected")
 const shownNote = (row: Row) => (row.classList.contains("noted") ? noteContent(row) : null)
 
 /** The row above, or the row itself if there is none. Draws it if needed, such as the last row of a board's column. */
-function rowAbove({ row, item }: ContentKey): Row {
+function rowAbove({ row, item }: Pick<ContentKey, "row" | "item">): Row {
   const drawn = getPreviousProject(row)
-  const above = drawn === row && item?.previousVisibleItem
-  return (above && !above.isMainDocumentRoot && rowToEdit(above)) || drawn
+  const hidden = drawn === row && item?.previousVisibleItem
+  const above = (hidden && !hidden.isMainDocumentRoot && rowToEdit(hidden)) || drawn
+  if (above === row || !isHeading(above)) return above
+  return rowAbove({ row: above, item: getProjectReferenceFromElement(above).getItem() })
+}
+
+/** The row below, or the row itself if there is none. */
+function rowBelow(row: Row): Row {
+  let below = getNextProject(row)
+  while (isHeading(below)) {
+    const next = getNextProject(below)
+    if (next === below) return row
+    below = next
+  }
+  return below
 }
 
 function moveTo({ event }: ContentKey, content: ContentElement | null, offset: number) {
@@ -48,7 +63,7 @@ export const pressUp = inContent(key => {
 export const pressDown = inContent(key => {
   if (isForTagMenu("ArrowDown")) return
   const { content, row, isName } = key
-  const below = getNextProject(row)
+  const below = rowBelow(row)
   if (!isName) {
     if (below !== row && caretIsAt(content, END)) moveTo(key, nameContent(below), START)
     return
@@ -82,7 +97,7 @@ function goForward(key: ContentKey) {
   const { content, row, isName } = key
   if (!caretIsAt(content, END)) return
   const titleNote = isName && isTitle(row) ? shownNote(row) : null
-  const below = getNextProject(row)
+  const below = rowBelow(row)
   if (titleNote) moveTo(key, titleNote, START)
   else if (below !== row) moveTo(key, nameContent(below), START)
 }

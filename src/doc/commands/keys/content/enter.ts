@@ -9,6 +9,7 @@ import { readToMove, saveContentDebounced, setContentText } from "../../../../ed
 import { closeTagAutocomplete, isForTagMenu } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
 import { touchLayout } from "../../../../org/ports/touch"
+import { parentIsBoard } from "../../../classes/boards"
 import { tellAdded } from "../../../classes/editing/create"
 import type { Item, NewItem } from "../../../classes/item"
 import { type ContentElement, rowToEdit } from "../../../screen/rows"
@@ -44,8 +45,8 @@ function breakLine({ content, reference }: ContentKey) {
   const text = contentTextFromElement([content])
   const caret = getCaretInContent(content)
   // A last line break alone draws no line, so the end of a note takes two.
-  const atEnd = caret.start >= text.getPlainText().length
-  const range = atEnd ? { start: caret.start, end: caret.start + 1 } : caret
+  const atEnd = caret.end >= text.getPlainText().length
+  const range = atEnd ? { start: caret.start, end: caret.end + 1 } : caret
   setContentText(content, text.insertAtCaret(atEnd ? "\n\n" : "\n", range).getText())
   saveContentDebounced(content)
   setCaretInContent(content, caret.start + 1)
@@ -87,7 +88,9 @@ function splitItem(item: Item, text: ContentText, caret: CaretOffsets, after: bo
   const before = text.substring(0, caret.start)
   const behind = text.substring(caret.end)
   const [taken, kept] = after ? [behind, before] : [before, behind]
-  const mayRename = !item.isReadOnly() && !item.isCurrentItem
+  // The title of a column isn't the first word of its next card.
+  const keepsTitle = after && caret.end === 0 && parentIsBoard(item)
+  const mayRename = !item.isReadOnly() && !item.isCurrentItem && !keepsTitle
   const record: NewItem = mayRename && !taken.isEmpty() ? { nm: taken.getText() } : {}
   if (!after && record.nm) record.rest = kept.getText()
   const [created] = parent.createUnder([record], priority)

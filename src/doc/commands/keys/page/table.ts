@@ -158,10 +158,8 @@ function saveNow() {
 }
 
 function pressEscape() {
-  const moves = ioc.maybe("moving")
-  if (moves?.happening) moves.cancelDragging()
-  else if (Dismissers.dismiss()) return
-  else if (isTagAutocompleteOpen()) closeTagAutocomplete()
+  if (Dismissers.dismiss()) return
+  if (isTagAutocompleteOpen()) closeTagAutocomplete()
   else if (!isMessageShowing() || document.activeElement?.classList.contains("searchBoxInput")) {
     ioc.maybe("search:toggle-focus")?.()
   } else hideMessage()
