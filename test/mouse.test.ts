@@ -27,6 +27,18 @@ const gestures: Record<string, (...words: string[]) => Promise<unknown>> = {
   below: () => outline.page.locator(".listEndSpacer").click({ position: { x: 200, y: 100 } }),
   back: () => outline.page.goBack(),
   type: text => outline.page.keyboard.type(text!),
+  /** Longer than between the two clicks of a double click. */
+  pause: () => outline.page.waitForTimeout(400),
+  async tick(item) {
+    await (await part(item!, "> .name > .content")).evaluate((content: any) =>
+      (globalThis as any)
+        .ioc("undo")
+        .batch.sync(() =>
+          content.editor.item.setMetadata((draft: { layoutMode: string }) => (draft.layoutMode = "todo")),
+        ),
+    )
+    await (await part(item!, "> .name .item-checkbox")).click()
+  },
 
   /** No hand is quite still. */
   async "shaky-click"(item) {
@@ -79,9 +91,11 @@ describe("zooming", () => {
 describe("folding", () => {
   table([
     ["the arrow opens", "+ a{b{c}} / d", "arrow a", "|a{b{c}} / d"],
-    ["and closes, with the caret inside", "a{b{c|}} / d", "arrow a", "+ |a{b{c}} / d"],
-    ["letters typed during the slide arrive", "a{b|} / d", "arrow a, type xy", "+ xy|a{b} / d"],
-    ["the arrow below an open note is hit", "a // 1\n2\n3| / b{c}", "arrow b", "a // 1\n2\n3 / + |b{c}"],
+    ["letters typed during the slide arrive", "a{b} / d", "arrow a, type xy", "+ xy|a{b} / d"],
+    ["whoever writes elsewhere goes on there", "a{b} / c|d", "arrow a, type xy", "+ a{b} / cxy|d"],
+    ["keys spare the list that is closed around the caret", "a{b|} / d", "arrow a, type xy", "+ a{b} / d"],
+    ["opened again, it has the caret inside", "a{b|c} / d", "arrow a, pause, arrow a, type xy", "a{bxy|c} / d"],
+    ["the arrow below an open note is hit", "a // 1\n2\n3| / b{c}", "arrow b", "a // 1\n2\n3| / + b{c}"],
     ["two clicks open everything below", "+ a{+ b{c}} / d", "double-arrow a", "|a{b{c}} / d"],
     ["or close it", "a{b{c}} / d", "double-arrow a", "+ |a{+ b{c}} / d"],
   ])
@@ -100,6 +114,15 @@ describe("selecting items", () => {
     ["a click ends the selection", "a / b", "alt-click a, click b", "a / b|"],
     ["a right click keeps it", "a / b", "alt-click a, right-click a", "* a / b"],
     ["a click on a selected bullet ends it, without zooming", "a / b", "alt-click a, bullet a", "a / b"],
+  ])
+})
+
+describe("ticking a box", () => {
+  table([
+    ["leads on to the next row", "a / b / c", "tick b, type xy", "a / ✓ b / xy|c"],
+    ["from the row itself, too", "a / b| / c", "tick b, type xy", "a / ✓ b / xy|c"],
+    ["leaves a writer where he is", "a / b / c|d", "tick a, type xy", "✓ a / b / cxy|d"],
+    ["also below that row", "a{b|} / c", "tick a, type xy", "✓ a{bxy|} / c"],
   ])
 })
 

@@ -31,6 +31,7 @@ import {
   putCaret,
   returnCaret,
   returnTo,
+  watchLentRow,
   withSurroundings,
 } from "./caret"
 import { addChild } from "./items"
@@ -92,6 +93,7 @@ function keepPlace<T>(change: () => T, by: "others" | "feature" | "user"): T {
   const state = { ...saveClientViewState({ editingContentInfo: false }), editingContentInfo }
   const unsentWords = by === "others" ? noteUnsentWords() : undefined
   const written = getWrittenItem()?.projectReference
+  const noteLentRow = watchLentRow()
   // First, since it watches the next key before what else does.
   ignoreKeysOfLostList()
   const result = change()
@@ -99,6 +101,7 @@ function keepPlace<T>(change: () => T, by: "others" | "feature" | "user"): T {
   if (lent?.surroundings) openAround(lent)
   keepOnPage(written)
   restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
+  noteLentRow()
   // An open slash menu has a step of undo open, too.
   const options = { unsentWords, isOwnChange: by === "feature" && isInOperationBatch() }
   if (place) returnTo(place, options)

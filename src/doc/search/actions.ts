@@ -3,7 +3,6 @@ import {
   focusFirstProject,
   getCurrentlyFocusedContent,
   getCurrentlyFocusedContentOrInput,
-  saveEditingContent,
 } from "../../editor/content"
 import { platformFlags } from "../../org/platform/flags"
 import { guides } from "../../org/ports/guides"
@@ -12,7 +11,7 @@ import { type ClientViewState, view, type WrittenPlace } from "../../org/ports/v
 import { getAppState, updateState } from "../../org/state/store"
 import { isItemVisible } from "../classes/item-visibility"
 import { keepOnPage, notePlace, returnTo } from "../commands/caret"
-import { Location, navigateToSearch, savedViewState } from "../commands/location"
+import { Location, navigateToSearch, rememberViewState, savedViewState } from "../commands/location"
 import { clearItemSelection, getSelectedItems } from "../commands/selection"
 import { animateIntoSearchBox } from "../screen/motion"
 import { containsQueryTerm, removeAllQueryTerms } from "./query/query-terms"
@@ -25,8 +24,10 @@ const pauseAfter = (text: string) => (text.length <= 3 ? 1000 : 200)
 
 let typingId = 0
 let waiting: { timer: ReturnType<typeof setTimeout>; text: string } | undefined
-/** Where the user was when he went to the search box. */
-let beforeBox: { state: ClientViewState; location: Location | null; place: WrittenPlace | undefined } | undefined
+/** Where the user last wrote, before the search box, the search or its end took his row away. */
+let beforeSearch: { state?: ClientViewState; location: Location; place: WrittenPlace | undefined } | undefined
+/** The same while a search ends. */
+let left: typeof beforeSearch
 
 /** Searches under the zoomed item; an empty text ends the search. The focus stays where it is. */
 export function runSearch(text: string, id?: number): void {
@@ -58,8 +59,25 @@ export function runScheduledSearch(): boolean {
 /** Drops a search that hasn't begun when the user goes back to a row: it might take that row off the page. */
 export function dropSearchWhenWriting(): void {
   document.addEventListener("focusin", ({ target }) => {
-    if (waiting && (target as Element).classList.contains("content")) cancelScheduledSearch()
+    if (!(target as Element).classList.contains("content")) return
+    if (waiting) cancelScheduledSearch()
+    if (!isSearchActive()) beforeSearch = undefined
   })
+}
+
+/** Call it before the page's location changes. */
+export function noteStateBeforeChange(next: Location): void {
+  if (isSearchActive() || next.hasSearch()) noteWrittenState()
+  left = isSearchActive() && beforeSearch?.location.equals(next) ? beforeSearch : undefined
+}
+
+/** Call it afterwards. Whoever has ended a search, in whatever way, goes on where he last wrote. */
+export function goOnAfterSearch(): void {
+  const isInBox = document.activeElement?.id === SEARCH_INPUT_ID
+  if (!left || isInBox || platformFlags.mobileLayout) return
+  blurFocusedContentOrInput()
+  beforeSearch = left
+  returnFromBox()
 }
 
 /** Drops typed text that still waits. The box then shows the page's query again. */
@@ -75,22 +93,18 @@ export function getSearchTypingCounter(): number {
 export function exitSearch(): void {
   cancelScheduledSearch()
   if (!currentQuery()) return
+  // Only whoever has emptied the box himself may want to type something else there.
+  if (!getCurrentlyFocusedContent()) blurFocusedContentOrInput()
   navigateToSearch(null)
   guides.fireTrackerEvent("searchCancelled")
 }
 
 /** Takes the focus from the search box back to the outline. */
 export function clearSearch(exit = true): void {
-  let editing: ClientViewState | undefined
-  if (getCurrentlyFocusedContent()) {
-    saveEditingContent()
-    editing = view.saveClientViewState()
-  }
-  blurFocusedContentOrInput()
   if (exit) exitSearch()
+  if (!getCurrentlyFocusedContent()) blurFocusedContentOrInput()
   shell.drawNow()
-  if (editing) view.restoreClientViewState(editing)
-  if (getCurrentlyFocusedContentOrInput()) return
+  if (getCurrentlyFocusedContentOrInput() || getSelectedItems().length) return
 
   if (!returnFromBox()) comeBackTo(savedViewState(Location.current))
 }
@@ -138,19 +152,35 @@ export function focusSearchBox(): void {
 
 /** Called when the user is about to enter the search box, while the caret is still in the outline. */
 export function noteStateBeforeBox(): void {
-  if (!isSearchActive()) {
-    const state = view.saveClientViewState({
-      scrollPosition: true,
-      editingContentText: false,
-      tagAutocompleterState: false,
-      selectedProject: false,
-      surroundings: true,
-    })
-    // Selected rows may be gone later, too.
-    beforeBox = { state, location: Location.current, place: state.editingContentInfo ?? notePlace() }
-  }
+  if (isSearchActive()) noteWrittenState()
+  else noteState()
   // Keys and clipboard commands would act on the selected items, and not on the box.
   clearItemSelection()
+}
+
+function noteWrittenState() {
+  if (getCurrentlyFocusedContent()) noteState()
+}
+
+function noteState() {
+  const page = Location.current?.toProjectReference()
+  if (!page) return
+  if (isSearchActive()) {
+    // Without the search, the page is scrolled to the row.
+    beforeSearch = { location: Location.of(page), place: notePlace() }
+    return
+  }
+  // For Back from the pages that he will open from the results.
+  rememberViewState()
+  const state = view.saveClientViewState({
+    scrollPosition: true,
+    editingContentText: false,
+    tagAutocompleterState: false,
+    selectedProject: false,
+    surroundings: true,
+  })
+  // Selected rows may be gone later, too.
+  beforeSearch = { state, location: Location.of(page), place: state.editingContentInfo ?? notePlace() }
 }
 
 export function toggleSearchTerm(term: string): void {
@@ -165,6 +195,7 @@ export function replaceSearchTerm(old: string, term: string): void {
 
 /** A tag that isn't in the query yet flies from its element into the box first. False when the tag was taken out. */
 export function toggleTagInSearch(tag: string, element?: HTMLElement): boolean {
+  noteWrittenState()
   blurFocusedContentOrInput()
   if (containsQueryTerm(currentQuery(), tag)) {
     toggleSearchTerm(tag)
@@ -180,22 +211,22 @@ export function toggleTagInSearch(tag: string, element?: HTMLElement): boolean {
   return true
 }
 
-/** Goes back to where the user was before the search box, unless the page shows other items or results by now. */
+/** Goes back to where the user was before, unless the page shows other items or results by now. */
 function returnFromBox(): boolean {
-  if (!beforeBox?.location?.equals(Location.current)) return false
-  const { state, place } = beforeBox
-  beforeBox = undefined
+  if (!beforeSearch?.location.equals(Location.current)) return false
+  const { state, place } = beforeSearch
+  beforeSearch = undefined
   comeBackTo(state, place)
   return true
 }
 
 /** The row in which the user was writing may have been deleted or completed by others since. */
-function comeBackTo(state: ClientViewState | null, place = state?.editingContentInfo) {
+function comeBackTo(state: ClientViewState | null | undefined, place = state?.editingContentInfo) {
   const { mobileLayout } = platformFlags
   const written = place?.surroundings && !mobileLayout ? place : undefined
   if (!written && !mobileLayout) focusFirstProject()
   if (state) view.restoreClientViewState(state)
-  if (written) keepOnPage(written.projectReference, () => returnTo(written, { scroll: "doNotScroll" }))
+  if (written) keepOnPage(written.projectReference, () => returnTo(written, state ? { scroll: "doNotScroll" } : {}))
 }
 
 const currentQuery = () => Location.current?.getSearchString() ?? ""

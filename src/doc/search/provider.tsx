@@ -1,6 +1,6 @@
 import { computed, observable, runInAction } from "mobx"
 import type { Provider } from "../../metal/app"
-import { hooks, reactor, uiDecorators } from "../../metal/registries"
+import { hooks, ioc, reactor, uiDecorators } from "../../metal/registries"
 import { trackAppEvent } from "../../org/bookkeeper"
 import { pageStart } from "../../org/ports/page"
 import { search } from "../../org/ports/search"
@@ -16,6 +16,8 @@ import {
   dropSearchWhenWriting,
   exitSearch,
   focusSearchBox,
+  goOnAfterSearch,
+  noteStateBeforeChange,
   runSearch,
   toggleSearchBoxFocus,
 } from "./actions"
@@ -93,7 +95,10 @@ const searchProvider: Provider = {
     uiDecorators.decorate("page:search:counter", (props, next) => next() ?? <SearchCounterView {...props} />)
 
     // Else a text that was typed on one page would filter the next, up to a second later.
-    hooks.before("location:change:before", cancelScheduledSearch)
+    hooks.before("location:change:before", ({ nextLocation }) => {
+      cancelScheduledSearch()
+      noteStateBeforeChange(nextLocation)
+    })
     // Reads the branch texts again after a search, which raises the versions of the items that it marks.
     for (const hook of ["app:init", "tree-search:cancel"] as const) hooks.before(hook, readBranchesWhenIdle)
     // The index knows only words.
@@ -101,6 +106,7 @@ const searchProvider: Provider = {
   },
 
   boot() {
+    ioc("location:change:after").add(goOnAfterSearch)
     watchAppState(
       state => state.searchQuery,
       text => runInAction(() => raw.set(text)),

@@ -36,6 +36,58 @@ test("Esc enters the box, typing filters, and Esc brings back the outline, the c
   }
 })
 
+const inResult = async () => {
+  await outline.page.getByText("hit", { exact: true }).click()
+  await outline.press("End Enter 'new'")
+  await expect.poll(shown).toBe("list / sub / hit #x / new")
+}
+const emptyBox = async () => {
+  await outline.page.click("#srch-input")
+  await outline.press("Control+a Backspace Escape")
+}
+const tag = () => outline.page.locator(".page .contentTag").click()
+const day = () => outline.page.evaluate(() => (globalThis as any).ioc("date").search(new Date(2020, 1, 1)))
+
+test.each<[string, ...(() => unknown)[]]>([
+  ["Esc", () => outline.press("Escape")],
+  ["the cross", () => outline.page.click(".searchClearButton")],
+  ["emptying the box", emptyBox],
+  ["Back", () => outline.page.goBack()],
+  ["the crumb of the page", () => outline.page.click("header a[href='/']")],
+])("after a search that ends by %s, one goes on where one wrote last", async (_name, leave) => {
+  const before = "first / w|x / + list{+ sub{hit #x} / y} / + other{z}"
+  await outline.set(before)
+  await outline.press("Escape 'hit' Enter")
+  await expect.poll(shown).toBe("list / sub / hit #x")
+  // Longer than the page takes to note again where the user stands.
+  await outline.page.waitForTimeout(600)
+  await leave()
+  await outline.page.locator(".page .content:focus").waitFor()
+  await outline.press("'!'")
+  expect(await outline.show()).toBe(before.replace("w|", "w!|"))
+
+  await outline.press("Escape 'hit' Enter")
+  await inResult()
+  await leave()
+  await outline.page.locator(".page .content:focus").waitFor()
+  await outline.press("'!'")
+  expect(await outline.show()).toBe("first / w!x / list{sub{hit #x / new!|} / y} / + other{z}")
+})
+
+test.each([
+  ["tag", tag],
+  ["day", day],
+])("a click that ends the search for a %s leads back to the written row, too", async (_name, click) => {
+  await outline.set("first / w|x / #x")
+  await click()
+  await expect.poll(box).not.toBe("")
+  await expect.poll(shown).not.toContain("wx")
+  await click()
+  await expect.poll(box).toBe("")
+  await outline.press("'!'")
+  expect(await outline.show()).toBe("first / w!|x / #x")
+})
+
 test("the cross clears the box before the search has begun, too", async () => {
   await outline.set("a / b|")
   await outline.press("Escape 'a'")

@@ -148,12 +148,32 @@ describe("with a mouse and a keyboard", () => {
       },
       "twxy|o{three} / + five{four}",
     ],
-  ])("whoever writes stays there when another item is %s from its menu", async (_name, act, after, inside) => {
+  ])(
+    "an item is %s from its menu: whoever writes elsewhere stays there, and nobody else gets the caret",
+    async (...row) => {
+      const [, act, after, inside] = row
+      for (const [caret, typed] of [
+        ["|", "xy|"],
+        ["", ""],
+      ] as const) {
+        await outline.page.mouse.move(0, 700)
+        await outline.set(`@ page{tw${caret}o{three} / ${inside ? `+ four{${inside}}` : "four"} / five}`)
+        await act()
+        await outline.page.keyboard.type("xy", { delay: 80 })
+        expect(await outline.show()).toBe(`@ page{${after.replace("xy|", typed)}}`)
+      }
+    },
+  )
+
+  test("whoever has gone on elsewhere stays there when he brings back what he had deleted", async () => {
+    const items = Array(10).fill("i").join(" / ")
     await outline.page.mouse.move(0, 700)
-    await outline.set(`@ page{tw|o{three} / ${inside ? `+ four{${inside}}` : "four"} / five}`)
-    await act()
-    await outline.page.keyboard.type("xy", { delay: 80 })
-    expect(await outline.show()).toBe(`@ page{${after}}`)
+    await outline.set(`@ page{tw|o / + four{${items}} / five}`)
+    await fromMenu("Delete")()
+    await outline.press("ArrowDown 'x'")
+    await outline.page.getByRole("link", { name: "Undelete" }).click()
+    await outline.page.keyboard.type("y", { delay: 80 })
+    expect(await outline.show()).toBe(`@ page{two / + four{${items}} / xy|five}`)
   })
 
   test("the next letters follow the last ones after an export that was closed before its list was written", async () => {

@@ -4,6 +4,8 @@ import { search } from "../../org/ports/search"
 import { shell } from "../../org/ports/shell"
 import { parentIsBoard } from "../classes/boards"
 import type { Item } from "../classes/item"
+import { findOnPage } from "../classes/item-visibility"
+import { watchingMirrors } from "../classes/mirrors/watching"
 import { animateCollapse, animateExpand } from "../screen/motion"
 import { rowOf } from "../screen/rows"
 import { RowWindow, revealRow } from "./window"
@@ -39,6 +41,7 @@ const outlineViewProvider: Provider = {
             }
           },
         },
+        ItemOperation: { gotFirstChildren: ({ parents }) => showFirstChildren(parents) },
       },
     })
 
@@ -51,6 +54,19 @@ const outlineViewProvider: Provider = {
 }
 
 export default outlineViewProvider
+
+/** Whoever sees a row that others put below one without children goes on seeing it. */
+function showFirstChildren(changed: Item[]) {
+  // Comments alone don't open what they are made on.
+  const parents = changed.filter(({ ch }) => ch.some(child => child.layoutMode !== "cmnt-c"))
+  const mirrors = [...watchingMirrors].filter(mirror => parents.includes(mirror.toDestination()))
+  const rows = [...parents.map(item => item.toViewable()), ...mirrors.map(mirror => mirror.asHeld)]
+  for (const row of rows.toSorted((a, b) => a.level - b.level)) {
+    if (!findOnPage()(row)) continue
+    row.projectTree?.expansion.showFirstChildren(row.id)
+    row.markChanged()
+  }
+}
 
 function pageWindow() {
   // Draws first, since another page may be due.

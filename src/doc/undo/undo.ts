@@ -100,11 +100,23 @@ const sayImpossible = (what: string) =>
 
 /** The link "Undelete": brings back what was deleted last, whatever was done since. */
 export function undoLastDeleteTriggeringDropdown(): void {
+  view.saveEditingContent()
   const step = lastDeleteStep
   if (!step) return
-  pushTrimmed(applyStep(step, true))
+  const place = view.saveClientViewState({ editingContentText: false, tagAutocompleterState: false })
+  // Whoever writes goes on there, unless the deletion has taken his row.
+  if (place.editingContentInfo && hasSparedCaret(step)) {
+    const back = view.keepPlace(() => applyStep(step), "feature")
+    pushTrimmed(back && { ...back, preBatchClientViewState: place, postBatchClientViewState: place })
+  } else pushTrimmed(applyStep(step, true))
   forgetDeletion()
   publish()
+}
+
+/** Whether the user was writing elsewhere at that step. */
+function hasSparedCaret({ preBatchClientViewState, postBatchClientViewState }: OperationBatch): boolean {
+  const before = postBatchClientViewState?.editingContentInfo
+  return !before || before.projectReference.equals(preBatchClientViewState.editingContentInfo?.projectReference)
 }
 
 /** Takes the link "Undelete" away once all that it offers has come back by another road, such as the trash. */
@@ -131,11 +143,15 @@ function inverted(infos: OperationInfo[]): OperationInfo[] {
     )
 }
 
-/** Answers the step that does the opposite of what could be done, if anything could. */
-function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch | undefined {
+/**
+ * Answers the step that does the opposite of what could be done, if anything could. Without `restoreFocus` the caller keeps
+ * the user's place.
+ */
+function applyStep(step: OperationBatch, restoreFocus?: boolean): OperationBatch | undefined {
   const possible = sparingOthers(withNewsOfParted(step))
   if (!possible.length) return undefined
-  const left = view.blurFocusedContentOrInput()
+  const keepsPlace = restoreFocus === undefined
+  const left = keepsPlace ? undefined : view.blurFocusedContentOrInput()
   const { operationInfos, postBatchClientViewState } = step
   let isTreeMissing = false
   const done: OperationInfo[] = []
@@ -148,10 +164,10 @@ function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch 
     }
   })
   letMirrorsCatchUp()
-  if (!isTreeMissing && postBatchClientViewState) {
+  if (!isTreeMissing && postBatchClientViewState && !keepsPlace) {
     view.restoreClientViewState(postBatchClientViewState, { focusAfterRestore: restoreFocus, left })
   }
-  if (!restoreFocus) scrollToRow(operationInfos.at(-1)?.operation.data.projectid)
+  if (restoreFocus === false) scrollToRow(operationInfos.at(-1)?.operation.data.projectid)
   return done.length ? { ...inverseOf({ ...step, operationInfos: done }), merge: latestMerge() } : undefined
 }
 

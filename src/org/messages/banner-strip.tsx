@@ -1,4 +1,5 @@
 import type { PropsWithChildren, Ref } from "react"
+import { keepFocus } from "../kit/controls/keep-focus"
 import { Icon } from "../kit/icons/icon"
 import { bareButton } from "../kit/style/bare-button"
 import { cssClass } from "../kit/style/css-class"
@@ -21,6 +22,8 @@ export function BannerStrip({ style, children, ref }: PropsWithChildren<{ style?
   return (
     <div
       ref={ref}
+      // Whoever writes goes on there after a click on a link or the cross, which leave with the message.
+      onMouseDown={event => (event.target as Element).closest("a, button") && keepFocus(event)}
       className={cssClass({
         position: "fixed",
         left,

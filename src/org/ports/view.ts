@@ -90,7 +90,10 @@ export interface ViewPort {
    * there. What opens over the page does both by `FocusLoan`.
    */
   lendCaret(): void
-  /** Puts the caret back, or nearby if the row is gone by then. False when there was none, or when a text has the focus. */
+  /**
+   * Puts the caret back, or nearby if others have taken the row away. If the user has put it out of sight himself, nothing
+   * gets the caret. Answers whether the caret is back: not so when there was none, or when a text has the focus.
+   */
   returnCaret(): boolean
   /** Takes the focus from what is being edited, which saves it. Answers where the caret was, for `restoreClientViewState`. */
   blurFocusedContentOrInput(): WrittenPlace | undefined

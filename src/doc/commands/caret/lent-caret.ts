@@ -1,4 +1,4 @@
-import { focusItemNameEnd, reportKeyToCaret } from "../../../editor/caret"
+import { reportKeyToCaret } from "../../../editor/caret"
 import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from "../../../editor/content"
 import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import { platformFlags } from "../../../org/platform/flags"
@@ -7,15 +7,15 @@ import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { findOnPage } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
-import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
+import { getProjectReferenceFromElement } from "../../screen/rows"
 import { Location } from "../location"
-import { getSelectedItems } from "../selection"
+import { getSelectedItems, isSelected } from "../selection"
 import { entersText } from "../shortcuts"
-import { notePlace, outermostClosed, returnTo } from "./return-caret"
+import { notePlace, returnTo } from "./return-caret"
 import { readWrittenPlace } from "./written-place"
 
 /** The place from which something over the page has taken the focus, until a text has it again. */
-let lent: (WrittenPlace & { page: Reference }) | undefined
+let lent: (WrittenPlace & { page: Reference; isTakenByOthers?: boolean }) | undefined
 
 function endAtFocus({ target }: FocusEvent) {
   if ((target as Element).classList.contains("content")) lent = undefined
@@ -44,14 +44,30 @@ export function lendCaret(): void {
 /** Part of the port `view`, which says what it is for. */
 export function returnCaret(): boolean {
   const place = getLentPlace()
+  const onlyInSight = !lent?.isTakenByOthers
   lent = undefined
   if (!place || getSelectedItems().length || getCurrentlyFocusedContentOrInput()) return false
-  // The menu may have closed the list around the row.
-  const closed = outermostClosed(place.projectReference.getItem())
-  if (closed) focusItemNameEnd(rowToEdit(closed))
   // The menu may have been opened by mouse, far from the caret. The page stays where it is.
-  else returnTo(place, { scroll: "doNotScroll" })
-  return true
+  returnTo(place, { scroll: "doNotScroll", onlyInSight })
+  return getCurrentlyFocusedContent() !== null
+}
+
+/**
+ * Call it before something other than the user changes the outline, and its answer afterwards. Whoever loses his row by
+ * that while the caret is lent goes on nearby.
+ */
+export function watchLentRow(): () => void {
+  const watched = lent
+  const isInSight = () => {
+    const item = watched?.projectReference.getItem()
+    return item !== undefined && findOnPage()(item)
+  }
+  if (!watched || !isInSight()) return () => {}
+  // A drag of the row ends with it, before the change is over.
+  watched.isTakenByOthers = true
+  return () => {
+    watched.isTakenByOthers = !isInSight()
+  }
 }
 
 /** Nobody goes on there once he has opened another page, unless the page itself is gone. */
@@ -90,4 +106,11 @@ export function writesElsewhere(items: Item[]): boolean {
   const written = getWrittenItem()
   if (!written || getSelectedItems().length) return false
   return findOnPage()(written) && !items.some(holdsCaret)
+}
+
+/** Whether the user writes, or has selected some of the items: else a command that removes them gives nothing the caret. */
+export function hasPlaceToGoOn(items: Item[]): boolean {
+  if (getCurrentlyFocusedContent() || items.some(isSelected)) return true
+  const written = getWrittenItem()
+  return written !== undefined && findOnPage()(written)
 }

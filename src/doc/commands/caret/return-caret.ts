@@ -58,6 +58,8 @@ interface ReturnOptions {
   isOwnChange?: boolean
   /** What was begun in the row and would be lost with it. */
   unsentWords?: (() => string) | undefined
+  /** The user has put the row out of sight himself, if it is: then no other text gets the caret, and keys do nothing. */
+  onlyInSight?: boolean
 }
 
 /**
@@ -66,7 +68,7 @@ interface ReturnOptions {
  */
 export function returnTo(place: WrittenPlace, options: ReturnOptions = {}): void {
   const { sourceId, isReadOnly, parents } = place.surroundings!
-  const { scroll, isOwnChange = isInOperationBatch(), unsentWords } = options
+  const { scroll, isOwnChange = isInOperationBatch(), unsentWords, onlyInSight = false } = options
   const putInto = (item: Item) => {
     putCaret(place, item, scroll)
     return hasFocus()
@@ -91,8 +93,9 @@ export function returnTo(place: WrittenPlace, options: ReturnOptions = {}): void
   if (page?.toSource().id === sourceId && putInto(page)) return
   for (const { id } of parents) {
     const moved = findBelow(findItemByProjectIdGlobally(id), sourceId)
-    if (moved && openUpTo(moved) && putInto(moved)) return
+    if (moved && (onlyInSight ? findOnPage()(moved) : openUpTo(moved)) && putInto(moved)) return
   }
+  if (onlyInSight) return
   if (!isOwnChange && goOnInJoined(place)) return
   // They stand beside a text that is gone.
   closeTagAutocomplete()
@@ -188,7 +191,7 @@ function ancestorsOnPage(item: Item): Item[] | undefined {
 }
 
 /** The row that hides the item, when one between it and the page's title is closed. */
-export const outermostClosed = (item: Item | null | undefined): Item | undefined =>
+const outermostClosed = (item: Item | null | undefined): Item | undefined =>
   item ? ancestorsOnPage(item)?.findLast(above => !above.isExpanded) : undefined
 
 /** Shows the row again when others have moved it into closed lists, while something over the page has the focus. */

@@ -1,13 +1,16 @@
 import { focusItemNameStart } from "../../../editor/caret"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
+import { view } from "../../../org/ports/view"
+import { isBoard, parentIsBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
 import { hiddenWith, isItemVisible, shouldShowCompletedProjects } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
 import { keepAmongResults } from "../../classes/search-marks"
-import { rowToEdit } from "../../screen/rows"
+import { isHeading, rowToEdit } from "../../screen/rows"
 import { nextOutside } from "../selection"
-import { holdsCaret } from "./lent-caret"
+import { getWrittenItem, holdsCaret } from "./lent-caret"
+import { beforeTypingGoesOn } from "./type-on"
 
 /**
  * Call it when the outline has changed without the user, with the item in which he was writing. It stays on the page until
@@ -72,11 +75,23 @@ export function focusAfter(first: Item, last = first): void {
 export function focusBefore(from: Item): void {
   const item = firstStaying(from, each => each.previousVisibleItem) ?? firstStaying(from, nextOutside)
   if (item) focusItemNameStart(rowToEdit(item))
+  spareBoardTitle()
+}
+
+/**
+ * Call it when the caret has left a row that goes. Where that was a column's last card, or a board's last column, the next
+ * words are for another one, and the title above stays as it is.
+ */
+export function spareBoardTitle(): void {
+  const item = getWrittenItem()
+  if (!item || !(parentIsBoard(item) || (isBoard(item) && item.isCurrentItem))) return
+  focusItemNameStart(rowToEdit(item))
+  beforeTypingGoesOn(() => view.addChild(item.projectReference), true)
 }
 
 function firstStaying(from: Item, step: (item: Item) => Item | null | undefined): Item | undefined {
   let item = step(from)
-  while (item && hiddenWith(item)) item = step(item)
+  while (item && (hiddenWith(item) || isHeading(rowToEdit(item)))) item = step(item)
   // The home page has no title that takes a caret.
   return item && !item.isMainDocumentRoot ? item : undefined
 }

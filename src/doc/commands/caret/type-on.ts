@@ -3,14 +3,14 @@ import { editsName, getCurrentlyFocusedContent, isComposing, storedText } from "
 import { clearItemUnsaved } from "../../operations/item-data"
 import { mergeTexts } from "../../rules/merge-texts"
 import { getProjectReferenceFromElement } from "../../screen/rows"
-import { entersText } from "../shortcuts"
+import { entersText, shortcutFromEvent } from "../shortcuts"
 
 /**
  * Call it when the caret has moved to a neighbouring row because its own has gone. The user may not have noticed yet: if he
  * types on, the letters go into the row that `createRow` makes, not into the neighbour's text, which others may read. Any
- * other key and any press end this.
+ * other key and any press end this, but with `sparesText` keys that delete do nothing there, nor does Tab.
  */
-export function beforeTypingGoesOn(createRow: () => void): void {
+export function beforeTypingGoesOn(createRow: () => void, sparesText = false): void {
   const content = getCurrentlyFocusedContent()
   const editor = content?.editor
   if (!editor) return
@@ -25,6 +25,11 @@ export function beforeTypingGoesOn(createRow: () => void): void {
 
   const decide = (event: KeyboardEvent) => {
     if (leavesOpen(event)) return
+    if (sparesText && SPARED_KEYS.test(shortcutFromEvent(event) ?? "")) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      return
+    }
     if (!entersText(event) || !editor.focused) return watch.abort()
     goOnInNewRow()
     reportKeyToCaret(event)
@@ -57,6 +62,8 @@ export function beforeTypingGoesOn(createRow: () => void): void {
   content.addEventListener("input", event => (event.isComposing ? event.stopPropagation() : moveWord()), { signal })
   content.addEventListener("compositionend", moveWord, { signal })
 }
+
+const SPARED_KEYS = /^((alt|ctrl|meta)\+)?(backspace|del)$|^(shift\+)?tab$/
 
 /** Keys that don't tell yet what the user does: modifiers, and those that an input method takes (code 229). */
 const leavesOpen = ({ key, keyCode }: KeyboardEvent) =>

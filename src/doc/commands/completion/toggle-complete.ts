@@ -6,7 +6,15 @@ import type { Item } from "../../classes/item"
 import { slideUpAll, timings } from "../../screen/motion"
 import { getProject, rowOf, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
-import { focusAfter, holdsCaret, settle, settleAfterCaret, spareTextAtCaret, writesElsewhere } from "../caret"
+import {
+  focusAfter,
+  getWrittenItem,
+  holdsCaret,
+  settle,
+  settleAfterCaret,
+  spareTextAtCaret,
+  writesElsewhere,
+} from "../caret"
 import { getSelectedItems, getSelectedProjectsAndNavigableDescendants } from "../selection"
 import { zoomTo } from "../zoom"
 import { shouldShowCompletedProjects } from "./show-completed"
@@ -19,7 +27,8 @@ const wait = (milliseconds: number) => new Promise(resolve => setTimeout(resolve
 
 /**
  * Completes the items, or takes the marks away when all are completed. Resolves when the page is still. The caret goes to
- * the next row, unless the user writes in another one, from which he only opened a menu.
+ * the next row, unless the user writes in another one. That may lie below a completed item, which then leaves after him.
+ * From a menu nobody gets the caret who hasn't had it.
  */
 export async function toggleComplete(
   items: Item[],
@@ -28,7 +37,10 @@ export async function toggleComplete(
   fromMenu = false,
 ): Promise<void> {
   if (!items.length || items.some(item => item.isBacklinkRoot)) return
-  const movesCaret = !platformFlags.mobileLayout && !fromSelection && !(fromMenu && writesElsewhere(items))
+  const written = getWrittenItem()?.id
+  const leavesOwnRow = items.some(item => item.id === written)
+  const movesCaret =
+    !platformFlags.mobileLayout && !fromSelection && (leavesOwnRow || !(fromMenu || writesElsewhere([])))
   if (items.some(item => !item.isCompleted)) await complete(items, fromSelection, noAnimation, movesCaret)
   else uncomplete(items, movesCaret)
 }
@@ -67,7 +79,8 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
     await wait(ZOOM_OUT_DELAY)
     const parent = zoomed.parent
     unlessActed(() => {
-      if (zoomed.isCurrentItem && zoomed.isCompleted && parent) void zoomTo(parent.projectReference)
+      if (!zoomed.isCurrentItem || !zoomed.isCompleted || !parent) return
+      void zoomTo(parent.projectReference, movesCaret ? "first_child" : "keep")
     })
   }
   if (fromSelection && leaves && !getSelectedItems().length && !platformFlags.mobileLayout) {

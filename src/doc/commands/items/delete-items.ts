@@ -8,7 +8,7 @@ import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { rowToEdit } from "../../screen/rows"
 import { finishOperationBatch, startOperationBatch } from "../../undo/batches"
-import { writesElsewhere } from "../caret"
+import { hasPlaceToGoOn, spareBoardTitle, writesElsewhere } from "../caret"
 import { navigate } from "../location"
 import { clearItemSelection, getSelectedItemsInOrder, nextOutside } from "../selection"
 import { showConfirmDialog } from "./confirm"
@@ -45,7 +45,7 @@ export function deleteProjects(items: Item[], options: DeleteOptions = {}): void
   const message = undoNoticeMark === undefined ? undeleteMessage(references) : undefined
   startOperationBatch(skipSave)
   try {
-    const placeCaret = leaveItems(items, focusNeighbour)
+    const placeCaret = leaveItems(items, focusNeighbour && hasPlaceToGoOn(items))
     deleteAll()
     // Before the step ends, so that redo comes back here, and at once, so that no letter typed next is lost.
     if (!writesElsewhere(items)) placeCaret?.()
@@ -118,7 +118,11 @@ export function deleteItemSelectedProjects(threshold = 100): boolean {
 function leaveItems(items: Item[], focusNeighbour: boolean): (() => void) | undefined {
   const page = items.find(item => item.isCurrentItem)?.parent
   if (page) navigate(page.projectReference, null, false)
-  if (!focusNeighbour) return undefined
+  return focusNeighbour ? placeBeside(items) : undefined
+}
+
+/** Call it before the items go. Its answer puts the caret at the end of the row above them, or else into the next one. */
+export function placeBeside(items: Item[]): (() => void) | undefined {
   const nearest = neighbourOutside(items)
   if (!nearest) return search.isSearchActive() ? search.focusSearchBox : undefined
   // The neighbour may disappear as well, such as a list of backlinks with its last entry: then the next ones are tried.
@@ -129,11 +133,12 @@ function leaveItems(items: Item[], focusNeighbour: boolean): (() => void) | unde
   return () => {
     const [neighbour, isNext] = neighbours.find(([item]) => rowToEdit(item)) ?? nearest
     ;(isNext ? focusItemNameStart : focusItemNameEnd)(rowToEdit(neighbour))
+    spareBoardTitle()
   }
 }
 
 /** The nearest item that stays: above one of these, or else below it. */
-export function neighbourOutside(items: Item[]): [item: Item, isNext: boolean] | undefined {
+function neighbourOutside(items: Item[]): [item: Item, isNext: boolean] | undefined {
   const ids = new Set(items.map(item => item.id))
   const stays = (candidate: Item | null | undefined) => {
     for (let each = candidate; each; each = each.parent) if (ids.has(each.id)) return false

@@ -1,6 +1,7 @@
 import { ioc } from "../../../metal/registries"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
+import { labelOf } from "../../classes/shown-text"
 import { rowOf } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
 import { placeIn, putCaret } from "../caret"
@@ -33,6 +34,12 @@ export function moveItems(items: Item[], { newParent, newPriority }: MoveInfo): 
   const moved = newParent.moveUnder(items, newPriority)
   for (const { item, parentId, place } of former) if (moved[place]) noteMove(item, parentId, moved[place])
   return moved
+}
+
+const NOTICE_TIME = 5000
+
+export function sayImmovable(destination: Item): void {
+  ioc.maybe("messages")?.failure(`Can't move selected item(s) to '${labelOf(destination)}'`, NOTICE_TIME)
 }
 
 export function isValidMove(item: Item, newParent: Item): boolean {

@@ -1,6 +1,7 @@
 import { platformFlags } from "../../../org/platform/flags"
 import { search } from "../../../org/ports/search"
 import { type ClientViewState, view } from "../../../org/ports/view"
+import { getAppState } from "../../../org/state/store"
 import { LruCache } from "../../../org/util/lru-cache"
 import { animationsAreInProgress } from "../../screen/motion/transition"
 import { Location } from "./location"
@@ -58,5 +59,7 @@ export function rememberViewState(): void {
     // Among the results of a search, the neighbours may be far away.
     surroundings: !location.hasSearch(),
   })
+  // In the search box he is about to leave the page, but not the row where he wrote.
+  if (getAppState().searchFocused) state.editingContentInfo ??= savedViewState(location)?.editingContentInfo ?? null
   states.set(location.getCanonicalLocation().uniqueId, { ...state, savedAt: Date.now() })
 }

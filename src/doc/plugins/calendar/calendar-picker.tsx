@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from "react"
+import { keepWriting } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import type { useDatePicker } from "../../../org/kit/datepicker/use-date-picker"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
@@ -189,5 +190,5 @@ function Header({ previous, next, children }: { previous: ButtonProps; next: But
 function Choice({ isNow, look, ...props }: ButtonProps & { isNow?: boolean; look?: StyleRecord }) {
   const theme = useTheme()
   const className = pickerButtonClass(theme, { ...(isNow && { borderColor: theme.gray4 }), ...look })
-  return <button type="button" className={className} {...props} />
+  return <button type="button" className={className} onMouseDown={keepWriting} {...props} />
 }

@@ -75,6 +75,18 @@ test("new pages, mirrors and comments leave the day to what the user adds to its
   expect(dated).toEqual(["new page", "", "old"])
 })
 
+test("whoever looks at a day or a month writes on where he was", async () => {
+  await outline.set("a / b|c")
+  await outline.page.locator(".calendar").getByLabel("Next month").click()
+  await outline.press("' x'")
+  await outline.page.locator(".calendar").getByLabel("Previous month").click()
+  await day(first).click()
+  await expect.poll(query).toBe(term(first))
+  await day(first).click()
+  await outline.press("' y'")
+  expect([await query(), await outline.show()]).toEqual(["", "a / b x y|c"])
+})
+
 test("items that are dropped on a day get it, in one step", async () => {
   await outline.set("|a // note / b / c")
   await outline.press("Shift+ArrowDown Shift+ArrowDown Shift+ArrowDown")

@@ -10,9 +10,9 @@ import { platformFlags } from "../../../org/platform/flags"
 import type { PopupTarget, Rect } from "../../../org/poppy/popup-box"
 import type { Item } from "../../classes/item"
 import { labelOf } from "../../classes/shown-text"
-import { writesElsewhere } from "../../commands/caret"
-import { moveItems, neighbourOutside } from "../../commands/items"
-import { itemsMeantByKeys } from "../../commands/selection"
+import { hasPlaceToGoOn, writesElsewhere } from "../../commands/caret"
+import { moveItems, placeBeside, sayImmovable } from "../../commands/items"
+import { isSelected, itemsMeantByKeys } from "../../commands/selection"
 import { addGlobalKeyboardShortcut, joinShortcutKeys, KEY_ALT, KEY_COMMAND, KEY_CTRL } from "../../commands/shortcuts"
 import { zoomTo } from "../../commands/zoom"
 import { nameContent, rowToEdit } from "../../screen/rows"
@@ -61,11 +61,12 @@ export class MoveToService {
   propose({ for: items, at }: { for: Item[]; at: PopupTarget }): void {
     const [first] = items
     if (!first) return
+    const areSelected = isSelected(first)
     ioc("inline-search").execute(at, first, {
       onSelect(destination) {
         // Somebody else may have deleted some while the picker was open.
         const left = items.filter(item => item.isDisplayable())
-        moveUnder(destination, left)
+        moveUnder(destination, left, areSelected)
       },
     })
   }
@@ -93,19 +94,21 @@ function proposeByKey(event: KeyboardEvent) {
   ioc("move-to").propose({ for: items, at: fixedAt(caret) })
 }
 
-function moveUnder(destination: Item, items: Item[]) {
+function moveUnder(destination: Item, items: Item[], areSelected: boolean) {
   const name = labelOf(destination)
-  const [neighbour] = neighbourOutside(items) ?? []
+  const leaves = hasPlaceToGoOn(items) && !items.some(item => item.isCurrentItem)
+  const placeCaret = leaves ? placeBeside(items) : undefined
   const moved = changeOutline(() => {
     if (!items.length || !items.every(item => destination.canMoveUnder(item))) return []
     return moveItems(items, { newParent: destination, newPriority: 0 })
   })
   if (!moved.length) {
-    if (items[0]) focusItemNameStart(rowToEdit(items[0]))
-    ioc("messages").failure(`Can't move selected item(s) to '${name}'`, MESSAGE_TIME)
+    // Whoever writes goes on there.
+    if (items[0] && areSelected) focusItemNameStart(rowToEdit(items[0]))
+    sayImmovable(destination)
     return
   }
-  if (!writesElsewhere(moved)) focusItemNameStart(rowToEdit(neighbour ?? moved[0]!))
+  if (!writesElsewhere(moved)) placeCaret?.()
 
   const { projectReference } = destination
   // The move becomes a step of undo when the picker finishes its batch.

@@ -17,8 +17,8 @@ async function pick(name: string) {
 }
 
 test.each([
-  ["the slash menu", "a / b | / cellar{x}", "'/move' Enter", "|a / cellar{b  / x}", "a / b | / cellar{x}"],
-  ["the keys", "a / b| / cellar{x}", "Alt+Control+m", "|a / cellar{b / x}", "a / b| / cellar{x}"],
+  ["the slash menu", "a / b | / cellar{x}", "'/move' Enter", "a| / cellar{b  / x}", "a / b | / cellar{x}"],
+  ["the keys", "a / b| / cellar{x}", "Alt+Control+m", "a| / cellar{b / x}", "a / b| / cellar{x}"],
   [
     "a selection",
     "a| / b / cellar{x}",
@@ -41,7 +41,7 @@ test("the link undoes nothing once more was typed", async () => {
   await pick("attic")
   await outline.press("'z'")
   await link("Undo").click()
-  await shows("z|a / attic{b / x}")
+  await shows("az| / attic{b / x}")
 })
 
 test("refuses to move an item into itself, and Escape gives the caret back", async () => {

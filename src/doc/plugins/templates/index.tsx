@@ -160,7 +160,7 @@ function TemplateTools({ item }: { item: Item }) {
       {source ? (
         <Button href={`#/${truncateProjectId(source.id)}`}>View template</Button>
       ) : (
-        <Button type="button" onClick={() => copyButton(item.toDestination())}>
+        <Button type="button" onMouseDown={keepFocus} onClick={() => copyButton(item.toDestination())}>
           Copy Template Button
         </Button>
       )}

@@ -1,8 +1,8 @@
 import { memo } from "react"
+import { keepWriting } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
 import { hooks, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
-import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
 import { toggleComplete } from "../../commands/completion"
@@ -83,7 +83,7 @@ const TodoCheckbox = memo(function Checkbox({ item, isCompleted, isReadOnly }: C
       checked={isCompleted}
       disabled={isReadOnly}
       // With the focus on the box, typing and undo would go nowhere. From the text, Ctrl+Enter does what a click does.
-      onMouseDown={keepFocus}
+      onMouseDown={keepWriting}
       onChange={() => void toggleComplete([item])}
     />
   )

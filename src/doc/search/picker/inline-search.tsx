@@ -1,5 +1,4 @@
 import { focusItemNameEnd } from "../../../editor/caret"
-import { getCurrentlyFocusedContent } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
 import { ioc } from "../../../metal/registries"
 import { FocusLoan } from "../../../org/kit/layers/focus-loan"
@@ -7,6 +6,7 @@ import { FocusWithin } from "../../../org/kit/primitives/focus-within"
 import { platformFlags } from "../../../org/platform/flags"
 import { PopupBox, type PopupTarget } from "../../../org/poppy/popup-box"
 import type { Item } from "../../classes/item"
+import { isSelected } from "../../commands/selection"
 import { rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
 import { LocationPickerPopup } from "./location-picker"
@@ -38,7 +38,7 @@ function execute(target: PopupTarget, item: Item, { onSelect }: InlineSearchOpti
   const choose = (find: () => Item | undefined) => {
     // Before the step begins: undo brings the caret back to where it is then.
     close()
-    if (!getCurrentlyFocusedContent()) focusItemNameEnd(rowToEdit(item))
+    if (isSelected(item)) focusItemNameEnd(rowToEdit(item))
     changeOutline(() => {
       const chosen = find()
       if (chosen) onSelect(chosen)

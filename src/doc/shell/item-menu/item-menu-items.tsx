@@ -15,6 +15,7 @@ import { guides } from "../../../org/ports/guides"
 import { updateState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { isTemplate } from "../../classes/templates"
+import { getWrittenItem, holdsCaret, placeIn, putCaret } from "../../commands/caret"
 import { toggleComplete } from "../../commands/completion"
 import { collapseAllForItem, expandAllForItem } from "../../commands/expansion"
 import { copyInternalLinkOf, copyMirrorCodeOf, deleteProjectsWithWarning, duplicate } from "../../commands/items"
@@ -123,8 +124,16 @@ function commonItems({ item, hideItemMenu }: Props): ReactNode {
   const detach = () => {
     hideItemMenu?.()
     const wasCurrent = item.isCurrentItem
+    const written = holdsCaret(item) ? getWrittenItem() : undefined
+    const place = placeIn(written)
+    const way: number[] = []
+    for (let each = written; each && each.id !== item.id; each = each.parent!) way.unshift(each.priority)
     const detached = changeOutline(() => ioc("detach-mirror")(item))
     if (wasCurrent) navigate(detached.projectReference)
+    // The copy has rows of its own: whoever was writing in the mirror goes on there.
+    let copy: Item | undefined = detached
+    for (const priority of way) copy = copy?.children[priority]
+    if (place) putCaret(place, copy)
   }
   const makeTemplate = () =>
     changeOutline(() => isTemplate(item) || item.applyLocalEdit(`${item.name} #template`, null))

@@ -3,6 +3,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, test } from "vitest"
 import { carryBelow, grab, nameOf } from "../../../testing/app/mouse"
 import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
 import { openPhone } from "../../../testing/app/phone"
+import { shareFirstItem } from "../../../testing/app/shared-list"
 
 let outline: OutlinePage
 let page: Page
@@ -96,6 +97,17 @@ test.each([
   expect(await outline.show()).toBe(after)
 })
 
+test("whoever drags his row out of sight writes nowhere until he clicks, and undo brings the caret back", async () => {
+  await outline.set("a / tw|o / + list{x} / z")
+  await grab(page, "two")
+  await carryBelow(page, "list", 30)
+  await page.mouse.up()
+  await outline.press("'x' Backspace Enter Tab Control+b")
+  expect(await outline.show()).toBe("a / + list{two / x} / z")
+  await outline.press("Control+z 'x'")
+  expect(await outline.show()).toBe("a / twx|o / + list{x} / z")
+})
+
 test("a copy that is taken back leaves the caret beside its place", async () => {
   await outline.set("a / b / c")
   await page.keyboard.down("Alt")
@@ -118,10 +130,14 @@ test("Escape cancels, and so does deleting the item elsewhere; other changes onl
   }
   await outline.set("a / b / c / d / e")
   await outline.served()
-  await carry()
-  await outline.press("Escape")
-  await page.mouse.up()
-  expect(await outline.show()).toBe("a / b / c / d / e")
+  for (const held of ["Alt", "Shift", undefined]) {
+    if (held) await page.keyboard.down(held)
+    await carry()
+    await page.keyboard.press("Escape")
+    await page.mouse.up()
+    if (held) await page.keyboard.up(held)
+    expect(await outline.show()).toBe("a / b / c / d / e")
+  }
 
   await carry()
   await deleteElsewhere("b")
@@ -152,6 +168,27 @@ test("a drop on a read-only list, or one that fails halfway, changes nothing", a
   await carryBelow(page, "d", 40)
   await page.mouse.up()
   expect(await outline.served()).toBe("a / b / c / d")
+})
+
+test("rows don't leave a shared list for the own outline, nor the other way, and the page says so", async () => {
+  const owner = await openOutline("list{one / two}")
+  const guest = await openOutline("a / b / c")
+  await shareFirstItem(owner, guest)
+  await guest.page.locator(".addedShared").getByRole("button", { name: "Expand or collapse" }).click()
+  await nameOf(guest.page, "two").waitFor()
+  for (const [text, passed, below, dx, refusal, after] of [
+    ["a", "b", "one", 10, "Can't move selected item(s) to 'list'", "list{one / two} / a / b / c"],
+    ["one", "two", "b", 10, "Can't move selected item(s) to 'Home'", "list{one / two} / a / b / c"],
+    ["one", "one", "two", -20, undefined, "list{two / one} / a / b / c"],
+  ] as const) {
+    await grab(guest.page, text)
+    await carryBelow(guest.page, passed)
+    await carryBelow(guest.page, below, dx)
+    await guest.page.mouse.up()
+    if (refusal) await guest.page.getByText(refusal).waitFor()
+    expect((await guest.show()).replace("|", "")).toBe(after)
+  }
+  await Promise.all([owner.close(), guest.close()])
 })
 
 test("1,000 selected items travel down and up a long page by its edges, while the grabbed row stays drawn", async () => {

@@ -5,7 +5,9 @@ import { platformFlags } from "../../../org/platform/flags"
 import { phoneShell } from "../../../org/ports/touch"
 import { view } from "../../../org/ports/view"
 import { batchStateUpdates } from "../../../org/state/store"
+import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
+import { sayImmovable } from "../../commands/items"
 import { setDragMode } from "../../commands/selection"
 import {
   clearPageCursor,
@@ -55,6 +57,8 @@ export class Drag {
   pointer: PointerRecord
   /** Stays in force until another is found, so the line doesn't flicker over margins and gaps. */
   private lastFound: DropPosition | null = null
+  /** What the pointer is over, if the items can't go there. */
+  private refusing: Item | undefined
   private readonly line = new DropLine()
   private readonly image: DragImage | undefined
   private readonly scroller: DragAutoScroller
@@ -99,6 +103,7 @@ export class Drag {
 
   set position(position: DropPosition | null) {
     this.lastFound = position
+    this.refusing = undefined
     if (position && "newParent" in position) this.line.show(position)
     else this.line.remove()
   }
@@ -125,11 +130,14 @@ export class Drag {
     else if (place) this.offer(place)
   }
 
-  /** Takes a place that the items may go to. Letting go over a read-only list, or over the items themselves, is no drop. */
+  /** Takes a place that the items may go to. Letting go over a list that refuses them, or over themselves, is no drop. */
   offer(place: DropPlace): void {
     const parent = place.newParent.getItem()
     if (this.dragged.mayMoveUnder(place.newParent)) this.position = place
-    else if (parent && (parent.childrenAreInReadOnlyTree || this.dragged.covering(parent))) this.position = null
+    else if (parent && !parent.isBacklinkRoot && !parent.isBacklink) {
+      this.position = null
+      if (!this.dragged.covering(parent)) this.refusing = parent
+    }
   }
 
   /** The outline was changed from elsewhere. */
@@ -147,7 +155,7 @@ export class Drag {
 
   end(drops: boolean): void {
     if (Drag.current !== this) return
-    const { position, grabbed, start } = this
+    const { position, grabbed, start, refusing } = this
     const imageBox = this.image?.element.getBoundingClientRect()
     // Before the drop, so that nothing is left behind when it fails.
     this.cleanUp()
@@ -159,6 +167,7 @@ export class Drag {
         else dropItems(item, references, position, start, imageBox)
       })
     }
+    if (drops && refusing) sayImmovable(refusing)
     // A copy has taken the caret already.
     if (this.returnsCaret) view.returnCaret()
   }
@@ -170,6 +179,14 @@ export class Drag {
     blurFocusedContentOrInput()
     runInAction(() => (dndUIState.movingItem = this.grabbed!.getItem()!))
     signal.addEventListener("abort", markAsMoving(this.dragged.ids))
+    // Also while the key that makes copies or mirrors is held.
+    const cancel = (event: KeyboardEvent) => {
+      if (event.key !== "Escape") return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      this.end(false)
+    }
+    window.addEventListener("keydown", cancel, { signal, capture: true })
     // The wheel works during a drag.
     window.addEventListener("scroll", () => this.placeDropLine(), { signal })
 

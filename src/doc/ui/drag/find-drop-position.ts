@@ -15,6 +15,7 @@ import {
 } from "../../screen/rows"
 import { itemOf } from "../window/reveal-row"
 import type { Drag } from "./drag"
+import type { DraggedItems } from "./dragged-items"
 import type { Point } from "./drop-targets"
 
 /** A place in the outline, and the line that shows it. */
@@ -119,7 +120,13 @@ function placeBelowBoard({ dragged }: DropSearch, x: number, y: number): DropPla
   const { bottom, left } = board.getBoundingClientRect()
   let successor = nextOutside(item)
   while (successor && dragged.ids.has(successor.id)) successor = nextOutside(successor)
-  const { parent, newParent, newPriority } = chooseNewParent(Math.min(x, left), item, board, successor ?? undefined)
+  const { parent, newParent, newPriority } = chooseNewParent(
+    dragged,
+    Math.min(x, left),
+    item,
+    board,
+    successor ?? undefined,
+  )
   const top = bottom + LINE_THICKNESS / 2 + window.scrollY
   return { newParent: newParent.projectReference, newPriority, top, ...lineIn(parent) }
 }
@@ -149,20 +156,13 @@ function pairAmong({ dragged, grabbed }: DropSearch, elements: Element[]): Pair 
   if (grabbed && item.isBacklinkRoot) return { predecessor: item, above: row, successor: undefined, below: null }
 
   const { predecessor, successor } = dragged.neighboursBelow(item)
-  if (!predecessor || (grabbed && !sharesTree(predecessor, grabbed))) return undefined
+  if (!predecessor) return undefined
   const above = predecessor === item ? row : predecessor.projectElement
   const below = successor?.projectElement ?? null
   // What follows outside a column, or in another card of a dashboard, doesn't border on this place.
   const box = isColumn(above) ? above : above?.closest(`.${VERTICAL_BOX_CLASS}`)
   const isApart = isColumn(below) || (below && box?.contains(below) === false)
   return isApart ? { predecessor, above, successor: undefined, below: null } : { predecessor, above, successor, below }
-}
-
-/** Items never move from one tree to another. The placeholder of a shared list borders on two. */
-function sharesTree({ projectReference }: Item, grabbed: Reference): boolean {
-  return (
-    projectReference.toSource().treeId === grabbed.toSource().treeId || projectReference.childrenAreInSameTree(grabbed)
-  )
 }
 
 function placeBetween(search: DropSearch, x: number, pair: Pair, above: Row): DropPlace | undefined {
@@ -176,7 +176,7 @@ function placeBetween(search: DropSearch, x: number, pair: Pair, above: Row): Dr
     isInsideBoardUnderCurrentItem(predecessor) || (!!successor && isInsideBoardUnderCurrentItem(successor))
   if (isInBoard && search.isColumn) return undefined
 
-  const { parent, newParent, newPriority } = chooseNewParent(x, predecessor, above, successor)
+  const { parent, newParent, newPriority } = chooseNewParent(search.dragged, x, predecessor, above, successor)
   const top = isTitle(above)
     ? (belowTop ?? bottomOfText(above) + 2 * LINE_THICKNESS)
     : box.bottom - outerHeight(childrenList(above))
@@ -196,8 +196,18 @@ function placeBetween(search: DropSearch, x: number, pair: Pair, above: Row): Dr
   }
 }
 
-/** Climbs from the predecessor as far as the pointer stands to the left, and as the successor allows. */
-function chooseNewParent(x: number, predecessor: Item, itsRow: Row, successor: Item | undefined) {
+/**
+ * Climbs from the predecessor as far as the pointer stands to the left, and as the successor allows. What comes from a
+ * shared list doesn't leave that at its end.
+ */
+function chooseNewParent(
+  dragged: DraggedItems,
+  x: number,
+  predecessor: Item,
+  itsRow: Row,
+  successor: Item | undefined,
+) {
+  const mayGo = ({ projectReference }: Item) => dragged.mayMoveUnder(projectReference)
   const takesIt = (item: Item, row: Row) => {
     if (isTitle(row) || (successor && item.isAncestor(successor))) return true
     const { left, right, width } = row.getBoundingClientRect()
@@ -208,7 +218,7 @@ function chooseNewParent(x: number, predecessor: Item, itsRow: Row, successor: I
   let [newParent, parent, newPriority] = [predecessor, itsRow, 0]
   while (!takesIt(newParent, parent)) {
     const [item, row] = [newParent.parent, parentRow(parent)]
-    if (!item || !row) break
+    if (!item || !row || (newParent !== predecessor && mayGo(newParent) && !mayGo(item))) break
     // Backlinks are shown after all children, wherever they stand among them.
     newPriority = newParent.isBacklinkRoot ? item.children.length : newParent.priority + 1
     newParent = item

@@ -1,3 +1,4 @@
+import { keepWriting } from "../../../editor/content"
 import { cssClass } from "../../../org/kit/style/css-class"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import type { Theme } from "../../../org/kit/style/theme"
@@ -70,7 +71,13 @@ export function drawExpandButton(alwaysShow: boolean, theme: Theme, font: FontMe
   const className = `expand ${arrowClass(theme, font)}${alwaysShow ? " alwaysShown" : ""}`
   return (
     // Ctrl+Space folds from inside the text
-    <span className={className} role="button" aria-label="Expand or collapse" onClick={onExpandButtonClick}>
+    <span
+      className={className}
+      role="button"
+      aria-label="Expand or collapse"
+      onMouseDown={keepWriting}
+      onClick={onExpandButtonClick}
+    >
       {expandArrowIcon}
     </span>
   )

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef } from "react"
+import { keepWriting } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { useWindowResize } from "../../../org/kit/hooks/use-window-resize"
@@ -136,7 +137,7 @@ export function drawBoardColumn(props: LayoutProps) {
         {!hidesCards && drawAddButton(item, "addCardButton", "Add a card")}
       </ChildrenList>
       {hidesCards && (
-        <button type="button" className="expandColumnButton" onClick={onExpandButtonClick}>
+        <button type="button" className="expandColumnButton" onMouseDown={keepWriting} onClick={onExpandButtonClick}>
           <Icon icon="eye-slash" /> Expand column
         </button>
       )}
