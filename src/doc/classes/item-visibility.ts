@@ -26,6 +26,8 @@ export function isItemVisible(item: Item, ignoreSearch = false, showCompleted = 
 
   const destination = item.toDestination()
   if (destination.isBacklinkRoot) return hasVisibleChildren(destination) && !isBelowBacklinkRoot(item)
+  // The header of comments that are gone.
+  if (!destination.ch.length && destination.layoutMode === "cmnt-c") return false
 
   const completedShow = showCompleted || shouldShowCompletedProjects()
   if (!completedShow && item.isCompleted) return !!item.isAnimatingCompletion

@@ -67,6 +67,10 @@ test("what others put below a childless item shows, unless it was closed here, a
   tree.setExpandedForProjectIds(["a"], false)
   tree.expansion.showFirstChildren("a")
   expect(tree.projectIdIsExpanded("a")).toBe(false)
+  // As the browser's storage tells it to the next page.
+  tree.expansion.expandedProjects.set("b", false)
+  tree.expansion.showFirstChildren("b")
+  expect(tree.projectIdIsExpanded("b")).toBe(false)
 })
 
 test("own words come on top of others', and are sent as a change of what was seen", () => {

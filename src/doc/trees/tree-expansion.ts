@@ -33,10 +33,10 @@ export class TreeExpansion {
     return this.changedHere.get(key) ?? this.expandedProjects.get(key) ?? false
   }
 
-  /** Shows what others have put into an item without children, unless the user has closed it himself. */
+  /** Shows what others have put into an item without children, unless the user has closed it himself, however long ago. */
   showFirstChildren(id: string): void {
     const key = expansionKey(id)
-    if (!this.changedHere.has(key)) this.changedHere.set(key, true)
+    if (this.expandedProjects.get(key) !== false) this.changedHere.set(key, true)
   }
 
   set(ids: readonly string[], expanded: boolean, context?: string[]): void {

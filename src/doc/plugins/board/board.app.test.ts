@@ -73,6 +73,7 @@ test("a project is planned on an empty board", async () => {
 test.each([
   ["Enter after its completion",    "Control+Enter Enter 'new'",            "doing{new| / ✓ card}"],
   ["a word after its completion",   "Control+Enter 'new'",                  "doing{new| / ✓ card}"],
+  ["one undo takes back card and word", "Control+Enter 'new' Control+z",     "|doing{✓ card}"],
   ["Backspace after its deletion",  "Control+Shift+Backspace Backspace 'new'", "doing{new|}"],
   ["Enter before the name",         "Home ArrowUp Home Enter 'new'",        "doing{new| / card}"],
 ])("a column keeps its name when its only card goes: %s", async (_name, keys, after) => {

@@ -11,6 +11,7 @@ import { asksForMyMentions, isInSharedSpace } from "../../collaboration"
 import { isFeatureOn } from "../../features/feature"
 import { getProjectReferenceFromElement, nameContent, rowToEdit } from "../../screen/rows"
 import { getActiveSearchQuery } from "../../search/tree/active-search"
+import { removeIfAbandoned } from "./abandoned"
 import { drawCommentButton, registerCommentRows } from "./rows"
 import { addComment, canComment, commentRulesProvider, isComment, isCommentContainer, isInComment } from "./rules"
 
@@ -27,6 +28,7 @@ const commentsProvider: Provider = {
     registerSearch()
     hooks.middleware("comment:begun", (comment, next) => {
       reveal(comment)
+      removeIfAbandoned(comment)
       return next()
     })
     hooks.middleware("search-results-navigator:selected", (row, next) => {
