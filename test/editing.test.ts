@@ -214,6 +214,13 @@ describe("The whole page", () => {
     ["Ctrl+Shift+9 goes to the page before", "a{b} / @ c|{d}", "Control+Shift+9", "@ a{|b} / c{d}"],
     ["Enter begins again where all was deleted", "a{b} / c|", "Control+a Control+a | Delete Enter 'x'", "x|", 3],
     ["Ctrl+Z has nothing to undo twice", "a|", "'b' Control+z Control+Shift+z", "ab|"],
+    [
+      "Ctrl+Z opens the list into which the row goes back",
+      "a{b / |c}",
+      "Shift+Tab ArrowUp ArrowUp Control+ArrowUp ArrowDown Control+z",
+      "a{b / |c}",
+    ],
+    ["Ctrl+Z passes over a letter that was deleted again", "a|", "Enter 'b' Backspace Control+z", "a|"],
   ])
 
   test("Ctrl+O hides what is completed, and the caret goes above it", async () => {

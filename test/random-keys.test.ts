@@ -118,7 +118,7 @@ beforeAll(async () => {
 afterAll(() => outline?.close())
 
 /** A seed that failed once goes into this list. PLORIN_SEEDS=300 tries that many more. */
-const seeds = [1, 2, 3, 4, 5, 10]
+const seeds = [1, 2, 3, 4, 5, 10, 22]
 for (let more = 0; more < Number(process.env.PLORIN_SEEDS ?? 0); more++) seeds.push(11 + more)
 
 test.each(seeds)("any keys and menus can be taken back and done again, seed %i", { timeout: 120_000 }, async seed => {

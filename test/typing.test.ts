@@ -19,7 +19,7 @@ describe("Typing", () => {
     ["over a selection replaces it", "a[bc|d", "'x'", "ax|d"],
     ["Ctrl+B makes a selection bold", "a[bc|d", "Control+b", "a<b>[bc|</b>d"],
     ["Ctrl+B again takes it away", "a<b>[bc|</b>d", "Control+b", "a[bc|d"],
-    ["Ctrl+I and Ctrl+U add up", "a[bc|d", "Control+i Control+u", "a<i><u>[bc|</u></i>d"],
+    ["Ctrl+I and Ctrl+U add up", "a[bc|d", "Control+i Control+u", "a<i><u>[bc|</u></i>d", 2],
     ["Ctrl+B at a bare caret waits for the next letters", "ab|", "Control+b 'cd'", "ab<b>cd|</b>"],
     ["… and ends there", "ab|", "Control+b 'cd' Control+b 'ef'", "ab<b>cd</b>ef|"],
     ["… and is forgotten when the caret goes elsewhere", "ab|", "Control+b ArrowLeft 'c'", "ac|b", 0],

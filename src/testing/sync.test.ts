@@ -181,6 +181,11 @@ describe("what several devices write into one text is all there", () => {
 
   test.each<[name: string, change: (upper: string, lower: string) => void, after: string]>([
     ["joined and parted", (_, lower) => [a.page.join(lower), act(a, "undo")], "buy oat milk now more"],
+    [
+      "joined and parted, below words of the other one,",
+      (_, lower) => [a.page.join(lower), act(a, "undo"), b.page.rename(lower, "six more")],
+      "buy oat milk now six more",
+    ],
     ["split", upper => a.page.split(upper, 2), "buy oat milk  now more"],
   ])("once and in its place, though another one has %s its text unseen", async (_name, change, after) => {
     await pair("")

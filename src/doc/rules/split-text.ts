@@ -67,7 +67,10 @@ export interface PartedText {
 /** The second part without what others have added to the first one: it would stand in both. */
 export function secondPart(text: string, { whole, current, rest }: PartedText): string {
   const [start, kept] = [text.trimStart(), mergeTexts(whole, current, rest).trimStart()]
-  return kept.length > rest.length && start.startsWith(kept) ? rest + start.slice(kept.length) : text
+  const news = kept.endsWith(rest) && kept.slice(0, kept.length - rest.length)
+  if (!news || !start.startsWith(news)) return text
+  const left = start.slice(news.length)
+  return /^\s/.test(rest) ? left : left.trimStart()
 }
 
 /** So many words are looked for that others may have mended or gone on with. */

@@ -1,5 +1,5 @@
 import { getCaretCoordinates, getCaretInContent, passBlank, setCaretInContent } from "../../editor/caret"
-import { getCurrentlyFocusedContentOrInput, saveContentDebounced, setContentText } from "../../editor/content"
+import { getCurrentlyFocusedContentOrInput, saveContent, setContentText } from "../../editor/content"
 import type { TagAutocomplete } from "../../org/state/app-state"
 import { getAppState, updateState } from "../../org/state/store"
 import { getTagRegexps } from "../../org/text/find-tags"
@@ -168,10 +168,12 @@ export class TagAutocompleter {
       return
     }
     const written = contentTextFromElement([element]).insertAtCaret(insert, { start, end })
+    // The choice is a step of its own: undo brings back what was typed.
+    saveContent(element)
     setContentText(element as ContentElement, written.getText())
-    saveContentDebounced(element)
-    if (isParted && !isPart) passBlank(element, behind)
-    else setCaretInContent(element, behind)
+    if (isPart) setCaretInContent(element, behind)
+    else passBlank(element, start + tag.length)
+    saveContent(element)
   }
 }
 

@@ -3,7 +3,7 @@ import { reportLog } from "../../org/errors/report"
 import { type ClientViewState, view } from "../../org/ports/view"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { getCurrentBatch, type OperationBatch, setCurrentBatch } from "../operations/current-batch"
-import { latestMerge } from "./from-elsewhere"
+import { changesNothing, latestMerge } from "./from-elsewhere"
 import { recordStep, revertBatch } from "./undo"
 
 export function isInOperationBatch(): boolean {
@@ -33,7 +33,8 @@ export function finishOperationBatch(isDelete = false, keepSelection = false): v
     return
   }
   setCurrentBatch(null)
-  if (!batch.operationInfos.length) return
+  // Undo would seem to do nothing.
+  if (batch.operationInfos.every(changesNothing)) return
   if (batch.operationInfos.some(({ operation: { type } }) => type === "delete" || type === "undelete")) {
     letMirrorsCatchUp()
   }

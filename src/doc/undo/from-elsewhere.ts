@@ -203,15 +203,22 @@ function bringsWordsBack({ operation }: OperationInfo, step: readonly OperationI
 const textThatGoes = ({ operation: { type, data }, projectTreeReference }: OperationInfo): string | undefined =>
   type === "delete" ? projectTreeReference.getProjectTree()?.getItemById(data.projectid)?.name : undefined
 
-/** The names and notes that the operations write, each as one text. */
+/** An edit that leaves the texts as they were: a letter was typed and deleted again at once. */
+export const changesNothing = ({ operation: { type, data, undo_data } }: OperationInfo): boolean =>
+  type === "edit" &&
+  (data.name === undefined || data.name === undo_data.previous_name) &&
+  (data.description === undefined || data.description === (undo_data.previous_description ?? "")) &&
+  (data.metadataPatches ?? []).every(isMark)
+
+/** The names and notes that the step writes, each as one text. Steps are kept inverted: what it deletes was new. */
 export const textsChangedBy = (infos: OperationInfo[]): string[] =>
-  infos.flatMap(({ operation: { type, data } }) =>
-    type === "edit"
-      ? (["name", "description"] as const).flatMap(field =>
-          data[field] === undefined ? [] : `${data.projectid} ${field}`,
-        )
-      : [],
-  )
+  infos.flatMap(({ operation: { type, data } }) => {
+    if (type === "delete") return `${data.projectid} name`
+    if (type !== "edit") return []
+    return (["name", "description"] as const).flatMap(field =>
+      data[field] === undefined ? [] : `${data.projectid} ${field}`,
+    )
+  })
 
 /** Whether the item, or something below it that isn't in `without`, has been changed from elsewhere since the merge. */
 function holdsNewsSince(merge: number, tree: ProjectTree, top: Item, without: ReadonlySet<string>): boolean {

@@ -8,10 +8,14 @@ let values = new Map<number, AttributeValue>()
 let heldAt: number | undefined
 /** They were chosen in or behind a word that an input method was still composing: it counts as typed only once it is done. */
 let isInWord = false
+/** What was chosen further up in that word, or in front of it. */
+let earlier: { offset: number; flags: FormatFlags }[] = []
 
 export function toggleFormatFlag(attribute: number, offset: number, value?: AttributeValue, isComposing = false): void {
   isInWord = isComposing
   if (offset !== heldAt) {
+    if (!isComposing) earlier = []
+    else if (heldAt !== undefined) earlier.push({ offset: heldAt, flags: getFormatFlags() })
     clearFormatFlags()
     heldAt = offset
   }
@@ -35,6 +39,9 @@ export function applyFormatFlags(
   callback: (attributes: number[], values: Map<number, AttributeValue>, start: number) => void,
   end = offset,
 ): void {
+  for (const { offset: from, flags } of earlier)
+    if (from >= offset && from < end) callback([...flags[0]], flags[1], from)
+  earlier = []
   const start = isInWord && heldAt !== undefined && heldAt > offset && heldAt <= end ? heldAt : offset
   isInWord = false
   if (start > offset && start === end) return

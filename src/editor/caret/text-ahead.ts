@@ -3,9 +3,12 @@ import { GUARD, getCaretInContent, plainTextIn } from "./text-offsets"
 
 /**
  * What the page has put behind the caret by itself: closing brackets, or a blank. It holds as long as nothing behind the
- * caret changes, however much is typed in front. With `isOwed` the blank comes only with the next word.
+ * caret changes, however much is typed in front. With `isOwed` the blank comes only with the next word, and `passed` tells
+ * where the caret has gone over one.
  */
-let ahead: { content: Element; text: string; isOwed: boolean; rest: string } | undefined
+let ahead: { content: Element; text: string; isOwed: boolean; rest: string; passed?: number } | undefined
+
+const lengthOf = (text: string) => text.replaceAll(GUARD, "").length
 
 const textBehindCaret = (content: Element) =>
   plainTextIn(content).slice(getCaretInContent(content).end).replaceAll(GUARD, "")
@@ -23,8 +26,10 @@ export const getTextAhead = (content: Element): string => (ahead && !ahead.isOwe
 /** Puts the caret behind the blank at the offset. A word typed there gets another one, or it would stick to the next word. */
 export function passBlank(content: HTMLElement, offset: number): void {
   setCaretInContent(content, offset + 1)
-  const rest = textBehindCaret(content)
-  ahead = /^\S/.test(rest) ? { content, text: " ", isOwed: true, rest } : undefined
+  // Brackets that the page has closed are still to be met.
+  if (getTextAhead(content)) return
+  const passed = lengthOf(plainTextIn(content).slice(0, offset + 1))
+  ahead = { content, text: " ", isOwed: true, rest: textBehindCaret(content), passed }
 }
 
 /** The caret has moved. Letters typed later where it was belong to the word that is there. */
@@ -42,12 +47,19 @@ export function meetTextAhead(content: Element, typed: string, end: number) {
   const plain = plainTextIn(content)
   const start = end - typed.length
   if (isOwed) {
-    const isBehindBlank = /[ \u00a0]/.test(plain.charAt(start - 1))
-    if (typed === " ") return isBehindBlank ? { start, end, text: "", caret: start } : undefined
-    ahead = { content, text, isOwed: false, rest: text + rest }
-    // A comma belongs to what was chosen: the blank that was passed goes behind it.
-    if (isBehindBlank && /^[,.;:!?)]$/.test(typed)) return { start: start - 1, end, text: typed + text, caret: start }
-    return { start: end, end, text, caret: end }
+    const before = plain.slice(0, start)
+    const hasPassed = /[ \u00a0]$/.test(before) && lengthOf(before) === ahead.passed
+    if (typed === " ") {
+      ahead.passed = undefined
+      return hasPassed ? { start, end, text: "", caret: start } : undefined
+    }
+    // Where no word follows, or Enter has made a line of the rest, what is typed stands alone.
+    const isAlone = /^$|^[\s,.;:!?)\]}”»]/.test(rest) || /\n$|^$/.test(before)
+    const blank = isAlone ? "" : text
+    ahead = isAlone ? undefined : { content, text, isOwed: false, rest: text + rest }
+    // A comma belongs to what was chosen.
+    if (hasPassed && /^[,.;:!?)]$/.test(typed)) return { start: start - 1, end, text: typed + blank, caret: start }
+    return isAlone ? undefined : { start: end, end, text: blank, caret: end }
   }
   if (!text.startsWith(typed) || closesInnerBracket(plain.slice(0, start), typed, text.length)) return undefined
   const left = typed === " " ? typed : text.slice(typed.length)

@@ -14,7 +14,7 @@ import {
 import { type ContentText, contentTextFromElement, parseContentText } from "../../doc/text/content-text"
 import { locateLinks } from "../../doc/text/kinds/link"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../doc/undo/batches"
-import { forgetStepsIfNewest, getNewestUndoStep, joinNewestStep } from "../../doc/undo/undo"
+import { getNewestUndoStep, joinNewestStep } from "../../doc/undo/undo"
 import { shell } from "../../org/ports/shell"
 import { type ClientViewState, view } from "../../org/ports/view"
 import { monotonicNow } from "../../org/util/monotonic-now"
@@ -58,6 +58,12 @@ export function noteCaretBeforeEdit(content: Element): void {
   if (waiting === content) return
   typedFrom = { element: content, caret: getCaretInContent(content), plainText: plainTextIn(content) }
   if (monotonicNow() > lastTyped + PAUSE) unfinished = undefined
+}
+
+/** The user is typing, and the newest step has only made room for it: one undo takes back both. */
+export function letTypingJoinNewestStep(): void {
+  unfinished = getNewestUndoStep()
+  lastTyped = monotonicNow()
 }
 
 /** Saves after a pause in typing. */
@@ -124,16 +130,12 @@ function saveIfChanged(content: Element): void {
   const theirs = seen === storedContent() ? stored : textAsShown(stored, seen)
   const merged = seen === storedContent() ? text : mergeTexts(seen.getText(), theirs, text)
   if (!item.unsaved && merged !== text && merged === theirs) return
-  const lastStep = getNewestUndoStep()
   runAsEdit(content, () => {
     if (editsName(content)) reference.applyLocalEdit(merged, null)
     else reference.applyLocalEdit(null, merged)
     clearItemUnsaved(item)
   })
   element.shownText = merged === text ? storedContent() : parseContentText(text)
-  const step = getNewestUndoStep()
-  // A letter that was deleted again at once. Undo would seem to do nothing.
-  if (merged === stored && step && step !== lastStep) forgetStepsIfNewest([step])
   if (unfinished) joinNewestStep(unfinished)
   if (merged.length > LONGEST_TEXT) followEnd(element, item)
 }

@@ -160,7 +160,6 @@ function findOptions(editor: Editor, term: string): SuggestGroup[] {
 function choose(editor: Editor, input: HTMLElement, option: MentionOption) {
   noteCaretBeforeEdit(editor.root)
   const chosen = DomNode.wrap(input).replace(option.toEditorHtml())!
-  const isParted = chosen.node.nextSibling?.textContent?.startsWith(" ")
   chosen.symbol?.prev?.ensure(" ")
   chosen.symbol?.maybe.next.ensure(" ").focus.after()
   // Counted from the end, the place survives the redraws that add and drop guard characters before the chip.
@@ -169,10 +168,7 @@ function choose(editor: Editor, input: HTMLElement, option: MentionOption) {
   ioc("suggest").ui?.disarm("Mentions: An option was chosen, disarming...")
   editor.save()
   shell.drawNow()
-  if (!editor.focused) return
-  const behind = editor.plainText.length - rest
-  if (isParted) passBlank(editor.root, behind - 1)
-  else editor.setCaret(behind)
+  if (editor.focused) passBlank(editor.root, editor.plainText.length - rest - 1)
 }
 
 function Avatar({ name }: { name: string }) {

@@ -32,7 +32,7 @@ describe("The offer", () => {
     ["Tab takes it", "|", "'call tomorrow'", "set date", "Tab 'x'", "call T x|"],
     ["in a note", "a // b|", "' tomorrow'", "set date", "Tab", "a // b T |"],
     ["in the middle", "|a b", "ArrowRight ' tomorrow'", "set date", "Tab 'x'", "a T x| b"],
-    ["right in front of another date", "a |D", "'tomorrow'", "set date", "Tab '.'", "a T .|D"],
+    ["right in front of another date", "a |D", "'tomorrow'", "set date", "Tab '.'", "a T.| D"],
     ["behind another date", "|D a", "End ' tomorrow'", "set date", "Tab 'x'", "D a T x|"],
     ["a range from a date on", "|D", "End ' - Jan 9 2099'", "Fri, Jan 9, 2099", "Tab", "R |"],
     [
@@ -47,7 +47,7 @@ describe("The offer", () => {
     ["Escape leaves Tab to the outline", "a / |", "'tomorrow'", "set date", "Escape Tab", "a{tomorrow|}"],
     ["one undo brings the words back", "|", "'tomorrow'", "set date", "Tab Control+z", "tomorrow|"],
     ["behind bold text", "<b>a|</b>", "' tomorrow'", "set date", "Tab 'x'", "<b>a T</b> x|"],
-    ["above another line", "a // |\nb", "'tomorrow'", "set date", "Tab '.'", "a // T .|\nb"],
+    ["above another line", "a // |\nb", "'tomorrow'", "set date", "Tab '.'", "a // T.|\nb"],
   ])("%s", async (_name, before, typed, shown, keys, after) => {
     await outline.set(withDates(before))
     await outline.press(typed)

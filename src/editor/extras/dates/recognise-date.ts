@@ -127,8 +127,7 @@ function writeDate(element: HTMLElement, current: ContentText, date: DateToInser
     const shown = plainTextIn(element)
     let next = textBeforeContainer(element, time, time.childNodes.length).text.length
     while (shown[next] === GUARD) next++
-    if (isParted) passBlank(element, next)
-    else setCaretInContent(element, next + 1)
+    passBlank(element, next)
   }
   placeCaret()
   saveContent(element)

@@ -87,8 +87,8 @@ export class LinkSearchTarget extends EnclosureTarget {
   insert(item: Item, range: OffsetRange): void {
     const { editor } = this
     const { end } = insertLinkTo(item, item.fullUrl, editor, range)
-    if (editor.has(" ", { at: end })) passBlank(editor.root, end)
-    else editor.space(end)
+    editor.space(end)
+    passBlank(editor.root, end)
   }
 }
 
