@@ -21,15 +21,16 @@ async function paste(text: string) {
 }
 
 describe("typing goes on", () => {
-  /** Does "move b a" or "delete b" on another device, and waits until the page has drawn it. */
-  async function elsewhere(command: string) {
+  /** Does "move b a" or "delete b, delete c" on another device, and waits until the page has drawn it. */
+  async function elsewhere(commands: string) {
     await outline.served()
-    const [type, item, parent] = command.split(" ") as [string, string, string?]
-    const place = parent && { parentid: await outline.id(parent), priority: 9 }
-    await outline.client.push([
-      [type, { projectid: await outline.id(item), ...place }],
-      ["edit", { projectid: await outline.id("z"), name: "heard" }],
-    ])
+    const operations: [string, object][] = []
+    for (const command of commands.split(", ")) {
+      const [type, item, parent] = command.split(" ") as [string, string, string?]
+      const place = parent && { parentid: await outline.id(parent), priority: 9 }
+      operations.push([type, { projectid: await outline.id(item), ...place }])
+    }
+    await outline.client.push([...operations, ["edit", { projectid: await outline.id("z"), name: "heard" }]])
     await expect.poll(() => outline.client.show()).toContain("heard")
     await expect.poll(() => outline.show()).toContain("heard")
   }
@@ -39,6 +40,7 @@ describe("typing goes on", () => {
     ["under several closed items", "+ a{+ d{e}} / b // n|o / z", "move b d", "a{d{e / b // n!|o}} / heard"],
     ["when the parent is moved", "+ a{d} / e{b|} / z", "move e a", "a{d / e{b!|}} / heard"],
     ["in place of a deleted row", "a{c{d}} / b| / z", "delete b", "a{c{d}} / !| / heard"],
+    ["in place of the last of several deleted rows", "a / b / c| / d / z", "delete b, delete c", "a / !| / d / heard"],
     ["in place of a deleted parent", "a{b|} / c / z", "delete a", "!| / c / heard"],
     ["in place of a row that has left the page", "a / @ p{c / b|} / z", "move b a", "+ a{b} / @ p{c / !|} / heard"],
     ["at home when the page is deleted", "a / @ p{b|} / z", "delete p", "!| / a / heard"],

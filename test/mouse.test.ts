@@ -95,6 +95,12 @@ describe("folding", () => {
     ["whoever writes elsewhere goes on there", "a{b} / c|d", "arrow a, type xy", "+ a{b} / cxy|d"],
     ["keys spare the list that is closed around the caret", "a{b|} / d", "arrow a, type xy", "+ a{b} / d"],
     ["opened again, it has the caret inside", "a{b|c} / d", "arrow a, pause, arrow a, type xy", "a{bxy|c} / d"],
+    [
+      "also when other lists were opened meanwhile",
+      "a{b|c} / + d{e}",
+      "arrow a, arrow d, type q, pause, arrow a, type xy",
+      "a{bxy|c} / d{e}",
+    ],
     ["the arrow below an open note is hit", "a // 1\n2\n3| / b{c}", "arrow b", "a // 1\n2\n3| / + b{c}"],
     ["two clicks open everything below", "+ a{+ b{c}} / d", "double-arrow a", "|a{b{c}} / d"],
     ["or close it", "a{b{c}} / d", "double-arrow a", "+ |a{+ b{c}} / d"],
@@ -123,6 +129,12 @@ describe("ticking a box", () => {
     ["from the row itself, too", "a / b| / c", "tick b, type xy", "a / ✓ b / xy|c"],
     ["leaves a writer where he is", "a / b / c|d", "tick a, type xy", "✓ a / b / cxy|d"],
     ["also below that row", "a{b|} / c", "tick a, type xy", "✓ a{bxy|} / c"],
+    [
+      "gives nobody the caret who has closed the list around his row",
+      "a{b|} / c / d",
+      "arrow a, tick c, type xy",
+      "+ a{b} / ✓ c / d",
+    ],
   ])
 })
 

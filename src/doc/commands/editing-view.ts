@@ -15,6 +15,7 @@ import {
   type WrittenPlace,
 } from "../../org/ports/view"
 import { getAppState, isAppStateInitialized } from "../../org/state/store"
+import { findOnPage } from "../classes/item-visibility"
 import { getMainProjectTree } from "../lookups/open-trees"
 import { isInOperationBatch } from "../undo/batches"
 import {
@@ -49,6 +50,8 @@ function saveClientViewState(options: CaptureOptions = {}): ClientViewState {
   if (editingContentInfo) {
     const place = getWrittenPlace(options)
     state.editingContentInfo = (surroundings ? withSurroundings(place) : place) ?? null
+    const lent = place && !getCurrentlyFocusedContent() && place.projectReference.getItem()
+    if (lent && !findOnPage()(lent)) state.editingContentInfo = { ...place, isOutOfSight: true }
   }
   const zoomed = isAppStateInitialized() ? getAppState().currentItem : null
   if (selectedProject && zoomed) state.selectedProjectReference = zoomed.projectReference
@@ -71,7 +74,9 @@ function restoreClientViewState(state: ClientViewState, options: RestoreOptions 
   if (place && focusAfterRestore) putCaret(place, undefined, scrollToFocusBehavior)
   restoreSelectionState(itemSelectionState)
   // The next letters would be lost otherwise.
-  if (left && focusAfterRestore) returnTo(left, { scroll: "doNotScroll", isOwnChange: true })
+  // If the user had put his row out of sight by this step, he writes nowhere after it.
+  const onlyInSight = place?.isOutOfSight && left?.projectReference.equals(place.projectReference)
+  if (left && focusAfterRestore) returnTo(left, { scroll: "doNotScroll", isOwnChange: true, onlyInSight })
   if (scrollPosition !== undefined && !(scrollPlace && shell.showPlace(scrollPlace))) window.scrollTo(0, scrollPosition)
   if (ioc.maybe("moving")?.happening) ioc("moving").notifyDomProjectTreeMayHaveChanged()
 }

@@ -4,8 +4,8 @@ import { reportLog } from "../../org/errors/report"
 import { getAppState } from "../../org/state/store"
 import { whenIdle } from "../../org/util/when-idle"
 import type { Item } from "../classes/item"
-import { navigate } from "../commands/location"
 import { isFeatureOn } from "../features/feature"
+import { runSearchUnder } from "../search/actions"
 import type { SearchQueryNodeClass } from "../search/query/nodes"
 import { getActiveSearchQuery, startTreeSearch } from "../search/tree/active-search"
 import { AttributeType } from "../text/attribute-registry"
@@ -69,7 +69,7 @@ const dateService: DateService = {
     const term = `date:${formatDate(date, "MM/DD/YYYY")}`
     const rest = raw.replace(DAY_TERM, "")
     const text = (raw.match(DAY_TERM)?.join() === term ? rest : `${rest.trim()} ${term}`).trimStart()
-    if (under) navigate(under.projectReference, text || null, false)
+    if (under && text) runSearchUnder(under, text)
     else ioc("search").search(text)
   },
 

@@ -110,6 +110,22 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     expect(await phone.page.locator(".project.checkmark").allTextContents()).toEqual(["b"])
   })
 
+  test("whoever writes goes on in his row after deleting another one, and after a search", async () => {
+    await phone.outline.set("a / b / + c{milk}")
+    await phone.edit("b")
+    await phone.swipe("a", -150)
+    await phone.tap("Delete")
+    await phone.outline.press("'x'")
+    await shows("bx| / + c{milk}")
+    await phone.tap("Hide the keyboard")
+    await phone.tap("Search")
+    await phone.outline.press("'milk' Enter")
+    await phone.edit("milk")
+    await phone.tap("Clear the search")
+    await phone.outline.press("'y'")
+    await shows("bx / c{milky|}")
+  })
+
   test("a long press drags a row, and swipes nothing", async () => {
     await phone.outline.set("a / b / c")
     const [from, to] = [await phone.middleOf(phone.name("a")), await phone.middleOf(phone.name("c"))]
@@ -337,6 +353,18 @@ describe("a keyboard that composes every word and names no key", () => {
         await compose(" on", " on")
       },
       "go<b> on|</b>",
+    ],
+    [
+      "a format for one word",
+      "|",
+      async () => {
+        await phone.tap("Bold")
+        await compose("go")
+        await phone.tap("Bold")
+        await phone.outline.compose([], "go")
+        await compose(" on", " on")
+      },
+      "<b>go</b> on|",
     ],
     ["a control in the middle of a word", "a / |", () => compose("go").then(() => phone.tap("Indent")), "a{go|}"],
     [

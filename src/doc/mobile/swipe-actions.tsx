@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode } from "react"
+import { keepWriting } from "../../editor/content"
 import { ioc, uiDecorators } from "../../metal/registries"
 import type { Swipe } from "../../org/kit/hooks/use-horizontal-swipe"
 import { usePageRelativeOffset } from "../../org/kit/hooks/use-page-relative-offset"
@@ -85,6 +86,7 @@ export function SwipeActions({ item, name, swipeWillSucceed, swipeState, reset }
       type="button"
       aria-label={label}
       disabled={!isPossible}
+      onMouseDown={keepWriting}
       onClick={() => {
         action()
         reset?.()

@@ -9,9 +9,11 @@ import { guides } from "../../org/ports/guides"
 import { shell } from "../../org/ports/shell"
 import { type ClientViewState, view, type WrittenPlace } from "../../org/ports/view"
 import { getAppState, updateState } from "../../org/state/store"
+import type { Item } from "../classes/item"
 import { isItemVisible } from "../classes/item-visibility"
+import type { Reference } from "../classes/reference"
 import { keepOnPage, notePlace, returnTo } from "../commands/caret"
-import { Location, navigateToSearch, rememberViewState, savedViewState } from "../commands/location"
+import { Location, navigate, navigateToSearch, rememberViewState, savedViewState } from "../commands/location"
 import { clearItemSelection, getSelectedItems } from "../commands/selection"
 import { animateIntoSearchBox } from "../screen/motion"
 import { containsQueryTerm, removeAllQueryTerms } from "./query/query-terms"
@@ -28,13 +30,28 @@ let waiting: { timer: ReturnType<typeof setTimeout>; text: string } | undefined
 let beforeSearch: { state?: ClientViewState; location: Location; place: WrittenPlace | undefined } | undefined
 /** The same while a search ends. */
 let left: typeof beforeSearch
+/** The page that `runSearchUnder` has left. It comes back with the search's end, unless the user writes in the results. */
+let leftPage: Reference | null | undefined
 
 /** Searches under the zoomed item; an empty text ends the search. The focus stays where it is. */
 export function runSearch(text: string, id?: number): void {
   if (id === undefined) cancelScheduledSearch()
-  navigateToSearch(text, id)
+  if (text) navigateToSearch(text, id)
+  else endSearch(id)
   // Going where the page already is leaves the state as it was.
   if (id !== undefined && getAppState().searchQueryId !== id) updateState({ searchQueryId: id })
+}
+
+/** Searches under an item that may lie outside of the page. */
+export function runSearchUnder(item: Item, text: string): void {
+  const { current } = Location
+  if (!current?.equalsItem(item)) leftPage = current?.toProjectReference()
+  navigate(item.projectReference, text, false)
+}
+
+function endSearch(id?: number) {
+  if (leftPage?.getItem() && !getCurrentlyFocusedContent()) navigate(leftPage, null, false, id)
+  else navigateToSearch(null, id)
 }
 
 /** Takes what is typed into the search box, and searches for it once the typing pauses. */
@@ -68,16 +85,19 @@ export function dropSearchWhenWriting(): void {
 /** Call it before the page's location changes. */
 export function noteStateBeforeChange(next: Location): void {
   if (isSearchActive() || next.hasSearch()) noteWrittenState()
-  left = isSearchActive() && beforeSearch?.location.equals(next) ? beforeSearch : undefined
+  // On a touch screen, nobody who has put the keyboard away wants it back.
+  const goesOn = isSearchActive() && (!platformFlags.mobileLayout || getCurrentlyFocusedContent())
+  left = goesOn && beforeSearch?.location.equals(next) ? beforeSearch : undefined
+  if (!next.hasSearch()) leftPage = undefined
 }
 
 /** Call it afterwards. Whoever has ended a search, in whatever way, goes on where he last wrote. */
 export function goOnAfterSearch(): void {
   const isInBox = document.activeElement?.id === SEARCH_INPUT_ID
-  if (!left || isInBox || platformFlags.mobileLayout) return
+  if (!left || isInBox) return
   blurFocusedContentOrInput()
   beforeSearch = left
-  returnFromBox()
+  returnFromBox(true)
 }
 
 /** Drops typed text that still waits. The box then shows the page's query again. */
@@ -95,7 +115,7 @@ export function exitSearch(): void {
   if (!currentQuery()) return
   // Only whoever has emptied the box himself may want to type something else there.
   if (!getCurrentlyFocusedContent()) blurFocusedContentOrInput()
-  navigateToSearch(null)
+  endSearch()
   guides.fireTrackerEvent("searchCancelled")
 }
 
@@ -166,6 +186,7 @@ function noteState() {
   const page = Location.current?.toProjectReference()
   if (!page) return
   if (isSearchActive()) {
+    leftPage = undefined
     // Without the search, the page is scrolled to the row.
     beforeSearch = { location: Location.of(page), place: notePlace() }
     return
@@ -212,19 +233,22 @@ export function toggleTagInSearch(tag: string, element?: HTMLElement): boolean {
 }
 
 /** Goes back to where the user was before, unless the page shows other items or results by now. */
-function returnFromBox(): boolean {
+function returnFromBox(takesCaret = !platformFlags.mobileLayout): boolean {
   if (!beforeSearch?.location.equals(Location.current)) return false
   const { state, place } = beforeSearch
   beforeSearch = undefined
-  comeBackTo(state, place)
+  comeBackTo(state, place, takesCaret)
   return true
 }
 
 /** The row in which the user was writing may have been deleted or completed by others since. */
-function comeBackTo(state: ClientViewState | null | undefined, place = state?.editingContentInfo) {
-  const { mobileLayout } = platformFlags
-  const written = place?.surroundings && !mobileLayout ? place : undefined
-  if (!written && !mobileLayout) focusFirstProject()
+function comeBackTo(
+  state: ClientViewState | null | undefined,
+  place = state?.editingContentInfo,
+  takesCaret = !platformFlags.mobileLayout,
+) {
+  const written = place?.surroundings && takesCaret ? place : undefined
+  if (!written && takesCaret) focusFirstProject()
   if (state) view.restoreClientViewState(state)
   if (written) keepOnPage(written.projectReference, () => returnTo(written, state ? { scroll: "doNotScroll" } : {}))
 }

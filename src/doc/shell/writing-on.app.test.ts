@@ -92,10 +92,12 @@ describe("with a mouse and a keyboard", () => {
   })
 
   const besideAll = () => outline.page.mouse.click(980, 780)
+  const belowRows = () => outline.page.mouse.click(500, 700)
   const atClose = () => outline.page.getByRole("dialog").getByRole("button", { name: "Close" }).click()
   test.each<[name: string, open: () => Promise<unknown>, close: () => Promise<unknown>]>([
     ["the header's menu, by a press beside it", keys("F10"), besideAll],
     ["an item's menu, by a press beside it", keys("Shift+F10"), besideAll],
+    ["an item's menu, by a press below the last row", keys("Shift+F10"), belowRows],
     ["the page's layouts, by a press beside them", () => button("Change layout").click(), besideAll],
     ["move-to, by a press beside it", keys("Control+Alt+m"), besideAll],
     ["the colours, by a press beside them", keys("Control+Alt+h"), besideAll],

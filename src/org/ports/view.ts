@@ -25,6 +25,8 @@ export interface WrittenPlace {
   plainText: string
   /** Chosen for the next letter. */
   formatFlags?: unknown
+  /** The user has moved the row into a closed list, or closed one around it, and has written nowhere since. */
+  isOutOfSight?: boolean
   /** Typed text that the item doesn't hold yet, as markup. */
   changedContentText?: string
   tagAutocompleterState?: TagAutocompleterState
@@ -35,8 +37,8 @@ export interface WrittenPlace {
     /** Others may join the row with it. */
     below?: { id: string; name: string } | undefined
     isReadOnly: boolean
-    /** From the inside out, with the place among their children. */
-    parents: { id: string; priority: number }[]
+    /** From the inside out, with the place among their children and the ids of the nearest ones above it. */
+    parents: { id: string; priority: number; above: string[] }[]
     /** The nearest first. */
     neighbours: { id: string; isAbove: boolean }[]
   }

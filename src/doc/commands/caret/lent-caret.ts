@@ -44,12 +44,16 @@ export function lendCaret(): void {
 /** Part of the port `view`, which says what it is for. */
 export function returnCaret(): boolean {
   const place = getLentPlace()
-  const onlyInSight = !lent?.isTakenByOthers
+  const former = lent
+  const onlyInSight = !former?.isTakenByOthers
   lent = undefined
   if (!place || getSelectedItems().length || getCurrentlyFocusedContentOrInput()) return false
   // The menu may have been opened by mouse, far from the caret. The page stays where it is.
   returnTo(place, { scroll: "doNotScroll", onlyInSight })
-  return getCurrentlyFocusedContent() !== null
+  if (getCurrentlyFocusedContent()) return true
+  // Whoever brings the row into sight again goes on there.
+  lent = former
+  return false
 }
 
 /**

@@ -36,12 +36,21 @@ function endOfSelected(): WrittenPlace | undefined {
   return first && { projectReference: first.projectReference, contentType: "name", caret, plainText: "" }
 }
 
-function surroundingsOf(written: Item): WrittenPlace["surroundings"] {
-  const parents: { id: string; priority: number }[] = []
+type Surroundings = NonNullable<WrittenPlace["surroundings"]>
+
+/** So many siblings may go together with the row without moving the place where the next one is made. */
+const mostAbove = 100
+
+function surroundingsOf(written: Item): Surroundings {
+  const parents: Surroundings["parents"] = []
   const neighbours: { id: string; isAbove: boolean }[] = []
   const add = (item: Item | null | undefined, isAbove: boolean) => item && neighbours.push({ id: item.id, isAbove })
   for (let item: Item | null = written; item && !item.isCurrentItem; item = item.parent) {
-    if (item.parent) parents.push({ id: item.parent.id, priority: item.priority })
+    const { parent, priority } = item
+    if (parent) {
+      const above = parent.children.slice(Math.max(0, priority - mostAbove), priority).map(({ id }) => id)
+      parents.push({ id: parent.id, priority, above })
+    }
     add(item.previousVisibleItem, true)
     add(nextOutside(item), false)
     add(item.parent, true)
@@ -136,11 +145,14 @@ function asBeginning(words: string, { plainText, caret, ...place }: WrittenPlace
   return { ...place, plainText, caret, contentType: "name", changedContentText: isBehindBlank ? `${words} ` : words }
 }
 
-function createNearby(parents: { id: string; priority: number }[]): Reference | undefined {
-  for (const { id, priority } of parents) {
+function createNearby(parents: Surroundings["parents"]): Reference | undefined {
+  for (const { id, priority, above } of parents) {
     const parent = findItemByProjectIdGlobally(id)
+    const ids = parent?.children.map(child => child.id) ?? []
+    const nearest = above.findLast(sibling => ids.includes(sibling))
+    const place = nearest ? ids.indexOf(nearest) + 1 : priority - above.length
     // Nothing can be made in a list that was closed meanwhile. Then the next place is tried.
-    const created = parent && ancestorsOnPage(parent) && view.addChild(parent.projectReference, priority)
+    const created = parent && ancestorsOnPage(parent) && view.addChild(parent.projectReference, place)
     if (created) return created
   }
   const page = getAppState().currentItem

@@ -1,5 +1,11 @@
 import { GUARD, getDeferredCaret, reportKeyToCaret, setCaretInContent } from "../../../editor/caret"
-import { editsName, getCurrentlyFocusedContent, isComposing, storedText } from "../../../editor/content"
+import {
+  editsName,
+  getCurrentlyFocusedContent,
+  isComposing,
+  letTypingJoinNewestStep,
+  storedText,
+} from "../../../editor/content"
 import { clearItemUnsaved } from "../../operations/item-data"
 import { mergeTexts } from "../../rules/merge-texts"
 import { getProjectReferenceFromElement } from "../../screen/rows"
@@ -19,6 +25,7 @@ export function beforeTypingGoesOn(createRow: () => void, sparesText = false): v
   const goOnInNewRow = () => {
     watch.abort()
     createRow()
+    letTypingJoinNewestStep()
     // The browser types the letter where the focus is, so a caret that iOS gets only in the next task is set now.
     setCaretInContent(getDeferredCaret()?.content, 0)
   }

@@ -6,15 +6,7 @@ import type { Item } from "../../classes/item"
 import { slideUpAll, timings } from "../../screen/motion"
 import { getProject, rowOf, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
-import {
-  focusAfter,
-  getWrittenItem,
-  holdsCaret,
-  settle,
-  settleAfterCaret,
-  spareTextAtCaret,
-  writesElsewhere,
-} from "../caret"
+import { focusAfter, getWrittenItem, holdsCaret, settle, settleAfterCaret, spareTextAtCaret } from "../caret"
 import { getSelectedItems, getSelectedProjectsAndNavigableDescendants } from "../selection"
 import { zoomTo } from "../zoom"
 import { shouldShowCompletedProjects } from "./show-completed"
@@ -27,7 +19,8 @@ const wait = (milliseconds: number) => new Promise(resolve => setTimeout(resolve
 
 /**
  * Completes the items, or takes the marks away when all are completed. Resolves when the page is still. The caret goes to
- * the next row, unless the user writes in another one. That may lie below a completed item, which then leaves after him.
+ * the next row, unless the user writes in another one, or has put that out of sight. It may lie below a completed item,
+ * which then leaves after him.
  * From a menu nobody gets the caret who hasn't had it.
  */
 export async function toggleComplete(
@@ -39,8 +32,7 @@ export async function toggleComplete(
   if (!items.length || items.some(item => item.isBacklinkRoot)) return
   const written = getWrittenItem()?.id
   const leavesOwnRow = items.some(item => item.id === written)
-  const movesCaret =
-    !platformFlags.mobileLayout && !fromSelection && (leavesOwnRow || !(fromMenu || writesElsewhere([])))
+  const movesCaret = !platformFlags.mobileLayout && !fromSelection && (leavesOwnRow || !(fromMenu || written))
   if (items.some(item => !item.isCompleted)) await complete(items, fromSelection, noAnimation, movesCaret)
   else uncomplete(items, movesCaret)
 }

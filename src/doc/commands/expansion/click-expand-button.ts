@@ -8,7 +8,7 @@ import { isTemplate } from "../../classes/templates"
 import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { animateCollapse, animateExpand } from "../../screen/motion"
 import { getProject, nameContent, noteContent, type Row, rowOf } from "../../screen/rows"
-import { holdsCaret, lendCaret, returnCaret } from "../caret"
+import { getWrittenItem, holdsCaret, lendCaret, returnCaret } from "../caret"
 import { collapseAllDescendantsOfProject, expandAllDescendantsOfProject } from "./expand-subtree"
 
 const DOUBLE_CLICK = 250
@@ -39,7 +39,7 @@ export async function clickExpandButton(row: Row, isClick = false, noFocus = fal
   const placeCaret = () => {
     if (noFocus || platformFlags.mobileLayout || getCurrentlyFocusedContent()) return
     // Whoever has closed the list around his row is back there when he opens it again.
-    if (!returnCaret()) focusNameAtOnce(row)
+    if (!returnCaret() && !getWrittenItem()) focusNameAtOnce(row)
   }
   if (isOpen) {
     placeCaret()

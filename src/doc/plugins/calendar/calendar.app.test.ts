@@ -85,6 +85,16 @@ test("whoever looks at a day or a month writes on where he was", async () => {
   await day(first).click()
   await outline.press("' y'")
   expect([await query(), await outline.show()]).toEqual(["", "a / b x y|c"])
+
+  // A day shows the whole outline. The page comes back with its end.
+  for (const leave of [() => day(first).click(), () => outline.press("Escape")]) {
+    await outline.set("a / @ page{b|}")
+    await day(first).click()
+    await expect.poll(query).toBe(term(first))
+    await leave()
+    await outline.press("'x'")
+    expect(await outline.show()).toBe("a / @ page{bx|}")
+  }
 })
 
 test("items that are dropped on a day get it, in one step", async () => {

@@ -114,7 +114,7 @@ function NewAccountStep<S>(props: StepProps<S>) {
             Plorin’s service no longer has the outline of <b>{email}</b>. Sign up again with this address, and all that
             stands here goes to your new account.
             {sharedLists().length > 0 &&
-              " Nobody else gets access to your shared lists: an item at the end will tell with whom you shared them."}
+              " Your lists will no longer be shared: an item at the end tells with whom they were."}
           </>
         )}
       </DialogParagraph>

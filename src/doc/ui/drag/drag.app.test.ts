@@ -102,8 +102,10 @@ test("whoever drags his row out of sight writes nowhere until he clicks, and und
   await grab(page, "two")
   await carryBelow(page, "list", 30)
   await page.mouse.up()
-  await outline.press("'x' Backspace Enter Tab Control+b")
-  expect(await outline.show()).toBe("a / + list{two / x} / z")
+  for (const again of ["", "Control+z Control+y "]) {
+    await outline.press(`${again}'x' Backspace Enter Tab Control+b`)
+    expect(await outline.show()).toBe("a / + list{two / x} / z")
+  }
   await outline.press("Control+z 'x'")
   expect(await outline.show()).toBe("a / twx|o / + list{x} / z")
 })

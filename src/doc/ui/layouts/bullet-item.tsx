@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite"
 import { focusItemNameEnd } from "../../../editor/caret"
+import { getCurrentlyFocusedContent } from "../../../editor/content"
 import { uiDecorators } from "../../../metal/registries"
 import { search } from "../../../org/ports/search"
 import { getAppState } from "../../../org/state/store"
@@ -47,7 +48,8 @@ export const PageRootList = observer(function RootList(props: LayoutProps) {
 
 /** Goes on writing at the end of the page. */
 function clickBelowPage() {
-  if (itemSelection.entries.length) return
+  // A press that closes a menu gives the caret back to the text, and any other takes it away.
+  if (itemSelection.entries.length || getCurrentlyFocusedContent()) return
   const rows = [...document.querySelectorAll<Row>(".page .project.selected .project")]
   const last = rows.findLast(isNavigable)
   const zoomed = getAppState().currentItem

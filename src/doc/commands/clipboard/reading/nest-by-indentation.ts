@@ -11,9 +11,11 @@ export const isListLine = (line: string): boolean => bullet.test(line.trimStart(
 /** Turns indented lines into lists below the lines before them. A single line stays as it is, and so do rows of cells. */
 export function nestByIndentation(lines: PastedItem[], isKnownList = false): PasteEntries {
   const comments = linesOfComments(lines)
-  const hasPluses = !isKnownList && lines.some(line => plus.test(line.name))
+  const pluses = isKnownList ? [] : lines.filter(line => plus.test(line.name))
+  const indentsOfPluses = new Set(pluses.map(line => indentOf(line.name)))
   // What stands in front of a line belongs to the text there.
-  const isWhole = (line: PastedItem) => comments.has(line) || (hasPluses && /^\s*-/.test(line.name))
+  const isWhole = (line: PastedItem) =>
+    comments.has(line) || (/^\s*-/.test(line.name) && indentsOfPluses.has(indentOf(line.name)))
   // One dash alone may belong to the text.
   const isList = isKnownList || lines.filter(line => isListLine(line.name) && !isWhole(line)).length > 1
   if (lines.length < 2 && !isList) return lines

@@ -54,6 +54,7 @@ test.each([
   { name: "a signature", text: "a!\n\n- b\n", entries: "a!, - b" },
   { name: "a title over a list", text: "a\n\n- b\n- c\n", entries: "a(b, c)" },
   { name: "pluses and minuses", text: "+ a\n- b\n- c\n• d\n• e", entries: "+ a, - b, - c, d, e" },
+  { name: "pluses below minuses", text: "- a\n  + b\n- c", entries: "a(+ b), c" },
   { name: "a telephone number below a list", text: "- a\n- b\n+49 30 123456", entries: "a, b, +49 30 123456" },
   { name: "asterisks between paragraphs", text: "a\n* * *\n* b\n* c", entries: "a, * * *, b, c" },
   { name: "dashes between paragraphs", text: "a\n- - -\n- ---\n- c", entries: "a, - - -, ---, c" },
