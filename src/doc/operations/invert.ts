@@ -59,20 +59,11 @@ export function invertOperation(operation: Operation): Operation[] {
           { previous_completed: type === "complete" ? timestamp : false },
         ),
       ]
-    case "delete":
-      return [
-        inverse(
-          "undelete",
-          {
-            projectid: id,
-            parentid: undo.parentid,
-            priority: undo.priority,
-            after: undo.after,
-            ...(data.joined && { joined: data.joined }),
-          },
-          data.joined && { joined: data.joined },
-        ),
-      ]
+    case "delete": {
+      const { parentid, priority, after } = undo
+      const joined = data.joined && { joined: data.joined }
+      return [inverse("undelete", { projectid: id, parentid, priority, after, ...joined }, joined)]
+    }
     case "undelete":
       return [
         inverse(

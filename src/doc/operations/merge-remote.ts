@@ -55,15 +55,15 @@ export function mergeRemoteTransactions(
 }
 
 /**
- * Where the operations put something without children, or something that they make. What was deleted comes back as it
- * went: into an open list, or unseen into a closed one.
+ * The items without children into which the operations put something. A list that comes as a whole stays closed. Items that
+ * are undeleted don't count: they come back as they went, into an open list or unseen into a closed one.
  */
 function childlessParents(tree: ProjectTree, operations: readonly Operation[]): string[] {
   const ids = operations.flatMap(({ type, data }) => (type === "undelete" ? [] : (data.parentid ?? [])))
-  return [...new Set(ids)].filter(id => !tree.getItemById(id)?.ch.length)
+  return [...new Set(ids)].filter(id => tree.getItemById(id)?.ch.length === 0)
 }
 
-/** Others have put something into these items, unless they have taken it out again. */
+/** Call it after a merge, with the items that had no children before it. */
 export function tellFirstChildren(tree: ProjectTree, childless: readonly string[]): void {
   const parents = childless.flatMap(id => tree.getItemById(id) ?? []).filter(({ ch }) => ch.length)
   if (parents.length) fire("gotFirstChildren", { parents })

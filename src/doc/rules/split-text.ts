@@ -58,8 +58,9 @@ function withNews(text: string, rest: string, whole: string, current: string): s
 
 /** A text whose first part now stands in the item above, with all that others have changed there. */
 export interface PartedText {
-  /** As the user saw it, and as it was by then. */
+  /** What the user saw. */
   whole: string
+  /** What stood there when his change arrived. */
   current: string
   rest: string
 }

@@ -97,7 +97,7 @@ export function goOnAfterSearch(): void {
   if (!left || isInBox) return
   blurFocusedContentOrInput()
   beforeSearch = left
-  returnFromBox(true)
+  returnFromSearch(true)
 }
 
 /** Drops typed text that still waits. The box then shows the page's query again. */
@@ -126,7 +126,7 @@ export function clearSearch(exit = true): void {
   shell.drawNow()
   if (getCurrentlyFocusedContentOrInput() || getSelectedItems().length) return
 
-  if (!returnFromBox()) comeBackTo(savedViewState(Location.current))
+  if (!returnFromSearch()) comeBackTo(savedViewState(Location.current))
 }
 
 /** Goes on into the results. Until there are any, what is typed belongs to the search box. */
@@ -150,7 +150,7 @@ export function toggleSearchBoxFocus(): void {
   } else if (input && document.activeElement === input) {
     cancelScheduledSearch()
     input.blur()
-    if (!returnFromBox()) focusFirstProject()
+    if (!returnFromSearch()) focusFirstProject()
   } else {
     noteStateBeforeBox()
     if (!platformFlags.mobileLayout) focusOrBlurSearchBox()
@@ -233,7 +233,7 @@ export function toggleTagInSearch(tag: string, element?: HTMLElement): boolean {
 }
 
 /** Goes back to where the user was before, unless the page shows other items or results by now. */
-function returnFromBox(takesCaret = !platformFlags.mobileLayout): boolean {
+function returnFromSearch(takesCaret = !platformFlags.mobileLayout): boolean {
   if (!beforeSearch?.location.equals(Location.current)) return false
   const { state, place } = beforeSearch
   beforeSearch = undefined

@@ -55,7 +55,7 @@ const outlineViewProvider: Provider = {
 
 export default outlineViewProvider
 
-/** Whoever sees a row that others put below one without children goes on seeing it. */
+/** Opens the rows on the page that have got their first children: what others have moved there stays in sight. */
 function showFirstChildren(changed: Item[]) {
   // Comments alone don't open what they are made on.
   const parents = changed.filter(({ ch }) => ch.some(child => child.layoutMode !== "cmnt-c"))

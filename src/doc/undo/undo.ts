@@ -144,8 +144,8 @@ function inverted(infos: OperationInfo[]): OperationInfo[] {
 }
 
 /**
- * Answers the step that does the opposite of what could be done, if anything could. Without `restoreFocus` the caller keeps
- * the user's place.
+ * Answers the step that does the opposite of what could be done, if anything could. Where `restoreFocus` is left out, the
+ * caller takes care of the user's place.
  */
 function applyStep(step: OperationBatch, restoreFocus?: boolean): OperationBatch | undefined {
   const possible = sparingOthers(withNewsOfParted(step))

@@ -44,15 +44,13 @@ export function lendCaret(): void {
 /** Part of the port `view`, which says what it is for. */
 export function returnCaret(): boolean {
   const place = getLentPlace()
-  const former = lent
-  const onlyInSight = !former?.isTakenByOthers
   lent = undefined
   if (!place || getSelectedItems().length || getCurrentlyFocusedContentOrInput()) return false
   // The menu may have been opened by mouse, far from the caret. The page stays where it is.
-  returnTo(place, { scroll: "doNotScroll", onlyInSight })
+  returnTo(place, { scroll: "doNotScroll", onlyInSight: !place.isTakenByOthers })
   if (getCurrentlyFocusedContent()) return true
   // Whoever brings the row into sight again goes on there.
-  lent = former
+  lent = place
   return false
 }
 
@@ -75,7 +73,7 @@ export function watchLentRow(): () => void {
 }
 
 /** Nobody goes on there once he has opened another page, unless the page itself is gone. */
-function getLentPlace(): WrittenPlace | undefined {
+function getLentPlace(): typeof lent {
   const isElsewhere = lent && isPageThere(lent.page) && lent.page.projectid !== getAppState().currentItem?.id
   return isElsewhere ? undefined : lent
 }

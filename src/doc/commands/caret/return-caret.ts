@@ -38,7 +38,7 @@ function endOfSelected(): WrittenPlace | undefined {
 
 type Surroundings = NonNullable<WrittenPlace["surroundings"]>
 
-/** So many siblings may go together with the row without moving the place where the next one is made. */
+/** So many siblings above a row are noted, so that its place is found even if some of them go with it. */
 const mostAbove = 100
 
 function surroundingsOf(written: Item): Surroundings {

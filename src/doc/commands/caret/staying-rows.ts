@@ -7,7 +7,7 @@ import type { Item } from "../../classes/item"
 import { hiddenWith, isItemVisible, shouldShowCompletedProjects } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
 import { keepAmongResults } from "../../classes/search-marks"
-import { isHeading, rowToEdit } from "../../screen/rows"
+import { isCommentsHeader, rowToEdit } from "../../screen/rows"
 import { nextOutside } from "../selection"
 import { getWrittenItem, holdsCaret } from "./lent-caret"
 import { beforeTypingGoesOn } from "./type-on"
@@ -91,7 +91,7 @@ export function spareBoardTitle(): void {
 
 function firstStaying(from: Item, step: (item: Item) => Item | null | undefined): Item | undefined {
   let item = step(from)
-  while (item && (hiddenWith(item) || isHeading(rowToEdit(item)))) item = step(item)
+  while (item && (hiddenWith(item) || isCommentsHeader(rowToEdit(item)))) item = step(item)
   // The home page has no title that takes a caret.
   return item && !item.isMainDocumentRoot ? item : undefined
 }

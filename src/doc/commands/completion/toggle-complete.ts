@@ -19,9 +19,8 @@ const wait = (milliseconds: number) => new Promise(resolve => setTimeout(resolve
 
 /**
  * Completes the items, or takes the marks away when all are completed. Resolves when the page is still. The caret goes to
- * the next row, unless the user writes in another one, or has put that out of sight. It may lie below a completed item,
- * which then leaves after him.
- * From a menu nobody gets the caret who hasn't had it.
+ * the next row if it was in one of the items, or if the user was writing nowhere and hasn't used a menu. An item stays until
+ * the caret has left what is below it.
  */
 export async function toggleComplete(
   items: Item[],

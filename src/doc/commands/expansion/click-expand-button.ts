@@ -18,7 +18,7 @@ const clicks = new WeakMap<Row, { at: number; wasOpen: boolean; idleAt?: number 
 
 /**
  * Opens or closes a row. Two clicks in a row do so with everything below it. The row gets the caret, unless the user writes
- * in another one. If that leaves the page with it, nothing has the caret.
+ * in another one. If closing hides that one, nothing has the caret.
  */
 export async function clickExpandButton(row: Row, isClick = false, noFocus = false, noTrack = false): Promise<void> {
   if (row.classList.contains("task")) return

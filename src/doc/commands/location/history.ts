@@ -1,5 +1,9 @@
 import { setCaretInContent } from "../../../editor/caret"
-import { focusFirstChildOfSelected, ownFirstRowOf } from "../../../editor/content/focused-content"
+import {
+  focusFirstChildOfSelected,
+  getCurrentlyFocusedContent,
+  ownFirstRowOf,
+} from "../../../editor/content/focused-content"
 import { appConfig, hooks, reactor } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { guides } from "../../../org/ports/guides"
@@ -85,6 +89,8 @@ export function navigate(
 
 function goTo(next: Location, options: ApplyOptions) {
   if (next.equals(Location.current)) return
+  // Whoever has pressed a link or a page in the left bar still has the caret in his row.
+  if (!options.isReturn && getCurrentlyFocusedContent()) rememberViewState()
   if (Location.current) backStack = [...backStack, Location.current].slice(-LONGEST)
   forwardStack = []
   applyLocation(next, options)

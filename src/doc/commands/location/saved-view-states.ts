@@ -59,7 +59,7 @@ export function rememberViewState(): void {
     // Among the results of a search, the neighbours may be far away.
     surroundings: !location.hasSearch(),
   })
-  // In the search box he is about to leave the page, but not the row where he wrote.
+  // Whoever leaves the page from the search box comes back to the row where he wrote before.
   if (getAppState().searchFocused) state.editingContentInfo ??= savedViewState(location)?.editingContentInfo ?? null
   states.set(location.getCanonicalLocation().uniqueId, { ...state, savedAt: Date.now() })
 }

@@ -44,7 +44,8 @@ export function nameContent(row: Row | null | undefined): ContentElement | null 
 /** The heading of comments stands where other rows have a name, but takes no caret. */
 export const HEADING_CLASS = "commentsHeader"
 
-export const isHeading = (row: Row | null | undefined) => nameContent(row)?.classList.contains(HEADING_CLASS) ?? false
+export const isCommentsHeader = (row: Row | null | undefined) =>
+  nameContent(row)?.classList.contains(HEADING_CLASS) ?? false
 
 export function noteContent(row: Row | null | undefined): ContentElement | null {
   return contentIn(childOfClass(row, "notes"))

@@ -123,17 +123,7 @@ function commonItems({ item, hideItemMenu }: Props): ReactNode {
   }
   const detach = () => {
     hideItemMenu?.()
-    const wasCurrent = item.isCurrentItem
-    const written = holdsCaret(item) ? getWrittenItem() : undefined
-    const place = placeIn(written)
-    const way: number[] = []
-    for (let each = written; each && each.id !== item.id; each = each.parent!) way.unshift(each.priority)
-    const detached = changeOutline(() => ioc("detach-mirror")(item))
-    if (wasCurrent) navigate(detached.projectReference)
-    // The copy has rows of its own: whoever was writing in the mirror goes on there.
-    let copy: Item | undefined = detached
-    for (const priority of way) copy = copy?.children[priority]
-    if (place) putCaret(place, copy)
+    detachMirror(item)
   }
   const makeTemplate = () =>
     changeOutline(() => isTemplate(item) || item.applyLocalEdit(`${item.name} #template`, null))
@@ -212,6 +202,20 @@ function commonItems({ item, hideItemMenu }: Props): ReactNode {
       <LastChanged item={item} />
     </>
   )
+}
+
+/** The copy has rows of its own: whoever was writing in the mirror goes on at the same place there. */
+function detachMirror(item: Item) {
+  const wasCurrent = item.isCurrentItem
+  const written = holdsCaret(item) ? getWrittenItem() : undefined
+  const place = placeIn(written)
+  const way: number[] = []
+  for (let each = written; each && each.id !== item.id; each = each.parent!) way.unshift(each.priority)
+  const detached = changeOutline(() => ioc("detach-mirror")(item))
+  if (wasCurrent) navigate(detached.projectReference)
+  let copy: Item | undefined = detached
+  for (const priority of way) copy = copy?.children[priority]
+  if (place) putCaret(place, copy)
 }
 
 const featureItems = ({ elements }: SlotProps["item:menu:elements"]) => (

@@ -55,6 +55,18 @@ test("the bar is a drawer under the pointer; pinned it pushes the page, and keep
   expect(await rows()).toBe("a")
 })
 
+test("back from a page of the bar leads to where the caret was last", async () => {
+  await outline.set("a{b} / c|d")
+  // In one task: a moment later the page would have noted the new place by itself.
+  await row("a").evaluate((row: HTMLElement) => {
+    getSelection()!.modify("move", "forward", "character")
+    row.click()
+  })
+  await expect.poll(() => outline.show()).toContain("@ a{")
+  await page.goBack()
+  await expect.poll(() => outline.show()).toBe("a{b} / cd|")
+})
+
 test("in a narrow window the header's buttons stay beside a wide bar and a search box with readable menus", async () => {
   const size = page.viewportSize()!
   await page.setViewportSize({ width: 540, height: 800 })

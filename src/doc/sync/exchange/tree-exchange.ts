@@ -198,14 +198,21 @@ function wordsNotRun(tree: ProjectTree, serverRun: OperationTransaction | null, 
   return lostWords(written, isGone, isClosed)
 }
 
-/** Edited item → the one below it, as it was before others' changes came. */
-const below = new Map<string, { id: string; name: string }>()
+type ItemBelow = { id: string; name: string }
+/** For each item with an unsent edit the one below it, as it was before others' changes came. */
+const below = new WeakMap<ProjectTree, Map<string, ItemBelow>>()
 
 function noteItemsBelow(tree: ProjectTree) {
+  const former = below.get(tree)
+  const now = new Map<string, ItemBelow>()
   for (const { type, data } of tree.getUnsavedOperationList()) {
-    const next = type === "edit" ? tree.getItemById(data.projectid!)?.nextSibling : undefined
-    if (next) below.set(data.projectid!, { id: next.id, name: plainText(next.name) })
+    if (type !== "edit") continue
+    const id = data.projectid!
+    const next = tree.getItemById(id)?.nextSibling
+    const noted = next ? { id: next.id, name: plainText(next.name) } : former?.get(id)
+    if (noted) now.set(id, noted)
   }
+  below.set(tree, now)
 }
 
 /**
@@ -213,11 +220,10 @@ function noteItemsBelow(tree: ProjectTree) {
  * asked once that has happened.
  */
 function findInJoined(tree: ProjectTree, words: NewItem[]): () => boolean {
-  const joined = [...below.values()]
-  below.clear()
+  const joined = [...(below.get(tree)?.values() ?? [])]
   const isThere = ({ nm = "", no, ch }: NewItem) => {
     const text = plainText(nm)
-    const hasIt = ({ id, name }: { id: string; name: string }) =>
+    const hasIt = ({ id, name }: ItemBelow) =>
       !name.includes(text) && plainText(tree.getItemById(id)?.name ?? "").includes(text)
     return !no && !ch?.length && joined.some(hasIt)
   }

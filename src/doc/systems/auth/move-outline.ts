@@ -186,16 +186,15 @@ function otherWords(records: ItemRecord[], there: ReadonlyMap<string, ItemRecord
 
 /** Nobody gets access to the new account unasked. An item at the end tells the user which lists he had shared with whom. */
 function formerShares(there: ReadonlyMap<string, ItemRecord>, priority: number): Change[] {
-  const ch = sharedLists().flatMap(({ id, nameInPlainText, sharedInfo }) => {
+  const lists = sharedLists().map(({ id, nameInPlainText, sharedInfo }) => {
     const people = sharedInfo!.getSortedEmailInfos().map(({ email }) => email)
     if (sharedInfo!.isSharedViaUrl()) people.push("everybody with its link")
     const link = `<a href="/#/${id.slice(-12)}">${escapeMarkupText(nameInPlainText || "Untitled")}</a>`
     return { id: guidOfCopy(id, "share"), nm: `${link}: ${escapeMarkupText(people.join(", "))}` }
   })
-  if (!ch.some(({ id }) => !there.has(id))) return []
-  const project_trees = toJson([
-    { id: generateGuid(), nm: "No longer shared", ch: ch.filter(({ id }) => !there.has(id)) },
-  ])
+  const ch = lists.filter(({ id }) => !there.has(id))
+  if (!ch.length) return []
+  const project_trees = toJson([{ id: generateGuid(), nm: "No longer shared", ch }])
   return [{ type: "bulk_create", data: { parentid: "None", starting_priority: priority, project_trees } }]
 }
 

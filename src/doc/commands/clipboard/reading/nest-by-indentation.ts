@@ -1,9 +1,9 @@
 import { isPastedItem, type PastedItem, type PasteEntries } from "../pasted-item"
 
 const TAB = 4
-/** Marks that plain texts put before the items of a list, with the box of a task. Several alone part two texts. */
+/** Marks that plain texts put before the items of a list, with the box of a task. A line of nothing else is a rule. */
 const bullet = /^(?!(?:\*(?:\s\*){2,}|-\s-\s-)\s*$)[-*•◦▪‣]\s+(?:\[( |x|COMPLETE)\]\s+)?/i
-/** A plus, as in amounts or changed program text, and not in front of a telephone number. */
+/** Beside such lines a dash is a minus: amounts, and the changes of a program text. Telephone numbers don't count. */
 const plus = /^\s*(?:\+(?!\d(?:[\s()/.-]*\d){6})|@@ -\d)/
 
 export const isListLine = (line: string): boolean => bullet.test(line.trimStart())

@@ -6,7 +6,7 @@ import { splitLines } from "./pasted-lines"
 /** An invisible character by which our exports are known, where they would else look like other texts. */
 export const EXPORT_MARK = "\u2063"
 const marks = new RegExp(`(?:^|(?<="))${EXPORT_MARK}`, "g")
-/** Exports had no other mark once. */
+/** Tells the exports of older versions, which have no invisible mark. */
 const completed = /^(?: *- )?\[COMPLETE\] /m
 
 /** Formulas may hold the same character elsewhere. */
@@ -26,7 +26,10 @@ export function readPlainText(text: string): PasteEntries {
   return nestByIndentation(readLines(joined, findNotes(joined, isExport)))
 }
 
-/** A title above a single entry could also be a letter that is signed with a dash, and one with a dash an entry. */
+/**
+ * Without the mark, a title over a single entry reads like a letter that is signed with a dash, and a title that begins
+ * with a dash like an entry.
+ */
 export const markExport = (text: string): string =>
   /^(?:- .*\n\n|.+\n\n- .*\n$)/.test(text) ? EXPORT_MARK + text : text
 

@@ -5,7 +5,7 @@ import {
   getNextProject,
   getPreviousProject,
   getProjectReferenceFromElement,
-  isHeading,
+  isCommentsHeader,
   nameContent,
   noteContent,
   type Row,
@@ -24,14 +24,14 @@ function rowAbove({ row, item }: Pick<ContentKey, "row" | "item">): Row {
   const drawn = getPreviousProject(row)
   const hidden = drawn === row && item?.previousVisibleItem
   const above = (hidden && !hidden.isMainDocumentRoot && rowToEdit(hidden)) || drawn
-  if (above === row || !isHeading(above)) return above
+  if (above === row || !isCommentsHeader(above)) return above
   return rowAbove({ row: above, item: getProjectReferenceFromElement(above).getItem() })
 }
 
 /** The row below, or the row itself if there is none. */
 function rowBelow(row: Row): Row {
   let below = getNextProject(row)
-  while (isHeading(below)) {
+  while (isCommentsHeader(below)) {
     const next = getNextProject(below)
     if (next === below) return row
     below = next
