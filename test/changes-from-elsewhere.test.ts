@@ -199,7 +199,7 @@ describe("typing goes on", () => {
     // No finger is faster than a frame.
     await outline.page.evaluate(() => new Promise(requestAnimationFrame))
     await outline.press("ArrowDown")
-    expect(await outline.page.locator(".page .contentLink").allTextContents()).toEqual(["b.org", "c.org"])
+    await expect.poll(() => outline.page.locator(".page .contentLink").allTextContents()).toEqual(["b.org", "c.org"])
     expect(await outline.served()).toBe('at once, see <a href="http://b.org">b.org</a> or c.org https://tra / z')
   })
 
