@@ -1,4 +1,5 @@
 import { pageGlobals } from "../../org/platform/page-globals"
+import { isCommentContainer } from "../classes/comment-container"
 import type { Item } from "../classes/item"
 import { marksComment } from "../rules/comment-mark"
 import { changeOutline } from "../undo/change-outline"
@@ -26,7 +27,7 @@ export function readItemType(item: Item): LayoutMode {
  */
 export function canSetItemType(item: Item): boolean {
   const shown = item.toDestination()
-  if (marksComment(shown.metadata) || shown.layoutMode === "cmnt-c") return false
+  if (marksComment(shown.metadata) || isCommentContainer(shown)) return false
   if (pageGlobals.READ_ONLY_MAIN_TREE || shown.projectTree?.isReadOnly() !== false) return false
   return shown.isRoot || shown.isBacklinkRoot || !shown.isReadOnly()
 }

@@ -3,6 +3,7 @@ import { hooks, ioc, reactor } from "../../metal/registries"
 import { search } from "../../org/ports/search"
 import { shell } from "../../org/ports/shell"
 import { parentIsBoard } from "../classes/boards"
+import { isCommentContainer } from "../classes/comment-container"
 import type { Item } from "../classes/item"
 import { findOnPage } from "../classes/item-visibility"
 import { watchingMirrors } from "../classes/mirrors/watching"
@@ -58,7 +59,7 @@ export default outlineViewProvider
 /** Opens the rows on the page that have got their first children: what others have moved there stays in sight. */
 function showFirstChildren(changed: Item[]) {
   // Comments alone don't open what they are made on.
-  const parents = changed.filter(({ ch }) => ch.some(child => child.layoutMode !== "cmnt-c"))
+  const parents = changed.filter(({ ch }) => ch.some(child => !isCommentContainer(child)))
   const mirrors = [...watchingMirrors].filter(mirror => parents.includes(mirror.toDestination()))
   const rows = [...parents.map(item => item.toViewable()), ...mirrors.map(mirror => mirror.asHeld)]
   for (const row of rows.toSorted((a, b) => a.level - b.level)) {

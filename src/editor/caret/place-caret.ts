@@ -1,9 +1,9 @@
 import { animationsAreInProgress } from "../../doc/screen/motion/transition"
 import {
+  COMMENTS_HEADER_CLASS,
   getPreviousProject,
   getProject,
   getProjectReferenceFromElement,
-  HEADING_CLASS,
   nameContent,
 } from "../../doc/screen/rows"
 import { HEADER_HEIGHT } from "../../org/kit/style/units"
@@ -44,9 +44,9 @@ export function setCaretInContent(
   selectRange(rangeForOffsets(content, limit(start), limit(end)), limit(start) === 0 && limit(end) === 0 && content)
 }
 
-/** Letters typed in a heading would be lost: the row above takes the caret instead. */
+/** Letters typed in the header of comments would be lost: the row above takes the caret instead. */
 function textFor(content: HTMLElement | null | undefined): HTMLElement | null | undefined {
-  const row = content?.classList.contains(HEADING_CLASS) ? getProject(content) : null
+  const row = content?.classList.contains(COMMENTS_HEADER_CLASS) ? getProject(content) : null
   if (!row) return content
   const above = getPreviousProject(row)
   return above === row ? undefined : textFor(nameContent(above))

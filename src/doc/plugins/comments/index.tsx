@@ -6,6 +6,7 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
 import { getAppState } from "../../../org/state/store"
+import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { asksForMyMentions, isInSharedSpace } from "../../collaboration"
 import { isFeatureOn } from "../../features/feature"
@@ -13,7 +14,7 @@ import { getProjectReferenceFromElement, nameContent, rowToEdit } from "../../sc
 import { getActiveSearchQuery } from "../../search/tree/active-search"
 import { removeIfAbandoned } from "./abandoned"
 import { drawCommentButton, registerCommentRows } from "./rows"
-import { addComment, canComment, commentRulesProvider, isComment, isCommentContainer, isInComment } from "./rules"
+import { addComment, canComment, commentRulesProvider, isComment, isInComment } from "./rules"
 
 /** Conversations inside the outline. A comment is an item like any other, so it syncs, undoes and is found. */
 const commentsProvider: Provider = {

@@ -5,16 +5,17 @@ import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon } from "../../../org/kit/icons/icon"
 import { useFont } from "../../../org/kit/style/font-context"
 import { watchRender } from "../../../org/state/render-watchers"
+import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { isMirrorRoot } from "../../classes/mirrors/is-mirror"
 import { getUserNames } from "../../collaboration"
 import { redrawWhenNamesChange } from "../../collaboration/redraw-names"
 import { RelativeTime } from "../../collaboration/relative-time"
-import { HEADING_CLASS } from "../../screen/rows"
+import { COMMENTS_HEADER_CLASS } from "../../screen/rows"
 import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
 import { HoverButton } from "../../ui/item/hover-buttons"
 import { nameIndent, PLACED_CONTROLS } from "../../ui/item/row-styles"
-import { addComment, isComment, isCommentContainer, isInComment } from "./rules"
+import { addComment, isComment, isInComment } from "./rules"
 import { putCommentStyles } from "./styles"
 
 /** Authors, headers and "Reply" links. */
@@ -109,7 +110,12 @@ const HEADER_EVENT = "Comment: Comment container button clicked"
 
 function ContainerHeader({ item }: ItemContentEditableProps) {
   return (
-    <div className={`content readOnly ${HEADING_CLASS}`} role="group" aria-label="Comments" onMouseDown={keepFocus}>
+    <div
+      className={`content readOnly ${COMMENTS_HEADER_CLASS}`}
+      role="group"
+      aria-label="Comments"
+      onMouseDown={keepFocus}
+    >
       <Icon icon="message-lines" />
       <span>Comments</span>
       <ReplyLink item={commentedItem(item)} event={HEADER_EVENT} />

@@ -4,6 +4,7 @@ import { hooks } from "../../../metal/registries"
 import { ServiceContainer } from "../../../metal/service-container"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { generateGuid } from "../../../org/util/guid"
+import { isCommentContainer } from "../../classes/comment-container"
 import { registerCoreDecorator } from "../../classes/core-decorators"
 import type { Item, ItemDecorator, NewItem } from "../../classes/item"
 import { isMirrorRoot } from "../../classes/mirrors/is-mirror"
@@ -51,9 +52,6 @@ const commentServices: { resolver(key: string, factory: () => unknown): void } =
 export function isComment(item: Item): boolean {
   return marksComment(item.toDestination().metadata) && !item.isBacklinkRoot
 }
-
-/** A child of the commented item that holds its comments, the newest first. */
-export const isCommentContainer = (item: Item): boolean => item.layoutMode === "cmnt-c"
 
 /** The comment that the item is, or the nearest that it lies in. */
 function commentRootOf(item: Item | null | undefined): Item | undefined {

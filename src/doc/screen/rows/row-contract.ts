@@ -41,11 +41,11 @@ export function nameContent(row: Row | null | undefined): ContentElement | null 
   return contentIn(childOfClass(row, "name"))
 }
 
-/** The heading of comments stands where other rows have a name, but takes no caret. */
-export const HEADING_CLASS = "commentsHeader"
+/** The header of comments stands where other rows have a name, but takes no caret. */
+export const COMMENTS_HEADER_CLASS = "commentsHeader"
 
 export const isCommentsHeader = (row: Row | null | undefined) =>
-  nameContent(row)?.classList.contains(HEADING_CLASS) ?? false
+  nameContent(row)?.classList.contains(COMMENTS_HEADER_CLASS) ?? false
 
 export function noteContent(row: Row | null | undefined): ContentElement | null {
   return contentIn(childOfClass(row, "notes"))
