@@ -43,6 +43,12 @@ export function useSearch(
     }
   }, [query, batchSize, includeStarred, indexState])
 
-  const loadMore = useCallback(() => fetchBatch.current?.(), [])
+  // Whoever scrolls asks again and again until the next batch shows.
+  const extended = useRef<SearchResultEntry[]>(undefined)
+  const loadMore = useCallback(() => {
+    if (extended.current === found.entries) return
+    extended.current = found.entries
+    fetchBatch.current?.()
+  }, [found.entries])
   return [found.entries, loadMore, found.query === query]
 }
