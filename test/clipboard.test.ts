@@ -83,6 +83,13 @@ test.each<[string, before: string, Foreign, after: string]>([
 test("cut text comes back selected", () =>
   checkKeys(outline, { before: "one [two| three", keys: "Control+x", after: "one | three" }))
 
+test("a word that was selected by a double click leaves the blank beside it when it is cut", async () => {
+  await outline.set("one two")
+  await outline.page.dblclick(".page .content >> text=one", { position: { x: 5, y: 8 } })
+  await outline.press("Control+x Control+v")
+  expect(await outline.show()).toBe("one| two")
+})
+
 test("a date leaves without the characters that only the page needs, and comes back as a date", async () => {
   const text = `a ${dateMarkup(new Date(2099, 0, 6))} b`
   await outline.set(`${text}|`)
@@ -111,7 +118,7 @@ test("lines pasted inside a name leave what somebody else has pasted there meanw
   await outline.press("Control+v")
   await outline.client.push([["edit", { projectid, name: "see London" }]])
   await outline.page.unroute("**/push_and_poll*")
-  await expect.poll(() => outline.served(), { timeout: 20_000 }).toBe("see Paris London / Rome / it")
+  await expect.poll(() => outline.served()).toBe("see Paris London / Rome / it")
 })
 
 test("letters go on behind a pasted text that mentions somebody", async () => {
@@ -182,6 +189,16 @@ test("cut items move with all they hold, and are copied from then on", async () 
   expect(await outline.show()).toBe("c / d / + a{b} / + a|{b}")
   expect(await outline.served()).toContain("c / d / ")
   expect(await outline.page.locator(`[projectid="${id}"]`).count()).toBe(1)
+})
+
+test.each([
+  ["as plain text", "Control+Shift+v", "d // n / a{b{c|}}"],
+  ["in a note", "Shift+Enter Control+v", "d // na\n  b\n    c|"],
+])("cut items arrive whole %s", async (_, keys, after) => {
+  await copyItems("Control+x", "+ a{b{c}} / d // n", "a")
+  await goTo("d", "End")
+  await outline.press(keys)
+  expect(await outline.show()).toBe(after)
 })
 
 test("cut items arrive whole in a tab that has opened since, and leave it again by one undo", async () => {

@@ -7,16 +7,17 @@ import { shownName, shownNote } from "../../classes/shown-text"
 import { contentTextFromElement } from "../../text/content-text"
 import { changeOutline } from "../../undo/change-outline"
 import { setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
-import { cutItems } from "./cut-items"
-import { clipboardHtml, copiedChildren, textHtml, walkItems } from "./item-html"
+import { cutChildren, cutItems } from "./cut-items"
+import { type ChildrenOf, clipboardHtml, copiedChildren, textHtml, walkItems } from "./item-html"
 
 /** Puts items on the clipboard of a copy or cut event, as a formatted list and as indented text. A cut deletes them. */
 export function copyItemsToClipboard(items: Item[], event: ClipboardEvent, deleteItems?: () => void): void {
   if (!event.clipboardData) return
   event.preventDefault()
   setClipboardHoldsMirrors(false)
-  event.clipboardData.setData("text/html", clipboardHtml(items))
-  event.clipboardData.setData("text/plain", indentedText(items))
+  const childrenOf = deleteItems ? cutChildren(items) : copiedChildren
+  event.clipboardData.setData("text/html", clipboardHtml(items, childrenOf))
+  event.clipboardData.setData("text/plain", indentedText(items, childrenOf))
   if (deleteItems) cutItems(items, event.clipboardData, deleteItems)
 }
 
@@ -30,7 +31,7 @@ export function copyMirrorLinks(items: Item[]): boolean {
 }
 
 /** A name a line, with its note and its children one level further in. */
-function indentedText(items: Item[]): string {
+function indentedText(items: Item[], childrenOf: ChildrenOf): string {
   const lines: string[] = []
   const write = (item: Item, depth: number) => {
     const indent = "  ".repeat(depth)
@@ -39,7 +40,7 @@ function indentedText(items: Item[]): string {
     const note = shownNote(item).trimEnd()
     if (note) for (const line of note.split("\n")) lines.push(`${indent}  ${line}`)
   }
-  for (const item of items) walkItems(item, copiedChildren, write)
+  for (const item of items) walkItems(item, childrenOf, write)
   return lines.join("\n")
 }
 
@@ -55,6 +56,9 @@ export function handleContentCut(content: HTMLElement, event: ClipboardEvent): v
   setClipboardHoldsMirrors(false)
   if (!copySelectedText(content, event)) return
   changeOutline(() => {
+    // After a double click, the engine would also delete the blank beside the word, which isn't on the clipboard.
+    const selection = window.getSelection()
+    if (selection?.focusNode) selection.extend(selection.focusNode, selection.focusOffset)
     document.execCommand("delete")
     saveContent(content)
   })

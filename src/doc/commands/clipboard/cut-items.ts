@@ -6,25 +6,29 @@ import { getProjectTrees } from "../../lookups/open-trees"
 import type { ItemRecord } from "../../model/item-record"
 import type { ProjectTree } from "../../trees/project-tree"
 import { parseItemDataIntoInitializationDataFormat } from "../../trees/tree-snapshot"
-import { exportWhole } from "../export/exporters"
+import { allChildren } from "../export/exporters"
+import { type ChildrenOf, copiedChildren } from "./item-html"
 
-/** Other programs don't ask for it: they get only what was in sight. */
 const TYPE = "application/x-plorin-cut"
 
 interface Cut {
   items: { tree: string; record: ItemRecord }[]
-  /** The same for other users, who can't have the items themselves. Empty when it is more than they could paste. */
-  opml: string
 }
 
 /**
- * Deletes items and adds the whole of them to the clipboard. Pages that open from now on never get these items from the
+ * What notes, other programs and other users get of items that are cut: also what wasn't in sight, since it is gone where
+ * it was. Of more than can be pasted, they get what was in sight.
+ */
+export function cutChildren(items: Item[]): ChildrenOf {
+  const count = items.reduce((sum, each) => sum + 1 + each.projectReference.getNumDescendants(MAX_PASTE_ITEMS), 0)
+  return count > MAX_PASTE_ITEMS ? copiedChildren : allChildren(items)
+}
+
+/**
+ * Deletes items and adds their records to the clipboard. Pages that open from now on never get these items from the
  * service, so they couldn't bring them back.
  */
 export function cutItems(items: Item[], clipboard: DataTransfer, deleteItems: () => void): void {
-  const references = items.map(item => item.projectReference)
-  const count = references.reduce((sum, each) => sum + 1 + each.getNumDescendants(MAX_PASTE_ITEMS), 0)
-  const opml = count > MAX_PASTE_ITEMS ? "" : exportWhole(references, true)
   deleteItems()
   // The deletion may have left a mirror in an item's stead.
   const cut = items.flatMap((item): Cut["items"] => {
@@ -32,22 +36,21 @@ export function cutItems(items: Item[], clipboard: DataTransfer, deleteItems: ()
     const tree = source.projectTree
     return tree ? [{ tree: nameOf(tree), record: toRecord(source) }] : []
   })
-  clipboard.setData(TYPE, toJson({ items: cut, opml } satisfies Cut))
+  clipboard.setData(TYPE, toJson({ items: cut } satisfies Cut))
 }
 
-/**
- * The items that were cut. Those that this page has never had are deleted items from now on. Where the user has no such
- * items, a text in OPML.
- */
-export function readCutItems(clipboard: DataTransfer): Reference[] | string | undefined {
+export const holdsCutItems = (clipboard: DataTransfer): boolean => clipboard.types.includes(TYPE)
+
+/** The items that were cut, if they are this user's. Those that this page has never had are deleted items from now on. */
+export function readCutItems(clipboard: DataTransfer): Reference[] | undefined {
   const json = clipboard.getData(TYPE)
   if (!json) return undefined
-  const { items, opml }: Cut = JSON.parse(json)
+  const { items }: Cut = JSON.parse(json)
   const trees = new Map(getProjectTrees().map(tree => [nameOf(tree), tree]))
   const references: Reference[] = []
   for (const { tree: name, record } of items) {
     const tree = trees.get(name)
-    if (!tree) return opml || undefined
+    if (!tree) return undefined
     if (!tree.knowAboutProjectId(record.id)) tree.addDeleted(record)
     references.push(tree.getProjectReferenceById(record.id))
   }

@@ -26,7 +26,8 @@ export const renderItemHtml = (item: Item, childrenOf: ChildrenOf, withIdentifie
   ownHtml(item, withIdentifiers) + renderItemListHtml(childrenOf(item), childrenOf, false)
 
 /** Items as other programs get them. */
-export const clipboardHtml = (items: Item[]): string => withStyles(renderItemListHtml(items, copiedChildren, true))
+export const clipboardHtml = (items: Item[], childrenOf: ChildrenOf): string =>
+  withStyles(renderItemListHtml(items, childrenOf, true))
 
 /** A part of a name or note as other programs get it. */
 export const textHtml = (text: ContentText): string =>

@@ -4,7 +4,7 @@ import { type ContentElement, getProjectReferenceFromElement } from "../../scree
 import { dropForbiddenCharacters } from "../../text/markup/escape-text"
 import { readCopiedItemReferences } from "./copied-references"
 import { hideMirrorNotice } from "./copy-items"
-import { readCutItems } from "./cut-items"
+import { holdsCutItems, readCutItems } from "./cut-items"
 import { insertPastedItems } from "./insert-pasted"
 import { getPasteBin } from "./paste-bin"
 import { pasteCopiedItems } from "./paste-copied-items"
@@ -31,17 +31,15 @@ export function pasteIntoContent(content: ContentElement, event: ClipboardEvent)
   // A picture alone has nothing that a name could take.
   if (!html && !text) return
 
-  const cut = isName ? readCutItems(event.clipboardData) : undefined
-  const copied = isName && (cut ?? readCopiedItemReferences(html))
-  if (typeof copied === "object") pasteCopiedItems(content, copied, getCaretInContent(content))
+  const copied = isName && (readCutItems(event.clipboardData) ?? readCopiedItemReferences(html))
+  if (copied) pasteCopiedItems(content, copied, getCaretInContent(content))
   else if (!isReadOnly) {
     const plain = withoutExportMarks(text)
     // Editors give an export as page content, too, but not as we do.
     const isExport = plain !== text && !html.includes("innerContentContainer")
-    const ours = copied || (isExport ? text : "")
     const bin = getPasteBin() ?? document.createElement("div")
-    const entries = readClipboard(bin, ours ? "" : html, ours || plain, !isName)
-    if (isName) insertPastedItems(content, entries, Boolean(copied))
+    const entries = readClipboard(bin, isExport ? "" : html, isExport ? text : plain, !isName)
+    if (isName) insertPastedItems(content, entries, holdsCutItems(event.clipboardData))
     else pasteIntoNote(content, entries, plain)
   }
 }

@@ -43,22 +43,24 @@ function exporter(
     const childrenOf = (item: Item) => choose(item, ignoreSearch).filter(isWritten)
     // In a search only its results are written. Those inside mirrors have been made by the search.
     if (!ignoreSearch && search.isSearchActive()) return write(items, childrenOf)
-    const places = findPlacesOfOriginals(items)
-    return write(items, item => (isMirror(item) && !places.has(item.id) ? [] : childrenOf(item)))
+    return write(items, withoutRepeats(items, childrenOf))
   }
 }
 
 const isWritten = (item: Item) => !item.isBacklinkRoot
 
 /** What several mirrors show is written out in one place only: mirrors that lie in each other would have no end. */
-function findPlacesOfOriginals(items: Item[]): ReadonlySet<string> {
+function withoutRepeats(items: Item[], childrenOf: ChildrenOf): ChildrenOf {
   const places = new Set<string>()
   walkOriginals(items, item => {
     if (isMirror(item)) places.add(item.id)
     return item.initChildrenIfNeeded().filter(isWritten)
   })
-  return places
+  return item => (isMirror(item) && !places.has(item.id) ? [] : childrenOf(item))
 }
+
+/** All that lies below the items, also what is hidden, such as completed items. */
+export const allChildren = (items: Item[]): ChildrenOf => withoutRepeats(items, item => item.children.filter(isWritten))
 
 /** At depth 0 the item is a title; all others are entries of a list. */
 function renderItemText(top: Item, childrenOf: ChildrenOf, depth: number): string {

@@ -11,11 +11,12 @@ export const isListLine = (line: string): boolean => bullet.test(line.trimStart(
 /** Turns indented lines into lists below the lines before them. A single line stays as it is, and so do rows of cells. */
 export function nestByIndentation(lines: PastedItem[], isKnownList = false): PasteEntries {
   const comments = linesOfComments(lines)
+  const authors = new Set(lines.filter((_, at) => namesAuthor(lines, at)))
   const pluses = isKnownList ? [] : lines.filter(line => plus.test(line.name))
   const indentsOfPluses = new Set(pluses.map(line => indentOf(line.name)))
   // What stands in front of a line belongs to the text there.
   const isWhole = (line: PastedItem) =>
-    comments.has(line) || (/^\s*-/.test(line.name) && indentsOfPluses.has(indentOf(line.name)))
+    comments.has(line) || authors.has(line) || (/^\s*-/.test(line.name) && indentsOfPluses.has(indentOf(line.name)))
   // One dash alone may belong to the text.
   const isList = isKnownList || lines.filter(line => isListLine(line.name) && !isWhole(line)).length > 1
   if (lines.length < 2 && !isList) return lines
@@ -44,6 +45,13 @@ export function nestByIndentation(lines: PastedItem[], isKnownList = false): Pas
     }
   }
   return top
+}
+
+/** A dash alone below a quotation, as in "- Oscar Wilde". */
+function namesAuthor(lines: PastedItem[], at: number): boolean {
+  const [quotation = "", line = "", next = ""] = [lines[at - 1]?.name, lines[at]?.name, lines[at + 1]?.name]
+  if (!/^\s*-\s/.test(line) || !/["”“»«](?:<\/\w+>)*\s*$/.test(quotation)) return false
+  return !isListLine(quotation) && !isListLine(next) && indentOf(quotation) === indentOf(line)
 }
 
 /** The asterisks before their lines look like bullets, but belong to the program. */

@@ -51,6 +51,7 @@ test.each([
   { name: "quotations", text: '"a."\n\n"b."\n\n', entries: '"a.", "b."' },
   { name: "a quotation between a title and a list", text: 'a\n\n"b"\n\n- c\n- d\n', entries: 'a, "b", c, d' },
   { name: "quotations in a list", text: '- a\n  "b"\n- c\n', entries: 'a("b"), c' },
+  { name: "quotations with authors", text: '"a."\n- b\n\n"c\nd."\n- e\n', entries: '"a.", - b, "c, d.", - e' },
   { name: "a signature", text: "a!\n\n- b\n", entries: "a!, - b" },
   { name: "a title over a list", text: "a\n\n- b\n- c\n", entries: "a(b, c)" },
   { name: "pluses and minuses", text: "+ a\n- b\n- c\n• d\n• e", entries: "+ a, - b, - c, d, e" },

@@ -154,7 +154,8 @@ test("reads deep and long documents", () => {
   for (const row of ["<li>an <b>item</b></li>", "<p>a <b>line</b></p>"]) {
     // Ten times the rows may take ten times as long, not a hundred times.
     const few = Math.max(timeFor(row, 1_000), timeFor(row, 1_000))
-    expect(timeFor(row, 10_000)).toBeLessThan(50 * few)
+    // The machine may be busy with something else during one of them.
+    expect(Math.min(timeFor(row, 10_000), timeFor(row, 10_000))).toBeLessThan(50 * few)
   }
 })
 
