@@ -4,18 +4,19 @@ import type { Editor } from "../../editor/core"
 import { Responders } from "../../editor/signals"
 import { hooks, ioc } from "../../metal/registries"
 import { guides } from "../../org/ports/guides"
-import { pressBackspace, pressEnter } from "../commands/keys"
+import { pressBackspace } from "../commands/keys"
 import type { ContentElement } from "../screen/rows"
 
 /** What a keyboard reports in place of a key whose effect it brings about by itself. */
 const UNNAMED_KEY = 229
+
+let isKeyNamed = false
 
 /**
  * Android's keyboards compose every word, not only those of a few scripts, and name hardly any key. So a word must be
  * saved and get its suggestions while it is still being composed, and Enter and Backspace are known by their inputs.
  */
 export function followAndroidKeyboards(): void {
-  let isKeyNamed = false
   const noteKey = (event: KeyboardEvent) => {
     isKeyNamed = event.type === "keydown" && event.keyCode !== UNNAMED_KEY && !event.isComposing
   }
@@ -32,8 +33,8 @@ export function followAndroidKeyboards(): void {
       // Keys that report their name have been handled by the key tables.
       if (isKeyNamed || content.editor.readonly) return
       if (event.inputType === "deleteContentBackward") pressBackspace(content, event)
-      else if (event.inputType === "insertLineBreak" || event.data === "\n") {
-        pressEnter({ currentTarget: content, preventDefault: () => event.preventDefault() })
+      else if (/^insert(Paragraph|LineBreak)$/.test(event.inputType) || event.data === "\n") {
+        if (pressEnter(content)) event.preventDefault()
       } else if (event.data?.includes("\n")) pasteLines(content, event)
       if (event.defaultPrevented) event.stopPropagation()
     },
@@ -50,6 +51,14 @@ export function followAndroidKeyboards(): void {
     next()
     if (event.data.endsWith("\n")) takeLineFeedAsEnter(editor)
   })
+}
+
+/** As a key that reports its name, so that menus and features hear of it, too. Answers whether it was taken. */
+function pressEnter(content: ContentElement): boolean {
+  const enter = new KeyboardEvent("keydown", { key: "Enter", keyCode: 13, bubbles: true, cancelable: true })
+  const isTaken = !content.dispatchEvent(enter)
+  isKeyNamed = false
+  return isTaken
 }
 
 /** A keyboard's own clipboard inserts its text as if it were typed, and the browser would join the lines. */
@@ -80,5 +89,5 @@ function takeLineFeedAsEnter(editor: Editor) {
     editor.replace({ start: start - 1, end: start }, "")
     editor.setCaret(start - 1)
   }
-  pressEnter({ currentTarget: editor.root, preventDefault() {} })
+  pressEnter(editor.root)
 }

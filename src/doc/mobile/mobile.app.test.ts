@@ -5,7 +5,7 @@ import { openPhone, type Phone } from "../../testing/app/phone"
 
 let phone: Phone
 
-const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 15_000 })
+const { poll } = expect
 const shows = (outline: string) => poll(() => phone.outline.show()).toBe(outline)
 const count = (selector: string) => phone.page.locator(selector).count()
 const title = () => phone.page.locator(".root[projectid] > .name > .content").textContent()
@@ -311,6 +311,16 @@ describe("a keyboard that composes every word and names no key", () => {
     ["Enter as a line break", "a|", () => unnamedKey("insertLineBreak"), "a / |"],
     ["Enter in the middle of a word", "|b", () => compose("ax").then(() => unnamedKey("insertParagraph")), "ax / |b"],
     ["lines from the keyboard's clipboard", "a|", () => compose("", "b\nc\nd"), "ab / c / d|"],
+    [
+      "Enter in a menu",
+      "a / b |",
+      async () => {
+        await compose("/", "/")
+        await compose("complete", "complete")
+        await unnamedKey("insertParagraph")
+      },
+      "a / ✓ b |",
+    ],
     ["Enter at the end of a word's text", "a |", () => compose("go", "go\n"), "a go / |"],
     ["Backspace in a text", "a / bc|", backspace, "a / b|"],
     ["Backspace at a name's start", "a / |b", backspace, "a|b"],

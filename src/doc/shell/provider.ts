@@ -1,5 +1,4 @@
 import type { Provider } from "../../metal/app"
-import { followComposition } from "../../org/kit/menus/composing"
 import { followBrowserPrinting } from "../commands/page"
 import commandsProvider from "../commands/provider"
 import outlineViewProvider from "../ui/provider"
@@ -11,7 +10,6 @@ const shellProvider: Provider = {
   provide: () => [commandsProvider, outlineViewProvider],
 
   register() {
-    followComposition()
     followAppState()
     followBrowserPrinting()
   },

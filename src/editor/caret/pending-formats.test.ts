@@ -61,3 +61,17 @@ test.each([
     expect(applied(at)).toBeUndefined()
   },
 )
+
+test.each([
+  { name: "typed on", word: "me", done: "meet", letters: "et" },
+  { name: "corrected", word: "dont", done: "don't ", letters: " " },
+  { name: "corrected to a shorter one, and then a blank", word: "helllo", done: "hello", next: " ", letters: " " },
+])("chosen behind a composed word that is $name", ({ word, done, next = "", letters }) => {
+  toggleFormatFlag(bold, word.length, undefined, word)
+  const text = done + next
+  const formatted: string[] = []
+  const format = (_ids: number[], _values: unknown, start: number) => formatted.push(text.slice(start))
+  applyFormatFlags(0, format, done)
+  if (next) applyFormatFlags(done.length, format, next)
+  expect(formatted).toEqual([letters])
+})

@@ -6,19 +6,22 @@ export type FormatFlags = [attributes: Set<number>, values: Map<number, Attribut
 let attributes = new Set<number>()
 let values = new Map<number, AttributeValue>()
 let heldAt: number | undefined
-/** They were chosen in or behind a word that an input method was still composing: it counts as typed only once it is done. */
-let isInWord = false
+/**
+ * The text in front of them, if they were chosen in or behind a word that an input method was still composing: it counts as
+ * typed only once it is done.
+ */
+let composed: string | undefined
 /** What was chosen further up in that word, or in front of it. */
-let earlier: { offset: number; flags: FormatFlags }[] = []
+let earlier: { offset: number; composed: string | undefined; flags: FormatFlags }[] = []
 
-export function toggleFormatFlag(attribute: number, offset: number, value?: AttributeValue, isComposing = false): void {
-  isInWord = isComposing
+export function toggleFormatFlag(attribute: number, offset: number, value?: AttributeValue, inFront?: string): void {
   if (offset !== heldAt) {
-    if (!isComposing) earlier = []
-    else if (heldAt !== undefined) earlier.push({ offset: heldAt, flags: getFormatFlags() })
+    if (inFront === undefined) earlier = []
+    else if (heldAt !== undefined) earlier.push({ offset: heldAt, composed, flags: getFormatFlags() })
     clearFormatFlags()
     heldAt = offset
   }
+  composed = inFront
   // Red is 0: only an absent value means "any".
   const isSame = value === undefined || !values.has(attribute) || values.get(attribute) === value
   if (attributes.has(attribute) && isSame) {
@@ -31,19 +34,26 @@ export function toggleFormatFlag(attribute: number, offset: number, value?: Attr
 }
 
 /**
- * Hands the formats held at this offset to the callback; they are gone afterwards in any case. Of a composed word that ends
- * at `end`, only what came after the choice takes them, or else what is typed next.
+ * Hands the formats held where something was typed to the callback; they are gone afterwards in any case. Of a composed
+ * word only what came after the choice takes them, or else what is typed next.
  */
 export function applyFormatFlags(
   offset: number,
   callback: (attributes: number[], values: Map<number, AttributeValue>, start: number) => void,
-  end = offset,
+  typed = "",
 ): void {
-  for (const { offset: from, flags } of earlier)
-    if (from >= offset && from < end) callback([...flags[0]], flags[1], from)
+  const end = offset + typed.length
+  // The keyboard may have corrected the word: what was chosen behind it stays there.
+  const follow = (place: number, inFront: string | undefined) =>
+    inFront === undefined || typed.startsWith(inFront.slice(offset)) ? place : offset + typed.trimEnd().length
+  for (const choice of earlier) {
+    const from = follow(choice.offset, choice.composed)
+    if (from >= offset && from < end) callback([...choice.flags[0]], choice.flags[1], from)
+  }
   earlier = []
-  const start = isInWord && heldAt !== undefined && heldAt > offset && heldAt <= end ? heldAt : offset
-  isInWord = false
+  if (heldAt !== undefined) heldAt = follow(heldAt, composed)
+  const start = composed !== undefined && heldAt !== undefined && heldAt > offset && heldAt <= end ? heldAt : offset
+  composed = undefined
   if (start > offset && start === end) return
   const held = start === heldAt && attributes.size > 0 ? getFormatFlags() : undefined
   clearFormatFlags()

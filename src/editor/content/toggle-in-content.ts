@@ -19,8 +19,10 @@ import { setContentText } from "./set-content-text"
 export function toggleContentAttribute(content: ContentElement, attribute: number, value?: AttributeValue): void {
   if (getProjectReferenceFromElement(content).isReadOnly()) return
   const { start, end } = getCaretInContent(content)
-  if (start === end) toggleFormatFlag(attribute, start, value, isComposing(content))
-  else changeOutline(() => toggleInSelection(content, attribute, value))
+  if (start === end) {
+    const inFront = isComposing(content) ? plainTextIn(content).slice(0, start) : undefined
+    toggleFormatFlag(attribute, start, value, inFront)
+  } else changeOutline(() => toggleInSelection(content, attribute, value))
 }
 
 function toggleInSelection(content: ContentElement, attribute: number, value?: AttributeValue) {

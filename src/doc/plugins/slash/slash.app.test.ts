@@ -8,7 +8,6 @@ beforeAll(async () => {
 })
 afterAll(() => outline?.close())
 
-const patiently = { timeout: 10_000 }
 const count = (selector: string) => outline.page.locator(selector).count()
 const listed = () => outline.page.locator(".suggestMenu .menuItem").allInnerTexts()
 const hint = () => outline.page.getByText('Type "/" for commands').count()
@@ -18,9 +17,9 @@ test("the hint shows until the menu was opened once, which leaves nothing to und
   await outline.served()
   await outline.reload()
   await outline.page.locator(".page .project:not(.root) .content:empty").first().click()
-  await expect.poll(hint, patiently).toBe(1)
+  await expect.poll(hint).toBe(1)
   await outline.press("ArrowUp End 'b' ArrowDown '/' Backspace")
-  await expect.poll(hint, patiently).toBe(0)
+  await expect.poll(hint).toBe(0)
   await outline.press("Control+z")
   expect(await outline.show()).toBe("a| / ")
 
@@ -44,11 +43,12 @@ test.each([
   ["|", "/(", []],
   ["|", "/ ", []],
   ["and|", "/do", []],
+  ['<a href="http://x.org">and</a>|', "/do", []],
   ["a |b", "/do", []],
 ])("in %j, typing %j lists %j", async (before, typed, labels) => {
   await outline.set(before.replace("// |", "// note |"))
   await outline.page.keyboard.type(typed)
-  await expect.poll(listed, patiently).toEqual(labels)
+  await expect.poll(listed).toEqual(labels)
   if (labels.length) await outline.press("Escape")
   expect(await outline.show()).toBe(before.replace("// |", "// note |").replace("|", `${typed}|`))
 })
@@ -68,10 +68,10 @@ test.each([
   // A save while the menu is open must not make the typed command a step.
   await outline.show()
   await outline.press("Enter")
-  await expect.poll(() => count(sign), patiently).toBeGreaterThan(0)
+  await expect.poll(() => count(sign)).toBeGreaterThan(0)
   if (term !== "complete") expect((await outline.show()).replace("+ ", "")).toBe(after)
   await outline.press("Control+z")
-  await expect.poll(() => count(sign), patiently).toBe(0)
+  await expect.poll(() => count(sign)).toBe(0)
   expect(await outline.show()).toBe("x / a |{b}")
   await outline.press("Control+z")
   expect((await outline.show()).replace("|", "")).toBe("x / {b}")
@@ -84,7 +84,7 @@ test("a slash from an input method opens the menu too", async () => {
   // Menus leave keys to the input method until the next task.
   await outline.page.evaluate(() => new Promise(resolve => setTimeout(resolve)))
   await outline.press("'h1' Enter")
-  await expect.poll(() => count(".header1"), patiently).toBe(1)
+  await expect.poll(() => count(".header1")).toBe(1)
   expect(await outline.show()).toBe("a |")
 })
 
@@ -92,7 +92,7 @@ test("a click chooses too, and the caret goes into the note", async () => {
   await outline.set("a |")
   await outline.press("'/'")
   await outline.page.getByText("Add note").click()
-  await expect.poll(() => count(".notes .content:focus"), patiently).toBe(1)
+  await expect.poll(() => count(".notes .content:focus")).toBe(1)
   await outline.press("'n'")
   expect(await outline.show()).toBe("a  // n|")
 })
@@ -111,7 +111,7 @@ test.each([
 test("with the switch off a slash is text", async () => {
   await outline.client.post("/features/disable/slash-command", {})
   await outline.reload()
-  await expect.poll(() => outline.page.evaluate("ioc('features').on('slash-command')"), patiently).toBe(false)
+  await expect.poll(() => outline.page.evaluate("ioc('features').on('slash-command')")).toBe(false)
   await outline.set("|")
   await outline.press("'/todo' Enter")
   expect(await outline.show()).toBe("/todo / |")

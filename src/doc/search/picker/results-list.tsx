@@ -99,7 +99,7 @@ function useChoiceAfterSearch(list: React.RefObject<MenuListHandle | null>, quer
   // Insertion effects run before the layout effect in which the menu starts to listen, so this listener comes first.
   useInsertionEffect(() => {
     const keydown = (event: KeyboardEvent) => {
-      if (awaited.current === undefined || event.isComposing || event.ctrlKey) return
+      if (awaited.current === undefined || event.isComposing || event.keyCode === 229 || event.ctrlKey) return
       if (event.key !== "Enter" && event.key !== "Tab") return
       event.preventDefault()
       event.stopImmediatePropagation()

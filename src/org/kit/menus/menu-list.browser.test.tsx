@@ -1,8 +1,6 @@
 import { expect, test, vi } from "vitest"
 import { userEvent } from "vitest/browser"
-import { hooks } from "../../../metal/registries"
 import { pause, render } from "../../../testing/render"
-import { followComposition } from "./composing"
 import { MenuItem } from "./menu-item"
 import { MenuList, type MenuListProps } from "./menu-list"
 
@@ -92,19 +90,16 @@ test("an entry that the user has moved to stays selected when others are enabled
   expect(selected()).toBe("save")
 })
 
-test("while an input method composes, only the Control keys work", async () => {
+test("of an input method's keys only those with Control move the selection", async () => {
   render(list("a b", { initialSelect: 0 }))
-  followComposition()
-  hooks("editor:compositionstart", { editor: { root: document.body } } as never, undefined)
-  await userEvent.keyboard("{ArrowDown}")
-  expect(selected()).toBe("a")
-  await userEvent.keyboard("{Control>}n{/Control}")
-  expect(selected()).toBe("b")
-
-  hooks("editor:compositionend", {} as never, undefined)
-  await pause(5)
-  await userEvent.keyboard("{ArrowUp}")
-  expect(selected()).toBe("a")
+  const press = (key: string, more: KeyboardEventInit) => {
+    document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, ...more }))
+    return pause(5).then(selected)
+  }
+  expect(await press("ArrowDown", { isComposing: true })).toBe("a")
+  expect(await press("ArrowDown", { keyCode: 229 })).toBe("a")
+  expect(await press("n", { isComposing: true, ctrlKey: true })).toBe("b")
+  expect(await press("ArrowUp", {})).toBe("a")
 })
 
 test("a list may take its keys before anybody else", async () => {

@@ -13,7 +13,6 @@ import { platformFlags } from "../../platform/flags"
 import { useInfiniteScroll } from "../hooks/use-infinite-scroll"
 import { useKeys } from "../hooks/use-keys"
 import { Flyout, type FlyoutPlacement } from "../layers/flyout"
-import { inputMethodTakesKeys } from "./composing"
 import { flatChildren, isMenuEntry, type MenuEntry, showTheSame } from "./menu-entries"
 import type { MenuItemProps } from "./menu-item"
 import { type MenuSelection, moveSelection, nearsEnd } from "./menu-selection"
@@ -115,7 +114,8 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
       move(event.key === "p" ? -1 : 1)
       return true
     }
-    if (inputMethodTakesKeys() || event.isComposing) return false
+    // An input method uses them for its own list. Safari reports the key that ends a word only after the word's end.
+    if (event.isComposing || event.keyCode === 229) return false
     switch (event.key) {
       case "ArrowUp":
       case "ArrowDown":

@@ -88,5 +88,5 @@ function formatTyped(text: ContentText, typed: string, end: number) {
   const format = (attributes: number[], values: Map<number, AttributeValue>, from: number) => {
     for (const attribute of attributes) text.toggleAttribute(from, end, attribute, values.get(attribute))
   }
-  applyFormatFlags(start, format, end)
+  applyFormatFlags(start, format, typed)
 }
