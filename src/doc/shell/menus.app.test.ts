@@ -7,7 +7,7 @@ beforeAll(async () => {
 })
 afterAll(() => outline?.close())
 
-const eventually = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 10_000 })
+const eventually = expect.poll
 const nameOf = (text: string) => outline.page.locator(".name > .content").getByText(text, { exact: true })
 const entry = (name: string) => outline.page.getByRole("menuitem", { name: new RegExp(`^${name}`) })
 const items = async () => (await outline.show()).replace(/[|[]/g, "")
@@ -37,7 +37,7 @@ async function chooseByKeys(name: string) {
     await outline.press("ArrowDown")
     return outline.page.locator(".menuItem.active").allInnerTexts()
   }
-  await expect.poll(step, { interval: 1, timeout: 10_000 }).toEqual([expect.stringMatching(`^${name}`)])
+  await expect.poll(step, { interval: 1 }).toEqual([expect.stringMatching(`^${name}`)])
   await outline.press("Enter")
 }
 
@@ -297,6 +297,9 @@ test("the toolbar comes with selected text, formats it and goes with it", async 
   await toolbar.getByRole("button", { name: "Bold" }).click()
   await eventually(items).toBe("<b>one</b> two")
   await toolbar.waitFor({ state: "detached" })
+  // What is typed next doesn't replace the word, also after redo.
+  await outline.press("Control+z Control+y 's'")
+  expect(await outline.show()).toBe("<b>ones|</b> two")
 
   await outline.press("End Shift+Home")
   await outline.page.mouse.move(300, 100)

@@ -106,7 +106,7 @@ export function undoLastDeleteTriggeringDropdown(): void {
   const place = view.saveClientViewState({ editingContentText: false, tagAutocompleterState: false })
   // Whoever writes goes on there, unless the deletion has taken his row.
   if (place.editingContentInfo && hasSparedCaret(step)) {
-    const back = view.keepPlace(() => applyStep(step), "feature")
+    const back = view.keepPlace(() => applyOperations(step), "feature")
     pushTrimmed(back && { ...back, preBatchClientViewState: place, postBatchClientViewState: place })
   } else pushTrimmed(applyStep(step, true))
   forgetDeletion()
@@ -143,31 +143,33 @@ function inverted(infos: OperationInfo[]): OperationInfo[] {
     )
 }
 
-/**
- * Answers the step that does the opposite of what could be done, if anything could. Where `restoreFocus` is left out, the
- * caller takes care of the user's place.
- */
-function applyStep(step: OperationBatch, restoreFocus?: boolean): OperationBatch | undefined {
-  const possible = sparingOthers(withNewsOfParted(step))
+/** Answers the step that does the opposite of what could be done, if anything could. */
+function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch | undefined {
+  const possible = possibleOf(step)
   if (!possible.length) return undefined
-  const keepsPlace = restoreFocus === undefined
-  const left = keepsPlace ? undefined : view.blurFocusedContentOrInput()
+  const left = view.blurFocusedContentOrInput()
+  const back = applyOperations(step, possible)
   const { operationInfos, postBatchClientViewState } = step
-  let isTreeMissing = false
+  if (postBatchClientViewState && possible.every(({ projectTreeReference }) => projectTreeReference.getProjectTree())) {
+    view.restoreClientViewState(postBatchClientViewState, { focusAfterRestore: restoreFocus, left })
+  }
+  if (!restoreFocus) scrollToRow(operationInfos.at(-1)?.operation.data.projectid)
+  return back
+}
+
+const possibleOf = (step: OperationBatch) => sparingOthers(withNewsOfParted(step))
+
+/** The same, while the user's place is the caller's affair. */
+function applyOperations(step: OperationBatch, possible = possibleOf(step)): OperationBatch | undefined {
   const done: OperationInfo[] = []
   queueTogether(() => {
     for (const info of possible) {
       const tree = info.projectTreeReference.getProjectTree()
       const operation = tree && apply(tree, info.operation)
-      if (!tree) isTreeMissing = true
-      else if (operation) done.push({ ...info, operation })
+      if (operation) done.push({ ...info, operation })
     }
   })
   letMirrorsCatchUp()
-  if (!isTreeMissing && postBatchClientViewState && !keepsPlace) {
-    view.restoreClientViewState(postBatchClientViewState, { focusAfterRestore: restoreFocus, left })
-  }
-  if (restoreFocus === false) scrollToRow(operationInfos.at(-1)?.operation.data.projectid)
   return done.length ? { ...inverseOf({ ...step, operationInfos: done }), merge: latestMerge() } : undefined
 }
 

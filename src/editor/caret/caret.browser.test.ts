@@ -69,11 +69,13 @@ test("knows a backward selection across a format, and makes one", async () => {
   expect(getCaretInContent(content)).toEqual({ start: 3, end: 7, reversed: true })
 })
 
-test("does nothing while rows move", async () => {
+test("does nothing while rows move, unless the page needn't scroll", async () => {
   show("abc")
   const moving = transition(document.body, () => {}, 20)
   setCaretInContent(content, 2)
   expect(document.activeElement).not.toBe(content)
+  setCaretInContent(content, 2, 2, "doNotScroll")
+  expect(document.activeElement).toBe(content)
   await moving
 })
 

@@ -26,7 +26,8 @@ export function setCaretInContent(
 ): void {
   const content = textFor(wanted)
   // During an animation, the page would be scrolled to where the moving row is at this moment.
-  if (!content || animationsAreInProgress() || pageGlobals.READ_ONLY_MAIN_TREE) return
+  const scrollsAstray = scroll !== "doNotScroll" && animationsAreInProgress()
+  if (!content || scrollsAstray || pageGlobals.READ_ONLY_MAIN_TREE) return
   if (platformFlags.mobileLayout) {
     forgetDeferredCaret()
     content.setAttribute("contenteditable", "true")

@@ -1,6 +1,8 @@
 import type { AttributeValue } from "../../doc/text/attribute-registry"
 import type { SpanSet } from "../../doc/text/span-set"
-import { getCaretInContent, isReversed, offsetBefore } from "../caret"
+import { changeOutline } from "../../doc/undo/change-outline"
+import { getCaretInContent, isReversed } from "../caret"
+import { toggleContentAttribute } from "../content/toggle-in-content"
 import { type SymbolPair, Symbols } from "../nodes"
 import { anchorEdge, type CaretEdge, focusEdge } from "./caret-edges"
 import type { Editor } from "./editor"
@@ -124,15 +126,15 @@ export class Caret {
     this.focus.at(this.start + text.length)
   }
 
+  /** Formats the selected text, and what is typed next follows it. Without a selection that takes the format. */
   toggle(attribute: number, value?: AttributeValue): void {
-    let following = ""
-    this.editor.update(text => {
-      following = text.getPlainText().slice(this.end)
-      text.toggleAttribute(this.start, this.end, attribute, value)
-      return text
-    })
-    // In a later task, when the item has drawn its saved text.
-    setTimeout(() => this.focus.at(offsetBefore(following, this.editor.plainText)))
+    const toggle = () => {
+      toggleContentAttribute(this.editor.root, attribute, value)
+      this.focus.at(this.editor.caret.end)
+    }
+    // The caret is set inside the step, so that redo brings it there too.
+    if (this.collapsed()) toggle()
+    else changeOutline(toggle)
   }
 
   format(attribute: number, value?: AttributeValue): void {

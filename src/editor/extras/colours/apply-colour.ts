@@ -5,7 +5,6 @@ import { Color, colorOrder } from "../../../doc/text/kinds/colour-palette"
 import { DocumentSettings } from "../../../doc/trees/document-settings"
 import { changeOutline } from "../../../doc/undo/change-outline"
 import { getFormatFlags, setCaretInContent, setFormatFlags } from "../../caret"
-import { toggleContentAttribute } from "../../content"
 import type { Caret } from "../../core"
 import { removeAttributeFromSelectedItems, toggleAttributeOnSelectedItems } from "../formatting"
 
@@ -59,13 +58,7 @@ function paint({ editor, start, end }: Caret, attribute: number, color: Color) {
   if (!editor.root?.isConnected) return
   setCaretInContent(editor.root, start, end)
   if (color !== Color.default) {
-    const toggle = () => {
-      toggleContentAttribute(editor.root, attribute, color)
-      editor.setCaret(editor.caret.end)
-    }
-    // The caret is set inside the step, so that redo brings it there too.
-    if (start === end) toggle()
-    else changeOutline(toggle)
+    editor.caret.toggle(attribute, color)
   } else if (start === end) {
     const flags = getFormatFlags()
     for (const held of flags) held.delete(attribute)

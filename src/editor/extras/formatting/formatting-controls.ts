@@ -2,7 +2,6 @@ import type { CSSProperties } from "react"
 import type { Item } from "../../../doc/classes/item"
 import { joinShortcutKeys, KEY_PRIMARY_MODIFIER } from "../../../doc/commands/shortcuts"
 import { AttributeType } from "../../../doc/text/attribute-registry"
-import { changeOutline } from "../../../doc/undo/change-outline"
 import type { Caret } from "../../core"
 
 /** A button of the toolbar over selected text. */
@@ -40,7 +39,7 @@ export function formatControl(name: "Bold" | "Underline" | "Italic"): new () => 
   return class {
     icon = () => name.toLowerCase()
     tooltip = () => tooltipWithKeys(name, name[0]!)
-    onClick = (caret: Caret) => changeOutline(() => caret.toggle(attribute))
+    onClick = (caret: Caret) => caret.toggle(attribute)
 
     activated(_item: Item | undefined, caret: Caret) {
       return caret.spans.firstOf(attribute) !== undefined

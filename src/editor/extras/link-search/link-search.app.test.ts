@@ -40,6 +40,7 @@ test.each([
     "((so (they) say)) late / x|",
   ],
   ["the opening pair takes the closing one along", "|y", "'[[a' Backspace Backspace Backspace 'x'", "x|y"],
+  ["Enter leaves the pair closed", "x|y", "'[[a' Escape 'b' Enter 'c'", "x[[ab]] / c|y"],
   ["after Escape the list stays closed while one writes on", "x|", "'[[a' Escape 'b'", "x[[ab|]]"],
   ["the caret between two pairs is in neither", "((a)) x| ((b))", "'y' Enter", "((a)) xy / | ((b))"],
   ["a mirror replaces an empty item", "|", "'((targ' Enter", "target|"],

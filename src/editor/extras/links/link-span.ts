@@ -7,7 +7,7 @@ import { AttributeType } from "../../../doc/text/attribute-registry"
 import type { LinkValue } from "../../../doc/text/kinds/link"
 import type { OffsetRange, SpanSet } from "../../../doc/text/span-set"
 import { changeOutline } from "../../../doc/undo/change-outline"
-import { plainTextIn } from "../../caret"
+import { passBlank, plainTextIn } from "../../caret"
 import { editsName } from "../../content"
 import { type Box, type Caret, Editor, type Point } from "../../core"
 import { DomSpans } from "../../nodes"
@@ -111,7 +111,7 @@ export class LinkSpan {
       // Replacing unchanged text would level the formats inside it.
       if (text === old) editor.format(words, [AttributeType.Link, value])
       else editor.replace(words, text, [AttributeType.Link, value])
-      editor.setCaret(start + text.length + 1)
+      passBlank(editor.root, start + text.length)
     })
   }
 

@@ -3,6 +3,7 @@ import {
   caretIsAtEnd,
   focusItemNameStart,
   getCaretInContent,
+  getTextAhead,
   setCaretInContent,
 } from "../../../../editor/caret"
 import { readToMove, saveContentDebounced, setContentText } from "../../../../editor/content"
@@ -34,6 +35,10 @@ export const pressEnter = inContent(key => {
   // Folded, or shown as a strip above a soft keyboard.
   closeTagAutocomplete()
   key.event.preventDefault()
+  // Brackets that the page has closed by itself belong to what was written in them.
+  const { start, end } = getCaretInContent(key.content)
+  const closing = start === end && getTextAhead(key.content)
+  if (closing) setCaretInContent(key.content, end + closing.length)
   if (key.isName) enterInName(key)
   else breakLine(key)
   touchLayout.scrollCursorIntoViewIfNeeded()
