@@ -44,7 +44,7 @@ test("an item that isn't completed any more stays", async () => {
   await toggleShown()
   await outline.set("a / b| / c")
   await outline.press("Control+Enter Control+z")
-  await outline.page.waitForTimeout(1400)
+  await outline.pause(1400)
   await showsRows("a", "b", "c")
   await toggleShown()
 })
@@ -74,6 +74,12 @@ test("the caret doesn't go into a row that is leaving", async () => {
   await toggleShown()
   await expect.poll(() => outline.page.locator(".project.done").count()).toBe(2)
   expect(shown).toBe("xy|a / ✓ b / ✓ c")
+})
+
+test("with the last one completed, Enter goes on below it", async () => {
+  await outline.set("a{b|} / c")
+  await outline.press("Control+Enter Enter 'x'")
+  expect(await outline.show()).toBe("a{✓ b / x|} / c")
 })
 
 test("a completed row that the user goes on writing in leaves only after the caret", async () => {

@@ -32,6 +32,7 @@ import {
   putCaret,
   returnCaret,
   returnTo,
+  spareBoardTitle,
   watchLentRow,
   withSurroundings,
 } from "./caret"
@@ -72,6 +73,7 @@ function restoreClientViewState(state: ClientViewState, options: RestoreOptions 
   const { editingContentInfo: place, itemSelectionState, scrollPosition, scrollPlace } = state
   const { focusAfterRestore = true, scrollToFocusBehavior, left } = options
   if (place && focusAfterRestore) putCaret(place, undefined, scrollToFocusBehavior)
+  if (place?.isSpared && focusAfterRestore) spareBoardTitle()
   restoreSelectionState(itemSelectionState)
   // The next letters would be lost otherwise.
   // If the user had put his row out of sight by this step, he writes nowhere after it.

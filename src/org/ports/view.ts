@@ -27,6 +27,8 @@ export interface WrittenPlace {
   formatFlags?: unknown
   /** The user has moved the row into a closed list, or closed one around it, and has written nowhere since. */
   isOutOfSight?: boolean
+  /** It is the title of a column whose last card has gone: what is typed next goes into a new card. */
+  isSpared?: boolean
   /** Typed text that the item doesn't hold yet, as markup. */
   changedContentText?: string
   tagAutocompleterState?: TagAutocompleterState

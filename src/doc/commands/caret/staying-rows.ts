@@ -8,9 +8,10 @@ import { hiddenWith, isItemVisible, shouldShowCompletedProjects } from "../../cl
 import type { Reference } from "../../classes/reference"
 import { keepAmongResults } from "../../classes/search-marks"
 import { isCommentsHeader, rowToEdit } from "../../screen/rows"
+import { changeOutline } from "../../undo/change-outline"
 import { nextOutside } from "../selection"
 import { getWrittenItem, holdsCaret } from "./lent-caret"
-import { beforeTypingGoesOn } from "./type-on"
+import { beforeEnter, beforeTypingGoesOn } from "./type-on"
 
 /**
  * Call it when the outline has changed without the user, with the item in which he was writing. It stays on the page until
@@ -66,9 +67,31 @@ export function settle(items: Item[]): Promise<void> {
 
 /** Puts the caret into the next sibling that stays on the page, or else into another row nearby. */
 export function focusAfter(first: Item, last = first): void {
-  const next = firstStaying(last, item => item.getNextPotentiallyVisibleSibling())
-  if (next) focusItemNameStart(rowToEdit(next))
-  else focusBefore(first)
+  // It may lie below another one that goes.
+  const end = hiddenWith(last) ?? last
+  const next = firstStaying(end, item => item.getNextPotentiallyVisibleSibling())
+  if (next) {
+    focusItemNameStart(rowToEdit(next))
+    return
+  }
+  focusBefore(first)
+  const above = getWrittenItem()
+  // Enter makes the first child of a title, and elsewhere a row above the caret: the list goes on at its end.
+  if (above && !above.isCurrentItem && !parentIsBoard(above)) beforeEnter(createAfter(end))
+}
+
+function createAfter({ projectReference, parent }: Item): () => boolean {
+  return () => {
+    const item = projectReference.getItem()
+    // Others may have moved it to another list meanwhile.
+    if (!item || !parent || item.parent?.id !== parent.id) return false
+    const created = changeOutline(() => {
+      const created = view.addChild(item.parentOrThrow.projectReference, item.priority + 1)?.getItem()
+      if (created) item.shape(created)
+      return created
+    })
+    return Boolean(created)
+  }
 }
 
 /** Puts the caret into the nearest row above that stays on the page, or else below. */

@@ -22,6 +22,11 @@ export function beforeTypingGoesOn(createRow: () => void, sparesText = false): v
   if (!editor) return
   const watch = new AbortController()
   const { signal } = watch
+  if (sparesText) {
+    spared = content
+    // The step of undo that the ending key begins still notes it.
+    signal.addEventListener("abort", () => setTimeout(() => spared === content && (spared = undefined)))
+  }
   const goOnInNewRow = () => {
     watch.abort()
     createRow()
@@ -70,6 +75,11 @@ export function beforeTypingGoesOn(createRow: () => void, sparesText = false): v
   content.addEventListener("compositionend", moveWord, { signal })
 }
 
+let spared: Element | undefined
+
+/** Whether what is typed next goes into another row, and nothing is deleted from this text. */
+export const isSpared = (content: Element): boolean => content === spared
+
 const SPARED_KEYS = /^((alt|ctrl|meta)\+)?(backspace|del)$|^(shift\+)?tab$/
 
 /** Keys that don't tell yet what the user does: modifiers, and those that an input method takes (code 229). */
@@ -114,10 +124,22 @@ export function ignoreKeysOfLostList(): void {
   })
 }
 
+/** Call it when Enter, if it is the next key, is meant for another row than the one with the caret. `createRow` makes that. */
+export function beforeEnter(createRow: () => boolean): void {
+  const content = getCurrentlyFocusedContent()
+  let isNext = true
+  ignoreKeys("row that has gone", event => {
+    // Going back by a gesture moves the caret without a key or a press.
+    const isMeant = isNext && shortcutFromEvent(event) === "return" && getCurrentlyFocusedContent() === content
+    isNext = false
+    return isMeant && createRow()
+  })
+}
+
 const ignoring = new Map<string, AbortController>()
 
 /** Ends at the first key that isn't to be ignored, and at any press. */
-function ignoreKeys(meantFor: "deletion" | "list", isIgnored: (event: KeyboardEvent) => boolean) {
+function ignoreKeys(meantFor: "deletion" | "list" | "row that has gone", isIgnored: (event: KeyboardEvent) => boolean) {
   ignoring.get(meantFor)?.abort()
   const watch = new AbortController()
   ignoring.set(meantFor, watch)

@@ -3,9 +3,10 @@ import { hooks, ioc } from "../../../metal/registries"
 import { touchLayout } from "../../../org/ports/touch"
 import { getAppState } from "../../../org/state/store"
 import { parentIsBoard } from "../../classes/boards"
+import { isCommentContainer } from "../../classes/comment-container"
 import { tellAdded } from "../../classes/editing/create"
 import type { Item } from "../../classes/item"
-import { hasVisibleChildren } from "../../classes/item-visibility"
+import { isItemVisible } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import { rowToEdit } from "../../screen/rows"
@@ -24,11 +25,12 @@ declare module "../../../metal/keys" {
   }
 }
 
-/** After the zoomed item, a column or an open parent, a new item is its first child. */
+/** After the zoomed item, a column or an open parent, a new item is its first child. Comments alone make no parent. */
 export function registerCreationPosition(): void {
+  const isShownInList = (child: Item) => !isCommentContainer(child) && isItemVisible(child, true)
   hooks.middleware("item:create-after:position", (item, next) => {
-    const asChild = item.isCurrentItem || parentIsBoard(item) || (item.isVisuallyExpanded && hasVisibleChildren(item))
-    return asChild ? [item, 0] : next(item)
+    const isOpenList = item.isVisuallyExpanded && item.children.some(isShownInList)
+    return item.isCurrentItem || parentIsBoard(item) || isOpenList ? [item, 0] : next(item)
   })
 }
 

@@ -74,6 +74,7 @@ test.each([
   ["Enter after its completion",    "Control+Enter Enter 'new'",            "doing{new| / ✓ card}"],
   ["a word after its completion",   "Control+Enter 'new'",                  "doing{new| / ✓ card}"],
   ["one undo takes back card and word", "Control+Enter 'new' Control+z",     "|doing{✓ card}"],
+  ["a word after that undo",        "Control+Enter 'new' Control+z Backspace 'x'", "doing{x| / ✓ card}"],
   ["Backspace after its deletion",  "Control+Shift+Backspace Backspace 'new'", "doing{new|}"],
   ["Enter before the name",         "Home ArrowUp Home Enter 'new'",        "doing{new| / card}"],
 ])("a column keeps its name when its only card goes: %s", async (_name, keys, after) => {
@@ -146,7 +147,7 @@ test("a search shows a scrolled board's first match, and Esc comes back to the p
   const strip = outline.page.locator(".board > .children")
   const place = () => strip.evaluate(element => element.scrollLeft)
   await strip.evaluate(element => element.scrollTo({ left: 2400 }))
-  await outline.page.waitForTimeout(300)
+  await outline.pause(300)
   await outline.press("Escape 'needle'")
   const left = () => outline.page.locator(".contentMatch").evaluate(match => match.getBoundingClientRect().left)
   await expect.poll(left).toBeGreaterThan(0)

@@ -4,7 +4,7 @@ import { generateGuid } from "../../../org/util/guid"
 import { type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
 import { shareFirstItem } from "../../../testing/app/shared-list"
 
-const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 15_000 })
+const { poll } = expect
 const name = (page: Page, text: string) => page.locator(".page .name > .content", { hasText: text })
 
 /** The rows as they show: a comment after its author, "R" for a link that replies, "|" after the text with the caret. */
@@ -54,6 +54,13 @@ describe("in one's own outline", () => {
     await comment()
     await me.press(`'one' ${keys}`)
     await poll(() => rows(me.page)).toBe(after)
+  })
+
+  test("Enter after an item that has nothing but comments goes on with the list", async () => {
+    await me.set("a|")
+    await comment()
+    await me.press("'one' ArrowUp End Enter 'x'")
+    await poll(() => rows(me.page)).toBe("a {Comments{me: one}} / x|")
   })
 
   test("a comment doesn't go into a mirror whose comments others have deleted", async () => {
@@ -165,7 +172,7 @@ test("two accounts and a visitor talk, and each changes only their own words", a
 
   await visitor.context().close()
   await Promise.all([ann.close(), bob.close()])
-}, 120_000)
+})
 
 test("first comments that two people write at the same moment meet below one header, and undo spares the other's", async () => {
   const ann = await openOutline("list{milk|}", { fullName: "Ann" })
@@ -196,7 +203,7 @@ test("first comments that two people write at the same moment meet below one hea
   await ann.press("Control+y Control+y")
   await poll(() => thread(bob.page)).toBe("Ann: oat / Bob: Ann soy|")
   await Promise.all([ann.close(), bob.close()])
-}, 60_000)
+})
 
 test("an abandoned comment spares the one that somebody else writes below its header", async () => {
   const ann = await openOutline("list{milk| / bread}", { fullName: "Ann" })
@@ -220,7 +227,7 @@ test("an abandoned comment spares the one that somebody else writes below its he
   await poll(() => rows(ann.page, ".comment-container")).toBe("Bob: Ann soy")
   expect(await rows(bob.page, ".comment-container")).toBe("Bob: Ann soy|")
   await Promise.all([ann.close(), bob.close()])
-}, 60_000)
+})
 
 test("what goes on in place of a deleted row is no reply to the comment above it", async () => {
   const ann = await openOutline("list{milk| / bread / jam}", { fullName: "Ann" })
@@ -244,4 +251,4 @@ test("what goes on in place of a deleted row is no reply to the comment above it
   await bob.page.keyboard.type(" butter", { delay: 80 })
   expect(await rows(bob.page)).toBe("list{milk {Comments{Ann: oat?}} /  butter| / jam} / own")
   await Promise.all([ann.close(), bob.close()])
-}, 60_000)
+})
