@@ -4,6 +4,7 @@ import {
   getCurrentlyFocusedContent,
   getCurrentlyFocusedContentOrInput,
 } from "../../editor/content"
+import { isDialogOpen } from "../../org/kit/layers/use-dialog-focus"
 import { platformFlags } from "../../org/platform/flags"
 import { guides } from "../../org/ports/guides"
 import { shell } from "../../org/ports/shell"
@@ -15,7 +16,7 @@ import type { Reference } from "../classes/reference"
 import { keepOnPage, notePlace, returnTo } from "../commands/caret"
 import { Location, navigate, navigateToSearch, rememberViewState, savedViewState } from "../commands/location"
 import { clearItemSelection, getSelectedItems } from "../commands/selection"
-import { animateIntoSearchBox } from "../screen/motion"
+import { animateIntoSearchBox, animationsAreInProgress } from "../screen/motion"
 import { containsQueryTerm, removeAllQueryTerms } from "./query/query-terms"
 import { isSearchActive, isTreeSearchInProgress } from "./tree/active-search"
 
@@ -58,9 +59,15 @@ function endSearch(id?: number) {
 export function scheduleSearch(text: string): void {
   takeWaitingText()
   typingId += 1
-  // Not while rows are selected: the search might hide them, and the next keys would still act on them.
-  const search = () => (getSelectedItems().length ? cancelScheduledSearch() : runScheduledSearch())
-  if (text) waiting = { text, timer: setTimeout(search, pauseAfter(text)) }
+  const wait = () => setTimeout(search, pauseAfter(text))
+  const search = () => {
+    // The search might hide the selected rows, and the next keys would still act on them.
+    if (getSelectedItems().length) cancelScheduledSearch()
+    // A dialog closes when the page shows another place, and a zoom that is on its way would end where it began.
+    else if (isDialogOpen() || animationsAreInProgress()) waiting!.timer = wait()
+    else runScheduledSearch()
+  }
+  if (text) waiting = { text, timer: wait() }
   else runSearch("", typingId)
 }
 

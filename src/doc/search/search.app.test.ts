@@ -60,7 +60,7 @@ test.each<[string, ...(() => unknown)[]]>([
   await outline.press("Escape 'hit' Enter")
   await expect.poll(shown).toBe("list / sub / hit #x")
   // Longer than the page takes to note again where the user stands.
-  await outline.page.waitForTimeout(600)
+  await outline.pause(600)
   await leave()
   await outline.page.locator(".page .content:focus").waitFor()
   await outline.press("'!'")
@@ -94,7 +94,7 @@ test("the cross clears the box before the search has begun, too", async () => {
   await outline.page.mouse.click(5, 400)
   await outline.page.getByRole("button", { name: "Clear search" }).click()
   expect([await box(), await outline.show()]).toEqual(["", "a / b|"])
-  await outline.page.waitForTimeout(1200)
+  await outline.pause(1200)
   expect(await shown()).toBe("a / b")
 })
 
@@ -124,6 +124,35 @@ test("Tab right after the last letter goes into the results, or stays in the box
   expect(await shown()).toBe("xtwo")
   await outline.press("Escape Escape 'none' Tab 'x'")
   expect([await box(), await isInBox()]).toEqual(["nonex", true])
+})
+
+test("whoever types a search types on there after he has looked at jump-to, ticked a box or closed a list", async () => {
+  await outline.set("hit| / other / list{hit}")
+  const jumpTo = outline.page.getByRole("textbox", { name: "Jump to" })
+  await outline.press("Alt+Control+9 Escape 'hit' Control+k")
+  await jumpTo.waitFor()
+  // The search would begin.
+  await outline.pause(1100)
+  await outline.press("Escape")
+  await jumpTo.waitFor({ state: "detached" })
+  await expect.poll(shown).toBe("hit / list / hit")
+  await outline.page.getByRole("checkbox", { name: "Completed" }).check()
+  await outline.page.locator(".page .name", { hasText: "list" }).locator("> .expand").click()
+  await expect.poll(shown).toBe("hit / list")
+  await outline.press("'s'")
+  expect([await box(), await isInBox()]).toEqual(["hits", true])
+
+  // Back leads to his row, also if he went from the box to jump-to, and from there to another page.
+  await outline.press("Escape Escape Control+k")
+  await jumpTo.waitFor()
+  // The page notes again where he stands.
+  await outline.pause(600)
+  await outline.press("'other' Enter")
+  await expect.poll(() => outline.show()).toContain("@ |other")
+  await outline.page.goBack()
+  await outline.page.locator(".page .content:focus").waitFor()
+  await outline.press("'!'")
+  expect(await outline.show()).toContain("hit!| / other")
 })
 
 test("a completed match has its mark's colour", async () => {
@@ -240,14 +269,15 @@ test("on a mirror's page the results follow changes of the original", async () =
 
 test("typed text that still waits is dropped by Esc and by going elsewhere", async () => {
   await outline.set("|one{inside} / two")
-  const outlastPause = () => outline.page.evaluate(() => new Promise(resolve => setTimeout(resolve, 1100)))
   await outline.press("Escape 'tw' Escape")
-  await outlastPause()
+  await outline.pause(1100)
   expect([await box(), await shown()]).toEqual(["", "one / inside / two"])
 
-  await outline.press("Escape 'tw'")
-  await outline.page.locator(".page .children .bullet").first().click()
-  await outlastPause()
+  const { x, y } = (await outline.page.locator(".page .children .bullet").first().boundingBox())!
+  await outline.press("Escape")
+  // Together: on a busy machine a click that waits for the letters comes after the pause.
+  await Promise.all([outline.page.keyboard.insertText("tw"), outline.page.mouse.click(x + 9, y + 9)])
+  await outline.pause(1100)
   expect([await box(), await shown()]).toEqual(["", "inside"])
 })
 

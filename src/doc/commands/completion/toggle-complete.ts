@@ -1,5 +1,5 @@
 import { focusItemNameStart } from "../../../editor/caret"
-import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
+import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
 import { platformFlags } from "../../../org/platform/flags"
 import { view } from "../../../org/ports/view"
 import type { Item } from "../../classes/item"
@@ -19,8 +19,8 @@ const wait = (milliseconds: number) => new Promise(resolve => setTimeout(resolve
 
 /**
  * Completes the items, or takes the marks away when all are completed. Resolves when the page is still. The caret goes to
- * the next row if it was in one of the items, or if the user was writing nowhere and hasn't used a menu. An item stays until
- * the caret has left what is below it.
+ * the next row if it was in one of the items, or if the user was writing nowhere, not even a search, and hasn't used a
+ * menu. An item stays until the caret has left what is below it.
  */
 export async function toggleComplete(
   items: Item[],
@@ -31,7 +31,8 @@ export async function toggleComplete(
   if (!items.length || items.some(item => item.isBacklinkRoot)) return
   const written = getWrittenItem()?.id
   const leavesOwnRow = items.some(item => item.id === written)
-  const movesCaret = !platformFlags.mobileLayout && !fromSelection && (leavesOwnRow || !(fromMenu || written))
+  const isElsewhere = fromMenu || written || getCurrentlyFocusedContentOrInput()
+  const movesCaret = !platformFlags.mobileLayout && !fromSelection && (leavesOwnRow || !isElsewhere)
   if (items.some(item => !item.isCompleted)) await complete(items, fromSelection, noAnimation, movesCaret)
   else uncomplete(items, movesCaret)
 }

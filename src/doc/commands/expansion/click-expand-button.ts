@@ -1,4 +1,4 @@
-import { getCurrentlyFocusedContent } from "../../../editor/content/focused-content"
+import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
 import { saveContent } from "../../../editor/content/save-content"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
@@ -18,7 +18,7 @@ const clicks = new WeakMap<Row, { at: number; wasOpen: boolean; idleAt?: number 
 
 /**
  * Opens or closes a row. Two clicks in a row do so with everything below it. The row gets the caret, unless the user writes
- * in another one. If closing hides that one, nothing has the caret.
+ * in another one or in the search box. If closing hides his row, nothing has the caret.
  */
 export async function clickExpandButton(row: Row, isClick = false, noFocus = false, noTrack = false): Promise<void> {
   if (row.classList.contains("task")) return
@@ -37,7 +37,7 @@ export async function clickExpandButton(row: Row, isClick = false, noFocus = fal
   }
   // Before the slide: letters typed during it need a place, and a caret that was put elsewhere meanwhile stays there.
   const placeCaret = () => {
-    if (noFocus || platformFlags.mobileLayout || getCurrentlyFocusedContent()) return
+    if (noFocus || platformFlags.mobileLayout || getCurrentlyFocusedContentOrInput()) return
     // Whoever has closed the list around his row is back there when he opens it again.
     if (!returnCaret() && !getWrittenItem()) focusNameAtOnce(row)
   }

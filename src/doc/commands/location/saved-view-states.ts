@@ -1,3 +1,4 @@
+import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import { platformFlags } from "../../../org/platform/flags"
 import { search } from "../../../org/ports/search"
 import { type ClientViewState, view } from "../../../org/ports/view"
@@ -59,7 +60,8 @@ export function rememberViewState(): void {
     // Among the results of a search, the neighbours may be far away.
     surroundings: !location.hasSearch(),
   })
-  // Whoever leaves the page from the search box comes back to the row where he wrote before.
-  if (getAppState().searchFocused) state.editingContentInfo ??= savedViewState(location)?.editingContentInfo ?? null
+  // Whoever leaves the page from the search box, or from there by the switcher, comes back to where he wrote before.
+  if (getAppState().searchFocused || isDialogOpen())
+    state.editingContentInfo ??= savedViewState(location)?.editingContentInfo ?? null
   states.set(location.getCanonicalLocation().uniqueId, { ...state, savedAt: Date.now() })
 }
