@@ -12,6 +12,7 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
   ["both fill an empty text", "", "from the phone", "from the laptop", "from the laptop from the phone"],
   ["both add the same", "milk", "milk and tea", "milk and tea", "milk and tea"],
   ["one adds what the other has added with more", "milk", "milk and tea today", "milk and tea", "milk and tea today"],
+  ["the same, behind a comma", "eggs", "milk, eggs", "milkeggs", "milk, eggs"],
   ["one adds before, one behind", "milk", "buy milk", "milk today", "buy milk today"],
   ["one adds where the other takes away", "buy milk today", "buy today", "buy milk and tea today", "buy and tea today"],
   ["both take away", "one two three four", "one three four", "one two four", "one four"],
@@ -99,6 +100,13 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
   ["one gives an emoji a colour", "👍", "👍🏽", "👍 ok", "👍🏽 ok"],
   ["both end the same half word, one of them further", "wor", "worl", "world", "world"],
   ["one writes in front of a word that the other deletes", "a comilk b", "a coldmilk b", "a co b", "a cold b"],
+  [
+    "one writes in front of a word up to which the other deletes",
+    "soon train",
+    "soon big train",
+    "sotrain",
+    "so big train",
+  ],
   ["a word for all, made of their first and last letters", "call my bag door", "call my bag mat", "car", "car mat"],
   ["the same, and the other adds a word", "call my bag door", "call my big bag door", "car", "car big"],
 ])("%s", (_, seen, current, wanted, merged) => {
@@ -107,6 +115,7 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
 
 test.each<[name: string, before: string, after: string, current: string, undone: string]>([
   ["words that were added", "row", "row mine", "row mine yours", "row yours"],
+  ["words that begin as those of others do", "milk", "milk and eggs", "milk and tea and eggs", "milk and tea"],
   ["words that were taken away", "row mine", "row", "row yours", "row mine yours"],
   ["the last word, whose blank was left,", "one two", "one ", "one yours", "one two yours"],
   ["words in front of a half word", "corgo", "corn and chego", "corn and chegolden syrup", "corgolden syrup"],

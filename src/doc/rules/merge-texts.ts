@@ -99,7 +99,9 @@ class Merger {
   merge(): FormattedText {
     const { text } = this.base
     this.#isFormatted = [this.base, this.theirs, this.ours].some(({ spans }) => spans.length)
-    const [found, theirFound] = [compareTexts(text, this.ours.text), compareTexts(text, this.theirs.text)]
+    const [all, theirAll] = [compareTexts(text, this.ours.text), compareTexts(text, this.theirs.text)]
+    const found = beforeChanges(text, this.ours.text, all, theirAll)
+    const theirFound = beforeChanges(text, this.theirs.text, theirAll, all)
     const ours = besideAdditions(text, this.ours, found, this.theirs, theirFound)
     const theirs = besideAdditions(text, this.theirs, theirFound, this.ours, found)
     // Of two additions at one place, ours come first, unless there is a reason.
@@ -234,7 +236,21 @@ function rankOf(change: Change): number {
 
 /** Whether a text begins with the same words, of which one at least is more than the start of another. */
 const isBeginning = (words: string, text: string) =>
-  text.startsWith(words) && /\s/.test(text[words.length]!) && /[\p{L}\p{N}]{3}/u.test(words)
+  text.startsWith(words) && /^\p{P}?\s/u.test(text.slice(words.length)) && /[\p{L}\p{N}]{3}/u.test(words)
+
+/**
+ * The changes of one side. What it has added in the middle of what the other one has changed was added in front of that, if
+ * it can be: who makes "milk and tea and eggs" of "milk and eggs" may have written "and tea", or "tea and".
+ */
+const beforeChanges = (base: string, text: string, changes: Replacement[], others: Replacement[]): Replacement[] =>
+  changes.map((change, index) => {
+    const { start, end, textStart, textEnd } = change
+    const place = others[findFirst(others.length, at => others[at]!.end > start)]?.start ?? start
+    if (start < end || place >= start || (changes[index - 1]?.end ?? 0) > place) return change
+    const shift = start - place
+    if (base.slice(place, start) !== text.slice(textEnd - shift, textEnd)) return change
+    return { start: place, end: place, textStart: textStart - shift, textEnd: textEnd - shift }
+  })
 
 /**
  * The changes of one side, told by what the other one has added to the same words. Who writes in front of a word leaves a
@@ -291,13 +307,13 @@ function withWholeWords(base: string, side: Side, changes: Replacement[], others
     const former = changes[index - 1]
     const change = { side, start, end, textStart, textEnd, goesOn: former?.textEnd === textStart }
     while (place < others.length && others[place]!.end < start) place++
-    if (textStart === textEnd && /\s/.test(base.slice(start, end)) && (isInWord(base, start) || isInWord(base, end))) {
+    if (textStart === textEnd && /\s/.test(base.slice(start, end)) && isInWord(base, start) && isInWord(base, end)) {
       const [half, rest] = [wordBefore(base, start).length, wordAt(base, end).length]
       const [from, to] = [start - half, end + rest]
       const next = others[findFirst(others.length, at => others[at]!.end > from)]
       const isAlone = (former?.end ?? 0) <= from && (changes[index + 1]?.start ?? to) >= to
       const isWhole = next && next.start < to && !isInWord(base, next.start) && !isInWord(base, next.end)
-      if (half && rest && isAlone && isWhole)
+      if (isAlone && isWhole)
         return [{ ...change, start: from, end: to, textStart: textStart - half, textEnd: textEnd + rest }]
     }
     const other = others[place]
