@@ -88,8 +88,10 @@ test.each([
   ["another row", "a", 10, "twx|o / b / a / z"],
   ["the row itself", "two", 10, "a / b / twx|o / z"],
   ["the row itself, into a list", "two", 30, "a / b{twx|o} / z"],
-])("whoever drags %s goes on where he was writing", async (_name, row, dx, after) => {
+  ["the row itself into a list, which closes a menu,", "two", 30, "a / b{twx|o} / z", "F10"],
+])("whoever drags %s goes on where he was writing", async (_name, row, dx, after, keys = "") => {
   await outline.set("a / tw|o / b / z")
+  await outline.press(keys)
   await grab(page, row)
   await carryBelow(page, "b", dx)
   await page.mouse.up()
@@ -203,7 +205,7 @@ test("1,000 selected items travel down and up a long page by its edges, while th
   }
   const carryUntil = async (y: number, hasArrived: () => Promise<unknown>) => {
     await page.mouse.move(220, y, { steps: 3 })
-    await expect.poll(hasArrived, { timeout: 30_000 }).toBeTruthy()
+    await expect.poll(hasArrived).toBeTruthy()
     await page.mouse.move(220, 400)
   }
   const order = async () => (await outline.served()).replace(/^\+? ?p/, "")
@@ -228,7 +230,7 @@ test("1,000 selected items travel down and up a long page by its edges, while th
   await page.mouse.up()
   expect(await order()).toBe(`{${list(1000, 1004)} / ${list(0, 1000)} / ${list(1004, 1200)}}`)
   await outline.press("Escape")
-}, 120_000)
+})
 
 test("files from outside get a line at the pointer's depth, until they leave the window", async () => {
   await outline.set("a{b} / c")
@@ -346,7 +348,7 @@ describe("on a board", () => {
     await page.mouse.move(700, 770, { steps: 3 })
     const isInSight = async () =>
       (await nameOf(page, "n59").count()) && (await nameOf(page, "n59").boundingBox())!.y < 720
-    await expect.poll(isInSight, { timeout: 30_000 }).toBe(true)
+    await expect.poll(isInSight).toBe(true)
     await carryBelow(page, "n55", 60)
     await page.mouse.up()
     expect(await outline.show()).toContain(`one / two / three / four / far{${list(0, 56)} / a / n56`)

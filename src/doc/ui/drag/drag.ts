@@ -159,6 +159,11 @@ export class Drag {
     const imageBox = this.image?.element.getBoundingClientRect()
     // Before the drop, so that nothing is left behind when it fails.
     this.cleanUp()
+    // A menu that was closed by this press has given the caret back by now, but the drop may draw its row anew.
+    if (grabbed) {
+      view.lendCaret()
+      blurFocusedContentOrInput()
+    }
     const item = grabbed?.getItem()
     if (drops && position && item) {
       void batchStateUpdates(() => {
