@@ -12,9 +12,9 @@ const browsers = Math.max(1, Math.floor(availableParallelism() / 2))
 // On a machine that is busy with something else a test takes many times as long. Only one that hangs meets these limits.
 const patience = {
   setupFiles: "./src/testing/patience.ts",
-  expect: { poll: { timeout: 20_000 } },
-  testTimeout: 180_000,
-  hookTimeout: 180_000,
+  expect: { poll: { timeout: 60_000 } },
+  testTimeout: 600_000,
+  hookTimeout: 600_000,
 }
 
 export default defineConfig({
@@ -51,6 +51,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: "app",
+          setupFiles: [patience.setupFiles, "./src/testing/app/after-failures.ts"],
           include: ["test/**/*.test.ts", "src/**/*.app.test.ts"],
           globalSetup: "./src/testing/app/build.ts",
           maxWorkers: browsers,

@@ -7,7 +7,7 @@ const tap = (name: string) => () => phone.tap(name)
 
 beforeAll(async () => {
   phone = await openPhone("", "android")
-}, 60_000)
+})
 afterAll(() => phone?.outline.close())
 
 /** Each screen follows from the one before, and has come when its sign is there. */

@@ -64,7 +64,7 @@ beforeAll(async () => {
   await slash("talk", "Add comment")
   await page.locator(".comment .content:focus").waitFor()
   await outline.press("'hello'")
-}, 120_000)
+})
 afterAll(() => outline?.close())
 
 const findings = () => accessibilityFindings(page)

@@ -117,7 +117,7 @@ describe("typing goes on", () => {
     const session = await outline.devtools()
     await session.send("Input.imeSetComposition", { text: " by", selectionStart: 3, selectionEnd: 3 })
     await outline.client.push([["edit", { projectid, name }]])
-    await outline.page.waitForTimeout(1500)
+    await outline.pause(1500)
     await session.send("Input.insertText", { text: " by" })
     await write()
     expect(await outline.served()).toBe("All: row by mine here, they say / z")

@@ -22,7 +22,7 @@ async function slash(page: Page, name: string, command: string) {
 const pictureWidth = (page: Page) =>
   page.locator(".page img[src^='/store/']").evaluate((picture: HTMLImageElement) => picture.naturalWidth)
 
-test("from the first start to the second, with nothing but keys and mouse", { timeout: 420_000 }, async () => {
+test("from the first start to the second, with nothing but keys and mouse", async () => {
   const installation = new Installation()
   onTestFinished(() => installation.remove())
   const errors: string[] = []

@@ -28,7 +28,7 @@ const gestures: Record<string, (...words: string[]) => Promise<unknown>> = {
   back: () => outline.page.goBack(),
   type: text => outline.page.keyboard.type(text!),
   /** Longer than between the two clicks of a double click. */
-  pause: () => outline.page.waitForTimeout(400),
+  pause: () => outline.pause(400),
   async tick(item) {
     await (await part(item!, "> .name > .content")).evaluate((content: any) =>
       (globalThis as any)

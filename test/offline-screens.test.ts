@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from "vitest"
 import { openOutline } from "../src/testing/app/outline-page"
 
-test("export, settings and help open for the first time while offline", { timeout: 120_000 }, async () => {
+test("export, settings and help open for the first time while offline", async () => {
   const outline = await openOutline("milk")
   onTestFinished(() => outline.close())
   const { page } = outline

@@ -121,7 +121,7 @@ afterAll(() => outline?.close())
 const seeds = [1, 2, 3, 4, 5, 10, 22]
 for (let more = 0; more < Number(process.env.PLORIN_SEEDS ?? 0); more++) seeds.push(11 + more)
 
-test.each(seeds)("any keys and menus can be taken back and done again, seed %i", { timeout: 120_000 }, async seed => {
+test.each(seeds)("any keys and menus can be taken back and done again, seed %i", async seed => {
   const random = randomFrom(seed)
   const pick = (list: string[]) => list[random(list.length)]!
   const pressed = Array.from({ length: 15 }, () => pick(random(3) ? keys : Object.keys(menus)))

@@ -79,7 +79,7 @@ test("words dropped on it stay where they were", async () => {
   await page.mouse.move(from.x + 12, from.y + 10)
   await page.mouse.move(to.x + 8, to.y + 8, { steps: 8 })
   await page.mouse.up()
-  await page.waitForTimeout(100)
+  await outline.pause(100)
   expect((await outline.show()).replace(/[[|]/g, "")).toBe("list{ab{x} / cd // n} / mine")
 })
 

@@ -115,7 +115,7 @@ test("a field that floats beside a row keeps the keys when that row is scrolled 
   await field.waitFor()
   await scrollTo(3000)
   // The box follows in the next frames.
-  await outline.page.waitForTimeout(200)
+  await outline.pause(200)
   await outline.press("'x'")
   expect(await field.inputValue()).toBe("x")
   expect((await field.boundingBox())!.y).toBeGreaterThan(0)
@@ -124,7 +124,7 @@ test("a field that floats beside a row keeps the keys when that row is scrolled 
 
 test("a window that grows is filled with rows", async () => {
   await outline.set(rows.join(" / "))
-  await outline.page.waitForTimeout(600)
+  await outline.pause(600)
   await outline.page.setViewportSize({ width: 1000, height: 2400 })
   await expect.poll(() => outline.page.getByText("row 75", { exact: true }).count()).toBe(1)
   await outline.page.setViewportSize({ width: 1000, height: 800 })

@@ -149,7 +149,7 @@ test("a drag to the edge scrolls and selects on", async () => {
   await vi.waitFor(async () => expect(await outline.page.evaluate(() => scrollY)).toBeGreaterThan(600))
   await mouse.move(box.x + 20, 400, { steps: 4 })
   const scrolled = await outline.page.evaluate(() => scrollY)
-  await outline.page.waitForTimeout(100)
+  await outline.pause(100)
   expect(await outline.page.evaluate(() => scrollY)).toBe(scrolled)
   await mouse.up()
 

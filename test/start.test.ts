@@ -200,5 +200,5 @@ test("the browser is asked to keep what is stored once edits can't be sent, and 
   expect(await asked()).toBeUndefined()
   await outline.context.setOffline(true)
   await outline.press("'c'")
-  await expect.poll(asked, { timeout: 15_000 }).toBe(1)
+  await expect.poll(asked).toBe(1)
 })

@@ -50,7 +50,7 @@ test.each<[codename: string, outline: string, script: string, isInForce: (page: 
   await change(script)
   for (const on of [true, false, true]) {
     await turn(codename, on)
-    await expect.poll(() => isInForce(outline.page), { timeout: 10_000, message: `on: ${on}` }).toBe(on)
+    await expect.poll(() => isInForce(outline.page), { message: `on: ${on}` }).toBe(on)
   }
 })
 

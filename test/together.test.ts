@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from "vitest"
 import { Devices } from "../src/testing/app/devices"
 import { OutlineClient, OutlinePage, openPage, press } from "../src/testing/app/outline-page"
 
-const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 20_000 })
+const { poll } = expect
 const name = (page: Page, text: string) => page.locator(".page .name > .content", { hasText: text })
 const button = (page: Page, label: string) => page.getByRole("button", { name: label, exact: true })
 
@@ -48,7 +48,7 @@ async function addSecondFactor(client: OutlineClient, email: string): Promise<st
   return codes[0]
 }
 
-test("two accounts and a visitor work on one list, from sharing it to closing it", { timeout: 240_000 }, async () => {
+test("two accounts and a visitor work on one list, from sharing it to closing it", async () => {
   const devices = await Devices.open()
   onTestFinished(() => devices.close())
   const { browser, service } = devices

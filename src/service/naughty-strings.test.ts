@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import { naughtyStrings as strings } from "../testing/naughty-strings"
 import { id, TestService } from "../testing/service"
 
-test("the service takes or refuses each naughty string, and never fails", { timeout: 120_000 }, async () => {
+test("the service takes or refuses each naughty string, and never fails", async () => {
   const world = await TestService.start()
   const ann = await world.person("ann")
   await ann.plant("list")

@@ -18,7 +18,7 @@ async function chooseByKeys(name: string) {
     await outline.press("ArrowDown")
     return outline.page.locator(".menuItem.active").allInnerTexts()
   }
-  await expect.poll(step, { interval: 1, timeout: 10_000 }).toEqual([expect.stringContaining(name)])
+  await expect.poll(step, { interval: 1 }).toEqual([expect.stringContaining(name)])
   await outline.press("Enter")
 }
 /** Waits for what the entry opens: until then the menu may still be fading out. */
@@ -43,10 +43,10 @@ const byMouse = (openMenu: () => Promise<void>, name: string) => async () => {
 
 /** Right after the last key, as somebody does who doesn't wait for what fades away. */
 async function closeAndWriteOn(escapes = 1) {
-  await expect.poll(opened, { timeout: 10_000 }).toBeGreaterThan(0)
+  await expect.poll(opened).toBeGreaterThan(0)
   for (let press = 0; press < escapes; press++) await outline.press("Escape")
   await outline.page.keyboard.type("xy", { delay: 80 })
-  await expect.poll(opened, { timeout: 10_000 }).toBe(0)
+  await expect.poll(opened).toBe(0)
 }
 
 describe("with a mouse and a keyboard", () => {
@@ -111,7 +111,7 @@ describe("with a mouse and a keyboard", () => {
     await expect.poll(opened).toBeGreaterThan(0)
     await close()
     // Nobody's hand gets from the mouse to the keys sooner.
-    await outline.page.waitForTimeout(80)
+    await outline.pause(80)
     await outline.page.keyboard.type("xy", { delay: 80 })
     expect(await outline.show()).toContain("{twxy|o{three} / four /")
   })
@@ -120,7 +120,7 @@ describe("with a mouse and a keyboard", () => {
     await outline.set("t[w|o")
     await outline.press("Control+k 'a.org'")
     await besideAll()
-    await outline.page.waitForTimeout(80)
+    await outline.pause(80)
     await outline.page.keyboard.type("xy", { delay: 80 })
     expect(await outline.show()).toBe("twxy|o")
   })

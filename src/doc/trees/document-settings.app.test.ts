@@ -2,9 +2,7 @@ import { expect, onTestFinished, test } from "vitest"
 import { openOutline, openPage } from "../../testing/app/outline-page"
 import { shareFirstItem } from "../../testing/app/shared-list"
 
-test("on the page of a link a setting holds, but isn't written into the owner's item", {
-  timeout: 120_000,
-}, async () => {
+test("on the page of a link a setting holds, but isn't written into the owner's item", async () => {
   const [owner, guest] = [await openOutline("list{ab / cd}"), await openOutline("own")]
   onTestFinished(async () => {
     await owner.close()
@@ -18,7 +16,7 @@ test("on the page of a link a setting holds, but isn't written into the owner's 
   await guest.page.locator(".page .content", { hasText: "cd" }).click()
   await guest.press("End Shift+Home Control+Shift+H")
 
-  await expect.poll(() => owner.client.show(), { timeout: 15_000 }).toContain('c-red">cd')
+  await expect.poll(() => owner.client.show()).toContain('c-red">cd')
   const [list] = (await owner.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
   expect(list.metadata?.latestColor).toBeUndefined()
 })

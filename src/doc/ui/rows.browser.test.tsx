@@ -87,7 +87,14 @@ const replies: Record<string, object> = {
     globals: [],
   },
   "/push_and_poll": {
-    results: [{ new_most_recent_operation_transaction_id: "1", concurrent_remote_operation_transactions: [] }],
+    results: [
+      {
+        new_most_recent_operation_transaction_id: "1",
+        concurrent_remote_operation_transactions: [],
+        // Without it a page that pushes again would take back all that the tests have made.
+        server_run_operation_transaction_json: JSON.stringify({ id: 1, client_timestamp: 1, ops: [] }),
+      },
+    ],
   },
 }
 

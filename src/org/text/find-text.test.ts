@@ -45,14 +45,14 @@ test.each([
 
 test("long texts without a match cost little", () => {
   const timeFor = (length: number) => {
-    const started = performance.now()
+    const started = process.cpuUsage()
     for (const part of ["a", "a.", "@", ".com", "a-", "1-", "a@", "-a.co."]) {
       const text = part.repeat(length)
       findUrls(text)
       findEmails(text)
       findPhoneNumbers(text)
     }
-    return performance.now() - started
+    return process.cpuUsage(started).user
   }
   // Ten times the length may take ten times as long, not a hundred times.
   const short = Math.max(timeFor(5_000), timeFor(5_000))

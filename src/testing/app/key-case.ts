@@ -1,5 +1,5 @@
 import { expect } from "vitest"
-import type { OutlinePage } from "./outline-page"
+import { type OutlinePage, PATIENCE } from "./outline-page"
 import { readOutline, writeOutline } from "./outline-text"
 
 export interface KeyCase {
@@ -34,7 +34,7 @@ export async function checkKeys(outline: OutlinePage, { before, keys, after, ste
 
 /** Some keys end with a movement on the page. */
 async function eventually(outline: OutlinePage, wanted: string, when?: string, view = (text: string) => text) {
-  const deadline = Date.now() + 15_000
+  const deadline = Date.now() + PATIENCE
   let shown = view(await outline.show())
   while (shown !== wanted && Date.now() < deadline) {
     await new Promise(resolve => setTimeout(resolve, 10))

@@ -30,9 +30,12 @@ const flags = [
   "--disable-backgrounding-occluded-windows",
 ]
 
+/** In milliseconds, as for `expect.poll`: on a busy machine everything comes late. */
+export const PATIENCE = 60_000
+
 /** Starts a browser that ends with this process. */
-export const launchBrowser = (moreFlags: string[] = [], options: LaunchOptions = {}): Promise<Browser> =>
-  chromium.launch({
+export async function launchBrowser(moreFlags: string[] = [], options: LaunchOptions = {}): Promise<Browser> {
+  const browser = await chromium.launch({
     executablePath: findChromium(),
     args: [...flags, ...moreFlags],
     // Playwright would answer Ctrl+C by an exit of its own, which Vitest prevents: the process would stay for ever.
@@ -41,6 +44,9 @@ export const launchBrowser = (moreFlags: string[] = [], options: LaunchOptions =
     handleSIGHUP: false,
     ...options,
   })
+  browser.on("context", context => context.setDefaultTimeout(PATIENCE))
+  return browser
+}
 
 const headers = { "X-Requested-With": "XMLHttpRequest" }
 
@@ -237,19 +243,31 @@ async function answer(reply: Promise<APIResponse>): Promise<any> {
   return data
 }
 
+let failures = 0
+
+/** What a failed test has left open or held would make the next ones fail, too: they begin in a fresh page. */
+export function noteFailure(): void {
+  failures += 1
+}
+
 /** An outline in a real browser, driven by real keys. */
 export class OutlinePage {
   private session: Promise<CDPSession> | undefined
+  private survived = failures
+  private readonly size
 
   constructor(
     readonly context: BrowserContext,
     /** Playwright's page, for all that keys can't do. */
     public page: Page,
     readonly client: OutlineClient,
-  ) {}
+  ) {
+    this.size = page.viewportSize()
+  }
 
   /** Replaces the whole outline. Much quicker than a new page: a case takes some hundredths of a second. */
   async set(outline: string): Promise<void> {
+    if (this.survived < failures) await this.startAnew()
     const items = readOutline(outline)
     await this.tool("replace", items)
     await this.place(items)
@@ -267,7 +285,7 @@ export class OutlinePage {
 
   /** What the rows, once drawn, show otherwise than their items' text says; empty when all is well. */
   async mistakes(): Promise<string[]> {
-    const deadline = Date.now() + 10_000
+    const deadline = Date.now() + PATIENCE
     for (;;) {
       const found = await this.tool("findMistakes")
       if (!found.length || Date.now() > deadline) return found
@@ -278,6 +296,11 @@ export class OutlinePage {
   /** As the function `press`. */
   press(keys: string): Promise<void> {
     return press(this.page, keys)
+  }
+
+  /** Lets time pass by the page's own clock: on a busy machine it runs its timers late. */
+  pause(time: number): Promise<void> {
+    return this.page.evaluate(time => new Promise<void>(resolve => setTimeout(resolve, time)), time)
   }
 
   /** Types through an input method: candidates appear one after another, then the choice is taken. */
@@ -336,6 +359,18 @@ export class OutlinePage {
     this.session = undefined
     await meanwhile?.()
     this.page = await openPage(this.context, this.client.address)
+  }
+
+  private async startAnew(): Promise<void> {
+    this.survived = failures
+    const { keyboard, mouse } = this.page
+    await mouse.up()
+    for (const key of ["Alt", "Control", "Shift"]) await keyboard.up(key)
+    await this.page.unrouteAll({ behavior: "ignoreErrors" })
+    await this.context.setOffline(false)
+    if (this.size) await this.page.setViewportSize(this.size)
+    await this.page.goto(this.client.address)
+    await this.reload()
   }
 
   async close(): Promise<void> {

@@ -177,12 +177,12 @@ test.each([
     await page.locator(".page .content", { hasText: "old" }).click()
     await outline.press("End '!'")
     // By then the place has been noted.
-    await page.waitForTimeout(600)
+    await outline.pause(600)
   }
   if (road !== "its bullet" && road !== "the start") {
     await page.locator("header a[href='/']").first().click()
     await expect.poll(() => outline.show()).not.toContain("@")
-    await page.waitForTimeout(400)
+    await outline.pause(400)
   }
 
   if (road === "its bullet") await page.locator(`.project[projectid="${id}"] > .name > .bullet`).click()
@@ -207,12 +207,12 @@ test("Back leads to where one was writing, and on a new day to its line", async 
     const id = await outline.id(name)
     await page.locator(`.project[projectid="${id}"] > .name > .bullet`).click()
     await expect.poll(() => outline.show()).not.toContain("@ log")
-    await page.waitForTimeout(400)
+    await outline.pause(400)
   }
   const back = async () => {
     await page.getByRole("button", { name: "Back" }).click()
     await expect.poll(() => outline.show()).toContain("@ log")
-    await page.waitForTimeout(100)
+    await outline.pause(100)
   }
   const goOnAfterLook = async (text: string) => {
     await page.locator(".page .content").getByText(text, { exact: true }).click()

@@ -103,10 +103,10 @@ describe.each(["X11; Linux x86_64", "Windows NT 10.0; Win64; x64", "Macintosh; I
       if (needs) skip(await outline.page.evaluate(key => !(globalThis as any).ioc.maybe(key), needs))
       const isThere = async () => (typeof after === "string" ? (await outline.show()) === after : after(outline))
       await outline.set(before)
-      await expect.poll(isThere, { timeout: 10_000 }).toBe(false)
+      await expect.poll(isThere).toBe(false)
       await follow(outline, labels[name]!)
-      if (typeof after === "string") await expect.poll(() => outline.show(), { timeout: 10_000 }).toBe(after)
-      else await expect.poll(isThere, { timeout: 10_000 }).toBe(true)
+      if (typeof after === "string") await expect.poll(() => outline.show()).toBe(after)
+      else await expect.poll(isThere).toBe(true)
       if (leave) await follow(outline, leave === "again" ? labels[name]! : leave)
     })
   },

@@ -10,7 +10,7 @@ let bobsId: number
 /** It looks like markup, a tag, an address and a phone number, and must be none of them. */
 const BOB = "Bob <i>#x b@example.org 555-123-4567"
 
-const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 15_000 })
+const { poll } = expect
 const line = ({ page }: OutlinePage) => page.locator(".page .project .project .project > .name > .content").first()
 const chip = () => line(ann).locator("mention")
 
@@ -23,7 +23,7 @@ beforeAll(async () => {
     id => document.querySelector<any>(".page .project .project .content").editor.item.metadata.participants[id],
     bobsId,
   )
-}, 120_000)
+})
 afterAll(() => Promise.all([ann.close(), bob.close()]))
 
 /** Enter is meant for the menu, which is drawn a moment after the "@". */

@@ -15,17 +15,16 @@ beforeAll(async () => {
 })
 afterAll(() => outline?.close())
 
-const patiently = { timeout: 10_000 }
 const origins = () => outline.page.locator(".mirrorOrigin nav").allInnerTexts()
 
 test("a mirror names the place of its original, also after that was renamed while nothing could be saved", async () => {
-  await expect.poll(origins, patiently).toEqual(["shelf", "shelf", "shelf"])
+  await expect.poll(origins).toEqual(["shelf", "shelf", "shelf"])
   await outline.page.route("**/push_and_poll", route => route.abort())
   await outline.page.locator(".page .content", { hasText: "shelf" }).click()
   await outline.press("End '!'")
-  await expect.poll(origins, patiently).toEqual(["shelf!", "shelf!", "shelf!"])
+  await expect.poll(origins).toEqual(["shelf!", "shelf!", "shelf!"])
   await outline.press("'?'")
-  await expect.poll(origins, patiently).toEqual(["shelf!?", "shelf!?", "shelf!?"])
+  await expect.poll(origins).toEqual(["shelf!?", "shelf!?", "shelf!?"])
   await outline.page.unroute("**/push_and_poll")
 })
 
@@ -33,7 +32,7 @@ test("a search finds a mirrored item in its own place, and in a mirror too when 
   const found = async (query: string, name: string, times: number) => {
     await outline.page.evaluate(query => (globalThis as any).ioc("search").search(query), query)
     const rows = outline.page.locator(".page.searching .project.matches > .name > .content", { hasText: name })
-    await expect.poll(() => rows.count(), patiently).toBe(times)
+    await expect.poll(() => rows.count()).toBe(times)
   }
   await found("needle", "needle", 1)
   await found("is:mirror", "box", 3)

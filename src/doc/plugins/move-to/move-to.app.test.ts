@@ -7,8 +7,7 @@ beforeAll(async () => {
 })
 afterAll(() => outline?.close())
 
-const patiently = { timeout: 10_000 }
-const shows = (text: string) => expect.poll(() => outline.show(), patiently).toBe(text)
+const shows = (text: string) => expect.poll(() => outline.show()).toBe(text)
 const link = (name: string) => outline.page.getByRole("button", { name, exact: true }).last()
 
 async function pick(name: string) {
@@ -77,7 +76,7 @@ test("what somebody else deletes while the picker is open doesn't keep the other
   await outline.press("Shift+ArrowDown Shift+ArrowDown Alt+Control+m")
   await outline.page.locator(".popper-container input:focus").waitFor()
   await outline.client.push([["delete", { projectid: await outline.id("a") }]])
-  await expect.poll(() => outline.page.locator(".page").getByText("a", { exact: true }).count(), patiently).toBe(0)
+  await expect.poll(() => outline.page.locator(".page").getByText("a", { exact: true }).count()).toBe(0)
   await pick("cellar")
   await shows("|cellar{b / x}")
 })

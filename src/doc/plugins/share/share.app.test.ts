@@ -17,7 +17,7 @@ afterAll(async () => {
   await bob.close()
 })
 
-const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 10_000 })
+const { poll } = expect
 const names = (page: Page) => page.locator(".page .name .content").allInnerTexts()
 const dialog = (page = ann.page) => page.getByRole("dialog")
 const linkSwitch = () => dialog().getByRole("switch", { name: "Share via secret link" })
@@ -55,7 +55,7 @@ async function visit(address: string): Promise<Page> {
   return openPage(context, address)
 }
 
-test("a link lets a visitor and a follower work on the list, until it is turned off", { timeout: 90_000 }, async () => {
+test("a link lets a visitor and a follower work on the list, until it is turned off", async () => {
   await openDialog(ann.page, "Trip")
   await linkSwitch().click()
   await choose("Access by the link", "Can edit")

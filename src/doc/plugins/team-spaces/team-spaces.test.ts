@@ -58,7 +58,7 @@ test.each<{ name: string; change(): unknown; member: boolean | undefined }>([
   expect(isMember(bob)).toBe(member)
 })
 
-test("a team space outlasts the rewriting of the stored outline", { timeout: 60_000 }, async () => {
+test("a team space outlasts the rewriting of the stored outline", async () => {
   bob.kill()
   ann.goOffline()
   // Each second's operations are a transaction, and a start that replays over a thousand stores the outline anew.

@@ -8,8 +8,7 @@ beforeAll(async () => {
 })
 afterAll(() => outline?.close())
 
-const patiently = { timeout: 10_000 }
-const shows = (text: string) => expect.poll(() => outline.show(), patiently).toBe(text)
+const shows = (text: string) => expect.poll(() => outline.show()).toBe(text)
 const buttons = () => outline.page.locator(".template button")
 
 test("a click makes a copy in one step, whose name is plain text ready to be typed over", async () => {
@@ -18,7 +17,7 @@ test("a click makes a copy in one step, whose name is plain text ready to be typ
   await outline.page.getByRole("button", { name: "+ New a <i>" }).click()
   await shows(`${template} / + [a &lt;i&gt; | // note{b{c}} / z`)
   await outline.press("Control+z")
-  await expect.poll(async () => (await outline.show()).replace(/[|[]/g, ""), patiently).toBe(`${template} / z`)
+  await expect.poll(async () => (await outline.show()).replace(/[|[]/g, "")).toBe(`${template} / z`)
 })
 
 test("a name stays a text while it is typed, then gets a child that undo passes over", async () => {
@@ -60,7 +59,7 @@ test.each(['<a href="https://example.org">see #template here</a>', "#templates",
   "%s is no template",
   async name => {
     await outline.set(`${name} / + t #template{b}`)
-    await expect.poll(() => buttons().allInnerTexts(), patiently).toEqual(["+ New t"])
+    await expect.poll(() => buttons().allInnerTexts()).toEqual(["+ New t"])
   },
 )
 
@@ -80,7 +79,7 @@ test("in a list that may only be read, a template gets no child and makes no cop
   await outline.client.post("/add_shared_subtree", await outline.client.post("/get-share-id", { access_token }))
   await outline.page.getByText("list", { exact: true }).click()
   await outline.press("Control+ArrowDown")
-  await expect.poll(() => buttons().isDisabled(), patiently).toBe(true)
+  await expect.poll(() => buttons().isDisabled()).toBe(true)
   await outline.page.locator(".readOnly:has(.template)").press("Enter")
   await shows("list{t #template} / a")
   await owner.close()

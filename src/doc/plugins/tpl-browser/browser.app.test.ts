@@ -7,7 +7,6 @@ beforeAll(async () => {
 })
 afterAll(() => outline?.close())
 
-const patiently = { timeout: 10_000 }
 const dialog = () => outline.page.getByRole("dialog")
 const use = () => dialog().getByRole("button", { name: "Use this template" })
 
@@ -22,7 +21,7 @@ test("says so when the list can't be loaded, and shows it once it can", async ()
   await dialog().getByText("There is no internet connection").waitFor()
   await outline.press("Escape")
   await openBrowser()
-  await expect.poll(() => dialog().locator("[aria-pressed]").count(), patiently).toBeGreaterThanOrEqual(6)
+  await expect.poll(() => dialog().locator("[aria-pressed]").count()).toBeGreaterThanOrEqual(6)
   expect(await use().isDisabled()).toBe(true)
   await dialog().getByText("Journal").click({ clickCount: 2 })
   expect(await use().isDisabled()).toBe(false)
@@ -36,8 +35,8 @@ test("a template is added to the page that is shown, also right after typing, an
   await dialog().getByText("Meeting notes").click()
   await use().click()
   await outline.page.getByRole("button", { name: "+ New Meeting" }).waitFor()
-  await expect.poll(() => outline.page.locator(".root > .name .content").innerText(), patiently).toBe("Meeting notes")
+  await expect.poll(() => outline.page.locator(".root > .name .content").innerText()).toBe("Meeting notes")
   expect(await outline.served()).toMatch(/^a \/ b\{c \/ Meeting notes\{/)
   await outline.press("Control+z")
-  await expect.poll(() => outline.served(), patiently).toBe("a / b{c}")
+  await expect.poll(() => outline.served()).toBe("a / b{c}")
 })

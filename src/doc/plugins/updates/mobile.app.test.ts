@@ -3,7 +3,7 @@ import { openOutline } from "../../../testing/app/outline-page"
 import { openPhone } from "../../../testing/app/phone"
 import { shareFirstItem } from "../../../testing/app/shared-list"
 
-const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 15_000 })
+const { poll } = expect
 
 test("on a phone a swipe marks an update read without completing it, and ends the hint for good", async () => {
   const ann = await openOutline("list{milk / eggs}")

@@ -16,7 +16,7 @@ async function share(outline: string) {
 
 const name = ({ page }: OutlinePage, text: string) => page.locator(".page .name > .content", { hasText: text })
 const button = ({ page }: OutlinePage, label: string) => page.getByRole("button", { name: label, exact: true })
-const poll = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 15_000 })
+const { poll } = expect
 
 /** Unread updates and mentions in the whole outline. */
 const counts = ({ page }: OutlinePage) =>

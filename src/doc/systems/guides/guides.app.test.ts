@@ -4,8 +4,6 @@ import { type OutlinePage, openOutline, openPage } from "../../../testing/app/ou
 import { phones } from "../../../testing/app/phone"
 import type { Guide, GuideAction } from "../../model/guide"
 
-const PATIENCE = { timeout: 20_000 }
-
 async function open(...options: Parameters<typeof openOutline>): Promise<OutlinePage> {
   const outline = await openOutline(...options)
   const errors: string[] = []
@@ -42,7 +40,7 @@ const button = (page: Page, name: string) => page.getByRole("button", { name, ex
 /** Clicks where the tooltip's arrow points, as a user who knows nothing else would. */
 async function followTooltip(page: Page, { clicks = true } = {}): Promise<string> {
   const tooltip = page.locator("#guideTooltip > span")
-  const text = await tooltip.innerText(PATIENCE)
+  const text = await tooltip.innerText()
   const point = await page.locator("#guideTooltip").evaluate(({ style }) => ({
     x: Number.parseFloat(style.left) - scrollX,
     y: Number.parseFloat(style.top) - scrollY - 6,
@@ -54,7 +52,7 @@ async function followTooltip(page: Page, { clicks = true } = {}): Promise<string
       const { opacity, color } = getComputedStyle(control)
       return opacity === "1" && color !== "rgba(0, 0, 0, 0)" && control.firstElementChild?.checkVisibility() !== false
     }, point)
-  await expect.poll(isShown, PATIENCE).toBe(true)
+  await expect.poll(isShown).toBe(true)
   if (clicks) {
     await page.mouse.click(point.x, point.y)
     await tooltip.waitFor({ state: "detached" })
@@ -115,7 +113,7 @@ describe("a new user", () => {
       sign,
     )
     await outline.page.keyboard.type(line, { delay: 80 })
-    await expect.poll(() => outline.served(), PATIENCE).toContain("Why not a word processor?")
+    await expect.poll(() => outline.served()).toContain("Why not a word processor?")
     expect((await outline.served()).split(/ \/ |[{}]/)).toContain(line)
   })
 
@@ -132,12 +130,12 @@ describe("a new user", () => {
     await page.waitForFunction(() => document.querySelector(".page")!.textContent.includes("Welc"))
     await page.getByRole("button", { name: /^More/ }).click()
     await page.getByText("Settings").click()
-    await expect.poll(() => outline.served(), PATIENCE).toContain("Why not a word processor?")
+    await expect.poll(() => outline.served()).toContain("Why not a word processor?")
     // Longer than the guide would take to go on. A false clock would leave out what it waits for already.
     await page.waitForTimeout(1500)
     expect(await page.evaluate(() => document.activeElement!.closest("[role=dialog]") !== null)).toBe(true)
     await page.keyboard.press("Escape")
-    await expect.poll(() => titleOf(page), PATIENCE).toBe("Welcome to Plorin")
+    await expect.poll(() => titleOf(page)).toBe("Welcome to Plorin")
   })
 
   test("who came by an install link gets that guide instead, in its mode", async () => {
@@ -170,7 +168,7 @@ describe("a guide", () => {
         add("end"),
       ),
     )
-    await expect.poll(() => outline.served(), PATIENCE).toContain("end")
+    await expect.poll(() => outline.served()).toContain("end")
     expect(await written(outline)).toBe("a <b>bold</b> // note{+ b{d} / c} / mine / end")
 
     await outline.set("mine")
@@ -180,7 +178,7 @@ describe("a guide", () => {
     )
     await page.click("text=xxx")
     await outline.press("Home '!'")
-    await expect.poll(() => written(outline), PATIENCE).toMatch(/^mine \/ x*!x*\{y\}$/)
+    await expect.poll(() => written(outline)).toMatch(/^mine \/ x*!x*\{y\}$/)
   })
 
   test("moves through its steps by buttons and by what the user does", async () => {
@@ -287,19 +285,19 @@ describe("the built-in guide", () => {
       await outline.served()
       return JSON.stringify((await outline.client.data()).projectTreeData).match(/"id":/g)?.length
     }
-    await expect.poll(countServed, PATIENCE).toBe(1 + count)
-    await expect.poll(() => titleOf(outline.page), PATIENCE).toBe(title)
+    await expect.poll(countServed).toBe(1 + count)
+    await expect.poll(() => titleOf(outline.page)).toBe(title)
   })
 })
 
 describe("the tour", () => {
-  test("tooltips_1 leads through eleven clicks", { timeout: 90_000 }, async () => {
+  test("tooltips_1 leads through eleven clicks", async () => {
     const { page } = await open()
     await start(page, "tooltips_1")
     const titles = []
     for (let step = 0; step < 10; step++) {
       await followTooltip(page)
-      await page.waitForSelector("#guideTooltip > span", PATIENCE)
+      await page.waitForSelector("#guideTooltip > span")
       titles.push((await titleOf(page))?.split(" #")[0] + (page.url().includes("?q=") ? "?" : ""))
     }
     expect(titles).toEqual([
@@ -319,7 +317,7 @@ describe("the tour", () => {
     expect(Math.hypot(help.x - tip.x, help.y - tip.y)).toBeLessThan(70)
   })
 
-  test("dashboard3 leads to a project of the user's own", { timeout: 90_000 }, async () => {
+  test("dashboard3 leads to a project of the user's own", async () => {
     const outline = await open()
     const { page } = outline
     await start(page, "dashboard3")
@@ -338,13 +336,13 @@ describe("the tour", () => {
     await start(page, "presentationExperiment")
     await button(page, "Next").click({ clickCount: 2 })
     await expect
-      .poll(() => rowsOf(page), PATIENCE)
+      .poll(() => rowsOf(page))
       .toEqual(["The button at the lower right shows the next line", "A collapsed item becomes a slide of its own"])
     await button(page, "Next").click({ clickCount: 4 })
-    await expect.poll(async () => (await rowsOf(page)).at(-1), PATIENCE).toBe("And what is left is an ordinary outline")
+    await expect.poll(async () => (await rowsOf(page)).at(-1)).toBe("And what is left is an ordinary outline")
     expect(await rowsOf(page)).toMatchObject({ 0: "A talk, one line at a time", length: 3 })
     await start(page, "presentationExperiment")
-    await expect.poll(() => rowsOf(page), PATIENCE).toEqual(["A talk, one line at a time"])
+    await expect.poll(() => rowsOf(page)).toEqual(["A talk, one line at a time"])
   })
 
   test("on a phone passes over what only a desktop has, and its buttons are in reach", async () => {
@@ -358,10 +356,10 @@ describe("the tour", () => {
 
     await start(page, "presentationExperiment")
     await button(page, "Next").tap()
-    await expect.poll(() => rowsOf(page), PATIENCE).toHaveLength(2)
+    await expect.poll(() => rowsOf(page)).toHaveLength(2)
   })
 
-  test("videoExperiment asks its question and writes by the video's clock", { timeout: 90_000 }, async () => {
+  test("videoExperiment asks its question and writes by the video's clock", async () => {
     const outline = await open("mine")
     const { page } = outline
     await page.route("**/demo.webm", route => route.fulfill({ body: silence(90), contentType: "audio/wav" }))
@@ -370,12 +368,10 @@ describe("the tour", () => {
     await button(page, "Let’s try it").click()
     await button(page, "Ben").waitFor()
     await button(page, "Ben").click()
-    await expect.poll(() => titleOf(page), PATIENCE).toBe("This video can write into your outline")
+    await expect.poll(() => titleOf(page)).toBe("This video can write into your outline")
     const video = page.locator(".guide-video-container video")
     await video.evaluate((element: HTMLVideoElement) => (element.playbackRate = 3))
-    await expect
-      .poll(() => written(outline), PATIENCE)
-      .toMatch(/^mine \/ It was Ada.*\{This video.*\} \/ That was.*yours$/)
+    await expect.poll(() => written(outline)).toMatch(/^mine \/ It was Ada.*\{This video.*\} \/ That was.*yours$/)
     await expect.poll(() => video.evaluate((element: HTMLVideoElement) => element.paused)).toBe(true)
     await video.evaluate((element: HTMLVideoElement) => Object.assign(element, { playbackRate: 16 }).play())
     await video.waitFor({ state: "detached" })

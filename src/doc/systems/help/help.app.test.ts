@@ -64,7 +64,7 @@ test("each example builds its outline, as one step of undo", async () => {
     await outline.press("Control+z")
     await expect.poll(async () => (await outline.show()).replace("|", "")).toBe("a")
   }
-}, 120_000)
+})
 
 test("says so when there are no examples, and asks again when the pane comes back", async () => {
   await outline.page.route("**/api/g/pl", route => route.fulfill({ json: { data: [{ slug: "other" }] } }), { times: 1 })

@@ -143,15 +143,17 @@ test("a board's place and the path of a mirror survive unfolding, which scales w
     })
   await expect.poll(shown).toContainEqual(expect.stringContaining("column 5"))
   // The strip's place is kept once it has stood still.
-  await outline.page.waitForTimeout(300)
+  await outline.pause(300)
   const before = await shown()
   for (const name of ["board", "list", "board", "list"]) {
     const arrow = text(name).locator("xpath=ancestor::*[contains(@class, 'name')][1]").locator(".expand")
     for (const isOpen of [false, true]) {
       await arrow.click()
       // What is measured while the rows move shows when they have come to rest.
-      await outline.page.waitForTimeout(700)
-      expect((await shown()).length).toBe(isOpen ? before.length : before.length - (name === "board" ? 6 : 3))
+      await outline.pause(700)
+      await expect
+        .poll(async () => (await shown()).length)
+        .toBe(isOpen ? before.length : before.length - (name === "board" ? 6 : 3))
     }
     expect(await shown()).toEqual(before)
   }
