@@ -51,6 +51,7 @@ test("finds characters across elements, but not beyond the content", () => {
 test.each([
   { text: "/", standalone: true, onTheBegin: true, spaced: true },
   { text: "a /", standalone: true, onTheBegin: true, spaced: true },
+  { text: "京都\u3000/", standalone: true, onTheBegin: true, spaced: true },
   { text: "a/", standalone: false, onTheBegin: false, spaced: true },
   { text: "a/b", standalone: false, onTheBegin: false, spaced: false },
 ])("a typed slash in '$text'", ({ text, standalone, onTheBegin, spaced }) => {

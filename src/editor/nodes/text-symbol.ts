@@ -124,7 +124,7 @@ export class TextSymbol {
 
   /** It is no white space: a word could lean on it. */
   get propping(): this | undefined {
-    return this.when(!/[ \n\r\t]/.test(this.toString()))
+    return this.when(!/[ \n\r\t\u3000]/.test(this.toString()))
   }
 
   get standalone(): this | undefined {

@@ -1,3 +1,5 @@
+import { isForInputMethod } from "../../../org/platform/input-method"
+
 export interface KeyEvent {
   key: string
   keyCode: number
@@ -43,7 +45,7 @@ const punctuationCodes: Record<number, string> = {
  */
 export function shortcutFromEvent(event: KeyEvent & { nativeEvent?: KeyEvent }): string | null {
   const source = event.nativeEvent ?? event
-  if (source.isComposing || source.keyCode === 229 || source.getModifierState?.("AltGraph")) return null
+  if (isForInputMethod(source) || source.getModifierState?.("AltGraph")) return null
   const key = keyName(source)
   if (!key) return null
   const { altKey, ctrlKey, metaKey, shiftKey } = source

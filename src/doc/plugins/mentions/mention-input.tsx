@@ -1,7 +1,7 @@
 import type { FunctionComponent } from "react"
 import { getCaretInContent, passBlank, rangeForOffsets } from "../../../editor/caret"
 import { insertAccessoryText, noteCaretBeforeEdit } from "../../../editor/content"
-import { Editor, type EditorInputEvent } from "../../../editor/core"
+import { Caret, Editor, type EditorInputEvent } from "../../../editor/core"
 import type { SuggestGroup } from "../../../editor/extras/suggest"
 import { DomNode, Symbols, type TextSymbol } from "../../../editor/nodes"
 import type { HookStep } from "../../../metal/keys"
@@ -61,6 +61,12 @@ export function installMentionInput(): void {
     return next()
   })
   hooks.middleware("editor:input", (input, next) => (opensInput(input) ? undefined : next()))
+  // Taking the "@" out of a composition would end it, and the input method would insert a second one.
+  hooks.middleware("editor:compositionend", ({ editor, event }, next) => {
+    next()
+    const typed = event.data === "@" && !ioc("suggest").ui && Caret.current?.symbol?.prev?.is("@")?.spaced
+    if (typed && takesMentions(editor)) openInput(editor, typed)
+  })
   hooks.middleware("mobile-controls:tap", tapAtControl)
 }
 
@@ -99,7 +105,8 @@ function findPeople(item: Item, term: string): SuggestedMention[] {
 function opensInput(input: EditorInputEvent): boolean {
   const { editor } = input
   // Every letter comes by here, and finding the caret costs more than all else.
-  const source = input.deleting ? input.closest(isAtTag) : input.event.data === "@" && input.symbol()?.is("@")?.spaced
+  const isAtSign = input.event.data === "@" && !input.composition
+  const source = input.deleting ? input.closest(isAtTag) : isAtSign && input.symbol()?.is("@")?.spaced
   if (!source || !takesMentions(editor)) return false
 
   const { end } = getCaretInContent(editor.root)

@@ -70,6 +70,13 @@ test.each([
   await poll(stored).toBe(after)
 })
 
+test("an at sign from an input method is there once, and opens the list too", async () => {
+  await begin()
+  await ann.compose(["@"], "@")
+  await press("'b' Enter 'hi'")
+  await poll(stored).toBe("[bob] hi")
+})
+
 test("the caret keeps its place while saving stamps the mention anew", async () => {
   await begin()
   await press("'a @' Enter 'xz' ArrowLeft")

@@ -81,8 +81,6 @@ test.each([
 test("a slash from an input method opens the menu too", async () => {
   await outline.set("a |")
   await outline.compose(["/"], "/")
-  // Menus leave keys to the input method until the next task.
-  await outline.page.evaluate(() => new Promise(resolve => setTimeout(resolve)))
   await outline.press("'h1' Enter")
   await expect.poll(() => count(".header1")).toBe(1)
   expect(await outline.show()).toBe("a |")

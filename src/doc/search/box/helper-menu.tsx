@@ -8,6 +8,7 @@ import { useSelectedAnnouncement } from "../../../org/kit/menus/announce"
 import { blurBehind } from "../../../org/kit/style/blur-behind"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
+import { isForInputMethod } from "../../../org/platform/input-method"
 import { scrollBehavior } from "../../../org/platform/stillness"
 import { joinShortcutKeys, KEY_ENTER, KEY_PRIMARY_MODIFIER } from "../../commands/shortcuts"
 import { isFeatureOn } from "../../features/feature"
@@ -84,7 +85,7 @@ export function SearchHelperMenu({ tagCounts, field, query, onSelect }: Props) {
   /** Whether the key was the menu's. */
   const press = (event: KeyboardEvent): boolean => {
     const { key } = event
-    if (event.ctrlKey || event.altKey || event.metaKey || event.shiftKey || event.isComposing) return false
+    if (event.ctrlKey || event.altKey || event.metaKey || event.shiftKey || isForInputMethod(event)) return false
     if (!category) return key === "ArrowDown" && move({ category: 0 })
     const step = key === "ArrowLeft" ? -1 : key === "ArrowRight" ? 1 : 0
     const chosen = category.values[selection.value]

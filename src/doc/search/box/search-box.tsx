@@ -12,6 +12,7 @@ import { classNames, cssClass, important } from "../../../org/kit/style/css-clas
 import type { Theme } from "../../../org/kit/style/theme"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
+import { isForInputMethod } from "../../../org/platform/input-method"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { updateState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
@@ -87,7 +88,7 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
     apply(edited, isOperator ? completions(edited.text, edited.caret) : [])
   }
   const press = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return
+    if (isForInputMethod(event.nativeEvent)) return
     // Until something is typed here, undo means the outline: the last match may just have been deleted.
     if (!isTyped.current && /^(ctrl|meta)\+z$/.test(shortcutFromEvent(event) ?? "")) {
       event.preventDefault()

@@ -12,6 +12,7 @@ import { FloatingBox } from "../../../org/kit/primitives/floating-box"
 import { COLOR_YELLOW } from "../../../org/kit/style/colors"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
+import { isForInputMethod } from "../../../org/platform/input-method"
 import { listen } from "../../../org/platform/listen"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
@@ -219,7 +220,7 @@ function useEscape(action: () => void): void {
   useBackGesture(action)
   useLayoutEffect(() => {
     const keydown = (event: KeyboardEvent) => {
-      if (event.key !== "Escape" || event.isComposing) return
+      if (event.key !== "Escape" || isForInputMethod(event)) return
       event.stopPropagation()
       event.preventDefault()
       onEscape()

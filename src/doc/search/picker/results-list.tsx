@@ -3,6 +3,7 @@ import { FlyoutAlign } from "../../../org/kit/layers/flyout"
 import { MenuItem, type MenuItemProps } from "../../../org/kit/menus/menu-item"
 import { MenuList, type MenuListHandle } from "../../../org/kit/menus/menu-list"
 import { cssClass } from "../../../org/kit/style/css-class"
+import { isForInputMethod } from "../../../org/platform/input-method"
 import { listen } from "../../../org/platform/listen"
 import type { Item } from "../../classes/item"
 import { labelOf } from "../../classes/shown-text"
@@ -99,7 +100,7 @@ function useChoiceAfterSearch(list: React.RefObject<MenuListHandle | null>, quer
   // Insertion effects run before the layout effect in which the menu starts to listen, so this listener comes first.
   useInsertionEffect(() => {
     const keydown = (event: KeyboardEvent) => {
-      if (awaited.current === undefined || event.isComposing || event.keyCode === 229 || event.ctrlKey) return
+      if (awaited.current === undefined || isForInputMethod(event) || event.ctrlKey) return
       if (event.key !== "Enter" && event.key !== "Tab") return
       event.preventDefault()
       event.stopImmediatePropagation()

@@ -15,12 +15,15 @@ import { type Enclosure, type EnclosureTarget, LinkSearchTarget, MirrorSearchTar
 
 /** Typing "[[" searches for an item to link to, "((" for one to mirror. */
 export function installInlineSearch(): void {
+  const popups = [LinkSearchPopup.instance(), MirrorSearchPopup.instance()]
   hooks.middleware("editor:input", (input, next) => {
     isDeleting = input.deleting !== undefined
     next(input)
     isDeleting = false
+    // A syllable that is being composed may change where the caret stays.
+    if (input.composition) for (const popup of popups) popup.respondToCaretMove(input)
   })
-  for (const popup of [LinkSearchPopup.instance(), MirrorSearchPopup.instance()]) {
+  for (const popup of popups) {
     Responders.register(popup)
     const view = <InlineSearchView popup={popup} />
     registerGlobalComponent(() => view)

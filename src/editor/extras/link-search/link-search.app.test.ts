@@ -55,6 +55,14 @@ test.each([
   expect(await picker().count()).toBe(0)
 })
 
+test("the list follows a syllable that changes while it is composed", async () => {
+  await set("target 한국 / x |")
+  await outline.press("'[['")
+  await outline.compose(["ㅎ", "하", "한"])
+  await expect.poll(() => entries().allInnerTexts()).toEqual([expect.stringContaining("한국")])
+  await outline.compose([], "한")
+})
+
 test("the matched word of a long name shows, and the list stays in a low window", async () => {
   await outline.page.setViewportSize({ width: 1000, height: 420 })
   await set(

@@ -8,6 +8,7 @@ import { goRoundInside } from "../../../org/kit/layers/use-dialog-focus"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
+import { isForInputMethod } from "../../../org/platform/input-method"
 import { isUrl } from "../../../org/text/find-urls"
 import { isScriptAddress, schemeOf } from "../../../org/util/link-address"
 import type { Caret } from "../../core"
@@ -115,7 +116,7 @@ export function LinkForm({ span }: { span: LinkSpan }) {
     span.destroy()
   }
   const applyAtEnter = (event: KeyboardEvent) => {
-    if (event.key !== "Enter" || event.nativeEvent.isComposing) return
+    if (event.key !== "Enter" || isForInputMethod(event.nativeEvent)) return
     event.preventDefault()
     event.stopPropagation()
     apply()

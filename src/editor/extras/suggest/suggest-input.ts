@@ -1,6 +1,7 @@
 import { action, makeObservable, observableRef } from "mobx"
 import type { ReactNode } from "react"
 import type { MenuItemProps } from "../../../org/kit/menus/menu-item"
+import { isForInputMethod } from "../../../org/platform/input-method"
 import { shell } from "../../../org/ports/shell"
 import { saveContentDebounced } from "../../content"
 import { Caret, Editor, type EditorInputEvent } from "../../core"
@@ -85,7 +86,7 @@ export class SuggestInput {
 
   /** True when the editor must leave the key alone. The menu has taken its own keys before. */
   handleKey(event: KeyboardEvent): boolean {
-    if (event.isComposing) return true
+    if (event.isComposing || (isForInputMethod(event) && this.node.isConnected)) return true
     const undoes = (event.ctrlKey || event.metaKey) && /^[zy]$/i.test(event.key)
     // These keys rewrite the text. An armed input would keep it from being drawn, and the page would be out of date.
     if (event.key === "Enter" || undoes || !this.node.isConnected) {

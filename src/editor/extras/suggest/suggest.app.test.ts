@@ -64,5 +64,8 @@ test("the input outlives a save, and searches for a composed word once it is com
   await outline.show()
   await outline.compose(["な", "なし"], "梨")
   await expect.poll(() => outline.page.locator(".suggestMenu .menuItem").allInnerTexts()).toEqual(["梨"])
+  // Safari reports the key that has ended the word only now.
+  const devtools = await outline.devtools()
+  await devtools.send("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "Enter", windowsVirtualKeyCode: 229 })
   expect(await outline.page.evaluate("ends")).toBe(0)
 })

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from "react"
 import { platformFlags } from "../../platform/flags"
+import { isForInputMethod } from "../../platform/input-method"
 import { listen } from "../../platform/listen"
 import { cssClass } from "../style/css-class"
 import { fingerRoom } from "../style/finger-room"
@@ -110,8 +111,7 @@ export function useEscape(action: (() => void) | undefined): void {
   useEffect(() => {
     if (!on) return
     const keydown = (event: KeyboardEvent) => {
-      // An input method closes its own list with Escape.
-      if (event.key !== "Escape" || event.isComposing) return
+      if (event.key !== "Escape" || isForInputMethod(event)) return
       event.stopPropagation()
       event.preventDefault()
       run()

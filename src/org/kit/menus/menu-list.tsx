@@ -10,6 +10,7 @@ import {
   useState,
 } from "react"
 import { platformFlags } from "../../platform/flags"
+import { isForInputMethod } from "../../platform/input-method"
 import { useInfiniteScroll } from "../hooks/use-infinite-scroll"
 import { useKeys } from "../hooks/use-keys"
 import { Flyout, type FlyoutPlacement } from "../layers/flyout"
@@ -114,8 +115,7 @@ export function MenuList(props: PropsWithChildren<MenuListProps>) {
       move(event.key === "p" ? -1 : 1)
       return true
     }
-    // An input method uses them for its own list. Safari reports the key that ends a word only after the word's end.
-    if (event.isComposing || event.keyCode === 229) return false
+    if (isForInputMethod(event)) return false
     switch (event.key) {
       case "ArrowUp":
       case "ArrowDown":

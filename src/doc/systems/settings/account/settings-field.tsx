@@ -7,6 +7,7 @@ import { Icon } from "../../../../org/kit/icons/icon"
 import { Spinner } from "../../../../org/kit/primitives/spinner"
 import { COLOR_GREEN_DARK, COLOR_RED } from "../../../../org/kit/style/colors"
 import { cssClass } from "../../../../org/kit/style/css-class"
+import { isForInputMethod } from "../../../../org/platform/input-method"
 import { pageGlobals } from "../../../../org/platform/page-globals"
 import { getAppState } from "../../../../org/state/store"
 import { handleSudoDemand } from "../mfa/sudo-demand"
@@ -71,7 +72,7 @@ export function SettingsField<Reply extends AccountReply>(props: Props<Reply>) {
             props.onChange?.(event)
           }}
           onBlur={saveText}
-          onKeyDown={event => event.key === "Enter" && !event.nativeEvent.isComposing && saveText()}
+          onKeyDown={event => event.key === "Enter" && !isForInputMethod(event.nativeEvent) && saveText()}
         />
         <div className={cssClass(statusLook)}>
           {status === "saving" && <Spinner />}
