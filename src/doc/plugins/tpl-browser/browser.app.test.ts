@@ -39,4 +39,6 @@ test("a template is added to the page that is shown, also right after typing, an
   expect(await outline.served()).toMatch(/^a \/ b\{c \/ Meeting notes\{/)
   await outline.press("Control+z")
   await expect.poll(() => outline.served()).toBe("a / b{c}")
+  await outline.press("'d'")
+  expect(await outline.show()).toBe("a / @ b{cd|}")
 })

@@ -172,6 +172,11 @@ describe("a guide", () => {
     expect(await written(outline)).toBe("a <b>bold</b> // note{+ b{d} / c} / mine / end")
 
     await outline.set("mine")
+    await play(page, setUp({ actionType: "injectContent", contentToInject: [{ nm: "typed" }] }))
+    await expect.poll(() => written(outline)).toBe("mine / typed")
+    await outline.press("Control+z")
+    expect(await written(outline)).toBe("mine")
+
     await play(
       page,
       setUp({ actionType: "injectContent", contentToInject: [{ nm: "x".repeat(300), ch: [{ nm: "y" }] }] }),

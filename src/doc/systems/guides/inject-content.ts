@@ -10,6 +10,7 @@ import { getCurrentItem } from "../../lookups/current-item"
 import type { GuideActions, GuideNode, GuideTransition } from "../../model/guide"
 import { parseContentText } from "../../text/content-text"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../undo/batches"
+import { getNewestUndoStep, joinNewestStep } from "../../undo/undo"
 import { BEAT, resolveGuideTarget, rowsOf, sleep, zoomToGuideTarget } from "./outline-actions"
 
 const NEWEST = "most-recently-created"
@@ -43,18 +44,23 @@ export async function injectContentIntoDocument(action: GuideActions["injectCont
   const { children } = parentItem
   const own = parentItem.isMainDocumentRoot ? children.filter(child => !child.isAddedSubtreePlaceholder()) : []
   if (own.length === 1 && isBlank(own[0])) blankLine = own[0]!.projectReference
-  if (parentItem.inDom && !isWriting() && !hasCaret(blankLine?.getItem())) blurFocusedContentOrInput()
+  const leaveText = () => {
+    if (parentItem.inDom && !isWriting() && !hasCaret(blankLine?.getItem())) blurFocusedContentOrInput()
+  }
   const end = children.length - (isBlank(children.at(-1)) && blankLine?.getItem() === children.at(-1) ? 1 : 0)
   const index = position ?? end
 
   if (transition === "instant" || nodes[0]!.transition === "instant") {
     const last = change(() => {
+      // Only now, so that undo leads back to the text.
+      leaveText()
       const created = createAtOnce(parent, index, nodes)
       removeBlankLine()
       return created.at(-1)
     })
     if (last) GUIDE_ITEM_REFERENCES.set(NEWEST, last.projectReference)
   } else {
+    leaveText()
     await typeNodes(parent, index, nodes, transition)
   }
   focusNewest()
@@ -140,6 +146,7 @@ async function typeText(reference: Reference, field: "name" | "note", markup: st
     ({ index, segment }) => index + segment.length,
   )
   let written = ""
+  let step = getNewestUndoStep()
   for (const end of ends) {
     await pauseTyping(KEYSTROKE)
     const item = reference.getItem()
@@ -147,6 +154,9 @@ async function typeText(reference: Reference, field: "name" | "note", markup: st
     const isLast = end === ends.at(-1) || hasCaret(item)
     const typed = isLast ? markup : text.substring(0, end).getText()
     change(() => (field === "name" ? reference.applyLocalEdit(typed, null) : reference.applyLocalEdit(null, typed)))
+    // One undo takes back the whole text, with its item.
+    if (step) joinNewestStep(step)
+    step = getNewestUndoStep()
     if (isLast) return
     written = item[field]
   }

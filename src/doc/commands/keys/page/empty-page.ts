@@ -1,3 +1,4 @@
+import { letTypingJoinNewestStep } from "../../../../editor/content"
 import { getAppState } from "../../../../org/state/store"
 import { hasVisibleChildren } from "../../../classes/item-visibility"
 import { addItemToTopOfSelected } from "../../items"
@@ -12,5 +13,6 @@ export function installEmptyPageKeys(): void {
     if (!zoomed || hasVisibleChildren(zoomed) || !addItemToTopOfSelected()) return
     // The browser gives any other key to the new item, which has the focus by now.
     if (event.key === "Enter") event.preventDefault()
+    else letTypingJoinNewestStep()
   })
 }
