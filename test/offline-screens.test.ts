@@ -10,7 +10,6 @@ test("export, settings and help open for the first time while offline", async ()
   await page.waitForFunction(
     files => files.every(file => performance.getEntriesByName(`${location.origin}/${file}`).length),
     files,
-    { timeout: 50_000 },
   )
 
   await outline.context.setOffline(true)

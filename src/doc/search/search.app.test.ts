@@ -352,6 +352,10 @@ test("a new query begins at the top, and going back to a search returns to its p
       const names = [...document.querySelectorAll(".page .children .name")]
       return names.find(name => name.getBoundingClientRect().top > 100)?.textContent
     })
+  // A busy page keeps the height of the whole outline for a while.
+  const devtools = await outline.devtools()
+  await devtools.send("Emulation.setCPUThrottlingRate", { rate: 8 })
+  await outline.page.evaluate(() => void (globalThis.requestIdleCallback = () => 0))
   await outline.press("Control+End Escape 'odd' Enter")
   await expect.poll(counter).toBe("3000 matching nodes.")
   expect((await rows()).slice(0, 2)).toEqual(["odd 1", "odd 3"])
@@ -364,6 +368,7 @@ test("a new query begins at the top, and going back to a search returns to its p
   const place = await topRow()
   await outline.page.locator(".project", { hasText: place }).last().locator(".bullet").click()
   await expect.poll(box).toBe("")
+  await devtools.send("Emulation.setCPUThrottlingRate", { rate: 1 })
   await outline.page.goBack()
   await expect.poll(topRow).toBe(place)
   await expect.poll(counter).toBe("3000 matching nodes.")

@@ -1,6 +1,13 @@
 import { expect, onTestFinished, test, vi } from "vitest"
 import { takeStorageLock } from "./window-lock"
 
+test("a page that is too busy to hear at once that it has the lock keeps it", async () => {
+  vi.spyOn(globalThis, "setTimeout").mockImplementationOnce(giveUp => queueMicrotask(giveUp) as never)
+  expect(await takeStorageLock()).toBe(true)
+  dispatchEvent(new Event("pagehide"))
+  await navigator.locks.request("plorin", { steal: true }, () => {})
+})
+
 test("a page waits for one that is going away, but not for one that stays", async () => {
   const leaving = navigator.locks.request("plorin", () => new Promise(resolve => setTimeout(resolve, 800)))
   const [first, second] = [takeStorageLock(), takeStorageLock()]

@@ -28,7 +28,8 @@ export function takeStorageLock(): Promise<boolean> {
       channel.close()
       waiting.abort()
     }
-    const patience = setTimeout(giveUp, PATIENCE)
+    // Without a holder the lock is on its way to this page, which was too busy to hear of it.
+    const patience = setTimeout(() => isStorageLocked().then(isLocked => isLocked && giveUp()), PATIENCE)
     const hold = () => {
       // The browser may grant the lock after all: giving up reaches it too late at times, and it needn't say so.
       if (!settle(true)) return undefined

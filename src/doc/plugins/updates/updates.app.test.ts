@@ -202,7 +202,7 @@ test("the navigator steps to mentions that have no row yet, and its keys move no
   const counter = bob.page.getByRole("toolbar").getByRole("status")
   const shown = async () => (await counter.innerText()).replaceAll("\u00a0", " ")
   await poll(shown).toBe("1 / 300")
-  expect(await results(bob)).toMatch(/^list \[mentioned you\] m0\./)
+  await poll(() => results(bob)).toMatch(/^list \[mentioned you\] m0\./)
   expect(await name(bob, "m250.").count()).toBe(0)
 
   await name(bob, "m1.").click({ position: { x: 5, y: 10 } })

@@ -1,5 +1,7 @@
 import { ioc } from "../../../metal/registries"
+import { getFont } from "../../../org/kit/style/font-metrics"
 import { shell } from "../../../org/ports/shell"
+import { getAppState } from "../../../org/state/store"
 import { parseHash } from "../../../org/util/parse-hash"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
@@ -84,7 +86,9 @@ export function markSearchCreation(item: Item | ItemRecord): void {
 /** Matches beyond the window's lower edge that going back to a search finds at once. */
 const SPARE_MATCHES = 500
 
+/** Going by the rows that fit, since the page's height may still be that of a longer list. */
 export function getBatchSizeForScroll(): number {
-  const scrolled = Math.min(1, (window.scrollY + window.innerHeight) / document.documentElement.scrollHeight)
-  return Math.ceil(ioc("search:counter").total() * scrolled) + SPARE_MATCHES
+  const { defaultLineHeight } = getFont(getAppState().settings.font)
+  const mostRows = (window.scrollY + window.innerHeight) / defaultLineHeight
+  return Math.ceil(Math.min(ioc("search:counter").total(), mostRows)) + SPARE_MATCHES
 }

@@ -3,10 +3,7 @@ import { ajax } from "../../../org/envoy"
 /** What the user reads when a step of the log-in got no answer that makes sense. */
 export const TRY_LATER = "There was a problem logging in, please try again later."
 
-/** In milliseconds. Somebody is looking at a spinner all the while. */
-const LONGEST_WAIT = 15_000
-
 /** Sends one step of a log-in. A service that hangs counts as one that can't be reached. */
 export function postLoginForm<Reply>(path: string, fields: Record<string, string>, beacon?: string): Promise<Reply> {
-  return ajax<Reply>(path, { method: "POST", body: new URLSearchParams(fields), beacon, timeout: LONGEST_WAIT })
+  return ajax<Reply>(path, { method: "POST", body: new URLSearchParams(fields), beacon })
 }
