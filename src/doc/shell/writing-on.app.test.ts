@@ -145,7 +145,11 @@ describe("with a mouse and a keyboard", () => {
       async () => {
         await fromMenu("Move To...")()
         await outline.page.keyboard.type("five", { delay: 80 })
-        await outline.page.locator(".menuItem", { hasText: "five" }).first().waitFor()
+        // Letters that come after Enter, but before the list for all that was typed, would change the search.
+        await outline.page
+          .locator(".menuItem b", { hasText: /^five$/ })
+          .first()
+          .waitFor()
         await outline.press("Enter")
       },
       "twxy|o{three} / + five{four}",

@@ -132,7 +132,7 @@ function Switcher({ initialText }: { initialText: string }) {
     return () => cancelAnimationFrame(frame)
   }, [selected])
 
-  // Enter means the list of the text in the field, which may still be on its way.
+  // Enter means the list of the text in the field. If it is there, the next letters already belong to the chosen page.
   const [enteredText, setEnteredText] = useState<string>()
   const isChosen = enteredText === filter && isCurrent
   useEffect(() => {
@@ -142,11 +142,16 @@ function Switcher({ initialText }: { initialText: string }) {
     const timer = setTimeout(() => isSwitcherOpen() && goTo(chosen?.location))
     return () => clearTimeout(timer)
   }, [isChosen, entries, selected])
+  const enter = () => {
+    const text = field.current?.getValue()
+    if (isCurrent && text === filter) goTo(entries[selected]?.location)
+    else setEnteredText(text)
+  }
 
   const onKeyDown = (event: KeyboardEvent) => {
     const { macOS } = platformFlags
     const keys = buildKeyBindings<KeyboardEvent>([
-      [() => setEnteredText(field.current?.getValue()), ["return"]],
+      [enter, ["return"]],
       [() => step(-1), ["up", "left", macOS && "ctrl+p"]],
       [() => step(1), ["down", "right", macOS && "ctrl+n"]],
       [selectPreviousInSwitcher, ["ctrl+shift+;", "meta+shift+;"]],

@@ -33,6 +33,18 @@ test("Enter right after the last letter goes to the best page for all that was t
   await close()
 })
 
+test("once the list is there, Enter goes to the page before the next letter comes", async () => {
+  await outline.set("a| / walrus{b}")
+  await expectList("walrus", ["[walrus]"])
+  const focused = await outline.page.evaluate(() => {
+    const enter = new KeyboardEvent("keydown", { key: "Enter", keyCode: 13, bubbles: true, cancelable: true })
+    document.activeElement!.dispatchEvent(enter)
+    return document.activeElement!.textContent
+  })
+  expect(focused).toBe("b")
+  await expect.poll(isOpen).toBe(false)
+})
+
 test("all words must begin words of one field, and what is completed shows only with the completed items", async () => {
   await outline.set(
     "Garden planning / regard planning / a &lt;b&gt; tag / red // apple pie / ✓ done{old apple} / C#sharp / on #sharp / İzmir",
