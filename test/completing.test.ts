@@ -82,6 +82,18 @@ test("with the last one completed, Enter goes on below it", async () => {
   expect(await outline.show()).toBe("a{✓ b / x|} / c")
 })
 
+test("with selected items gone, Enter goes on below them, not below the last of their children", async () => {
+  await toggleShown()
+  await outline.set("a{b|{c}} / d")
+  await outline.press("Shift+ArrowDown Control+Enter")
+  await expect.poll(() => outline.show()).toBe("|a{✓ b{✓ c}} / d")
+  await outline.press("Enter 'x'")
+  const shown = await outline.show()
+  await toggleShown()
+  await expect.poll(() => outline.page.locator(".project.done").count()).toBe(2)
+  expect(shown).toBe("a{✓ b{✓ c} / x|} / d")
+})
+
 test("a completed row that the user goes on writing in leaves only after the caret", async () => {
   await toggleShown()
   await outline.set("a / b| / c")

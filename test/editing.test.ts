@@ -10,6 +10,7 @@ beforeAll(async () => {
 })
 afterAll(() => outline?.close())
 
+const date = '<time startYear="2026" startMonth="1" startDay="2">Fri, Jan 2, 2026</time>'
 const words = (share: number) => "word ".repeat((share * LONGEST_TEXT) / 5)
 
 const table = (rows: [name: string, before: string, keys: string, after: string, steps?: number][]) =>
@@ -35,6 +36,7 @@ describe("Enter", () => {
     ["before trailing blanks counts as the end", "abc|  / d", "Enter", "abc / |  / d"],
     ["in a note breaks the line", "a // no|te", "Enter", "a // no\n|te"],
     ["at the end of a note begins a line", "a // note|", "Enter", "a // note\n|\n"],
+    ["… behind a date too", `a // ${date}|`, "Enter 'b'", `a // ${date}\nb|`],
     ["over selected text of a note", "a // n[ot|e", "Enter", "a // n\n|e"],
     ["over the end of a note", "a // n[ote|", "Enter", "a // n\n|\n"],
     ["twice, then letters", "a|", "Enter Enter 'b' Enter 'c'", "a /  / b / c|", 5],
@@ -143,7 +145,7 @@ describe("Modifier keys", () => {
     ["Ctrl+Shift+Backspace deletes the item", "a / b|{c} / d", "Control+Shift+Backspace", "a| / d"],
     ["Ctrl+Shift+Backspace on the first one", "a|{c} / d", "Control+Shift+Backspace", "|d"],
     ["Ctrl+Shift+Backspace on the page", "a / @ b|{c} / d", "Control+Shift+Backspace", "a| / d"],
-    ["Letters begin an empty outline", "a|", "Control+Shift+Backspace 'Bc'", "Bc|", 3],
+    ["Letters begin an empty outline", "a|", "Control+Shift+Backspace 'Bc'", "Bc|", 2],
     ["Alt+Right zooms in", "a|b{c} / d", "Alt+ArrowRight", "@ ab{|c} / d"],
     ["Alt+Right on a leaf stays in its title", "a|b / d", "Alt+ArrowRight", "@ a|b / d"],
     ["Alt+Left zooms out", "a{@ b{c|}}", "Alt+ArrowLeft", "@ a{|b{c}}"],

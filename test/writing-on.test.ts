@@ -28,7 +28,17 @@ const searchFor = async (text: string) => {
 
 describe("whoever goes on elsewhere writes there to the end", () => {
   test.each<[name: string, before: string, act: () => Promise<unknown>, after: string]>([
-    ["while a search waits", "x / b", () => searchFor("x"), "x / b and all that follows|"],
+    [
+      "while a search waits",
+      "x / b",
+      async () => {
+        const place = await behind("b")
+        // Together: on a busy machine a click that waits for the letter comes after the search has begun.
+        await page.locator("#srch-input").click()
+        await Promise.all([page.keyboard.insertText("x"), page.mouse.click(...place)])
+      },
+      "x / b and all that follows|",
+    ],
     [
       "while the page zooms out",
       "a / @ c{d|} / b",

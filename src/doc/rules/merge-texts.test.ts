@@ -107,6 +107,7 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
     "sotrain",
     "so big train",
   ],
+  ["the same, with a word that ends like the one before", "cake good", "cake apple good", "cakgood", "cak apple good"],
   ["a word for all, made of their first and last letters", "call my bag door", "call my bag mat", "car", "car mat"],
   ["the same, and the other adds a word", "call my bag door", "call my big bag door", "car", "car big"],
 ])("%s", (_, seen, current, wanted, merged) => {

@@ -240,13 +240,15 @@ const isBeginning = (words: string, text: string) =>
 
 /**
  * The changes of one side. What it has added in the middle of what the other one has changed was added in front of that, if
- * it can be: who makes "milk and tea and eggs" of "milk and eggs" may have written "and tea", or "tea and".
+ * it can be: who makes "milk and tea and eggs" of "milk and eggs" may have written "and tea", or "tea and". But nobody adds a
+ * word inside another.
  */
 const beforeChanges = (base: string, text: string, changes: Replacement[], others: Replacement[]): Replacement[] =>
   changes.map((change, index) => {
     const { start, end, textStart, textEnd } = change
     const place = others[findFirst(others.length, at => others[at]!.end > start)]?.start ?? start
-    if (start < end || place >= start || (changes[index - 1]?.end ?? 0) > place) return change
+    if (start < end || place >= start || isInWord(base, place)) return change
+    if ((changes[index - 1]?.end ?? 0) > place) return change
     const shift = start - place
     if (base.slice(place, start) !== text.slice(textEnd - shift, textEnd)) return change
     return { start: place, end: place, textStart: textStart - shift, textEnd: textEnd - shift }

@@ -23,12 +23,16 @@ export function noteTextAhead(content: Element, text: string): void {
 /** What is left of it. */
 export const getTextAhead = (content: Element): string => (ahead && !ahead.isOwed && holds(content) ? ahead.text : "")
 
-/** Puts the caret behind the blank at the offset. A word typed there gets another one, or it would stick to the next word. */
+/**
+ * Puts the caret behind the blank at the offset, but never into the next line. A word typed there gets another one, or it
+ * would stick to the next word.
+ */
 export function passBlank(content: HTMLElement, offset: number): void {
-  setCaretInContent(content, offset + 1)
+  const place = plainTextIn(content).startsWith("\n", offset) ? offset : offset + 1
+  setCaretInContent(content, place)
   // Brackets that the page has closed are still to be met.
   if (getTextAhead(content)) return
-  const passed = lengthOf(plainTextIn(content).slice(0, offset + 1))
+  const passed = lengthOf(plainTextIn(content).slice(0, place))
   ahead = { content, text: " ", isOwed: true, rest: textBehindCaret(content), passed }
 }
 

@@ -363,13 +363,15 @@ export class OutlinePage {
 
   private async startAnew(): Promise<void> {
     this.survived = failures
-    const { keyboard, mouse } = this.page
-    await mouse.up()
-    for (const key of ["Alt", "Control", "Shift"]) await keyboard.up(key)
-    await this.page.unrouteAll({ behavior: "ignoreErrors" })
-    await this.context.setOffline(false)
-    if (this.size) await this.page.setViewportSize(this.size)
-    await this.page.goto(this.client.address)
+    const { context, page } = this
+    // A page that hangs would hold up each of the next tests for minutes. They fail at once when it is closed.
+    await page.waitForFunction(() => true).catch(() => inTime(context.close()))
+    await page.mouse.up()
+    for (const key of ["Alt", "Control", "Shift"]) await page.keyboard.up(key)
+    await page.unrouteAll({ behavior: "ignoreErrors" })
+    await context.setOffline(false)
+    if (this.size) await page.setViewportSize(this.size)
+    await page.goto(this.client.address)
     await this.reload()
   }
 

@@ -3,6 +3,7 @@ import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
 import { view } from "../../../org/ports/view"
 import { isBoard, parentIsBoard } from "../../classes/boards"
+import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { hiddenWith, isItemVisible, shouldShowCompletedProjects } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
@@ -84,13 +85,12 @@ function createAfter({ projectReference, parent }: Item): () => boolean {
   return () => {
     const item = projectReference.getItem()
     // Others may have moved it to another list meanwhile.
-    if (!item || !parent || item.parent?.id !== parent.id) return false
-    const created = changeOutline(() => {
-      const created = view.addChild(item.parentOrThrow.projectReference, item.priority + 1)?.getItem()
+    if (!parent || item?.parent?.id !== parent.id) return false
+    return changeOutline(() => {
+      const created = view.addChild(parent.projectReference, item.priority + 1)?.getItem()
       if (created) item.shape(created)
-      return created
+      return Boolean(created)
     })
-    return Boolean(created)
   }
 }
 
@@ -113,8 +113,13 @@ export function spareBoardTitle(): void {
 }
 
 function firstStaying(from: Item, step: (item: Item) => Item | null | undefined): Item | undefined {
+  const own = commentsAround(from)
+  // Nobody who leaves a row means to change the comments on another one.
+  const isElsewhere = (item: Item) => ![undefined, own].includes(commentsAround(item))
   let item = step(from)
-  while (item && (hiddenWith(item) || isCommentsHeader(rowToEdit(item)))) item = step(item)
+  while (item && (hiddenWith(item) || isCommentsHeader(rowToEdit(item)) || isElsewhere(item))) item = step(item)
   // The home page has no title that takes a caret.
   return item && !item.isMainDocumentRoot ? item : undefined
 }
+
+const commentsAround = (item: Item) => [item, ...item.getAncestors()].find(isCommentContainer)?.id

@@ -29,6 +29,7 @@ const NOTICE_MS = 8000
 const FAILURE = "Could not add to your account"
 const GENERIC = "There was an error communicating with the server. Please try again."
 const TOO_MANY_DEAD = "Too many links led to no list. Please paste this one again in a quarter of an hour."
+const ALREADY_ADDED = "This list is already in your account."
 const messages: Record<string, string> = {
   no_shared_project: "This list is no longer shared.",
   adding_own_shared_project: "This is your own list. It's already in your account!",
@@ -89,6 +90,7 @@ export async function addSharedSubtreeToProject(accessToken: string, link: Refer
     else if (isOpen()) item.applyLocalDelete()
   }
   changeOutline(showList, { undoStep: "none", behindUser: true })
+  if (!link.getItem()) ioc("messages").success(ownId ? messages.adding_own_shared_project! : ALREADY_ADDED, NOTICE_MS)
   // What is typed next would change the list's title, for everybody. It goes into a new item instead.
   if (getCurrentlyFocusedContent()?.editor?.item?.projectReference.equals(link))
     beforeTypingGoesOn(() => addItemAfter(link))

@@ -49,6 +49,7 @@ describe("in one's own outline", () => {
     ["arrows pass the header", "ArrowUp", "a {b| / Comments{me: one}} / c"],
     ["and so they do downwards", "ArrowUp ArrowDown 'x'", "a {b / Comments{me: xone|}} / c"],
     ["a completed item above leaves the caret outside", "ArrowUp Control+Enter 'x'", "xa |{b / Comments{me: one}} / c"],
+    ["and so does a completed item below", "ArrowDown Control+Enter 'x'", "a {xb| / Comments{me: one}} / c"],
   ])("%s", async (_name, keys, after) => {
     await me.set("a|{b} / c")
     await comment()

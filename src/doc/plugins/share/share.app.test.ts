@@ -216,6 +216,7 @@ test("a visitor signs up in the follow dialog and arrives in the own outline", a
     )
   }, address)
   await poll(() => ann.show()).toBe("|Books{one}")
+  await ann.page.getByText("This is your own list. It's already in your account!").waitFor()
 })
 
 test("a team space is for its members while updates are off, and deleting it asks", async () => {

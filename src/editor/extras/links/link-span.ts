@@ -105,7 +105,7 @@ export class LinkSpan {
     const start = range.start + this.text.indexOf(old)
     const words = { start, end: start + old.length }
     // Undo brings the caret back to where it is now: inside the link, letters typed there would change that.
-    editor.setCaret(range.end + 1)
+    passBlank(editor.root, range.end)
     // The caret is set inside the step, so that redo brings it there too.
     changeOutline(() => {
       // Replacing unchanged text would level the formats inside it.

@@ -2,6 +2,7 @@ import {
   type CaretOffsets,
   caretIsAtEnd,
   focusItemNameStart,
+  GUARD,
   getCaretInContent,
   getTextAhead,
   setCaretInContent,
@@ -50,7 +51,7 @@ function breakLine({ content, reference }: ContentKey) {
   const text = contentTextFromElement([content])
   const caret = getCaretInContent(content)
   // A last line break alone draws no line, so the end of a note takes two.
-  const atEnd = caret.end >= text.getPlainText().length
+  const atEnd = !text.getPlainText().slice(caret.end).replaceAll(GUARD, "")
   const range = atEnd ? { start: caret.start, end: caret.end + 1 } : caret
   setContentText(content, text.insertAtCaret(atEnd ? "\n\n" : "\n", range).getText())
   saveContentDebounced(content)
