@@ -11,6 +11,8 @@ export interface KeyCase {
   steps?: number
 }
 
+const SHORTEST_PAUSE = 450
+
 /**
  * Presses keys in an outline and compares. Each case also proves that the page shows what is stored, and that undo and
  * redo lead there and back, with the caret.
@@ -18,10 +20,17 @@ export interface KeyCase {
 export async function checkKeys(outline: OutlinePage, { before, keys, after, steps }: KeyCase): Promise<void> {
   const end = writeOutline(readOutline(after))
   const [pressed, preparing] = keys.split(" | ").reverse() as [string, string?]
-  await outline.set(before)
-  if (preparing) await outline.press(preparing)
-  const start = preparing ? await outline.show() : writeOutline(readOutline(before))
-  await outline.press(pressed)
+  let start: string
+  let began: number
+  let tries = 0
+  do {
+    await outline.set(before)
+    if (preparing) await outline.press(preparing)
+    start = preparing ? await outline.show() : writeOutline(readOutline(before))
+    began = performance.now()
+    await outline.press(pressed)
+    // A pause between two letters ends a step of undo. On a busy machine they may come that late: then once more.
+  } while (pressed.includes("'") && performance.now() - began > SHORTEST_PAUSE && ++tries < 20)
   await eventually(outline, end)
 
   const count = steps ?? (withoutPlaces(start) === withoutPlaces(end) ? 0 : 1)

@@ -43,6 +43,16 @@ test("opens on a click, closes on the second, on a choice and when the focus lea
   await expect.poll(isOpen).toBe(false)
 })
 
+test("Escape closes it, even if something else took the focus before the button was released", async () => {
+  const { face, field } = menu()
+  face.addEventListener("mouseup", () => field.focus())
+  await userEvent.click(face)
+  await expect.poll(isOpen).toBe(true)
+  await userEvent.keyboard("{Escape}")
+  await expect.poll(isOpen).toBe(false)
+  expect(document.activeElement).toBe(field)
+})
+
 test("works by keyboard, as one stop of the Tab key", async () => {
   const choose = vi.fn()
   const { field } = menu(choose)

@@ -66,6 +66,8 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
   const box = useRef<HTMLDivElement>(null)
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
   const wasOpenAtPress = useRef(false)
+  /** Something else has taken the focus since the button was pressed, such as a caret that comes back after a zoom. */
+  const hasLostFocus = useRef(false)
   // The pointer may rest on the button while the user types elsewhere: the menu has to leave the keys alone.
   const [isByPointer, setIsByPointer] = useState(false)
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -124,6 +126,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     }
     // A menu that the pointer has opened on its way to this press counts as closed: the press is to open it.
     wasOpenAtPress.current = open && !isByPointer
+    hasLostFocus.current = false
     const active = document.activeElement as HTMLElement
     // Another button needn't get the focus back: the keyboard goes on at this one.
     if (active === document.body || active.isContentEditable || active.matches("input, textarea")) loan.take()
@@ -137,7 +140,13 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     } else if (isPointer ? wasOpenAtPress.current : open) {
       turn(false)
       if (isPointer) root.current?.blur()
-    } else turn(true)
+    } else {
+      if (isPointer && hasLostFocus.current) {
+        loan.take()
+        focusRoot()
+      }
+      turn(true)
+    }
     wasOpenAtPress.current = false
   }
 
@@ -178,6 +187,7 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
     if (isGivingBack.current || isOwn(next)) return
     // The whole window lost the focus; it comes back to the same place.
     if (!next && !document.hasFocus()) return
+    hasLostFocus.current = true
     // The user has sent the focus elsewhere, so it isn't given back.
     loan.end(true)
     turn(false)
