@@ -121,6 +121,8 @@ test.each<[name: string, before: string, after: string, current: string, undone:
   ["the last word, whose blank was left,", "one two", "one ", "one yours", "one two yours"],
   ["words in front of a half word", "corgo", "corn and chego", "corn and chegolden syrup", "corgolden syrup"],
   ["a word that somebody has replaced since", "tea", "milk", "coffee", "coffee"],
+  ["words of which somebody has replaced some since", "pay rent", "get the boots", "buy the shoes", "buy the shoes"],
+  ["a word that went with others since", "buy milk now", "buy tea now", "order coffee", "order coffee"],
   ["a format", "row", "<b>row</b>", "<b>row</b> yours", "row yours"],
 ])("an undo takes back %s and leaves the words of others", (_, before, after, current, undone) => {
   expect(mergeTexts(after, current, before, "current")).toBe(undone)

@@ -100,6 +100,7 @@ class Merger {
     const { text } = this.base
     this.#isFormatted = [this.base, this.theirs, this.ours].some(({ spans }) => spans.length)
     const [all, theirAll] = [compareTexts(text, this.ours.text), compareTexts(text, this.theirs.text)]
+    if (this.onConflict === "current" && areMostlyRetyped(all, theirAll)) return this.theirs
     const found = beforeChanges(text, this.ours.text, all, theirAll)
     const theirFound = beforeChanges(text, this.theirs.text, theirAll, all)
     const ours = besideAdditions(text, this.ours, found, this.theirs, theirFound)
@@ -219,6 +220,25 @@ class Merger {
     this.#last = text.slice(cut).at(-1) ?? last
     this.#lastPlace = place
   }
+}
+
+/**
+ * Whether others have put words in the place of most that the changes replace: their own would stand between those. Words
+ * that others have put there for fewer stay beside what comes back, which would be lost otherwise.
+ */
+function areMostlyRetyped(changes: Replacement[], others: Replacement[]): boolean {
+  let [retyped, all] = [0, 0]
+  for (const { start, end, textStart, textEnd } of changes) {
+    if (textStart === textEnd) continue
+    all += end - start
+    for (let at = findFirst(others.length, at => others[at]!.end > start); at < others.length; at++) {
+      const other = others[at]!
+      if (other.start >= end) break
+      const isSame = other.start === start && other.end === end
+      if (other.textStart < other.textEnd && !isSame) retyped += Math.min(end, other.end) - Math.max(start, other.start)
+    }
+  }
+  return retyped * 2 > all
 }
 
 /**

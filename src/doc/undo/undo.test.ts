@@ -308,7 +308,10 @@ test.each<{ name: string; step(outline: Outline): void; meanwhile: Change[]; aft
   const outline = openOutline("a b")
   changeOutline(() => step(outline))
   outline.merge(...meanwhile)
+  const restoreClientViewState = vi.fn()
+  view.bind({ restoreClientViewState })
   expect([undo(), outline.show(), messages.failure.mock.calls.length]).toEqual([true, after, 1])
+  expect(restoreClientViewState).not.toHaveBeenCalled()
 })
 
 test.each<{ name: string; theirs?: string; undone: [string, by?: number]; redone: [string, by?: number] }>([

@@ -146,7 +146,8 @@ function inverted(infos: OperationInfo[]): OperationInfo[] {
 /** Answers the step that does the opposite of what could be done, if anything could. */
 function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch | undefined {
   const possible = possibleOf(step)
-  if (!possible.length) return undefined
+  // The place that the step brings back may be a selection, and the next letter would erase what others have written there.
+  if (possible.every(isOverwritten)) return undefined
   const left = view.blurFocusedContentOrInput()
   const back = applyOperations(step, possible)
   const { operationInfos, postBatchClientViewState } = step
@@ -155,6 +156,11 @@ function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch 
   }
   if (!restoreFocus) scrollToRow(operationInfos.at(-1)?.operation.data.projectid)
   return back
+}
+
+const isOverwritten = ({ operation, projectTreeReference }: OperationInfo): boolean => {
+  const tree = projectTreeReference.getProjectTree()
+  return tree !== null && operation.type === "edit" && besideOthersWords(tree, operation) === undefined
 }
 
 const possibleOf = (step: OperationBatch) => sparingOthers(withNewsOfParted(step))
