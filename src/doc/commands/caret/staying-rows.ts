@@ -78,7 +78,8 @@ export function focusAfter(first: Item, last = first): void {
   focusBefore(first)
   const above = getWrittenItem()
   // Enter makes the first child of a title, and elsewhere a row above the caret: the list goes on at its end.
-  if (above && !above.isCurrentItem && !parentIsBoard(above)) beforeEnter(createAfter(end))
+  if (!above || above.isCurrentItem || (parentIsBoard(above) && above.id === end.parent?.id)) return
+  beforeEnter(createAfter(end))
 }
 
 function createAfter({ projectReference, parent }: Item): () => boolean {
@@ -109,7 +110,12 @@ export function spareBoardTitle(): void {
   const item = getWrittenItem()
   if (!item || !(parentIsBoard(item) || (isBoard(item) && item.isCurrentItem))) return
   focusItemNameStart(rowToEdit(item))
-  beforeTypingGoesOn(() => view.addChild(item.projectReference), true)
+  const addFirst = () => {
+    // A column that is closed, or never had a card, would not show the new one.
+    if (!item.areChildrenVisible) item.isExpanded = true
+    view.addChild(item.projectReference)
+  }
+  beforeTypingGoesOn(addFirst, true)
 }
 
 function firstStaying(from: Item, step: (item: Item) => Item | null | undefined): Item | undefined {

@@ -85,6 +85,28 @@ test.each([
   expect(await outline.show()).toBe(`@ plan{to do / ${after} / done}`)
 })
 
+test.each([
+  ["a word", "@ plan{to do / doing / done}", "doing", "Control+Shift+Backspace 'new'", "@ plan{to do{new|} / done}"],
+  ["Enter", "plan{to do} / call", "call", "Control+Enter Enter 'new'", "plan{to do} / ✓ call / new|"],
+])("%s goes on when what followed an empty column is gone", async (_name, before, gone, keys, after) => {
+  await outline.set(before)
+  await setType("plan", "board")
+  await text(gone).click()
+  await outline.press(keys)
+  expect(await outline.show()).toBe(after)
+})
+
+test("a card moved to an empty column by its name shows there", async () => {
+  await outline.set("@ plan{to do{card} / done}")
+  await setType("plan", "board")
+  await text("card").click()
+  await outline.press("Alt+Control+m")
+  const picker = outline.page.locator(".popper-container")
+  await picker.locator("input:focus").fill("done")
+  await picker.getByText("done", { exact: true }).first().click()
+  await expect.poll(() => outline.show()).toBe("@ plan{|to do / done{card}}")
+})
+
 test("a click reaches its target while the caret is in the board's name", async () => {
   await outline.set("@ plan|{to do{a}}")
   await setType("plan", "board")

@@ -2,7 +2,7 @@ import { focusItemNameStart } from "../../../editor/caret"
 import { saveEditingContent } from "../../../editor/content"
 import { Editor } from "../../../editor/core"
 import type { Provider } from "../../../metal/app"
-import { ioc, uiDecorators } from "../../../metal/registries"
+import { hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
@@ -100,6 +100,9 @@ function moveUnder(destination: Item, items: Item[], areSelected: boolean) {
   const placeCaret = leaves ? placeBeside(items) : undefined
   const moved = changeOutline(() => {
     if (!items.length || !items.every(item => destination.canMoveUnder(item))) return []
+    // A column or a dashboard's card looks open while it is empty. It stays so when it gets its first item.
+    const isColumn = hooks("item:is-scrollable-container:vertical", { item: destination }, false)
+    if (isColumn && !destination.children.length) destination.isExpanded = true
     return moveItems(items, { newParent: destination, newPriority: 0 })
   })
   if (!moved.length) {
