@@ -423,6 +423,24 @@ describe("a keyboard that composes every word and names no key", () => {
       await poll(bottom).toBeLessThan(column.y + column.height)
     })
 
+    test("what is written in a card stays in order when the keyboard leaves hardly any room", async () => {
+      await openBoard("one{card.} / two")
+      await phone.page.getByText("card.").tap()
+      await resize(160)
+      await phone.outline.press("End")
+      await compose("go", "go")
+      await compose("", " on")
+      await shows("@ board{one{card.go on|} / two}")
+    })
+
+    test("a list beside the word that is being composed closes by its triangle", async () => {
+      await phone.outline.set("list{a / b} / c| / d / e / f")
+      await resize(160)
+      await compose("go")
+      await phone.name("list").locator(".expand").tap()
+      await shows("+ list{a / b} / cgo| / d / e / f")
+    })
+
     test("losing and finding the connection moves nothing under the finger", async () => {
       await phone.outline.set(`${"filler / ".repeat(20)}a| / ${"more / ".repeat(20)}b`)
       const read = () =>

@@ -17,7 +17,10 @@ export function isComposing(content?: Element): boolean {
 export function keepWriting(event: { preventDefault(): void }): void {
   keepFocus(event)
   if (!isComposing()) return
+  const { scrollX, scrollY } = window
   view.lendCaret()
   composing?.blur()
+  // The browser has scrolled to the word as it ended it, and the control would no longer be under the finger.
+  window.scrollTo(scrollX, scrollY)
   view.returnCaret()
 }

@@ -115,7 +115,7 @@ function strip(context: StyleContext): StyleRecord {
         paddingLeft: mobileLayout ? 0 : CHILDREN_INDENT_MARGIN + 24,
       }
     : {
-        maxHeight: "60vh",
+        maxHeight: "max(60vh, 240px)",
         // The first column stays in line with the board's bullet.
         width: "var(--strip-width)",
         margin: "8px 0 8px calc(-1 * var(--strip-indent))",

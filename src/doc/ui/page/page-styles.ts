@@ -37,8 +37,9 @@ function touchSheet({ isBoardPage, showsSearchBox, noticeHeight }: Sheet): Style
     maxWidth: "none",
     margin: 0,
     boxSizing: "border-box",
+    // In a phone held sideways, the keyboard would leave the cards no height, and the browser mixes up what is typed there.
     ...(isBoardPage
-      ? { height: "100dvh", minHeight: 0, padding: `${covered + 8}px ${right} 63px ${left}` }
+      ? { height: "100dvh", minHeight: covered + 264, padding: `${covered + 8}px ${right} 63px ${left}` }
       : { minHeight: "100dvh", padding: `${covered}px ${right} ${showsSearchBox ? 130 : 80}px ${left}` }),
   }
 }
