@@ -41,7 +41,7 @@ test.each([
 })
 
 test("a link to an item zooms into it, and takes the letters typed before along", async () => {
-  await outline.set("target{x}")
+  await outline.set("target")
   const { address } = outline.client
   const short = (await outline.id("target")).slice(-12)
   await outline.press("Control+End Enter")
@@ -56,6 +56,10 @@ test("a link to an item zooms into it, and takes the letters typed before along"
   await click()
   await expect.poll(() => outline.page.title()).toContain("target")
   expect(await outline.show()).toContain("</a>yz")
+  // The heading of the backlinks, the only row there, takes no text.
+  await outline.page.locator(".root > .name > .content:focus").waitFor()
+  await outline.press("'!'")
+  expect(await outline.show()).toContain("!|target")
 })
 
 test("a link to an item that is gone says so, stays, and can be taken away", async () => {

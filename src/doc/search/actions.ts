@@ -224,7 +224,8 @@ export function replaceSearchTerm(old: string, term: string): void {
 /** A tag that isn't in the query yet flies from its element into the box first. False when the tag was taken out. */
 export function toggleTagInSearch(tag: string, element?: HTMLElement): boolean {
   noteWrittenState()
-  blurFocusedContentOrInput()
+  // Whoever writes in a row that also matches writes on there. On a touch screen the keyboard would cover the results.
+  if (platformFlags.mobileLayout || !getCurrentlyFocusedContent()) blurFocusedContentOrInput()
   if (containsQueryTerm(currentQuery(), tag)) {
     toggleSearchTerm(tag)
     return false

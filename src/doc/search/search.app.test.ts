@@ -88,6 +88,15 @@ test.each([
   expect(await outline.show()).toBe("first / w!|x / #x")
 })
 
+test("whoever clicks a tag writes on in his row if that matches, too", async () => {
+  await outline.set("a #x| / b / #x")
+  await outline.page.locator(".page .contentTag").first().click()
+  await expect.poll(shown).toBe("a #x / #x")
+  await outline.press("'!'")
+  expect(await outline.show()).toBe("a #x!| / b / #x")
+  await outline.press("Escape")
+})
+
 test("the cross clears the box before the search has begun, too", async () => {
   await outline.set("a / b|")
   await outline.press("Escape 'a'")

@@ -48,8 +48,11 @@ declare module "../../metal/keys" {
 export const ownFirstRowOf = (page: Item, leftAt?: number): Item | undefined =>
   hooks("page:first-row", { page, leftAt }, undefined)
 
-export const firstRowOf = (page: Item): Item | null | undefined =>
-  ownFirstRowOf(page) ?? page.projectReference.getVisibleChildren()[0]?.getItem()
+export function firstRowOf(page: Item): Item | null | undefined {
+  const first = ownFirstRowOf(page) ?? page.projectReference.getVisibleChildren()[0]?.getItem()
+  // The heading of the backlinks comes last, and takes no text.
+  return first?.isBacklinkRoot ? undefined : first
+}
 
 /** The caret goes to the first row below the page's title, or into the title when there is none. */
 export function focusFirstChildOfSelected(): void {

@@ -97,6 +97,19 @@ test("whoever looks at a day or a month writes on where he was", async () => {
   }
 })
 
+test.each([
+  ["date", "' tomorrow'", ".dateAutocomplete"],
+  ["tag", "' #'", ".autocompleteList .menuItem"],
+])("what is offered for a %s goes with the row that a day hides", async (_name, typed, offer) => {
+  await outline.set("a #tag / b|")
+  await outline.press(typed)
+  await outline.page.locator(offer).first().waitFor()
+  await day(first).click()
+  await expect.poll(query).toBe(term(first))
+  await expect.poll(() => outline.page.locator(offer).count()).toBe(0)
+  await day(first).click()
+})
+
 test("items that are dropped on a day get it, in one step", async () => {
   await outline.set("|a // note / b / c")
   await outline.press("Shift+ArrowDown Shift+ArrowDown Shift+ArrowDown")

@@ -1,7 +1,7 @@
 import { createRef, type ReactNode, type Ref, type TouchEvent, useRef } from "react"
 import { autocompleteTag, getTagAutocompleter } from "../../../doc/tagging/tag-autocompleter"
 import type { Provider } from "../../../metal/app"
-import { uiDecorators } from "../../../metal/registries"
+import { hooks, uiDecorators } from "../../../metal/registries"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { useTouchGesture } from "../../../org/kit/hooks/use-touch-gesture"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -34,6 +34,8 @@ const autocompleteProvider: Provider = {
       isOpen => setOpenSuggestion("tag", isOpen ? suggestion : null),
     )
     if (platformFlags.mobileLayout) return
+    // The text may leave the page or move on it, and a text that is taken away hears of no blur.
+    hooks.before("location:change:before", closeTagList)
     uiDecorators.decorate("page:suggestions", (props, next) => (
       <>
         {next(props)}

@@ -33,7 +33,9 @@ export function openDatePopover(time: Element, byKeyboard = false): void {
   // The popover reads the stored text.
   saveEditingContent()
   time.id = ACTIVE_ID
-  updateState({ dateHelperPopover: { projectId: getProjectReferenceFromElement(time).projectid, byKeyboard } })
+  const { projectid: projectId } = getProjectReferenceFromElement(time)
+  // The offer for words typed beside the date would lie over the popover.
+  updateState({ dateAutocompleteValue: null, dateHelperPopover: { projectId, byKeyboard } })
 }
 
 /** The keyboard's way in: the last date that begins before the caret, or else the first. */

@@ -9,7 +9,13 @@ import { debounce } from "../../../org/util/rate-limit"
 import { isDateAutocompleteOpen, setOpenSuggestion } from "../../signals"
 import { DateAutocomplete, focusDateOffer } from "./date-offer"
 import { DateHelperPopover, openPopoverAtCaret } from "./date-popover"
-import { acceptDateOffer, closeDateOfferAtBlur, dissolveDateAtCaret, updateDateAutocomplete } from "./recognise-date"
+import {
+  acceptDateOffer,
+  closeDateOffer,
+  closeDateOfferAtBlur,
+  dissolveDateAtCaret,
+  updateDateAutocomplete,
+} from "./recognise-date"
 
 export { DateAutocomplete, DateWordSuggestions } from "./date-offer"
 export { DateHelperPopover } from "./date-popover"
@@ -29,6 +35,8 @@ const editorDatesProvider: Provider = {
       state => state.dateAutocompleteValue !== null,
       isOpen => setOpenSuggestion("date", isOpen ? suggestion : null),
     )
+    // The text may leave the page or move on it, and a text that is taken away hears of no blur.
+    hooks.before("location:change:before", closeDateOffer)
 
     hooks.middleware("editor:key-down", (value, next) => {
       const { event, editor } = value
