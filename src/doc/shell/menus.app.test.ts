@@ -300,6 +300,10 @@ test("the toolbar comes with selected text, formats it and goes with it", async 
   // What is typed next doesn't replace the word, also after redo.
   await outline.press("Control+z Control+y 's'")
   expect(await outline.show()).toBe("<b>ones|</b> two")
+  await nameOf("ones two").dblclick({ position: { x: 5, y: 8 } })
+  await toolbar.getByRole("button", { name: "Heading 1" }).click()
+  await outline.press("'!'")
+  expect(await outline.show()).toBe("<b>ones!|</b> two")
 
   await outline.press("End Shift+Home")
   await outline.page.mouse.move(300, 100)

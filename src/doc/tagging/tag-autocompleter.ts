@@ -1,5 +1,6 @@
 import { getCaretCoordinates, getCaretInContent, passBlank, setCaretInContent } from "../../editor/caret"
 import { getCurrentlyFocusedContentOrInput, saveContent, setContentText } from "../../editor/content"
+import { platformFlags } from "../../org/platform/flags"
 import type { TagAutocomplete } from "../../org/state/app-state"
 import { getAppState, updateState } from "../../org/state/store"
 import { getTagRegexps } from "../../org/text/find-tags"
@@ -87,7 +88,9 @@ export class TagAutocompleter {
       return
     }
     this.lastPrefixSearched = typed
-    const list = { tags, ...this.placeOf(element) }
+    // "C#" may end the row, and Enter is for the row then. On the touch layout the list takes no keys.
+    const endsWord = typed.length === 1 && /[\p{L}\p{Nd}]/u.test(text[this.tagStartCaretPos - 1] ?? "")
+    const list = endsWord && !platformFlags.mobileLayout ? null : { tags, ...this.placeOf(element) }
     if (!isSameList(list, shown)) updateState({ tagAutocomplete: list })
   }
 
@@ -200,8 +203,10 @@ function isTagBeginning(typed: string): boolean {
 }
 
 /** A letter often leaves the list as it is, and then nothing needs drawing. */
-function isSameList({ tags, position }: TagAutocomplete, shown: TagAutocomplete | unknown[] | null): boolean {
-  if (!shown || !("tags" in shown) || String(shown.position) !== String(position)) return false
+function isSameList(list: TagAutocomplete | null, shown: TagAutocomplete | unknown[] | null): boolean {
+  if (!list || !shown || !("tags" in shown)) return list === shown
+  const { tags, position } = list
+  if (String(shown.position) !== String(position)) return false
   return shown.tags.length === tags.length && tags.every(({ tag }, place) => tag === shown.tags[place]!.tag)
 }
 

@@ -44,6 +44,7 @@ test.each([
   { before: "a // b|", keys: "' #ho' ArrowUp Tab 'x'", after: "a // b #ho\tx|" },
   { before: "|", keys: "'#ho' ArrowUp ArrowDown Enter", after: "#Home |" },
   { before: "|", keys: "'#ho' Escape Enter", after: "#ho / |" },
+  { before: "|", keys: "'C#' Enter", after: "C# / |" },
 ])("$keys in $before gives $after", async ({ before, keys, after }) => {
   await outline.set(`${KNOWN} / ${before}`)
   await outline.press(keys)

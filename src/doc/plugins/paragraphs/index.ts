@@ -117,8 +117,12 @@ function offer(app: App, { mode, name, label, icon, alias, shortcut, keyHook, ev
       disabledFor = ({ editor: { item } }: Caret) => !item || !canSetItemType(item)
       tooltip = () => `${label} ${"\u00a0".repeat(4)} ${shortcut}`
 
-      onClick({ editor: { item } }: Caret) {
-        if (item) toggleItem(item, "Context Menu")
+      onClick({ editor, end }: Caret) {
+        const { item } = editor
+        if (!item) return
+        // What is typed next would replace the selected text.
+        editor.setCaret(end)
+        toggleItem(item, "Context Menu")
       }
     },
   )

@@ -32,6 +32,7 @@ test.each([
   ["the pair closes itself", "x|", "'[[a' Escape", "x[[a|]]"],
   ["the closing pair can be deleted", "x|", "'((' Delete Delete", "x((|"],
   ["a link takes the pair's place", "x |", "'[[targ' Enter", "x <a>target</a> |"],
+  ["a sign that ends a word opens no tags", "F# #hob / |", "'[[F#' Enter", "F# #hob / <a>F# #hob</a> |"],
   ["a blank that is there stays the only one", "x | y", "'[[targ' Tab", "x <a>target</a> |y"],
   [
     "closing brackets that one types oneself are there once",
