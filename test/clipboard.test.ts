@@ -287,6 +287,15 @@ test.each(["a|", "a // |n"])("refuses a text that is too long to be saved, at %s
   expect((await outline.show()).replace("|", "")).toBe(before.replace("|", ""))
 })
 
+test("the end of a long pasted text comes into view with the caret", async () => {
+  await copyForeign(text("a word ".repeat(1000)))
+  await outline.set("a|")
+  await outline.press("Control+v")
+  const bottom = await outline.page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().bottom)
+  expect(bottom).toBeGreaterThan(400)
+  expect(bottom).toBeLessThan(800)
+})
+
 test("an empty page takes a paste from keyboards of other alphabets too", async () => {
   await outline.set("a|")
   await outline.press("Control+Shift+Backspace")

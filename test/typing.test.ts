@@ -239,7 +239,10 @@ test("a letter changes its own text and nothing else on the page", async () => {
   expect(await outline.show()).toContain("abcd e|")
 })
 
-test("text dragged to another name is stored there, and comes back in one step", async () => {
+test.each([
+  ["slowly", 12],
+  ["so quickly that the first move leaves the row", 36],
+])("text dragged to another name %s is stored there, and comes back in one step", async (_how, firstMove) => {
   await outline.set("one two| / three")
   const box = async (text: string) => (await outline.page.locator(`text=${text}`).boundingBox())!
   const [from, to] = [await box("one two"), await box("three")]
@@ -247,7 +250,7 @@ test("text dragged to another name is stored there, and comes back in one step",
   await mouse.dblclick(from.x + 4, from.y + 8)
   await mouse.move(from.x + 6, from.y + 8)
   await mouse.down()
-  await mouse.move(from.x + 12, from.y + 12)
+  await mouse.move(from.x + 12, from.y + firstMove)
   await mouse.move(to.x + 1, to.y + 8, { steps: 8 })
   await mouse.up()
   await expect.poll(() => outline.show()).toMatch(/^ ?two \/ .*one.*three/)

@@ -54,8 +54,9 @@ class DragSelection {
     window.addEventListener(
       "dragstart",
       () => {
-        this.end()
+        // `end` deselects the text behind selected items. The browser would then copy it instead of moving it.
         clearItemSelection()
+        this.end()
       },
       { signal },
     )
