@@ -123,6 +123,7 @@ test.each<[name: string, before: string, after: string, current: string, undone:
   ["a word that somebody has replaced since", "tea", "milk", "coffee", "coffee"],
   ["words of which somebody has replaced some since", "pay rent", "get the boots", "buy the shoes", "buy the shoes"],
   ["a word that went with others since", "buy milk now", "buy tea now", "order coffee", "order coffee"],
+  ["words of which somebody has replaced the last since", "to do", "trip in May", "trip in June", "to do June"],
   ["a format", "row", "<b>row</b>", "<b>row</b> yours", "row yours"],
 ])("an undo takes back %s and leaves the words of others", (_, before, after, current, undone) => {
   expect(mergeTexts(after, current, before, "current")).toBe(undone)

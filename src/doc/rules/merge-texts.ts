@@ -100,7 +100,10 @@ class Merger {
     const { text } = this.base
     this.#isFormatted = [this.base, this.theirs, this.ours].some(({ spans }) => spans.length)
     const [all, theirAll] = [compareTexts(text, this.ours.text), compareTexts(text, this.theirs.text)]
-    if (this.onConflict === "current" && areMostlyRetyped(all, theirAll)) return this.theirs
+    // An undo that can still take something back elsewhere in the text, as in another line of a note, does so.
+    if (this.onConflict === "current" && all.length && all.every(change => isBetweenOthers(change, theirAll))) {
+      return this.theirs
+    }
     const found = beforeChanges(text, this.ours.text, all, theirAll)
     const theirFound = beforeChanges(text, this.theirs.text, theirAll, all)
     const ours = besideAdditions(text, this.ours, found, this.theirs, theirFound)
@@ -223,22 +226,17 @@ class Merger {
 }
 
 /**
- * Whether others have put words in the place of most that the changes replace: their own would stand between those. Words
- * that others have put there for fewer stay beside what comes back, which would be lost otherwise.
+ * Whether others have retyped both the start and the end of what a change replaces, or more: its own words would stand
+ * between theirs.
  */
-function areMostlyRetyped(changes: Replacement[], others: Replacement[]): boolean {
-  let [retyped, all] = [0, 0]
-  for (const { start, end, textStart, textEnd } of changes) {
-    if (textStart === textEnd) continue
-    all += end - start
-    for (let at = findFirst(others.length, at => others[at]!.end > start); at < others.length; at++) {
-      const other = others[at]!
-      if (other.start >= end) break
-      const isSame = other.start === start && other.end === end
-      if (other.textStart < other.textEnd && !isSame) retyped += Math.min(end, other.end) - Math.max(start, other.start)
-    }
-  }
-  return retyped * 2 > all
+function isBetweenOthers({ start, end, textStart, textEnd }: Replacement, others: Replacement[]): boolean {
+  if (start === end || textStart === textEnd) return false
+  const first = others[findFirst(others.length, at => others[at]!.end > start)]
+  const last = others[findFirst(others.length, at => others[at]!.end >= end)]
+  if (!first || !last || first.start > start || last.start >= end) return false
+  // Who has replaced the very same words is told apart later.
+  if (first.start === start && first.end === end) return false
+  return first.textStart < first.textEnd && last.textStart < last.textEnd
 }
 
 /**
