@@ -194,8 +194,9 @@ function noteState() {
   if (!page) return
   if (isSearchActive()) {
     leftPage = undefined
-    // Without the search, the page is scrolled to the row.
-    beforeSearch = { location: Location.of(page), place: notePlace() }
+    const here = { location: Location.of(page), place: notePlace() }
+    // Without the search, the page is scrolled to the row, unless the user has only looked at the results.
+    if (!isUnchanged(here)) beforeSearch = here
     return
   }
   // For Back from the pages that he will open from the results.
@@ -211,6 +212,13 @@ function noteState() {
   beforeSearch = { state, location: Location.of(page), place: state.editingContentInfo ?? notePlace() }
 }
 
+function isUnchanged({ location, place }: NonNullable<typeof beforeSearch>) {
+  const before = beforeSearch?.place
+  if (!place || !before || !beforeSearch?.location.equals(location)) return false
+  const isSameText = place.projectReference.equals(before.projectReference) && place.plainText === before.plainText
+  return isSameText && place.caret.start === before.caret.start
+}
+
 export function toggleSearchTerm(term: string): void {
   const text = currentQuery()
   searchFinished(containsQueryTerm(text, term) ? removeAllQueryTerms(text, term).text : `${text.trim()} ${term}`)
@@ -224,8 +232,10 @@ export function replaceSearchTerm(old: string, term: string): void {
 /** A tag that isn't in the query yet flies from its element into the box first. False when the tag was taken out. */
 export function toggleTagInSearch(tag: string, element?: HTMLElement): boolean {
   noteWrittenState()
-  // Whoever writes in a row that also matches writes on there. On a touch screen the keyboard would cover the results.
-  if (platformFlags.mobileLayout || !getCurrentlyFocusedContent()) blurFocusedContentOrInput()
+  // Whoever writes in a row that also matches writes on there, but not over selected text. On a touch screen the keyboard
+  // would cover the results.
+  const isWriting = getCurrentlyFocusedContent() && getSelection()?.isCollapsed
+  if (platformFlags.mobileLayout || !isWriting) blurFocusedContentOrInput()
   if (containsQueryTerm(currentQuery(), tag)) {
     toggleSearchTerm(tag)
     return false

@@ -97,6 +97,17 @@ test("whoever clicks a tag writes on in his row if that matches, too", async () 
   await outline.press("Escape")
 })
 
+test("whoever has only looked at a tag's results finds the page scrolled as it was", async () => {
+  await outline.set(`a #x| / ${"more / ".repeat(60)}end #x`)
+  const { page } = outline
+  const scrolled = () => page.evaluate(() => window.scrollY)
+  await page.evaluate(() => window.scrollTo(0, document.body.scrollHeight))
+  await page.getByText("end").locator(".contentTag").click()
+  await expect.poll(shown).toBe("a #x / end #x")
+  await outline.press("Escape")
+  await expect.poll(scrolled).toBeGreaterThan(500)
+})
+
 test("the cross clears the box before the search has begun, too", async () => {
   await outline.set("a / b|")
   await outline.press("Escape 'a'")

@@ -168,7 +168,7 @@ function titleLook(row: Row) {
 function firstColumnBesideLeftBar(): Row | null {
   shell.drawNow()
   const left = document.querySelector(".pageContainer")?.getBoundingClientRect().left ?? 0
-  const columns = document.querySelectorAll<Row>(".project.root > .children > .project")
+  const columns = document.querySelectorAll<Row>(".project.root > .children > .project:not(.references)")
   return [...columns].find(column => column.getBoundingClientRect().left >= left) ?? null
 }
 

@@ -107,6 +107,20 @@ test("a card moved to an empty column by its name shows there", async () => {
   await expect.poll(() => outline.show()).toBe("@ plan{|to do / done{card}}")
 })
 
+test("an empty board that a link leads to opens with the caret in its name", async () => {
+  await outline.set("plan / |")
+  await setType("plan", "board")
+  const link = `<a href="${outline.client.address}/#/${(await outline.id("plan")).slice(-12)}">it</a>`
+  await outline.page.evaluate(link => {
+    const { item } = (document.activeElement as any).editor
+    ;(globalThis as any).ioc("undo").batch.sync(() => item.applyLocalEdit(link))
+  }, link)
+  await expect.poll(() => outline.show()).toContain("Backlink")
+  await text("plan").click()
+  await outline.press("Alt+ArrowRight")
+  await outline.page.locator(".board.root > .name > .content:focus").waitFor()
+})
+
 test("a click reaches its target while the caret is in the board's name", async () => {
   await outline.set("@ plan|{to do{a}}")
   await setType("plan", "board")
