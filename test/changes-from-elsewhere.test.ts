@@ -245,15 +245,18 @@ describe("typing goes on", () => {
   })
 
   test("as one step of undo, however often others write meanwhile", async () => {
-    await outline.set("a| / z")
-    await outline.served()
-    const projectid = await outline.id("z")
-    const typing = outline.page.keyboard.type(" sentence that is written in one go", { delay: 60 })
-    for (const name of ["one", "two", "three"]) {
-      await outline.client.push([["edit", { projectid, name }]])
-      await expect.poll(names, { interval: 20 }).toContain(name)
+    let isInOneGo = false
+    while (!isInOneGo) {
+      await outline.set("a| / z")
+      await outline.served()
+      const projectid = await outline.id("z")
+      const typing = outline.typeInOneGo(" sentence that is written in one go")
+      for (const name of ["one", "two", "three"]) {
+        await outline.client.push([["edit", { projectid, name }]])
+        await expect.poll(names, { interval: 20 }).toContain(name)
+      }
+      isInOneGo = await typing
     }
-    await typing
     expect(await outline.show()).toBe("a sentence that is written in one go| / three")
     await outline.press("Control+z")
     expect(await outline.show()).toBe("a| / three")

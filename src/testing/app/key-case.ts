@@ -1,5 +1,5 @@
 import { expect } from "vitest"
-import { type OutlinePage, PATIENCE } from "./outline-page"
+import { type OutlinePage, PATIENCE, SHORTEST_PAUSE } from "./outline-page"
 import { readOutline, writeOutline } from "./outline-text"
 
 export interface KeyCase {
@@ -10,8 +10,6 @@ export interface KeyCase {
   /** How many steps undo takes back, when it isn't one for a change. */
   steps?: number
 }
-
-const SHORTEST_PAUSE = 450
 
 /**
  * Presses keys in an outline and compares. Each case also proves that the page shows what is stored, and that undo and
@@ -29,7 +27,7 @@ export async function checkKeys(outline: OutlinePage, { before, keys, after, ste
     start = preparing ? await outline.show() : writeOutline(readOutline(before))
     began = performance.now()
     await outline.press(pressed)
-    // A pause between two letters ends a step of undo. On a busy machine they may come that late: then once more.
+    // On a busy machine the letters may come so late that they are two steps: then once more.
   } while (pressed.includes("'") && performance.now() - began > SHORTEST_PAUSE && ++tries < 20)
   await eventually(outline, end)
 

@@ -33,6 +33,9 @@ const flags = [
 /** In milliseconds, as for `expect.poll`: on a busy machine everything comes late. */
 export const PATIENCE = 60_000
 
+/** In milliseconds: what is typed with such a pause in it may be two steps of undo. */
+export const SHORTEST_PAUSE = 450
+
 /** Starts a browser that ends with this process. */
 export async function launchBrowser(moreFlags: string[] = [], options: LaunchOptions = {}): Promise<Browser> {
   const browser = await chromium.launch({
@@ -296,6 +299,18 @@ export class OutlinePage {
   /** As the function `press`. */
   press(keys: string): Promise<void> {
     return press(this.page, keys)
+  }
+
+  /** Types as people do, and answers whether no pause came in between: on a busy machine letters may come late. */
+  async typeInOneGo(text: string): Promise<boolean> {
+    let [last, longest] = [performance.now(), 0]
+    for (const letter of text) {
+      await this.page.keyboard.type(letter, { delay: 60 })
+      const now = performance.now()
+      longest = Math.max(longest, now - last)
+      last = now
+    }
+    return longest < SHORTEST_PAUSE
   }
 
   /** Lets time pass by the page's own clock: on a busy machine it runs its timers late. */

@@ -175,18 +175,19 @@ class Writer {
 
   /** Clicks behind the text of a row, once there is one. Answers with the item that was hit. */
   async clickRow(choose: (rows: Rows) => Point | undefined): Promise<Place | undefined> {
-    let row = choose(await this.ask("rows"))
-    for (let look = 0; !row && look < 20; look++) {
+    for (let look = 0; look <= 20; look++) {
+      const row = choose(await this.ask("rows"))
+      if (row) {
+        await this.page.mouse.click(row.x, row.y)
+        const pressed: Place | undefined = await this.page.evaluate(() => (globalThis as any).writerTools.pressed)
+        // The row may have gone from there in the meantime, as when a search begins. Whoever sees that clicks again.
+        if (pressed) return pressed
+      }
       await this.page.waitForTimeout(100)
-      row = choose(await this.ask("rows"))
     }
-    if (!row) {
-      // Nothing matches the search.
-      await this.page.keyboard.press("Escape")
-      return undefined
-    }
-    await this.page.mouse.click(row.x, row.y)
-    return this.page.evaluate(() => (globalThis as any).writerTools.pressed)
+    // Nothing matches the search.
+    await this.page.keyboard.press("Escape")
+    return undefined
   }
 
   private async write(number: number): Promise<string | undefined> {
