@@ -199,9 +199,13 @@ test("1,000 selected items travel down and up a long page by its edges, while th
   await outline.set(`@ p{${list(0, 1200)}}`)
   const topOf = async (name: string) =>
     (await nameOf(page, name).count()) ? (await nameOf(page, name).boundingBox())!.y : undefined
-  const jumpTo = async (index: number) => {
-    await page.evaluate(top => scrollTo(0, top), index * 27)
-    await page.waitForFunction(() => document.elementFromPoint(500, 400)?.closest(".name"))
+  const jumpTo = async (index: number, name: string) => {
+    const jump = async () => {
+      await page.evaluate(top => scrollTo(0, top), index * 27)
+      await page.waitForFunction(() => document.elementFromPoint(500, 400)?.closest(".name"))
+      return nameOf(page, name).count()
+    }
+    await expect.poll(jump).toBe(1)
   }
   const carryUntil = async (y: number, hasArrived: () => Promise<unknown>) => {
     await page.mouse.move(220, y, { steps: 3 })
@@ -211,7 +215,7 @@ test("1,000 selected items travel down and up a long page by its edges, while th
   const order = async () => (await outline.served()).replace(/^\+? ?p/, "")
 
   await select("n0")
-  await jumpTo(990)
+  await jumpTo(990, "n999")
   await nameOf(page, "n999")
     .locator(".content")
     .click({ modifiers: ["Shift"] })
@@ -222,7 +226,7 @@ test("1,000 selected items travel down and up a long page by its edges, while th
   await page.mouse.up()
   expect(await order()).toBe(`{${list(1000, 1196)} / ${list(0, 1000)} / ${list(1196, 1200)}}`)
 
-  await jumpTo(190)
+  await jumpTo(190, "n0")
   await grab(page, "n0")
   await carryUntil(1, () => page.evaluate(() => scrollY === 0))
   expect(await topOf("n0")).toBeGreaterThan(5000)
