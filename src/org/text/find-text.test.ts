@@ -15,7 +15,7 @@ test.each([
   ["JavaScript://x :// 12://x.org", "x.org"],
   ["boohttps://x.org git+https://x.org", "https://x.org", "git+https://x.org"],
   ["-x.org a..org"],
-  ["It ended.It was late. See bit.ly, BIT.LY", "bit.ly", "BIT.LY"],
+  ["See bit.ly, BIT.LY, Example.De", "bit.ly", "BIT.LY", "Example.De"],
   ["m.sc M.SC", "M.SC"],
 ])("addresses in %s", (text, ...urls) => {
   const found = findUrls(text)

@@ -25,7 +25,7 @@ export function findUrls(text: string): FoundUrl[] {
   candidate.lastIndex = 0
   for (let match = candidate.exec(text); match; match = candidate.exec(text)) {
     const [place, domain] = match
-    if (domain && (!topLevelDomains.has(domain.toUpperCase()) || beginsSentence(text, match.index, domain))) continue
+    if (domain && !topLevelDomains.has(domain.toUpperCase())) continue
     const after = match.index + place.length
     const url = domain ? urlByDomain(text, from, match.index, after) : urlByScheme(text, from, match.index)
     if (!url) {
@@ -39,10 +39,6 @@ export function findUrls(text: string): FoundUrl[] {
   }
   return found
 }
-
-/** In "It ended.It was late" only a blank is missing. */
-const beginsSentence = (text: string, dot: number, domain: string) =>
-  /^[A-Z][a-z]$/.test(domain) && /\p{Ll}/u.test(text[dot - 1] ?? "")
 
 /** The whole text is one address. */
 export function isUrl(text: string): boolean {

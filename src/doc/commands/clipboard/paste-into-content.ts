@@ -9,7 +9,6 @@ import { insertPastedItems } from "./insert-pasted"
 import { getPasteBin } from "./paste-bin"
 import { pasteCopiedItems } from "./paste-copied-items"
 import { pasteIntoNote } from "./paste-into-note"
-import { withoutExportMarks } from "./reading/plain-text"
 import { readClipboard } from "./reading/read-clipboard"
 
 /**
@@ -34,13 +33,10 @@ export function pasteIntoContent(content: ContentElement, event: ClipboardEvent)
   const copied = isName && (readCutItems(event.clipboardData) ?? readCopiedItemReferences(html))
   if (copied) pasteCopiedItems(content, copied, getCaretInContent(content))
   else if (!isReadOnly) {
-    const plain = withoutExportMarks(text)
-    // Editors give an export as page content, too, but not as we do.
-    const isExport = plain !== text && !html.includes("innerContentContainer")
     const bin = getPasteBin() ?? document.createElement("div")
-    const entries = readClipboard(bin, isExport ? "" : html, isExport ? text : plain, !isName)
+    const entries = readClipboard(bin, html, text, !isName)
     if (isName) insertPastedItems(content, entries, holdsCutItems(event.clipboardData))
-    else pasteIntoNote(content, entries, plain)
+    else pasteIntoNote(content, entries, text)
   }
 }
 

@@ -16,11 +16,8 @@ const exported = (format: "Text" | "OPML" | "HTML", from = outline): Promise<str
   }, format)
 
 test.each([
-  [
-    "+ a &amp; <b>b</b> // n{✓ c // x\ny{d} / e}",
-    'a & b\n\n"\u2063n"\n\n- [COMPLETE] c\n  "\u2063x\n  y"\n  - d\n- e\n',
-  ],
-  ["a // n{b} / c", '- a\n  "\u2063n"\n  - b\n- c\n'],
+  ["+ a &amp; <b>b</b> // n{✓ c // x\ny{d} / e}", 'a & b\n\n"n"\n\n- [COMPLETE] c\n  "x\n  y"\n  - d\n- e\n'],
+  ["a // n{b} / c", '- a\n  "n"\n  - b\n- c\n'],
 ])("%j as plain text", async (items, text) => {
   await outline.set(items)
   expect(await exported("Text")).toBe(text)
@@ -53,19 +50,14 @@ async function paste(data: string, type = "text/plain", into = outline) {
   )
 }
 
-test.each([
-  "a // n\n\nm{✓ b // - x\ny{c} / d &lt; e}",
-  "a // n{b} / ✓ c",
-  "a / {b} /  / c",
-  'a // "b" c "d"{e}',
-  "a{b}",
-])("%j pastes back as it was", async items => {
-  for (const [format, type] of [["Text"], ["HTML", "text/html"]] as const) {
+test.each(["a // n\n\nm{✓ b // - x\ny{c} / d &lt; e}", "a // n{b} / ✓ c", "a / {b} /  / c"])(
+  "%j pastes back as it was",
+  async items => {
     await outline.set(items)
-    await paste(await exported(format), type)
+    await paste(await exported("HTML"), "text/html")
     await expect.poll(async () => (await outline.show()).replaceAll(/\||\+ /g, "")).toBe(items)
-  }
-})
+  },
+)
 
 test("an outline is the same after an export as OPML and a paste into a new account, twice in a row", async () => {
   const items = [
@@ -207,7 +199,7 @@ test.each(["Formatted", "Plain text"])("the copying key means the list wherever 
     page.locator(".previewWindow"),
   ]
   for (const [index, place] of places.entries()) {
-    await outline.set(`a{b ${index}}`)
+    await outline.set(`a{b ${index} / c}`)
     await page.evaluate(() => (globalThis as any).PL.showExportDialog((globalThis as any).PL.rootItem().getChildren()))
     await page.getByRole("radio", { name: format }).check()
     await page.locator(".previewWindow:focus").waitFor()
@@ -216,7 +208,7 @@ test.each(["Formatted", "Plain text"])("the copying key means the list wherever 
     await dialog.waitFor({ state: "detached" })
     await outline.set("|")
     await outline.press("Control+v")
-    await expect.poll(async () => (await outline.show()).replace("|", "")).toBe(`a{b ${index}}`)
+    await expect.poll(async () => (await outline.show()).replace("|", "")).toBe(`a{b ${index} / c}`)
   }
 })
 

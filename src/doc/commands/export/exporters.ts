@@ -8,7 +8,6 @@ import type { Reference } from "../../classes/reference"
 import { shownName, shownNote } from "../../classes/shown-text"
 import { dropForbiddenCharacters, htmlEscapeAttribute } from "../../text/markup/escape-text"
 import { type ChildrenOf, renderItemHtml, renderItemListHtml, walkItems } from "../clipboard/item-html"
-import { markExport, quoteNote } from "../clipboard/reading/plain-text"
 import { addressForOthers } from "../location"
 
 export const ExportFormat = { GuideJson: 0, Html: 1, Text: 2, Opml: 3 } as const
@@ -25,7 +24,7 @@ export const exporters: Record<ExportFormat, Exporter> = {
     items.length === 1 ? renderItemHtml(items[0]!, childrenOf, false) : renderItemListHtml(items, childrenOf, false),
   ),
   [ExportFormat.Text]: exporter((items, childrenOf) =>
-    markExport(items.map(item => renderItemText(item, childrenOf, items.length === 1 ? 0 : 1)).join("")),
+    items.map(item => renderItemText(item, childrenOf, items.length === 1 ? 0 : 1)).join(""),
   ),
   [ExportFormat.Opml]: exporter(renderOpml),
   [ExportFormat.GuideJson]: exporter(renderGuideJson, item => item.children),
@@ -70,12 +69,12 @@ function renderItemText(top: Item, childrenOf: ChildrenOf, depth: number): strin
     const name = `${item.isCompleted ? "[COMPLETE] " : ""}${shownName(item)}\n`
     const note = shownNote(item)
     if (level === 0) {
-      text += note ? `${name}\n${quoteNote(note)}\n\n` : `${name}\n`
+      text += note ? `${name}\n"${note}"\n\n` : `${name}\n`
       return
     }
     const indent = "  ".repeat(level - Math.max(depth, 1))
     text += `${indent}- ${name}`
-    if (note) text += `${indent}  ${quoteNote(note).replaceAll("\n", `\n${indent}  `)}\n`
+    if (note) text += `${indent}  "${note.replaceAll("\n", `\n${indent}  `)}"\n`
   })
   return text
 }

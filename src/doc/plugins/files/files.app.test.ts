@@ -178,7 +178,6 @@ test.each([
   )
   await outline.press("Control+v")
   await becomes(after.replace(" / next", ""))
-  if (before !== "|") return
   await outline.press("Enter 'next'")
   await becomes(after)
 })

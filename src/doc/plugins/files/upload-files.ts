@@ -21,13 +21,11 @@ declare module "../../../metal/keys" {
   }
 }
 
-/** The editor with the caret, from the moment its item gets files until the caret leaves it. */
+/** The editor with the caret, from the moment files have come until the caret leaves it. */
 export const filled: { editor?: Editor } = {}
 
 /** Puts a single file into an empty item, and else each file into a new child. Ends when all uploads have. */
 export async function uploadFiles(files: File[], item: Item | undefined, position = 0): Promise<void> {
-  const editor = Editor.focusedInstance
-  if (item && editor?.item?.id === item.id) filled.editor = editor
   if (!isLoggedIn()) return ioc("messages").failure("Please log in to upload files.")
   const target = item ?? getMainProjectTree().getRootProject()
   const reference = target.projectReference
@@ -50,6 +48,7 @@ export async function uploadFiles(files: File[], item: Item | undefined, positio
     behindUser,
   })
   if (!uploads.length) return
+  if (!behindUser) filled.editor = Editor.focusedInstance
   const step = getNewestUndoStep()
   const isAnythingLeft = (await Promise.all(uploads)).some(Boolean)
   if (step && !isAnythingLeft) forgetStepsIfNewest([step])

@@ -41,6 +41,9 @@ const templatesProvider: Provider = {
     hooks.before("editor:edited", ({ element }) => {
       typedIn = element
     })
+    hooks.before("editor:paste", ({ editor }) => {
+      typedIn = editor.root
+    })
     hooks.middleware("editor:blur", ({ editor }, next) => {
       next()
       const { item } = editor

@@ -50,9 +50,9 @@ test("a copied button uses its template from elsewhere", async () => {
   const text = await outline.page.evaluate(() => navigator.clipboard.readText())
   expect(text).toBe(`Day #use-template:${(await outline.id("Day #template")).slice(-12)}`)
   await outline.page.locator(".page .content").last().click()
-  await outline.press("Control+v ArrowUp")
+  await outline.press("Control+v Enter 'next'")
   await outline.page.getByRole("button", { name: "+ New Day", exact: true }).click()
-  await shows(`Day #template{b} / far{+ ${text}{} / + [Day |{b}}`)
+  await shows(`Day #template{b} / far{+ ${text}{} / + [Day |{b} / next}`)
 })
 
 test.each(['<a href="https://example.org">see #template here</a>', "#templates", "a#template"])(

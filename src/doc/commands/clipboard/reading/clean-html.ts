@@ -4,7 +4,6 @@ import { judgeLinkAddress, schemeOf } from "../../../../org/util/link-address"
 import { contentTextFromElement } from "../../../text/content-text"
 import { dropForbiddenCharacters } from "../../../text/markup/escape-text"
 import { addressToStore } from "../../location"
-import { FIELD_TAG } from "./add-missing-words"
 
 const blocks =
   "address article aside blockquote center dd details dialog div dl dt fieldset figcaption figure footer form h1 h2 h3 " +
@@ -36,11 +35,8 @@ const readStyles = new Set([
   "white-space-collapse",
 ])
 
-/**
- * What of foreign HTML may enter the page: text, its structure and the formats that names know. Form fields leave their
- * place if there is a plain text, which tells what was typed into them.
- */
-export function cleanHtml(html: string, plainText = ""): DocumentFragment {
+/** What of foreign HTML may enter the page: text, its structure and the formats that names know. */
+export function cleanHtml(html: string): DocumentFragment {
   // In a document of its own, which loads nothing.
   const { body } = new DOMParser().parseFromString(dropForbiddenCharacters(html), "text/html")
   // In a form, a field that is named "style" would shadow the form's own property of that name.
@@ -55,7 +51,7 @@ export function cleanHtml(html: string, plainText = ""): DocumentFragment {
     if (element.hidden || element.style.display === "none" || element.style.visibility === "hidden") element.remove()
   putBoxesOnLines(body)
   for (const field of body.querySelectorAll<HTMLInputElement | HTMLSelectElement>(fieldsWithText))
-    field.replaceWith(" ", plainText.trim() ? document.createElement(FIELD_TAG) : writtenIn(field), " ")
+    field.replaceWith(" ", writtenIn(field), " ")
   for (const element of body.querySelectorAll("img[alt]")) element.replaceWith(wordsOfPicture(element))
   for (const formula of body.querySelectorAll(drawnFormula)) keepOneFormula(formula)
   for (const element of body.querySelectorAll("math, svg")) element.replaceWith(wordsOfDrawing(element))

@@ -6,19 +6,16 @@ const bullet = /^(?!(?:\*(?:\s\*){2,}|-\s-\s-)\s*$)[-*•◦▪‣]\s+(?:\[( |x|
 /** Beside such lines a dash is a minus: amounts, and the changes of a program text. Telephone numbers don't count. */
 const plus = /^\s*(?:\+(?!\d(?:[\s()/.-]*\d){6})|@@ -\d)/
 
-export const isListLine = (line: string): boolean => bullet.test(line.trimStart())
-
 /** Turns indented lines into lists below the lines before them. A single line stays as it is, and so do rows of cells. */
-export function nestByIndentation(lines: PastedItem[], isKnownList = false): PasteEntries {
+export function nestByIndentation(lines: PastedItem[]): PasteEntries {
   const comments = linesOfComments(lines)
-  const authors = new Set(lines.filter((_, at) => namesAuthor(lines, at)))
-  const pluses = isKnownList ? [] : lines.filter(line => plus.test(line.name))
+  const pluses = lines.filter(line => plus.test(line.name))
   const indentsOfPluses = new Set(pluses.map(line => indentOf(line.name)))
   // What stands in front of a line belongs to the text there.
   const isWhole = (line: PastedItem) =>
-    comments.has(line) || authors.has(line) || (/^\s*-/.test(line.name) && indentsOfPluses.has(indentOf(line.name)))
+    comments.has(line) || (/^\s*-/.test(line.name) && indentsOfPluses.has(indentOf(line.name)))
   // One dash alone may belong to the text.
-  const isList = isKnownList || lines.filter(line => isListLine(line.name) && !isWhole(line)).length > 1
+  const isList = lines.filter(line => bullet.test(line.name.trimStart()) && !isWhole(line)).length > 1
   if (lines.length < 2 && !isList) return lines
   const top: PasteEntries = []
   const levels = [{ indent: indentOf(lines[0]!.name), entries: top }]
@@ -45,13 +42,6 @@ export function nestByIndentation(lines: PastedItem[], isKnownList = false): Pas
     }
   }
   return top
-}
-
-/** A dash alone below a quotation, as in "- Oscar Wilde". */
-function namesAuthor(lines: PastedItem[], at: number): boolean {
-  const [quotation = "", line = "", next = ""] = [lines[at - 1]?.name, lines[at]?.name, lines[at + 1]?.name]
-  if (!/^\s*-\s/.test(line) || !/["”“»«](?:<\/\w+>)*\s*$/.test(quotation)) return false
-  return !isListLine(quotation) && !isListLine(next) && indentOf(quotation) === indentOf(line)
 }
 
 /** The asterisks before their lines look like bullets, but belong to the program. */

@@ -2,7 +2,7 @@ import { expect, test } from "vitest"
 import { showEntries } from "../../../../testing/show-paste-entries"
 import { pastedItemsToRecords } from "../item-records"
 import type { PasteEntries } from "../pasted-item"
-import { EXPORT_MARK, readPlainText } from "./plain-text"
+import { readPlainText } from "./plain-text"
 
 test.each([
   { name: "lines", text: "a\n\nb\n", entries: "a, b" },
@@ -33,27 +33,13 @@ test.each([
   { name: "bullets", text: "- a\n  - b & c\n- d", entries: "a(b &amp; c), d" },
   { name: "a list between other lines", text: "a\n\n* b\n* c\nd", entries: "a, b, c, d" },
   { name: "the boxes of tasks", text: "- [ ] a\n- [x] b", entries: "a, ✓b" },
-  {
-    name: "an exported item",
-    text: '[COMPLETE] a\n\n"n\nm"\n\n- b\n  "o\n  - p"\n  - [COMPLETE] c\n',
-    entries: '✓a "n\nm"(b "o\n- p"(✓c))',
-  },
-  {
-    name: "an exported item with quotes at the end of lines",
-    text: `a\n\n"${EXPORT_MARK}say "n"\n\n- m"\no"\n\n- b\n  "say "p"\n  - q\n  r"\n- c\n`,
-    entries: 'a "say "n"\n\n- m"\no"(b "say "p"\n- q\nr", c)',
-  },
   { name: "a list below blank lines", text: "  \n\n- a\n- b", entries: "a, b" },
-  { name: "a completed item alone", text: "[COMPLETE] a\n\n", entries: "✓a" },
-  { name: "an exported item without children", text: `a\n\n"${EXPORT_MARK}n"\n\n`, entries: 'a "n"' },
-  { name: "exported items", text: `- a\n  "${EXPORT_MARK}n"\n- b\n`, entries: 'a "n", b' },
-  { name: "an exported item with one child", text: `${EXPORT_MARK}a\n\n- b\n`, entries: "a(b)" },
   { name: "quotations", text: '"a."\n\n"b."\n\n', entries: '"a.", "b."' },
   { name: "a quotation between a title and a list", text: 'a\n\n"b"\n\n- c\n- d\n', entries: 'a, "b", c, d' },
   { name: "quotations in a list", text: '- a\n  "b"\n- c\n', entries: 'a("b"), c' },
-  { name: "quotations with authors", text: '"a."\n- b\n\n"c\nd."\n- e\n', entries: '"a.", - b, "c, d.", - e' },
+  { name: "a list below a quotation", text: '"a."\n- b\n\n"c\nd."\n- e\n', entries: '"a.", b, "c, d.", e' },
   { name: "a signature", text: "a!\n\n- b\n", entries: "a!, - b" },
-  { name: "a title over a list", text: "a\n\n- b\n- c\n", entries: "a(b, c)" },
+  { name: "a title over a list", text: 'a\n\n- b\n  "n"\n- c\n', entries: 'a(b("n"), c)' },
   { name: "pluses and minuses", text: "+ a\n- b\n- c\n• d\n• e", entries: "+ a, - b, - c, d, e" },
   { name: "pluses below minuses", text: "- a\n  + b\n- c", entries: "a(+ b), c" },
   { name: "a telephone number below a list", text: "- a\n- b\n+49 30 123456", entries: "a, b, +49 30 123456" },

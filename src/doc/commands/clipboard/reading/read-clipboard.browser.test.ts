@@ -196,12 +196,6 @@ test.each([
     'Please read <a href="https://x.org/">the rules</a> before you un<b>believ</b>ably post.',
   ],
   [
-    "what was typed into fields",
-    "<form style='border: none'><label>Name <input name=style></label><p><b>Text</b> <textarea></textarea></p>Kind <select><option>A</option><option selected>B</option></select></form><p>end</p>",
-    "Name \nAnn Name\n\nText \none\ntwo\n\nKind \nC\nend",
-    "Name Ann Name, <b>Text</b> one, two, Kind C, end",
-  ],
-  [
     "the address of a link",
     "<a href='/1'>A &amp; B</a>",
     "https://x.org/1?a&b",
@@ -213,33 +207,9 @@ test.each([
     "https://x.org/1",
     '<b><a href="https://x.org/1">A</a></b>, <a href="https://x.org/1">B</a>',
   ],
-  [
-    "names and times before messages",
-    "<div>hello</div><div>how are <b>you</b></div>",
-    "[10:30] Ann: hello\n[10:31] Ben: how are you",
-    "[10:30] Ann: hello, [10:31] Ben: how are <b>you</b>",
-  ],
-  [
-    "lines before, between and behind",
-    "<ul><li><b>b</b></li><li>d</li></ul>",
-    "a\n- b\n- c\n- d\ne\nf",
-    "a, <b>b</b>, c, d, e, f",
-  ],
-  [
-    "emoji, and what follows a link",
-    "<p><a href='https://x.org/'>Page</a></p>",
-    "See Page 👍 (https://x.org/)",
-    'See <a href="https://x.org/">Page</a> 👍',
-  ],
-  [
-    "all, where most was left out",
-    `<div>${"<p>hello</p>".repeat(500)}</div>`,
-    "Ann: hello\n".repeat(500),
-    Array(500).fill("Ann: hello").join(", "),
-  ],
+  ["no other words", "<p>So <b>a/b</b> holds</p>", "So $\\frac{a}{b}$ holds", "So <b>a/b</b> holds"],
   ["the blank beside a word", "<p><b>a</b></p>", "a ", "<b>a</b> "],
   ["no margin, nor the page's no-break blanks", "<li>a&nbsp;<b>b</b></li>", "    a b", "a <b>b</b>"],
-  ["no Markdown of a picture", "<p>a</p><img src=x><p>b</p>", "a\n\n![image.png](https://x.org/1)\n\nb", "a, b"],
   ["the words in a picture's place", "<a href='https://x.org/'><img src=x></a>", "a\nb", "a, b"],
 ])("takes from the plain text %s", (_name, html, text, entries) => {
   expect(read(html, text)).toBe(entries)
@@ -260,7 +230,7 @@ test("plain text beside a blank page arrives, also in a note", () => {
   for (const forNote of [false, true]) expect(showEntries(readEntries("<p> </p><br>", "a\nb", forNote))).toBe("a, b")
 })
 
-test("reads the fields that the plain text doesn't tell of", () => {
+test("reads what fields came with", () => {
   const fields =
     "<input type=hidden value=no><input value=a><select><option>b<option>c</select><input type=radio value=no>"
   expect(read(`<p><b>x</b> ${fields}</p>`)).toBe("<b>x</b> a b")
@@ -302,18 +272,6 @@ test("all words of a page arrive, in order, and none is joined with the next", (
         html,
       ).toBe(true)
     }
-  }
-})
-
-test("words that the page content lacks arrive from the plain text", () => {
-  const random = new SeededRandom(2)
-  for (let round = 0; round < 200; round++) {
-    const html = randomPage(random)
-    const text = copiedText(html)
-    const poorer = html.replace(/>[^<]*\d{3}[^<]*/g, part => (random.chance(0.2) ? ">" : part))
-    const pasted = pastedWords(poorer, text, random.chance(0.3)).join("")
-    const missing = words(text).filter(word => !pasted.includes(word))
-    expect(missing, poorer).toEqual([])
   }
 })
 

@@ -5,7 +5,6 @@ import { isWebAddress } from "../../../../org/util/link-address"
 import { selectElements } from "../../../screen/select-elements"
 import { parseContentText } from "../../../text/content-text"
 import { allPastedItems, isPastedItem, type PastedItem, type PasteEntries } from "../pasted-item"
-import { addMissingWords } from "./add-missing-words"
 import { cleanHtml } from "./clean-html"
 import { tidyOfficeContent } from "./office-levels"
 import { parseOpmlText } from "./opml"
@@ -21,18 +20,17 @@ declare module "../../../../metal/keys" {
 }
 
 /**
- * Reads what other programs put on the clipboard, as page content, plain text or both. The page content has levels and
- * formats; words that only the plain text has are added to it. The bin holds it while it is read.
+ * Reads what other programs put on the clipboard: the page content, which has levels and formats, or the plain text if
+ * that has no words. The bin holds it while it is read.
  */
 export function readClipboard(bin: HTMLElement, html: string, text: string, forNote = false): PasteEntries {
   try {
-    bin.replaceChildren(cleanHtml(html, text))
+    bin.replaceChildren(cleanHtml(html))
     const opml = forNote ? undefined : parseOpmlText(text || bin.textContent)
     if (opml) return opml
+    if (!bin.textContent.trim()) return readPlainText(text)
     const address = text.trim()
-    const isAddress = isWebAddress(address) && isUrl(address)
-    if (isAddress && bin.textContent.trim()) linkTo(address, bin)
-    else if (!addMissingWords(bin, text)) return readPlainText(text)
+    if (isWebAddress(address) && isUrl(address)) linkTo(address, bin)
     hooks("paste:bucket:process", { bucket: bin, $: selectElements }, ({ bucket }) =>
       tidyOfficeContent(bucket, forNote),
     )
