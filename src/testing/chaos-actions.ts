@@ -185,9 +185,15 @@ export const actions: Record<string, Action> = {
   "fresh copy of the list": { weight: 1.5, when: isGuest, run: ({ page }) => page.askForFreshLists() },
 }
 
-/** Adds the list to the user's outline, as its own page does. False when the link has ended. */
+/**
+ * Adds the list to the user's outline, as its own page does. False when the link has ended, and while the user has to
+ * wait, after many tries of such links.
+ */
 export async function followLink({ network }: Device, access_token: string): Promise<boolean> {
-  const { share_id } = await network.request("/get-share-id/", { access_token })
+  const { share_id } = await network.request("/get-share-id/", { access_token }).catch((error: Error) => {
+    if (!error.message.startsWith("429")) throw error
+    return {}
+  })
   if (share_id) await network.request("/add_shared_subtree", { share_id })
   return Boolean(share_id)
 }

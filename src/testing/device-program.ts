@@ -446,7 +446,8 @@ const page = {
 
   /** Values of the user that travel with the outline. */
   async store(key: string, value: string): Promise<void> {
-    await ioc("user.storage-sync").set({ [key]: value })
+    // Metadata holds no lists. The other value doesn't go with this one.
+    await ioc("user.storage-sync").set({ list: [value], [key]: value })
   },
   async stored(key: string): Promise<string> {
     return (await ioc("user.storage-sync").get([key]))[key]

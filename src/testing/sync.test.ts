@@ -379,11 +379,15 @@ describe("when an older copy of the service's data is put back, the words that i
     },
     { name: "of a page that is opened later", prepare: () => a.restart(), words: "y", older: [] },
     {
-      name: "of a page that would fetch its outline anew",
+      name: "of pages that would fetch their outlines anew, once others have written on",
       prepare: async () => {
-        a.kill()
-        a.disk.stores.get("initializationData")!.set("initializationData__writeTimestamp", "0")
-        await a.start()
+        for (const device of [a, b]) {
+          device.kill()
+          device.disk.stores.get("initializationData")!.set("initializationData__writeTimestamp", "0")
+        }
+        act(await world.device("ann"), "note c 1", "note c ")
+        await world.calm()
+        for (const device of [a, b]) await device.start()
       },
       words: "y",
       older: [],

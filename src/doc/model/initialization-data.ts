@@ -25,6 +25,4 @@ export interface InitializationData extends UserData {
   team?: Record<string, unknown>
   /** Written by the page. */
   fetchedWithClientVersion?: number
-  /** Written by the page: its first exchange asks for fresh data. */
-  isOutdated?: boolean
 }

@@ -349,6 +349,21 @@ test("logging out of a browser without the service explains the way by hand, and
   expect(await outline.served()).toBe("b")
 })
 
+test("whoever writes on when a log-out would lose something says no by that", async () => {
+  const pushes = "**/push_and_poll"
+  await outline.set("a|")
+  await outline.served()
+  await outline.page.route(pushes, route => route.abort())
+  await outline.press("'bc'")
+  await openMoreMenu()
+  await entry("Log out").click()
+  await outline.page.getByText("Log out anyway?").waitFor()
+  await outline.press("'and '")
+  await outline.page.getByRole("dialog").waitFor({ state: "detached" })
+  await outline.page.unroute(pushes)
+  expect(await outline.served()).toBe("abc")
+})
+
 test("a desktop window offers its update, and pinning only if it can stay on top", async () => {
   const { page } = outline
   await page.addInitScript(() => {

@@ -1,6 +1,7 @@
 import { ioc } from "../../metal/registries"
 import { DialogParagraph, DialogTitle } from "../../org/kit/layers/dialog-text"
 import { cssClass } from "../../org/kit/style/css-class"
+import { hasUnsentData } from "../commands/page/log-out"
 
 /** Without the service a browser's session cannot be ended from the page: the user has to remove its data himself. */
 export function showOfflineLogoutDialog(): void {
@@ -37,6 +38,11 @@ function OfflineLogout() {
       <DialogParagraph>
         Because you are currently offline, you must follow the following steps to logout out manually in your browser:
       </DialogParagraph>
+      {hasUnsentData() && (
+        <DialogParagraph>
+          <b>Some changes aren't saved yet. They exist only on this device, and these steps would delete them, too.</b>
+        </DialogParagraph>
+      )}
       {Object.entries(stepsByBrowser).map(([browser, steps]) => (
         <DialogParagraph key={browser}>
           <b>{browser}</b>

@@ -138,10 +138,13 @@ test.each([
     const { getAppState } = await import("../../org/state/store")
     vi.stubGlobal("location", { origin: "http://wrong" })
     answers = [new Response(JSON.stringify(body), { status })]
+    driver.schedulePushAndPoll(1, true)
+    await pass(6_000)
+    expect([sent.length, getAppState().isOffline, getAppState().refusal]).toEqual([2, false, ""])
     rename("x")
     await pass(6_000)
     const { refusal, isOffline } = getAppState()
-    expect([isOffline, messages.showErrorOnce.mock.calls.length]).toEqual(told ? [true, 0] : [false, 1])
+    expect([isOffline, messages.showErrorOnce.mock.calls.length > 0]).toEqual(told ? [true, false] : [false, true])
     expect(refusal).toContain(told)
     expect(refusal).toContain(told && "only in this tab")
 

@@ -199,8 +199,8 @@ function updateSyncState(): void {
 }
 
 /** Sends everything unsent now and resolves when it is saved, or when that doesn't work or takes too long. */
-export async function pushNow(): Promise<void> {
-  const deadline = Date.now() + requestTimeoutInMs
+export async function pushNow(longestWait = requestTimeoutInMs): Promise<void> {
+  const deadline = Date.now() + longestWait
   while (client && !isHeld && isAnythingToSend() && Date.now() < deadline) {
     const pause = new Promise(resolve => setTimeout(resolve, 100))
     const outcome = await Promise.race([running ?? pushAndPollServer(), pause])

@@ -6,6 +6,10 @@ import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { isAccountLost, isSameAccount } from "../../org/user/is-account-lost"
 import { toJson } from "../../org/util/to-json"
 import type { InitializationData } from "../model/initialization-data"
+import type { ProjectTreeInfo } from "../model/item-record"
+import { isLost } from "../operations/transactions"
+import { readUserstorageJson } from "../storage/userstorage"
+import { storageNameOf } from "../trees/project-tree"
 import { fetchInitializationData } from "./fetch-initialization-data"
 
 export const SNAPSHOT_KEY = "initializationData"
@@ -56,9 +60,9 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
     // Somebody else has logged in since. What is stored may be the last copy of an outline.
     const isOthers = data.user && fresh.user && !isSameAccount(data.user, fresh.user)
     if (isOthers && (await isAccountLost(data.user!))) return data
-    // The service may have gone back to an older copy of its data, and the words that it lacks would be gone from here, too.
-    // So the first exchange replaces the outline: it compares the two. A stored one that was marked as old may be damaged.
-    if (writtenAt >= 0 && hasChanged(data, fresh)) return { ...data, isOutdated: true }
+    // The words that the service has lost would be gone from here, too. The first exchange compares the two outlines, and
+    // saves them. A stored one that was marked as old may be damaged.
+    if (writtenAt >= 0 && hasLost(fresh, data)) return data
     reportLog("Initialization data re-fetch succeeded. Storing it.")
     void writeSnapshot(fresh)
     return fresh
@@ -69,14 +73,13 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
   }
 }
 
-/** Whether one user's outline, or a list in it, has changed between the two. */
-function hasChanged({ projectTreeData: stored }: InitializationData, { projectTreeData: fresh }: InitializationData) {
-  const stateOf = ({ mainProjectTreeInfo, auxiliaryProjectTreeInfos }: typeof stored) =>
-    [mainProjectTreeInfo, ...auxiliaryProjectTreeInfos]
-      .map(info => `${info.shareId} ${info.initialMostRecentOperationTransactionId}`)
-      .join()
-  const isSameUser = stored.mainProjectTreeInfo.ownerId === fresh.mainProjectTreeInfo.ownerId
-  return isSameUser && stateOf(stored) !== stateOf(fresh)
+/** Whether an older copy of the service's data was put back, which lacks something that this device has from it. */
+function hasLost({ projectTreeData: fresh }: InitializationData, { projectTreeData: stored }: InitializationData) {
+  const { mainProjectTreeInfo: main, auxiliaryProjectTreeInfos: lists } = fresh
+  if (main.ownerId !== stored.mainProjectTreeInfo.ownerId) return false
+  const newestKnown = (info: ProjectTreeInfo) =>
+    readUserstorageJson<string>(`${storageNameOf(info)}.mostRecentOperationTransactionId`)
+  return [main, ...lists].some(info => isLost(newestKnown(info) ?? "None", info))
 }
 
 async function withinTime<T>(request: Promise<T>): Promise<T> {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { HTTPError, NetworkError } from "../../org/envoy"
 import { pageGlobals } from "../../org/platform/page-globals"
+import { localStore } from "../../org/storage/local-store"
 import { MemoryStore } from "../../org/storage/memory-store"
 import { initPersistentStores } from "../../org/storage/persistent-stores"
 import { fetchUserData } from "../../org/user/fetch-user-data"
@@ -25,6 +26,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ now: 100 * DAY })
   disk = new MemoryStore()
   await initPersistentStores(async () => ({ initializationData: disk, localStorage: disk, otherData: disk }))
+  await localStore.init()
   asked = []
   answers = { "/get_user_data/": [{}], "/get_initialization_data": [frame()] }
   vi.stubGlobal("fetch", async (address: string) => {

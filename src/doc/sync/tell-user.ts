@@ -55,7 +55,7 @@ export function tellFailure(error: unknown, isPush: boolean): void {
   consecutiveFailures ??= pageGlobals.FULL_OFFLINE_ENABLED ? 1 : 0
   consecutiveFailures += 1
   if (consecutiveFailures < 2) return
-  const refusal = explainRefusal(error)
+  const refusal = anyProjectTreeHasUnsavedData() ? explainRefusal(error) : ""
   const isNoticed = pageGlobals.FULL_OFFLINE_ENABLED || refusal !== ""
   showOffline(isNoticed, refusal)
   if (isPush && pageGlobals.FULL_OFFLINE_ENABLED) askToKeepStores()

@@ -8,7 +8,12 @@ export class UserStorageSync {
     // On the page of a link the root is somebody else's item.
     if (getMainProjectTree().isShared()) return
     const root = getMainProjectTree().getRootProject()
-    changeOutline(() => root.setMetadata(metadata => Object.assign(metadata, values)), { undoStep: "none" })
+    // An edit for each: one that holds a list is refused as a whole.
+    const setEach = () => {
+      for (const [key, value] of Object.entries(values))
+        root.setMetadata(metadata => Object.assign(metadata, { [key]: value }))
+    }
+    changeOutline(setEach, { undoStep: "none" })
   }
 
   /** Copies of the values that are set; the other keys are absent. */

@@ -26,7 +26,6 @@ export function initializeProjectTrees(
   const main = new ProjectTree(userId, mainInfo, MAIN_PROJECT_TREE_ID, data.rootProjectMetadata)
   const trees = [main, ...auxiliaryInfos.map(info => openAuxiliaryTree(userId, info))]
 
-  if (data.isOutdated) for (const tree of trees) tree.needsFreshCopy = true
   const snapshots = isResaveDue(trees) ? new Map<ProjectTree, ProjectTreeSnapshot>() : null
   for (const tree of trees) {
     // Taken before the unsent operations are applied: in the stored outline they would come twice and fail its start.

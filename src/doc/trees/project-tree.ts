@@ -45,6 +45,10 @@ declare module "../../metal/keys" {
 
 const POLLING_INTERVAL_IN_MS = 3_600_000
 
+/** What the browser keeps for a tree stands under this name. */
+export const storageNameOf = ({ rootProject }: ProjectTreeInfo): string =>
+  `tree.${rootProject?.id ?? MAIN_PROJECT_TREE_ID}`
+
 /**
  * One outline document in memory: the user's own, or a list that another user shares into it. It owns its items and the
  * queues of what waits to be sent.
@@ -97,7 +101,7 @@ export class ProjectTree {
     const isShared = info.rootProject !== null
     const root = info.rootProject ?? makeItemData(ROOT_PROJECTID, "Home", null, null, null, null, rootMetadata)
     this.isMainProjectTree = treeId === MAIN_PROJECT_TREE_ID
-    this.namespace = `tree.${isShared ? root.id : MAIN_PROJECT_TREE_ID}`
+    this.namespace = storageNameOf(info)
     this.readOnly = info.isReadOnly && !(this.isMainProjectTree && pageGlobals.DEMO_MODE)
     this.ownerId = info.ownerId
     this.dateJoinedTimestampInSeconds = info.dateJoinedTimestampInSeconds

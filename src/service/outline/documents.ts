@@ -110,11 +110,11 @@ export class Documents {
   }
 
   /**
-   * Keeps in mind that the log has lost this transaction, which a page has named, if so. True when it's the owner who
-   * tells of that loss for the first time: others may name any number.
+   * Keeps in mind that the log has lost this transaction, which one of the owner's pages has named, if so. True when that
+   * loss is new.
    */
-  noteLoss(document: UserId, transaction: number, isOwner: boolean): boolean {
-    return this.#sql.noteLoss.run({ document, transaction, told: isOwner ? 2 : 1 }).changes > 0 && isOwner
+  noteLoss(document: UserId, transaction: number): boolean {
+    return this.#sql.noteLoss.run({ document, transaction }).changes > 0
   }
 
   /**
@@ -153,8 +153,8 @@ const statementsOf = statements(db => ({
   newest: db.prepare("SELECT max(id) FROM transactions WHERE document = ?").pluck(),
   addGap: db.prepare("INSERT OR IGNORE INTO gaps (document, newest, next) VALUES (?, ?, ?)"),
   noteLoss: db.prepare(`
-    UPDATE gaps SET told = @told
-    WHERE document = @document AND newest < @transaction AND next > @transaction AND told < @told`),
+    UPDATE gaps SET told = 2
+    WHERE document = @document AND newest < @transaction AND next > @transaction AND told < 2`),
   logFrom: db.prepare("SELECT log_from FROM documents WHERE owner = ?").pluck(),
   transaction: db.prepare("SELECT 1 FROM transactions WHERE document = ? AND id = ?"),
   freeInvitations: db.prepare(`

@@ -399,7 +399,8 @@ export function noteLoss(
   if (documents.willSkip(document, transaction)) {
     new OutlineTransaction(documents, effects, document, { user: document, isService: true }).finish()
   }
-  if (documents.noteLoss(document, transaction, isOwner)) showListsAgain(documents, effects, document)
+  // Others may name any number.
+  if (isOwner && documents.noteLoss(document, transaction)) showListsAgain(documents, effects, document)
 }
 
 /**

@@ -232,7 +232,7 @@ export const schemaSteps = [
   `,
   `
   -- Where a log skips numbers, because the service had started anew. Nobody knows a transaction in a gap, unless an older
-  -- copy has replaced the database that held it. "told": a page has named one (1), one of the owner's has (2).
+  -- copy has replaced the database that held it. "told" is 2 once one of the owner's pages has named one.
   CREATE TABLE gaps (
     document INTEGER NOT NULL REFERENCES documents ON DELETE CASCADE,
     newest INTEGER NOT NULL,

@@ -171,7 +171,7 @@ function teamSpaces(documents: Documents, document: UserId, user: UserId, access
 }
 
 const statementsOf = statements(db => ({
-  restorations: db.prepare("SELECT newest, next FROM gaps WHERE document = ? AND told").raw(),
+  restorations: db.prepare("SELECT newest, next FROM gaps WHERE document = ?").raw(),
   expansions: db.prepare("SELECT key FROM expansions WHERE user = ? AND tree = ?").pluck(),
   ownersExpansions: db
     .prepare(`

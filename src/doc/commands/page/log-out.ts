@@ -19,19 +19,20 @@ import { reloadPackagedApp } from "./reload"
 /** Under this key "otherData" remembers whether a packaged app has logged in or out on this machine. */
 export const PACKAGED_APP_LOGGED_IN_KEY = "logged_in"
 
+/** In milliseconds. Whoever sees nothing for longer goes on writing, and a question would come in mid-sentence. */
+const LONGEST_PUSH = 1_000
+
 /** Logs the user out and removes what this machine holds of the outline. */
 export async function logoutUser(): Promise<void> {
+  saveEditingContent()
   if (!platformFlags.packagedApp && !navigator.onLine) {
     shell.showOfflineLogoutDialog()
     return
   }
-  saveEditingContent()
-  if (navigator.onLine && anyProjectTreeHasUnsavedData()) await pushNow()
+  if (navigator.onLine && anyProjectTreeHasUnsavedData()) await pushNow(LONGEST_PUSH)
   const resume = holdPushAndPoll()
-  // Files may still be on their way.
-  const hasUnsentData = anyProjectTreeHasUnsavedData() || hooks("app:has-unsaved-data", undefined, false)
-  const loss = await findLoss(hasUnsentData)
-  if (loss && !(await confirmLoss(loss))) {
+  const isWarned = hasUnsentData()
+  if ((isWarned && !(await confirmLoss(losesEdits))) || !(await mayLoseOutline(isWarned))) {
     resume()
     return
   }
@@ -51,6 +52,12 @@ export async function logoutUser(): Promise<void> {
       }
     }
     await clearCaches().catch(reportLog)
+  }
+  // Without a network all this took its time, and the user may have written on.
+  saveEditingContent()
+  if (!isWarned && hasUnsentData() && !(await confirmLoss(losesEdits))) {
+    resume()
+    return
   }
   try {
     localStore.write("user_sid", "")
@@ -76,7 +83,10 @@ export async function clearUserStorage(done?: () => void): Promise<void> {
   done?.()
 }
 
-/** Edits that never reached the service exist on this machine alone. */
+/** Edits that never reached the service exist on this machine alone. Files may still be on their way, too. */
+export const hasUnsentData = (): boolean =>
+  anyProjectTreeHasUnsavedData() || hooks("app:has-unsaved-data", undefined, false)
+
 const losesEdits = {
   title: "Some changes aren't saved yet",
   bodyText: "They exist only on this device and would be lost. Log out anyway?",
@@ -89,27 +99,26 @@ const losesContact = {
   confirmButtonText: "Log out anyway",
 }
 
-/** What would be lost for good with all that is stored here. */
-async function findLoss(hasUnsentData: boolean): Promise<typeof losesEdits | undefined> {
-  const unsent = hasUnsentData ? losesEdits : undefined
+/** Asks when the service may have lost the outline: it would go for good with all that is stored here. */
+async function mayLoseOutline(isWarned: boolean): Promise<boolean> {
   try {
     const lastCopy = await findLastCopy()
-    if (!lastCopy) return unsent
+    if (!lastCopy) return true
     const title = "Your outline would be lost"
-    return { title, bodyText: explainLastCopy(lastCopy), confirmButtonText: "Log out and lose it" }
+    return await confirmLoss({ title, bodyText: explainLastCopy(lastCopy), confirmButtonText: "Log out and lose it" })
   } catch (error) {
     reportLog(error)
-    // In a browser nobody logs out then.
-    return unsent ?? (platformFlags.packagedApp ? losesContact : undefined)
+    // In a browser nobody logs out then, and without a network the service needn't be in trouble.
+    return isWarned || !platformFlags.packagedApp || !navigator.onLine || confirmLoss(losesContact)
   }
 }
 
 async function confirmLoss(question: typeof losesEdits): Promise<boolean> {
   let isConfirmed = false
-  showConfirmDialog({ ...question, onConfirm: () => void (isConfirmed = true) }, { roadblock: true })
+  showConfirmDialog({ ...question, isCancelFirst: true, onConfirm: () => void (isConfirmed = true) })
   const dialogs = ioc("dialogs")
   const { current } = dialogs
-  // A change of the page or another dialog takes this one away unanswered: then nobody logs out.
+  // Escape, a change of the page or another dialog takes this one away unanswered: then nobody logs out.
   await when(() => dialogs.current !== current)
   return isConfirmed
 }

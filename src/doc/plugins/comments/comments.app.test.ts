@@ -44,7 +44,7 @@ describe("in one's own outline", () => {
     ["Enter before the text begins another comment", "Home Enter 'x'", "a {b / Comments{me: x| / me: one}} / c"],
     ["the text doesn't move into the container", "Enter 'x' Shift+Tab", "a {b / Comments{me: one{x| R}}} / c"],
     ["the last comment takes its container along", "Control+Shift+Backspace", "a {b|} / c"],
-    ["whoever leaves it without a word hasn't commented", "Backspace Backspace Backspace ArrowUp 'x'", "a {xb|} / c"],
+    ["and so does an empty one", "Backspace Backspace Backspace Backspace 'x'", "a {bx|} / c"],
     ["both come back in one step", "Control+Shift+Backspace Control+z", "a {b / Comments{me: one|}} / c"],
     ["arrows pass the header", "ArrowUp", "a {b| / Comments{me: one}} / c"],
     ["and so they do downwards", "ArrowUp ArrowDown 'x'", "a {b / Comments{me: xone|}} / c"],
@@ -203,30 +203,6 @@ test("first comments that two people write at the same moment meet below one hea
   await poll(() => thread(bob.page)).toBe("Bob: Ann soy|")
   await ann.press("Control+y Control+y")
   await poll(() => thread(bob.page)).toBe("Ann: oat / Bob: Ann soy|")
-  await Promise.all([ann.close(), bob.close()])
-})
-
-test("an abandoned comment spares the one that somebody else writes below its header", async () => {
-  const ann = await openOutline("list{milk| / bread}", { fullName: "Ann" })
-  const bob = await openOutline("own", { fullName: "Bob" })
-  await shareFirstItem(ann, bob)
-  await ann.press("' /add com' Enter")
-  await ann.page.locator(".comment > .name > .content:focus").waitFor()
-  await name(bob.page, "list").click()
-  await bob.press("Control+ArrowDown")
-  await name(bob.page, "milk").click()
-  await poll(() => bob.page.locator(".project.collapsed").count()).toBe(1)
-  await bob.context.setOffline(true)
-  await bob.press("End ' /add com' Enter")
-  await bob.page.locator(".comment > .name > .content:focus").waitFor()
-  await bob.press("'soy'")
-
-  await ann.press("ArrowUp")
-  await poll(() => rows(ann.page)).toBe("list{milk | / bread}")
-  await ann.served()
-  await bob.context.setOffline(false)
-  await poll(() => rows(ann.page, ".comment-container")).toBe("Bob: Ann soy")
-  expect(await rows(bob.page, ".comment-container")).toBe("Bob: Ann soy|")
   await Promise.all([ann.close(), bob.close()])
 })
 

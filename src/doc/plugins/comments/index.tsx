@@ -12,7 +12,6 @@ import { asksForMyMentions, isInSharedSpace } from "../../collaboration"
 import { isFeatureOn } from "../../features/feature"
 import { getProjectReferenceFromElement, nameContent, rowToEdit } from "../../screen/rows"
 import { getActiveSearchQuery } from "../../search/tree/active-search"
-import { removeIfAbandoned } from "./abandoned"
 import { drawCommentButton, registerCommentRows } from "./rows"
 import { addComment, canComment, commentRulesProvider, isComment, isInComment } from "./rules"
 
@@ -29,7 +28,6 @@ const commentsProvider: Provider = {
     registerSearch()
     hooks.middleware("comment:begun", (comment, next) => {
       reveal(comment)
-      removeIfAbandoned(comment)
       return next()
     })
     hooks.middleware("search-results-navigator:selected", (row, next) => {

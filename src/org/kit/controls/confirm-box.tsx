@@ -11,11 +11,14 @@ interface Props {
   onConfirm: () => void
   /** The other control: it leaves things as they are. */
   onClose: () => void
+  /** Whether Cancel has the focus: somebody who goes on writing mustn't say yes by the next blank. */
+  isCancelFirst?: boolean
   className?: string
 }
 
 /** What a dialog shows that asks before something happens. It hides no dialog itself. */
-export function ConfirmBox({ title, bodyText, confirmButtonText, onConfirm, onClose, className }: Props) {
+export function ConfirmBox(props: Props) {
+  const { title, bodyText, confirmButtonText, onConfirm, onClose, isCancelFirst = false, className } = props
   return (
     <div className={className}>
       <DialogTitle style={WHOLE_TITLE}>{title}</DialogTitle>
@@ -23,10 +26,22 @@ export function ConfirmBox({ title, bodyText, confirmButtonText, onConfirm, onCl
         {bodyText}
       </div>
       <div className={cssClass({ display: "flex", flexWrap: "wrap", gap: units(1) })}>
-        <Button large type="button" buttonStyle={ButtonStyle.Primary} onClick={onConfirm} data-autofocus>
+        <Button
+          large
+          type="button"
+          buttonStyle={ButtonStyle.Primary}
+          onClick={onConfirm}
+          data-autofocus={!isCancelFirst || undefined}
+        >
           {confirmButtonText}
         </Button>
-        <Button large type="button" buttonStyle={ButtonStyle.Secondary} onClick={onClose}>
+        <Button
+          large
+          type="button"
+          buttonStyle={ButtonStyle.Secondary}
+          onClick={onClose}
+          data-autofocus={isCancelFirst || undefined}
+        >
           Cancel
         </Button>
       </div>
