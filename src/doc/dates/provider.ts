@@ -4,8 +4,10 @@ import { reportLog } from "../../org/errors/report"
 import { getAppState } from "../../org/state/store"
 import { whenIdle } from "../../org/util/when-idle"
 import type { Item } from "../classes/item"
+import { notePlace, returnTo } from "../commands/caret"
+import { navigate } from "../commands/location"
 import { isFeatureOn } from "../features/feature"
-import { runSearchUnder } from "../search/actions"
+import { clearSearch } from "../search/actions"
 import type { SearchQueryNodeClass } from "../search/query/nodes"
 import { getActiveSearchQuery, startTreeSearch } from "../search/tree/active-search"
 import { AttributeType } from "../text/attribute-registry"
@@ -69,7 +71,8 @@ const dateService: DateService = {
     const term = `date:${formatDate(date, "MM/DD/YYYY")}`
     const rest = raw.replace(DAY_TERM, "")
     const text = (raw.match(DAY_TERM)?.join() === term ? rest : `${rest.trim()} ${term}`).trimStart()
-    if (under && text) runSearchUnder(under, text)
+    if (!text) clearSearch()
+    else if (under) searchUnder(under, text)
     else ioc("search").search(text)
   },
 
@@ -80,6 +83,13 @@ const dateService: DateService = {
     text: dateService.format(date),
     attr: { type: AttributeType.Date, data: resultToDateAttributes({ start: DateComponents.ofDay(date) }) },
   }),
+}
+
+/** Whoever writes in a row that is also among the results goes on there. */
+function searchUnder({ projectReference }: Item, text: string) {
+  const place = notePlace()
+  navigate(projectReference, text, false)
+  if (place) returnTo(place, { scroll: "doNotScroll", onlyInSight: true })
 }
 
 async function prepareParser() {

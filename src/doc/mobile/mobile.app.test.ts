@@ -111,12 +111,12 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
   })
 
   test("whoever writes goes on in his row after deleting another one, and after a search", async () => {
-    await phone.outline.set("a / b / + c{milk}")
+    await phone.outline.set("a / b / c{milk}")
     await phone.edit("b")
     await phone.swipe("a", -150)
     await phone.tap("Delete")
     await phone.outline.press("'x'")
-    await shows("bx| / + c{milk}")
+    await shows("bx| / c{milk}")
     await phone.tap("Hide the keyboard")
     await phone.tap("Search")
     await phone.outline.press("'milk' Enter")
@@ -178,13 +178,31 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     expect((await phone.name("three").locator("> .content").boundingBox())!.x).toBeGreaterThan(0)
   })
 
-  test("a tap on a date opens its menu, and no keyboard", async () => {
-    await phone.outline.set('call <time startYear="2099" startMonth="1" startDay="14">Wed, Jan 14, 2099</time>')
-    await phone.page.locator(".content time").tap()
-    expect(await count(".page [contenteditable=true]")).toBe(0)
-    await phone.page.getByText("Remove Date").tap()
-    await sheetIsGone()
-    expect((await phone.outline.show()).trim()).toBe("call")
+  test.each([
+    ["", "call"],
+    ["|", "call Ann"],
+  ])(
+    "a tap on a date opens its menu, and no keyboard, also behind a word that is being composed",
+    async (caret, left) => {
+      await phone.outline.set(`call ${caret}${dateMarkup(new Date(2099, 0, 14))}`)
+      if (caret) await phone.outline.compose(["An", "Ann"])
+      await phone.page.locator(".content time").tap()
+      expect(await count(".page [contenteditable=true]")).toBe(0)
+      await phone.page.getByText("Remove Date").tap()
+      await sheetIsGone()
+      expect((await phone.outline.show()).trim()).toBe(left)
+    },
+  )
+
+  test("the toolbar stays while somebody else moves a row over the one that is edited", async () => {
+    await phone.outline.set("a / b / c")
+    await phone.edit("b")
+    await phone.outline.served()
+    const projectid = await phone.outline.id("c")
+    await phone.outline.client.push([["move", { projectid, parentid: "None", priority: 0 }]])
+    await shows("c / a / b|")
+    await phone.tap("Indent")
+    await shows("c / a{b|}")
   })
 
   test("while a zoom slides, only the entering page has rows; afterwards it is alone and at its top", async () => {
@@ -251,6 +269,7 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     await phone.tap("More")
     await phone.tap("Bullets")
     await phone.page.getByRole("menuitem", { name: "Board" }).waitFor()
+    expect(await phone.page.locator("[role=menu] .active").allTextContents()).toEqual(["Board"])
     await phone.outline.press("Enter")
     await sheetIsGone()
     await poll(() => count(".board.root")).toBe(1)
@@ -385,6 +404,16 @@ describe("a keyboard that composes every word and names no key", () => {
           .then(() => phone.tap("Tag"))
           .then(() => compose("x", "x ")),
       "go #x |",
+    ],
+    [
+      "a known tag after a word",
+      "@Ann / |",
+      () =>
+        compose("ask")
+          .then(() => phone.tap("Mention"))
+          .then(() => phone.tap("@Ann"))
+          .then(() => compose("now", "now")),
+      "@Ann / ask @Ann now|",
     ],
   ])("%s", async (_, before, act, after) => {
     await phone.outline.set(before)

@@ -4,17 +4,16 @@ import {
   getCurrentlyFocusedContent,
   getCurrentlyFocusedContentOrInput,
 } from "../../editor/content"
+import { ioc } from "../../metal/registries"
 import { isDialogOpen } from "../../org/kit/layers/use-dialog-focus"
 import { platformFlags } from "../../org/platform/flags"
 import { guides } from "../../org/ports/guides"
 import { shell } from "../../org/ports/shell"
 import { type ClientViewState, view, type WrittenPlace } from "../../org/ports/view"
 import { getAppState, updateState } from "../../org/state/store"
-import type { Item } from "../classes/item"
 import { isItemVisible } from "../classes/item-visibility"
-import type { Reference } from "../classes/reference"
-import { keepOnPage, notePlace, returnTo } from "../commands/caret"
-import { Location, navigate, navigateToSearch, rememberViewState, savedViewState } from "../commands/location"
+import { keepOnPage, lendPlace, notePlace, returnTo } from "../commands/caret"
+import { Location, navigateToSearch, rememberViewState, savedViewState } from "../commands/location"
 import { clearItemSelection, getSelectedItems } from "../commands/selection"
 import { animateIntoSearchBox, animationsAreInProgress } from "../screen/motion"
 import { containsQueryTerm, removeAllQueryTerms } from "./query/query-terms"
@@ -31,28 +30,13 @@ let waiting: { timer: ReturnType<typeof setTimeout>; text: string } | undefined
 let beforeSearch: { state?: ClientViewState; location: Location; place: WrittenPlace | undefined } | undefined
 /** The same while a search ends. */
 let left: typeof beforeSearch
-/** The page that `runSearchUnder` has left. It comes back with the search's end, unless the user writes in the results. */
-let leftPage: Reference | null | undefined
 
 /** Searches under the zoomed item; an empty text ends the search. The focus stays where it is. */
 export function runSearch(text: string, id?: number): void {
   if (id === undefined) cancelScheduledSearch()
-  if (text) navigateToSearch(text, id)
-  else endSearch(id)
+  navigateToSearch(text, id)
   // Going where the page already is leaves the state as it was.
   if (id !== undefined && getAppState().searchQueryId !== id) updateState({ searchQueryId: id })
-}
-
-/** Searches under an item that may lie outside of the page. */
-export function runSearchUnder(item: Item, text: string): void {
-  const { current } = Location
-  if (!current?.equalsItem(item)) leftPage = current?.toProjectReference()
-  navigate(item.projectReference, text, false)
-}
-
-function endSearch(id?: number) {
-  if (leftPage?.getItem() && !getCurrentlyFocusedContent()) navigate(leftPage, null, false, id)
-  else navigateToSearch(null, id)
 }
 
 /** Takes what is typed into the search box, and searches for it once the typing pauses. */
@@ -95,7 +79,6 @@ export function noteStateBeforeChange(next: Location): void {
   // On a touch screen, nobody who has put the keyboard away wants it back.
   const goesOn = isSearchActive() && (!platformFlags.mobileLayout || getCurrentlyFocusedContent())
   left = goesOn && beforeSearch?.location.equals(next) ? beforeSearch : undefined
-  if (!next.hasSearch()) leftPage = undefined
 }
 
 /** Call it afterwards. Whoever has ended a search, in whatever way, goes on where he last wrote. */
@@ -122,7 +105,7 @@ export function exitSearch(): void {
   if (!currentQuery()) return
   // Only whoever has emptied the box himself may want to type something else there.
   if (!getCurrentlyFocusedContent()) blurFocusedContentOrInput()
-  endSearch()
+  navigateToSearch(null)
   guides.fireTrackerEvent("searchCancelled")
 }
 
@@ -164,6 +147,11 @@ export function toggleSearchBoxFocus(): void {
   }
 }
 
+/** Call it when Shift+Tab leads from the empty box to the header: from there, too, the user goes on in his row. */
+export function lendCaretFromBox(): void {
+  if (beforeSearch?.location.equals(Location.current)) lendPlace(beforeSearch.place)
+}
+
 export function focusOrBlurSearchBox(): void {
   const input = document.getElementById(SEARCH_INPUT_ID)
   if (document.activeElement === input) input?.blur()
@@ -181,6 +169,8 @@ export function focusSearchBox(): void {
 export function noteStateBeforeBox(): void {
   if (isSearchActive()) noteWrittenState()
   else noteState()
+  // Changes by others would keep the row among the results.
+  lendPlace(undefined)
   // Keys and clipboard commands would act on the selected items, and not on the box.
   clearItemSelection()
 }
@@ -193,10 +183,9 @@ function noteState() {
   const page = Location.current?.toProjectReference()
   if (!page) return
   if (isSearchActive()) {
-    leftPage = undefined
     const here = { location: Location.of(page), place: notePlace() }
     // Without the search, the page is scrolled to the row, unless the user has only looked at the results.
-    if (!isUnchanged(here)) beforeSearch = here
+    if (isInSightAfterSearch(here.place) && !isUnchanged(here)) beforeSearch = here
     return
   }
   // For Back from the pages that he will open from the results.
@@ -210,6 +199,15 @@ function noteState() {
   })
   // Selected rows may be gone later, too.
   beforeSearch = { state, location: Location.of(page), place: state.editingContentInfo ?? notePlace() }
+}
+
+/** Lists that the search has opened close again, but for those in which something was made meanwhile. */
+function isInSightAfterSearch(place: WrittenPlace | undefined): boolean {
+  const item = place?.projectReference.getItem()
+  if (!item || item.isCurrentItem || ioc("search:counter").isNew(item)) return true
+  const ancestors = item.getAncestors()
+  const end = ancestors.findIndex(above => above.isCurrentItem)
+  return ancestors.slice(0, end).every(above => above.identity.isExpandedOutsideSearch)
 }
 
 function isUnchanged({ location, place }: NonNullable<typeof beforeSearch>) {

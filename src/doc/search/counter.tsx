@@ -26,6 +26,11 @@ export class SearchCounter implements SearchCounterApi {
     this.created.push(item.projectReference)
   }
 
+  /** Whether the item was made since the search, or lies in something that was. */
+  isNew(item: Item): boolean {
+    return this.created.some(reference => reference.getItem()?.isAncestor(item))
+  }
+
   add(item: Item): void {
     const { id } = item.toDestination()
     this.all.add(id)

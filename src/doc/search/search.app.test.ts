@@ -59,6 +59,8 @@ test.each<[string, ...(() => unknown)[]]>([
   await outline.set(before)
   await outline.press("Escape 'hit' Enter")
   await expect.poll(shown).toBe("list / sub / hit #x")
+  // A look at a result opens no list for good.
+  await outline.page.getByText("hit", { exact: true }).click()
   // Longer than the page takes to note again where the user stands.
   await outline.pause(600)
   await leave()
@@ -183,6 +185,33 @@ test("a completed match has its mark's colour", async () => {
   const filters = marks.evaluateAll(all => all.map(mark => getComputedStyle(mark.closest(".content")!).filter))
   expect(await filters).toEqual(["none", "none"])
   await outline.press("Escape")
+})
+
+test("undo in the box takes back a tick among the results before what was typed there, and redo ticks again", async () => {
+  await outline.set("|buy milk / milk")
+  await outline.press("Alt+Control+9 Escape 'milk' Enter")
+  const ticked = () => outline.page.locator(".item-checkbox").isChecked()
+  await outline.page.locator(".item-checkbox").click()
+  for (const [keys, isTicked] of [
+    ["Control+z", false],
+    ["Control+y", true],
+    ["Control+z", false],
+  ] as const) {
+    await outline.press(keys)
+    await expect.poll(ticked).toBe(isTicked)
+    expect([await box(), await isInBox()]).toEqual(["milk", true])
+  }
+  await outline.press("Control+z")
+  expect([await box(), await ticked()]).toEqual(["", false])
+  await outline.press("Escape")
+})
+
+test("from the header, which Shift+Tab reaches from the empty box, one comes back to one's row", async () => {
+  for (const keys of ["Escape Escape", "F10"]) {
+    await outline.set("@ page{a / b|}")
+    await outline.press(`Escape Shift+Tab ${keys} 'x'`)
+    expect(await outline.show()).toBe("@ page{a / bx|}")
+  }
 })
 
 test("undo in a dialog doesn't take back what was typed behind it", async () => {

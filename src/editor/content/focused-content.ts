@@ -1,9 +1,10 @@
 import type { Item } from "../../doc/classes/item"
-import { type ContentElement, isNavigable, ROW_SELECTOR, type Row, rowToEdit } from "../../doc/screen/rows"
+import { type ContentElement, isNavigable, nameContent, ROW_SELECTOR, type Row, rowToEdit } from "../../doc/screen/rows"
 import { hooks } from "../../metal/registries"
 import { shell } from "../../org/ports/shell"
 import { getAppState } from "../../org/state/store"
-import { focusItemNameEnd, focusItemNameStart } from "../caret/place-caret"
+import { focusItemNameEnd, focusItemNameStart, setCaretInContent } from "../caret/place-caret"
+import { plainTextIn } from "../caret/text-offsets"
 
 /** The name or note being edited. */
 export function getCurrentlyFocusedContent(): ContentElement | null {
@@ -34,22 +35,27 @@ export function blurFocusedContentOrInput(): void {
 declare module "../../metal/keys" {
   interface HookValues {
     /**
-     * The row that takes the caret when this item is opened as a page. It goes before the place where the user last was
-     * on the page; without an answer he returns there, or to the first row. `leftAt` tells when he left the page that he
-     * now goes back to.
+     * The row in which the user goes on when this item is opened as a page. It goes before the place where he last was on
+     * the page; without an answer he returns there, or to the first row. `isReturn`: he comes by Back or Forward.
      */
-    "page:first-row": { page: Item; leftAt?: number | undefined }
+    "page:first-row": { page: Item; isReturn: boolean }
   }
   interface HookAnswers {
     "page:first-row": Item | undefined
   }
 }
 
-export const ownFirstRowOf = (page: Item, leftAt?: number): Item | undefined =>
-  hooks("page:first-row", { page, leftAt }, undefined)
+export const ownFirstRowOf = (page: Item, isReturn = false): Item | undefined =>
+  hooks("page:first-row", { page, isReturn }, undefined)
+
+/** Puts the caret behind the words of an item's name. */
+export function writeOnIn(item: Item): void {
+  const name = nameContent(rowToEdit(item))
+  if (name) setCaretInContent(name, plainTextIn(name).replace(/[ \u00a0]+$/, "").length)
+}
 
 export function firstRowOf(page: Item): Item | null | undefined {
-  const first = ownFirstRowOf(page) ?? page.projectReference.getVisibleChildren()[0]?.getItem()
+  const first = page.projectReference.getVisibleChildren()[0]?.getItem()
   // The heading of the backlinks comes last, and takes no text.
   return first?.isBacklinkRoot ? undefined : first
 }
@@ -57,9 +63,11 @@ export function firstRowOf(page: Item): Item | null | undefined {
 /** The caret goes to the first row below the page's title, or into the title when there is none. */
 export function focusFirstChildOfSelected(): void {
   const zoomed = getAppState().currentItem
+  const own = zoomed && ownFirstRowOf(zoomed)
   const item = (zoomed && firstRowOf(zoomed)) ?? zoomed
+  if (own) writeOnIn(own)
   // The home page's title is hidden and takes no text. While nothing has the focus, what is typed or pasted makes an item.
-  if (item && !item.isMainDocumentRoot) focusItemNameStart(rowToEdit(item))
+  else if (item && !item.isMainDocumentRoot) focusItemNameStart(rowToEdit(item))
 }
 
 export function focusFirstProject(): void {

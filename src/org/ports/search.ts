@@ -22,6 +22,7 @@ export interface SearchCounterApi {
   clear(): void
   total(): number
   completed(): number
+  isNew(item: Item): boolean
 }
 
 declare module "../../metal/keys" {

@@ -3,6 +3,7 @@ import {
   focusFirstChildOfSelected,
   getCurrentlyFocusedContent,
   ownFirstRowOf,
+  writeOnIn,
 } from "../../../editor/content/focused-content"
 import { appConfig, hooks, reactor } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
@@ -221,10 +222,9 @@ function applyLocation(
   setWindowTitle(target)
   if (focusAndScroll) {
     const mayFocus = !next.hasSearch() && !platformFlags.mobileLayout
-    const leftAt = isReturn ? savedViewState(next)?.savedAt : undefined
     if (restoreLastSavedClientViewStateForCurrentLocation()) {
-      const first = mayFocus && ownFirstRowOf(state.currentItem, leftAt)
-      if (first) setCaretInContent(nameContent(rowToEdit(first)), 0)
+      const first = mayFocus && ownFirstRowOf(state.currentItem, isReturn)
+      if (first) writeOnIn(first)
       else if (mayFocus) focusWithoutPlace(state.currentItem, former)
     } else {
       if (mayFocus) focusFirstChildOfSelected()

@@ -102,10 +102,6 @@ export class Location {
     )
   }
 
-  equalsItem(item: Item): boolean {
-    return item.id === this.zoomedProjectId && item.projectTree?.rootProject.id === this.projectTreeRootProjectId
-  }
-
   getNameText(): string {
     const reference = this.toProjectReference()
     return reference ? reference.getNameInPlainText() || "Home" : "?"

@@ -9,12 +9,7 @@ import { Location } from "./location"
 
 const EVERY = 500
 
-interface SavedViewState extends ClientViewState {
-  /** In milliseconds. */
-  savedAt: number
-}
-
-const states = new LruCache<SavedViewState>(100)
+const states = new LruCache<ClientViewState>(100)
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Remembers, while the window has focus, where the user stands in each place he visits. */
@@ -27,7 +22,7 @@ export function startSavingViewStates(): void {
   }, EVERY)
 }
 
-export function savedViewState(location: Location | null): SavedViewState | null {
+export function savedViewState(location: Location | null): ClientViewState | null {
   return location ? states.get(location.getCanonicalLocation().uniqueId) : null
 }
 
@@ -63,5 +58,5 @@ export function rememberViewState(): void {
   // Whoever leaves the page from the search box, or from there by the switcher, comes back to where he wrote before.
   if (getAppState().searchFocused || isDialogOpen())
     state.editingContentInfo ??= savedViewState(location)?.editingContentInfo ?? null
-  states.set(location.getCanonicalLocation().uniqueId, { ...state, savedAt: Date.now() })
+  states.set(location.getCanonicalLocation().uniqueId, state)
 }

@@ -4,6 +4,7 @@ import {
   firstRowOf,
   getCurrentlyFocusedContent,
   ownFirstRowOf,
+  writeOnIn,
 } from "../../../editor/content"
 import { getFont } from "../../../org/kit/style/font-metrics"
 import { getTheme } from "../../../org/kit/style/themes"
@@ -66,6 +67,8 @@ async function zoomFromHere(target: Reference, focus: ZoomFocus) {
   if (platformFlags.mobileLayout) return
 
   unlessActed(() => {
+    const own = ownFirstRowOf(targetItem)
+    if (own && (focus === "first_child" || current.getItem()?.isAncestor(own))) return writeOnIn(own)
     // A board's first columns may be scrolled away.
     const column = isBoard(targetItem) ? firstColumnBesideLeftBar() : null
     const next = column ?? rowToFocus(target, focus === "last_selected" ? current : written?.projectReference, focus)
@@ -103,14 +106,8 @@ function revealedRowOf(item: Item): Row | null {
 function rowToFocus(target: Reference, other: Reference | undefined, focus: ZoomFocus): Row | null {
   const page = target.getItem()
   const first = focus === "first_child" && page ? (firstRowOf(page) ?? (page.isMainDocumentRoot ? null : page)) : null
-  const item = first ?? ownRowIn(other?.getItem(), page) ?? other?.getItem()
+  const item = first ?? other?.getItem()
   return item ? revealedRowOf(item) : null
-}
-
-/** The row in which this page wants the caret, when it lies in the item that the user leaves. */
-function ownRowIn(item: Item | null | undefined, page: Item | null | undefined): Item | undefined {
-  const row = item && page && ownFirstRowOf(page)
-  return row && item.isAncestor(row) ? row : undefined
 }
 
 /** The page shows both items: the one that was or will be the title, and the row that it came from or becomes. */

@@ -86,15 +86,17 @@ test("whoever looks at a day or a month writes on where he was", async () => {
   await outline.press("' y'")
   expect([await query(), await outline.show()]).toEqual(["", "a / b x y|c"])
 
-  // A day shows the whole outline. The page comes back with its end.
-  for (const leave of [() => day(first).click(), () => outline.press("Escape")]) {
-    await outline.set("a / @ page{b|}")
-    await day(first).click()
-    await expect.poll(query).toBe(term(first))
-    await leave()
-    await outline.press("'x'")
-    expect(await outline.show()).toBe("a / @ page{bx|}")
-  }
+  // A day shows the whole outline. Back leads to the page from which he came.
+  const page = `page{b| // ${dateMarkup(first)}}`
+  await outline.set(`a / @ ${page}`)
+  await day(first).click()
+  await expect.poll(query).toBe(term(first))
+  await outline.page.goBack()
+  await expect.poll(() => outline.show()).toBe(`a / @ ${page}`)
+  await day(first).click()
+  await outline.press("'x'")
+  await day(first).click()
+  expect([await query(), await outline.show()]).toEqual(["", `a / ${page.replace("|", "x|")}`])
 })
 
 test.each([
@@ -110,8 +112,8 @@ test.each([
   await day(first).click()
 })
 
-test("items that are dropped on a day get it, in one step", async () => {
-  await outline.set("|a // note / b / c")
+test("items that are dropped on a day get it, in place of one that begins their note, in one step", async () => {
+  await outline.set(`|a // note / b // ${dateMarkup(second)} / c`)
   await outline.press("Shift+ArrowDown Shift+ArrowDown Shift+ArrowDown")
   const { mouse } = outline.page
   await outline.page.locator(".page .project:not(.root) > .name > .bullet").first().hover()
@@ -122,7 +124,7 @@ test("items that are dropped on a day get it, in one step", async () => {
   await mouse.up()
   await expect.poll(() => outline.show()).toContain(`a // ${dateMarkup(first)} note / * b // ${dateMarkup(first)} / c`)
   await outline.press("Control+z")
-  expect(await outline.show()).toContain("a // note / * b / c")
+  expect(await outline.show()).toContain(`a // note / * b // ${dateMarkup(second)} / c`)
 })
 
 test("the keyboard reaches any day", async () => {

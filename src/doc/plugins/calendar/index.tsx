@@ -10,7 +10,8 @@ import type { Item } from "../../classes/item"
 import { getVisibleChildItems } from "../../classes/item-visibility"
 import { datesInMarkup, isSameDay } from "../../dates/date-range"
 import { isFeatureOn } from "../../features/feature"
-import { DateComponents, dateAttributesToResult } from "../../text/kinds/date-text"
+import { AttributeType } from "../../text/attribute-registry"
+import { type DateAttributes, DateComponents, dateAttributesToResult } from "../../text/kinds/date-text"
 import { CalendarPicker } from "./calendar-picker"
 
 declare module "../../../metal/keys" {
@@ -20,7 +21,10 @@ declare module "../../../metal/keys" {
 }
 
 export interface CalendarService {
-  /** Begins the items' notes with the first of the days, or else with the day that is searched for. One undo step. */
+  /**
+   * Begins the items' notes with the first of the days, which takes the place of a day that a note begins with, or else
+   * with the day that is searched for. One undo step.
+   */
   add(items: Item[], days?: Date[]): void
 }
 
@@ -72,10 +76,18 @@ function add(items: Item[], days: Date[] = []) {
     datesInMarkup(note).some(date => isSameDay(dateAttributesToResult(date).start, DateComponents.ofDay(day)))
   ioc("undo").batch.sync(() => {
     for (const item of items) {
-      if (!item.isReadOnly() && !isDated(item))
-        ioc("item").edit(item, { note: ioc("date").insertion(day, { shy: true }) })
+      if (item.isReadOnly() || isDated(item)) continue
+      const end = days.length ? endOfFirstDay(item) : 0
+      ioc("item").edit(item, { note: ioc("date").insertion(day, { end, shy: end === 0 }) })
     }
   })
+}
+
+/** Where the day ends that the note begins with: 0 without one, and for a date that also tells a time or a last day. */
+function endOfFirstDay({ noteContentText }: Item): number {
+  const span = noteContentText.spanForAttributeAt(0, AttributeType.Date)
+  const { start, end } = dateAttributesToResult((span?.value ?? {}) as DateAttributes, false)
+  return span && start.isCertain("day") && !start.isCertain("hour") && !end ? span.end : 0
 }
 
 function AddItem() {

@@ -143,7 +143,7 @@ test("two devices that each made today's entry write on in one, each in its line
   await other.context.close()
 })
 
-test("a line that somebody is about to write in on another device is left to him", async () => {
+test("a device that only opens today's entry adds nothing to it", async () => {
   outline = await openOutline("+ log{x}")
   await giveRole("log")
   await run("zoomTo", "log")
@@ -151,24 +151,17 @@ test("a line that somebody is about to write in on another device is left to him
   await outline.served()
   const other = await openOtherDevice()
   await run("zoomTo", "log", other)
-  await expect.poll(() => other.show()).toBe(`@ + log{${today}{  / | } / x}`)
+  await expect.poll(() => other.show()).toBe(`@ + log{${today}{| } / x}`)
   await other.context.close()
 })
 
-const picture = { op: "add", path: ["s3File"], value: { isFile: true, fileName: "a.png", fileType: "image/png" } }
-
 test.each([
-  { road: "its bullet", entry: `${today}{written}`, after: `${today}{written / new| }` },
-  { road: "the list of places", entry: `${today}{picture}`, after: `${today}{ / new| }` },
-  { road: "the list of places", entry: `✓ ${today}{ }`, after: `✓ ${today}{  / new| }` },
-  { road: "the start", entry: `+ ${today}{written / ✓ done}`, after: `${today}{written / ✓ done / new| }` },
+  { road: "its bullet", entry: `${today}{plan{written}}`, after: `${today}{plan{written new|}}` },
+  { road: "the list of places", entry: `✓ ${today}{written }`, after: `✓ ${today}{written new| }` },
+  { road: "the start", entry: `+ ${today}{written / ✓ done}`, after: `${today}{written new| / ✓ done}` },
 ])("whoever comes by $road writes for today, not where he last wrote: $entry", async ({ road, entry, after }) => {
   outline = await openOutline(`log{${entry} / ${yesterday}{old}} / z|`)
   const { page } = outline
-  if (entry.includes("picture")) {
-    const edit = { projectid: await outline.id("picture"), name: "", metadataPatches: [picture] }
-    await outline.client.push([["edit", edit]])
-  }
   await giveRole("log")
   await outline.press("Control+o")
   const id = await outline.id("log")
@@ -192,8 +185,8 @@ test.each([
     await page.getByRole("option", { name: "log" }).first().waitFor()
     await outline.press("Enter")
   }
-  await expect.poll(() => outline.show()).toContain("| ")
-  await outline.press("'new'")
+  await expect.poll(() => outline.show()).toContain("written|")
+  await outline.press("' new'")
   expect(await outline.show()).toContain(`@ log{${after} / `)
 })
 
@@ -202,7 +195,7 @@ test("Back leads to where one was writing, and on a new day to its line", async 
   const { page } = outline
   await giveRole("log")
   await run("zoomTo", "log")
-  await expect.poll(() => outline.show()).toContain("| ")
+  await expect.poll(() => outline.show()).toContain("other|")
   const lookInto = async (name: string) => {
     const id = await outline.id(name)
     await page.locator(`.project[projectid="${id}"] > .name > .bullet`).click()

@@ -1,21 +1,20 @@
 import { focusFirstChildOfSelected } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
+import type { HookValues } from "../../../metal/keys"
 import { hooks, reactor } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { isLinkPage } from "../../../org/platform/page-globals"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
 import { watchAppState } from "../../../org/state/store"
-import { localStore } from "../../../org/storage/local-store"
 import type { Item } from "../../classes/item"
-import { shouldShowCompletedProjects } from "../../classes/item-visibility"
+import { isItemVisible } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
 import { holdsCaret, settleAfterCaret } from "../../commands/caret"
 import { isFocusFree } from "../../commands/selection"
 import { datesInMarkup, isSameDay } from "../../dates/date-range"
 import { PLDate } from "../../dates/parse-dates"
 import { isFeatureOn } from "../../features/feature"
-import { mainLocalStorageKey } from "../../lookups/find-items"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import type { OperationBatch } from "../../operations/current-batch"
 import type { ItemTypeBehavior } from "../../shell/menu-entries"
@@ -56,12 +55,7 @@ const dailyNotesProvider: Provider = {
         PushPoll: { succeeded: joinEarlierEntry },
       },
     })
-    hooks.middleware("page:first-row", (opened, next) => {
-      // A user who comes back on the same day gets the caret where he was writing, not in a new line.
-      const isBackToday =
-        opened.leftAt !== undefined && new Date(opened.leftAt).toDateString() === new Date().toDateString()
-      return (isBackToday ? undefined : lineForToday(opened.page)) ?? next(opened)
-    })
+    hooks.middleware("page:first-row", (opened, next) => lineForToday(opened) ?? next(opened))
     watchAppState(
       state => state.currentItem?.id,
       id => {
@@ -124,10 +118,10 @@ function prepareEntry(item: Item): boolean {
   const day = new Date().toDateString()
   if (settled?.id === item.id && settled.day === day) return false
   settled = { id: item.id, day }
-  const [entry] = findTodayEntries(item)
+  const entry = findTodayEntry(item)
   if (entry) {
     // An entry that was made before the page was last closed may still be unsent.
-    if (isUnsent(entry)) made = { page: item.projectReference, entry: entry.projectReference }
+    if (isUnsent(entry)) made = entry.projectReference
     return false
   }
   return item.projectReference.canCreateChild() && createEntry(item)
@@ -137,73 +131,50 @@ function createEntry(item: Item): boolean {
   const create = () => {
     const [created] = item.createUnder([{ nm: PLDate.ofDay(new Date()).markup, ch: [{ nm: " " }] }], 0)
     if (created) created.isExpanded = true
-    noteOwnLine(created?.children[0])
     return created
   }
   const entry = changeOutline(create, { undoStep: stepOfRole ?? "none", behindUser: true })
   stepOfRole = undefined
   if (!entry) return false
-  made = { page: item.projectReference, entry: entry.projectReference }
+  made = entry.projectReference
   reactor.fire("PushPoll", "scheduleImmediatePollOnNextTick", undefined)
   return true
 }
 
-/** In the browser's storage: the newest line that was made on this device to be written in. */
-const ownLineKey = () => mainLocalStorageKey("dailyNotesLine")
-const noteOwnLine = (line: Item | undefined) => line && localStore.write(ownLineKey(), line.id)
-
-/** An empty line at the end of today's entry: what is written there joins nothing else. */
-function lineForToday(page: Item): Item | undefined {
-  if (!mayHaveEntry(page)) return undefined
-  prepareEntry(page)
-  const [entry] = findTodayEntries(page)
+/** The last line of today's entry. Who comes back goes on where he was writing, unless a new day has begun. */
+function lineForToday({ page, isReturn }: HookValues["page:first-row"]): Item | undefined {
+  if (!mayHaveEntry(page) || (!prepareEntry(page) && isReturn)) return undefined
+  const entry = findTodayEntry(page)
   if (!entry) return undefined
   if (!entry.isExpanded) entry.isExpanded = true
   showWhileWriting(entry)
-  const lines = entry.children.filter(({ isBacklinkRoot }) => !isBacklinkRoot)
-  const free = lines.slice(lines.findLastIndex(line => !isFree(line)) + 1).find(line => !mayBeInUse(line))
-  if (free || !entry.projectReference.canCreateChild()) return free
-  const create = () => {
-    const [line] = entry.createUnder([{ nm: " " }], lines.length)
-    // Noted at once: placing the caret may ask for a line again, and must get this one.
-    noteOwnLine(line)
-    return line
-  }
-  return changeOutline(create, { undoStep: "none", behindUser: true })
+  return lastLineOf(entry)
 }
-
-const isFree = (line: Item) =>
-  hooks(
-    "item:is-empty",
-    line,
-    line.nameContentText.isBlank() && !line.hasNote && !line.children.length && !line.isCompleted && !line.isReadOnly(),
-  )
-
-/** In seconds. */
-const JUST_NOW = 600
-
-/** Another device may have made the line a moment ago, and somebody is about to write in it there. */
-const mayBeInUse = ({ id, ct = 0, projectTreeOrThrow: tree }: Item) =>
-  ct > tree.getCurrentClientTimestamp() - JUST_NOW && id !== localStore.read(ownLineKey())
 
 /** Shows today's entry while the user writes in it, even if it is completed and completed items are hidden. */
 function showWhileWriting(entry: Item) {
-  if (!entry.isCompleted || shouldShowCompletedProjects()) return
+  if (isItemVisible(entry)) return
   entry.isAnimatingCompletion = true
   entry.markChanged()
   // In a microtask, when the caret is in the entry.
   queueMicrotask(() => settleAfterCaret(entry))
 }
 
-function findTodayEntries(item: Item): Item[] {
+function lastLineOf(item: Item): Item {
+  const isLine = (child: Item) => isItemVisible(child) && !child.isBacklinkRoot && !child.layoutMode?.startsWith("cmnt")
+  const last = item.areChildrenVisible ? item.children.findLast(isLine) : undefined
+  return last ? lastLineOf(last) : item
+}
+
+function findTodayEntry(item: Item): Item | undefined {
   const today = DateComponents.ofDay(new Date())
   const isToday = ({ name }: Item) =>
     datesInMarkup(name).some(date => isSameDay(dateAttributesToResult(date).start, today))
-  return item.children.filter(isToday)
+  return item.children.find(isToday)
 }
 
 /** The entry that this device has made, until the service has it. */
-let made: { page: Reference; entry: Reference } | undefined
+let made: Reference | undefined
 
 function isUnsent({ id, projectTreeOrThrow: tree }: Item): boolean {
   return tree
@@ -219,21 +190,18 @@ function isUnsent({ id, projectTreeOrThrow: tree }: Item): boolean {
  * the earlier one stands below. A fresh copy of the outline may hold one that came later, too.
  */
 function joinEarlierEntry() {
-  const own = made?.entry.getItem()
-  const page = made?.page.getItem()
-  if (!made || !own || !page) {
-    made = undefined
-    return
-  }
-  const below = page.children.slice(page.children.findIndex(({ id }) => id === own.id) + 1)
-  const earlier = below.find(({ name }) => name === own.name)
-  if (earlier || !isUnsent(own)) made = undefined
-  if (!earlier) return
+  const own = made?.getItem()
+  const earlier = own?.siblings.slice(own.priority + 1).find(({ name }) => name === own.name)
+  if (earlier || !own || !isUnsent(own)) made = undefined
+  if (!own || !earlier) return
   const join = () => {
-    const lines = own.children.filter(line => !isFree(line) || holdsCaret(line))
+    const lines = own.children.filter(line => !isEmpty(line) || holdsCaret(line))
     if (lines.length) earlier.moveUnder(lines, earlier.children.length)
     if (lines.some(holdsCaret)) earlier.isExpanded = true
     own.applyLocalDelete()
   }
   changeOutline(join, { undoStep: "none", behindUser: true })
 }
+
+const isEmpty = (line: Item) =>
+  hooks("item:is-empty", line, line.nameContentText.isBlank() && !line.hasNote && !line.children.length)

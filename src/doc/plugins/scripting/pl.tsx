@@ -16,7 +16,7 @@ import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally 
 import { getMainProjectTree } from "../../lookups/open-trees"
 import { animateExpand } from "../../screen/motion"
 import { rowOf, rowToEdit } from "../../screen/rows"
-import { clearSearch, scheduleSearch } from "../../search/actions"
+import { clearSearch, noteStateBeforeBox, scheduleSearch } from "../../search/actions"
 import {
   getStarredLocations,
   isCurrentLocationStarred,
@@ -39,7 +39,10 @@ export const PL = {
   getItemById: (id: string) => wrap(findItemByProjectIdGlobally(id)),
   shortIdToId: findProjectIdByTruncatedProjectIdGlobally,
 
-  search: scheduleSearch,
+  search(text: string) {
+    noteStateBeforeBox()
+    scheduleSearch(text)
+  },
   clearSearch: () => clearSearch(),
   currentSearchQuery: () => Location.current?.getSearchQuery() ?? null,
   getItemTags: (item: Item) => tagsIn(item.getNameInPlainText()),

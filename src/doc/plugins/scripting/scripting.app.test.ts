@@ -54,6 +54,13 @@ test("adds to a text that is still being typed", async () => {
   expect(await outline.show()).toBe("abc|!")
 })
 
+test("searches while items are selected, too", async () => {
+  await outline.set("a / b")
+  await run("(PL.setSelection([a]), PL.search('word'))")
+  await expect.poll(() => run("PL.currentSearchQuery()")).toBe("word")
+  await run("PL.clearSearch()")
+})
+
 test("reads items", async () => {
   await outline.set("a &amp; #tag{✓ b // @you / c}")
   const read = `[a.getNameInPlainText(), PL.getItemTags(a), PL.getItemNoteTags(b), b.getParent().equals(a),

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, memo, useLayoutEffect, useMemo, useRef, useState } from "react"
+import { getCurrentlyFocusedContentOrInput } from "../../../editor/content"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { useWindowResize } from "../../../org/kit/hooks/use-window-resize"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -20,11 +21,12 @@ import { Location } from "../../commands/location"
 import { shortcutFromEvent } from "../../commands/shortcuts"
 import { containsLocation, getValidSavedLocations, toggleCurrentLocationStarred } from "../../starred/starred-locations"
 import { type TagCounts, tagCountsForItem } from "../../tagging/tag-counts"
-import { undo } from "../../undo/undo"
+import { getNewestUndoStep, redo, undo } from "../../undo/undo"
 import {
   clearSearch,
   enterResults,
   getSearchTypingCounter,
+  lendCaretFromBox,
   noteStateBeforeBox,
   runScheduledSearch,
   SEARCH_INPUT_ID,
@@ -57,7 +59,9 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
   const [nextCaret, setNextCaret] = useState<{ at: number }>()
   // Read-only until its first focus: browsers fill saved user names into fields that can be written.
   const [wasFocused, setWasFocused] = useState(false)
-  const isTyped = useRef(false)
+  /** The outline's newest step of undo when the last letter was typed here; null before the first one. */
+  const typedAfter = useRef<unknown>(null)
+  const hasUndone = useRef(false)
   const tagCounts = useMemo(() => (isFocused ? tagCountsForItem(currentItem) : undefined), [isFocused, currentItem])
 
   // A query from elsewhere replaces the text; the answer to older typing doesn't.
@@ -71,7 +75,8 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
     setValuesHidden(false)
   }
   const change = (value: string, found: OperatorValue[]) => {
-    isTyped.current = true
+    typedAfter.current = getNewestUndoStep()
+    hasUndone.current = false
     scheduleSearch(value)
     setText(value)
     suggest(found)
@@ -89,14 +94,23 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
   }
   const press = (event: KeyboardEvent) => {
     if (isForInputMethod(event.nativeEvent)) return
-    // Until something is typed here, undo means the outline: the last match may just have been deleted.
-    if (!isTyped.current && /^(ctrl|meta)\+z$/.test(shortcutFromEvent(event) ?? "")) {
+    // A result may have been ticked or deleted since the last letter. Undo means that first.
+    const shortcut = shortcutFromEvent(event) ?? ""
+    const isUndo = /^(ctrl|meta)\+z$/.test(shortcut) && getNewestUndoStep() !== typedAfter.current
+    if (isUndo || (hasUndone.current && /^(ctrl|meta)\+(y|shift\+z)$/.test(shortcut))) {
       event.preventDefault()
       event.stopPropagation()
-      undo()
+      const { current } = typedAfter
+      ;(isUndo ? undo : redo)()
+      // The next letters may still be for the query.
+      if (!getCurrentlyFocusedContentOrInput()) field.current?.focus()
+      typedAfter.current = current
+      hasUndone.current = true
     }
     // Shift+Tab goes on to the breadcrumbs and the left bar, which no other key reaches.
-    if (event.key === "Tab" && !event.shiftKey) {
+    if (event.key === "Tab" && event.shiftKey) {
+      if (!text) lendCaretFromBox()
+    } else if (event.key === "Tab") {
       event.preventDefault()
       void enterResults()
     } else if (event.key === "Enter") {
@@ -130,7 +144,7 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
           onChange={event => type(event.currentTarget)}
           onKeyDown={press}
           onFocus={() => {
-            isTyped.current = false
+            typedAfter.current = null
             setWasFocused(true)
             updateState({ searchFocused: true })
           }}

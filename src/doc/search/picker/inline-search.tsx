@@ -15,6 +15,8 @@ import { createItemAt, itemAt } from "./recent-locations"
 export interface InlineSearchOptions {
   /** Runs inside the operation batch that made the item, if it is a new one. */
   onSelect(item: Item): void
+  /** Runs when the user closes the picker without a choice. The caret stays where this puts it. */
+  onClose?(): void
 }
 
 declare module "../../../metal/keys" {
@@ -31,7 +33,7 @@ const inlineSearchProvider: Provider = {
 
 export default inlineSearchProvider
 
-function execute(target: PopupTarget, item: Item, { onSelect }: InlineSearchOptions) {
+function execute(target: PopupTarget, item: Item, { onSelect, onClose }: InlineSearchOptions) {
   // Now: a slash command's chip is gone by the time the popup is drawn.
   const position = new PopupBox(target).bottom.left.tuple
 
@@ -67,7 +69,10 @@ function execute(target: PopupTarget, item: Item, { onSelect }: InlineSearchOpti
           analyticsPrefix="Move-to"
           onAction={location => choose(() => itemAt(location))}
           onSubAction={(location, name) => choose(() => createItemAt(location, name))}
-          onClose={close}
+          onClose={() => {
+            onClose?.()
+            close()
+          }}
         />
       </FocusWithin>
     ))
