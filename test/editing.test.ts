@@ -144,6 +144,7 @@ describe("Modifier keys", () => {
     ["Alt+Enter does nothing", "a|b", "Alt+Enter Control+Shift+Enter", "a|b"],
     ["Ctrl+Shift+Backspace deletes the item", "a / b|{c} / d", "Control+Shift+Backspace", "a| / d"],
     ["Ctrl+Shift+Backspace on the first one", "a|{c} / d", "Control+Shift+Backspace", "|d"],
+    ["Ctrl+Shift+Backspace on the page's first item", "@ a{b| / c}", "Control+Shift+Backspace", "@ a{|c}"],
     ["Ctrl+Shift+Backspace on the page", "a / @ b|{c} / d", "Control+Shift+Backspace", "a| / d"],
     ["Letters begin an empty outline", "a|", "Control+Shift+Backspace 'Bc'", "Bc|", 2],
     ["Alt+Right zooms in", "a|b{c} / d", "Alt+ArrowRight", "@ ab{|c} / d"],

@@ -146,6 +146,26 @@ test("a new account sees the backlinks of an item, and where they stand after a 
   await outline.page.locator(".references nav", { hasText: "desk" }).waitFor()
 })
 
+test.each([
+  ["Enter at its end begins its first child", "End Enter 'next'", "see there{next|}"],
+  ["Enter in its middle does nothing", "Home ArrowRight Enter 'x'", "sx|ee there"],
+  ["without its link it stays while one writes there", "End Control+Backspace 'x' Control+s 'y'", "see xy|"],
+  ["the next one follows when it is deleted", "Control+Shift+Backspace 'x'", "x|other there"],
+])("words written in a backlink stay in an item of the outline: %s", async (_name, keys, after) => {
+  await outline.set("@ page{target / see / other}")
+  const target = await outline.id("target")
+  for (const name of ["other", "see"]) {
+    const markup = `${name} <a href="/#/${target.slice(-12)}">there</a>`
+    await outline.page.evaluate(`PL.setItemName(PL.getItemById("${await outline.id(name)}"), '${markup}')`)
+  }
+  await outline.page.evaluate(`PL.zoomTo(PL.getItemById("${target}"))`)
+  await outline.page.locator(".references > .name > .expand").click()
+  await outline.page.locator(".references .children .content").first().click()
+  await outline.press(keys)
+  const shown = (await outline.show()).replace(/<a [^>]*>|<\/a>/g, "")
+  expect(shown.replace("Backlinks", "Backlink")).toContain(`Backlink{${after}`)
+})
+
 test("links between items outlive a move of the service to another port", async () => {
   const dataFolder = mkdtempSync(join(tmpdir(), "plorin-moved-"))
   const start = () => startService({ port: 0, dataFolder, pageFolder: built("page"), passwordCost: 4 })

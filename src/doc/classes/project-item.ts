@@ -10,7 +10,7 @@ import { findFirst } from "../../org/util/find-first"
 import { ServerUrl } from "../../org/util/server-url"
 import { getCurrentItem } from "../lookups/current-item"
 import { findItemByProjectIdGlobally } from "../lookups/find-items"
-import { takesCaretNext } from "../lookups/item-rows"
+import { rowSelector, takesCaretNext } from "../lookups/item-rows"
 import { getMainProjectTreeIfReady } from "../lookups/open-trees"
 import { ItemMetadata } from "../model/item-metadata"
 import type { ItemRecord, PermissionLevel, SharedRecord, UserId } from "../model/item-record"
@@ -602,11 +602,7 @@ export class ProjectItem extends ProjectTreeObject {
   get projectElement(): HTMLElement | null {
     if (!globalThis.document) return null
     shell.drawNow()
-    return document.querySelector(this.rowSelector)
-  }
-
-  private get rowSelector(): string {
-    return `.project[projectid="${CSS.escape(this.toViewable().id)}"]`
+    return document.querySelector(rowSelector(this.toViewable()))
   }
 
   private get editor(): { focused: boolean; focusAt(offset: number): void; blur(): void } | undefined {
@@ -616,7 +612,7 @@ export class ProjectItem extends ProjectTreeObject {
   get focused(): boolean | undefined {
     if (takesCaretNext(this)) return true
     // Finding a row goes through the whole page, and nearly always another one has the focus.
-    const row = globalThis.document?.activeElement?.closest(this.rowSelector)
+    const row = globalThis.document?.activeElement?.closest(rowSelector(this.toViewable()))
     return row ? this.editor?.focused : false
   }
 

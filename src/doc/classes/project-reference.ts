@@ -201,8 +201,8 @@ export class ProjectReference {
   }
 
   canCreateChild(): boolean {
-    return this.read("canCreateChild", false, ({ treeForChildren }) =>
-      Boolean(treeForChildren && !treeForChildren.isReadOnly()),
+    return this.read("canCreateChild", false, ({ treeForChildren, isBacklinkRoot }) =>
+      Boolean(treeForChildren && !treeForChildren.isReadOnly() && !isBacklinkRoot),
     )
   }
 

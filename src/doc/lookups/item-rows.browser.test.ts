@@ -1,5 +1,6 @@
 import { expect, test } from "vitest"
 import { outline, sharedOutline } from "../../testing/outline"
+import { indexRows } from "../screen/rows"
 import { getMatchingDomProjectsForProjectReferences, getProjectReferenceFromDomProject } from "./find-items"
 
 test("rows and references lead to each other, also when an id begins with a digit", () => {
@@ -19,6 +20,10 @@ test("rows and references lead to each other, also when an id begins with a digi
   expect(item.projectReference.getElement()).toBe(own)
   const references = [item.projectReference, item.projectReference, shared.getProjectReferenceById("gone", "77")]
   expect(getMatchingDomProjectsForProjectReferences(references)).toEqual([own, gone])
+
+  const copy = shared.getItemById("1a")!
+  expect([copy.projectElement, indexRows()(copy)]).toEqual([foreign, foreign])
+  expect([item.projectElement, indexRows()(item)]).toEqual([own, own])
 
   expect(getProjectReferenceFromDomProject(foreign).getProjectTree()).toBe(shared)
   expect(getProjectReferenceFromDomProject(gone)).toMatchObject({ projectid: "gone", treeId: "77" })

@@ -22,6 +22,16 @@ export function drawForCaret<T>(item: Item, draw: () => T): T {
 
 export const takesCaretNext = (item: Item): boolean => nextWithCaret?.id === item.id
 
+/** The tree that an item's row names: a list inside another one is on the page twice, with the same ids. */
+export const treeOnRow = ({ projectTree }: Item): string | undefined =>
+  projectTree?.isMainProjectTree === false ? projectTree.treeId : undefined
+
+export function rowSelector(item: Item): string {
+  const treeId = treeOnRow(item)
+  const ofTree = treeId === undefined ? ":not([data-tid])" : `[data-tid="${CSS.escape(treeId)}"]`
+  return `.project[projectid="${CSS.escape(item.id)}"]${ofTree}`
+}
+
 /** The elements that show an item. Rows of a shared tree name their tree, those of the main tree don't. */
 export function findRows(projectid: string, treeId: string): HTMLElement[] {
   if (!globalThis.document) return []

@@ -34,7 +34,7 @@ export function installExpandedNoteCloser(): void {
 function expandIfLong(note: HTMLElement) {
   const container = note.parentElement
   // A title's note always shows in full.
-  if (!container?.matches(".project:not(.selected) > .notes")) return
+  if (!container?.matches(".project:not(.root) > .notes")) return
   container.classList.add(EXPANDED)
   const isLong = note.offsetHeight > 1.5 * Number.parseFloat(getComputedStyle(note).lineHeight)
   container.classList.toggle(EXPANDED, isLong)

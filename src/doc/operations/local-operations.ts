@@ -45,8 +45,7 @@ export function applyLocalOperation<T extends OperationType>(
 
   queueOperations(tree, isLocalOperationType(type) ? [] : [applied])
   guarded(() => guides.fireTrackerEvent(`operation--${type}`))
-  const { projectid, parentid } = applied.data
-  if (parentid) tree.expansion.keepShown(parentid)
+  const { projectid } = applied.data
   const item = projectid ? tree.getItemById(projectid) : undefined
   if (item?.gid) item.gid = undefined
   return true

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest"
-import { hooks, reactor } from "../../metal/registries"
+import { hooks } from "../../metal/registries"
 import { written } from "../../testing/operation-laws"
 import { outline, sharedOutline, show } from "../../testing/outline"
 import { LONGEST_TEXT } from "../rules/longest-text"
@@ -48,29 +48,6 @@ test("others' changes come under one's own", () => {
   tree.operationRunner.undoLocalOperations(tree.getPendingOperationList())
   tree.operationRunner.undoLocalOperations(tree.getInFlightOperationList())
   expect([show(tree), a.name]).toEqual(["a(b) c", "theirs"])
-})
-
-test("what others put below a childless item shows, unless it was closed here, and nothing is stored for it", () => {
-  const tree = outline("a b c(d) e")
-  const parents: string[] = []
-  reactor.plug({
-    reactor: { ItemOperation: { gotFirstChildren: event => void parents.push(...event.parents.map(({ id }) => id)) } },
-  })
-  const move = (projectid: string, parentid: string) =>
-    merge(tree, remote(["move", { projectid, parentid, priority: 0 }]))
-  move("b", "a")
-  move("e", "c")
-  expect(parents).toEqual(["a"])
-
-  tree.expansion.showFirstChildren("a")
-  expect([tree.projectIdIsExpanded("a"), tree.pendingExpandedProjectsDelta.isEmpty()]).toEqual([true, true])
-  tree.setExpandedForProjectIds(["a"], false)
-  tree.expansion.showFirstChildren("a")
-  expect(tree.projectIdIsExpanded("a")).toBe(false)
-  // As the browser's storage tells it to the next page.
-  tree.expansion.expandedProjects.set("b", false)
-  tree.expansion.showFirstChildren("b")
-  expect(tree.projectIdIsExpanded("b")).toBe(false)
 })
 
 test("own words come on top of others', and are sent as a change of what was seen", () => {

@@ -18,10 +18,8 @@ export function mergeRemoteTransactions(
   const runner = tree.operationRunner
   let isMerged = true
   let hasRemoteOperations = false
-  let childless: string[] = []
   try {
     const remote = flattenTransactions(transactions, true)
-    childless = childlessParents(tree, remote)
     reportLog(`num remote operations: ${remote.length}`)
     for (const [name, list] of [
       ["pending", tree.getPendingOperationList()],
@@ -50,23 +48,7 @@ export function mergeRemoteTransactions(
     runner.applyInFlightOperations(hasRemoteOperations, true)
   }
   runner.applyPendingOperations(hasRemoteOperations, true)
-  tellFirstChildren(tree, childless)
   return isMerged
-}
-
-/**
- * The items without children into which the operations put something. A list that comes as a whole stays closed. Items that
- * are undeleted don't count: they come back as they went, into an open list or unseen into a closed one.
- */
-function childlessParents(tree: ProjectTree, operations: readonly Operation[]): string[] {
-  const ids = operations.flatMap(({ type, data }) => (type === "undelete" ? [] : (data.parentid ?? [])))
-  return [...new Set(ids)].filter(id => tree.getItemById(id)?.ch.length === 0)
-}
-
-/** Call it after a merge, with the items that had no children before it. */
-export function tellFirstChildren(tree: ProjectTree, childless: readonly string[]): void {
-  const parents = childless.flatMap(id => tree.getItemById(id) ?? []).filter(({ ch }) => ch.length)
-  if (parents.length) fire("gotFirstChildren", { parents })
 }
 
 /** The service names new shares, and gives links that an undo brought back their former token. */

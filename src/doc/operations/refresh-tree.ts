@@ -5,7 +5,6 @@ import { findItemByProjectIdGlobally, getSharedProjectTreeByShareId } from "../l
 import type { ItemRecord } from "../model/item-record"
 import type { ProjectTree } from "../trees/project-tree"
 import { setAddedSubtree } from "./item-data"
-import { tellFirstChildren } from "./merge-remote"
 import { runHook } from "./runner/notify"
 
 /** A fresh copy of a tree, as the service holds it now. */
@@ -22,7 +21,6 @@ export function loadRefreshedTree(tree: ProjectTree, refreshed: RefreshedTree): 
   reportLog("loadRefreshedProjectTree called")
   reportLog("Installing refreshed project tree")
 
-  const childless = tree.subtreeOf(tree.rootProject).flatMap(({ id, ch }) => (ch.length ? [] : id))
   tree.replaceContents(refreshed.refreshedRootProject, refreshed.refreshedRootProjectChildren)
 
   // Asks the open trees, not the former placeholders: the copy may bring back one that this page had deleted.
@@ -41,5 +39,4 @@ export function loadRefreshedTree(tree: ProjectTree, refreshed: RefreshedTree): 
     projectTree: tree,
     treeInfo: { sharedData: refreshed.refreshedSharedData },
   })
-  tellFirstChildren(tree, childless)
 }

@@ -14,8 +14,6 @@ const MANY_CHANGES = 1000
 export class TreeExpansion {
   /** Expansion key → in force now. */
   readonly expandedProjects = new Map<string, boolean>()
-  /** What was opened or closed since the page has started, also by others' changes, of which nothing is stored. */
-  private readonly changedHere = new Map<string, boolean>()
   /** The part that was changed on this machine, as the browser's storage keeps it. */
   private localStorageExpandedProjects = new Map<string, boolean>()
   private storedText = ""
@@ -29,26 +27,13 @@ export class TreeExpansion {
   constructor(private readonly tree: ProjectTree) {}
 
   isExpanded(id: string, context?: string[]): boolean {
-    const key = expansionKey(id, context)
-    return this.changedHere.get(key) ?? this.expandedProjects.get(key) ?? false
-  }
-
-  /** Shows what others have put into an item without children, unless the user has closed it himself, however long ago. */
-  showFirstChildren(id: string): void {
-    const key = expansionKey(id)
-    if (this.expandedProjects.get(key) !== false) this.changedHere.set(key, true)
+    return this.expandedProjects.get(expansionKey(id, context)) ?? false
   }
 
   set(ids: readonly string[], expanded: boolean, context?: string[]): void {
     const changes = new Map<string, boolean>()
     for (const id of ids) this.collect(changes, id, expanded, context)
     this.apply(changes)
-  }
-
-  /** The user has put something there himself, which shows after a reload, too. */
-  keepShown(id: string): void {
-    const key = expansionKey(id)
-    if (this.changedHere.get(key) && !this.expandedProjects.get(key)) this.set([id], true, [])
   }
 
   setInQueue(id: string, expanded: boolean, context?: string[]): void {
@@ -102,7 +87,6 @@ export class TreeExpansion {
   private apply(changes: ReadonlyMap<string, boolean>) {
     if (!changes.size) return
     for (const [key, expanded] of changes) {
-      this.changedHere.set(key, expanded)
       this.expandedProjects.set(key, expanded)
       this.localStorageExpandedProjects.set(key, expanded)
     }

@@ -3,10 +3,7 @@ import { hooks, ioc, reactor } from "../../metal/registries"
 import { search } from "../../org/ports/search"
 import { shell } from "../../org/ports/shell"
 import { parentIsBoard } from "../classes/boards"
-import { isCommentContainer } from "../classes/comment-container"
 import type { Item } from "../classes/item"
-import { findOnPage } from "../classes/item-visibility"
-import { watchingMirrors } from "../classes/mirrors/watching"
 import { animateCollapse, animateExpand } from "../screen/motion"
 import { rowOf } from "../screen/rows"
 import { RowWindow, revealRow } from "./window"
@@ -42,7 +39,6 @@ const outlineViewProvider: Provider = {
             }
           },
         },
-        ItemOperation: { gotFirstChildren: ({ parents }) => showFirstChildren(parents) },
       },
     })
 
@@ -55,19 +51,6 @@ const outlineViewProvider: Provider = {
 }
 
 export default outlineViewProvider
-
-/** Opens the rows on the page that have got their first children: what others have moved there stays in sight. */
-function showFirstChildren(changed: Item[]) {
-  // Comments alone don't open what they are made on.
-  const parents = changed.filter(({ ch }) => ch.some(child => !isCommentContainer(child)))
-  const mirrors = [...watchingMirrors].filter(mirror => parents.includes(mirror.toDestination()))
-  const rows = [...parents.map(item => item.toViewable()), ...mirrors.map(mirror => mirror.asHeld)]
-  for (const row of rows.toSorted((a, b) => a.level - b.level)) {
-    if (!findOnPage()(row)) continue
-    row.projectTree?.expansion.showFirstChildren(row.id)
-    row.markChanged()
-  }
-}
 
 function pageWindow() {
   // Draws first, since another page may be due.

@@ -1,3 +1,4 @@
+import type { Item } from "../../doc/classes/item"
 import type { Reference } from "../../doc/classes/reference"
 import type { TagAutocompleterState } from "../../doc/tagging/tag-autocompleter"
 import { definePort } from "../../metal/port"
@@ -27,8 +28,6 @@ export interface WrittenPlace {
   formatFlags?: unknown
   /** The user has moved the row into a closed list, or closed one around it, and has written nowhere since. */
   isOutOfSight?: boolean
-  /** It is the title of a column whose last card has gone: what is typed next goes into a new card. */
-  isSpared?: boolean
   /** Typed text that the item doesn't hold yet, as markup. */
   changedContentText?: string
   tagAutocompleterState?: TagAutocompleterState
@@ -59,6 +58,8 @@ export interface CaptureOptions {
 export interface RestoreOptions {
   scrollToFocusBehavior?: "doNotScroll" | "doNotScrollIfOnScreen" | null
   focusAfterRestore?: boolean
+  /** If the place is in a closed list, that opens; if a search hides it, the search ends. */
+  bringsIntoSight?: boolean
   /** Where the caret goes when the state names no place that is still there: where `blurFocusedContentOrInput` took it from. */
   left?: WrittenPlace | undefined
 }
@@ -88,7 +89,12 @@ export interface ViewPort {
    *
    * If `others` delete the row, words not sent yet move to a new row. A `feature` knows the words that it takes away.
    */
-  keepPlace<T>(change: () => T, by: "others" | "feature" | "user"): T
+  keepPlace<T>(change: () => T, by: "others" | "feature"): T
+  /**
+   * False unless the user writes in the item or below it. Else the change runs as soon as he has left it, and is taken back
+   * with the newest step of undo.
+   */
+  onceLeft(item: Item, change: () => void): boolean
   /**
    * Call it before something takes the focus from the text for a while. Until `returnCaret`, the user counts as writing
    * there. What opens over the page does both by `FocusLoan`.
@@ -123,6 +129,7 @@ export const view = definePort<ViewPort>("view", {
   addChild: () => undefined,
   saveEditingContent: () => {},
   keepPlace: change => change(),
+  onceLeft: () => false,
   lendCaret: () => {},
   returnCaret: () => false,
   blurFocusedContentOrInput: () => undefined,

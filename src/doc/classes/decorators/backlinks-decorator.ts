@@ -1,5 +1,7 @@
+import { view } from "../../../org/ports/view"
 import { isFeatureOn } from "../../features/feature"
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
+import { getMainProjectTree } from "../../lookups/open-trees"
 import { deleteItems } from "../editing/delete"
 import type { Item, ItemDecorator, NewItem } from "../item"
 import { tellOriginalsOnce } from "../mirrors/attach"
@@ -82,7 +84,10 @@ export class BacklinksDecorator implements ItemDecorator {
     for (const entry of this.backlinks) {
       const backlink = entry.identity.ownMetadata.backlink
       if (backlink?.sourceID !== source.id) continue
-      if (!missing.delete(backlink.targetID)) entry.applyLocalDelete()
+      // Whoever writes in the entry goes on there.
+      if (missing.delete(backlink.targetID) || view.onceLeft(entry, () => this.syncReferences())) continue
+      if (entry.isCurrentItem) view.navigate(getMainProjectTree().getRootProject().projectReference)
+      entry.applyLocalDelete()
     }
     for (const target of missing.values()) {
       // Somebody else's list that the user may only read can't take the entry.

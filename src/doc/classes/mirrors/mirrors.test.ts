@@ -356,13 +356,14 @@ test("an item is listed once under each item that it links to, as long as it lin
   expect(listed()).toEqual(["1 Backlink: to see", "0 Backlink: "])
   expect(isItemVisible(next.children[0]!)).toBe(false)
 
-  const keepPlace = vi.fn(change => change())
-  view.bind({ keepPlace })
+  const onceLeft = vi.fn((_entry: Item, _change: () => void) => true)
+  view.bind({ onceLeft })
   const [entry] = root.children as [Item]
-  entry.inDom = true
   entry.applyLocalEdit("nowhere")
+  expect(listed()[0]).toBe("1 Backlink: nowhere")
+  onceLeft.mockReturnValue(false)
+  onceLeft.mock.calls[0]![1]()
   expect([from.name, listed()[0]]).toEqual(["nowhere", "0 Backlink: "])
-  expect(keepPlace).toHaveBeenCalledOnce()
 })
 
 test("without the feature, links make no backlinks and existing ones are hidden", () => {

@@ -1,9 +1,6 @@
 import { search } from "../../../org/ports/search"
-import { view } from "../../../org/ports/view"
 import { isFeatureOn } from "../../features/feature"
-import { getMainProjectTree } from "../../lookups/open-trees"
 import { type ContentText, parseContentText } from "../../text/content-text"
-import type { Item } from "../item"
 import { hasVisibleChildren } from "../item-visibility"
 import { attachToOriginal, detachFromOriginal } from "../mirrors/attach"
 import { ProjectItem } from "../project-item"
@@ -88,16 +85,6 @@ export class BacklinkMirrorItem extends MirrorItem {
 
   override isDisplayable(): boolean {
     return isFeatureOn("bdl") && super.isDisplayable()
-  }
-
-  /** The edit may take out the very link that this entry stands for: then the entry goes, and the caret moves on. */
-  override applyLocalEdit(...change: Parameters<Item["applyLocalEdit"]>): unknown {
-    const edit = () => {
-      const result = this.toDestination().applyLocalEdit(...change)
-      if (!this.valid && this.isCurrentItem) view.navigate(getMainProjectTree().getRootProject().projectReference)
-      return result
-    }
-    return this.inDom ? view.keepPlace(edit, "user") : edit()
   }
 
   // Listed apart from the original's mirrors: a deleted item may live on in a mirror, but not in a mere backlink.

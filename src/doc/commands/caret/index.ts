@@ -5,11 +5,19 @@ export {
   holdsCaret,
   isPageThere,
   lendCaret,
+  lendPlace,
   returnCaret,
   watchLentRow,
   writesElsewhere,
 } from "./lent-caret"
-export { goOnBeside, notePlace, openAround, returnTo, withSurroundings } from "./return-caret"
-export { focusAfter, focusBefore, keepOnPage, settle, settleAfterCaret, spareBoardTitle } from "./staying-rows"
+export { bringIntoSight, goOnBeside, notePlace, openAround, returnTo, withSurroundings } from "./return-caret"
+export {
+  focusAfter,
+  focusBefore,
+  keepOnPage,
+  onceLeft,
+  settle,
+  settleAfterCaret,
+} from "./staying-rows"
 export { beforeTypingGoesOn, ignoreKeysOfLostList, noteUnsentWords, spareTextAtCaret } from "./type-on"
 export { placeIn, putCaret } from "./written-place"

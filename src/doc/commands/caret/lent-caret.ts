@@ -35,7 +35,11 @@ export function lendCaret(): void {
   // What follows from a menu, such as a dialog, returns the caret to the same place.
   if (!getCurrentlyFocusedContent() && getLentPlace()) return
   // The text is saved as it loses the focus, and others may change it meanwhile.
-  const place = notePlace({ editingContentText: false, tagAutocompleterState: false })
+  lendPlace(notePlace({ editingContentText: false, tagAutocompleterState: false }))
+}
+
+/** The same for somebody who has left that place before, and now goes from there to the header or a bar. */
+export function lendPlace(place: WrittenPlace | undefined): void {
   lent = place && { ...place, page: getAppState().currentItem!.projectReference }
   document.addEventListener("focusin", endAtFocus)
   document.addEventListener("keydown", typeOn)

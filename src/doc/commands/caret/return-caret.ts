@@ -6,11 +6,12 @@ import {
   saveContentDebounced,
 } from "../../../editor/content"
 import { closeDateAutocomplete, closeTagAutocomplete } from "../../../editor/signals"
+import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
 import { type CaptureOptions, view, type WrittenPlace } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
-import { findOnPage, hiddenWith } from "../../classes/item-visibility"
+import { findOnPage, hiddenWith, isItemVisible } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
@@ -164,7 +165,8 @@ export function goOnBeside({ surroundings }: WrittenPlace): void {
   if (hasFocus()) return
   for (const { id, isAbove } of surroundings!.neighbours) {
     const neighbour = findItemByProjectIdGlobally(id)
-    const row = neighbour && !neighbour.isMainDocumentRoot && ancestorsOnPage(neighbour) && rowToEdit(neighbour)
+    const takesText = neighbour && !neighbour.isMainDocumentRoot && !neighbour.isBacklinkRoot
+    const row = takesText && ancestorsOnPage(neighbour) && rowToEdit(neighbour)
     if (row) (isAbove ? focusItemNameEnd : focusItemNameStart)(row)
     if (hasFocus()) return
   }
@@ -211,6 +213,13 @@ export function openAround({ projectReference, surroundings }: WrittenPlace): vo
   const item = projectReference.getItem()
   const closed = outermostClosed(item)
   if (closed && !surroundings!.parents.some(({ id }) => id === closed.id)) openUpTo(item!)
+}
+
+/** Shows an item of this page that stands in a closed list, or isn't among the results of a search. */
+export function bringIntoSight(item: Item): void {
+  if (findOnPage()(item) || !ancestorsOnPage(item)) return
+  if (!isItemVisible(item)) search.exitSearch()
+  openUpTo(item)
 }
 
 function openUpTo(item: Item): boolean {

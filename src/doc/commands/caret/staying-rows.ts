@@ -2,7 +2,7 @@ import { focusItemNameStart } from "../../../editor/caret"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
 import { view } from "../../../org/ports/view"
-import { isBoard, parentIsBoard } from "../../classes/boards"
+import { parentIsBoard } from "../../classes/boards"
 import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { hiddenWith, isItemVisible, shouldShowCompletedProjects } from "../../classes/item-visibility"
@@ -10,9 +10,10 @@ import type { Reference } from "../../classes/reference"
 import { keepAmongResults } from "../../classes/search-marks"
 import { isCommentsHeader, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
+import { getNewestUndoStep } from "../../undo/undo"
 import { nextOutside } from "../selection"
 import { getWrittenItem, holdsCaret } from "./lent-caret"
-import { beforeEnter, beforeTypingGoesOn } from "./type-on"
+import { beforeEnter } from "./type-on"
 
 /**
  * Call it when the outline has changed without the user, with the item in which he was writing. It stays on the page until
@@ -42,19 +43,32 @@ export function keepOnPage(written: Reference | undefined, comeBack?: () => void
 /** A completed item stays on the page until the caret has left it and all below it. */
 export function settleAfterCaret(item: Item): void {
   item.isAnimatingCompletion = true
+  afterCaret(item, now => void settle([now]))
+}
+
+function afterCaret(item: Item, act: (now: Item) => void): void {
   const { projectReference } = item
   const listening = new AbortController()
   const { signal } = listening
-  const settleOnceLeft = () => {
+  const actOnceLeft = () => {
     const now = projectReference.getItem() ?? item
     if (signal.aborted || holdsCaret(now)) return
     listening.abort()
-    void settle([now])
+    act(now)
   }
   // The element that takes the focus has it only after these events.
-  const check = () => setTimeout(settleOnceLeft)
+  const check = () => setTimeout(actOnceLeft)
   for (const type of ["focusin", "focusout"]) document.addEventListener(type, check, { signal })
-  settleOnceLeft()
+  actOnceLeft()
+}
+
+/** Part of the port `view`, which says what it is for. */
+export function onceLeft(item: Item, change: () => void): boolean {
+  if (!holdsCaret(item)) return false
+  afterCaret(item, now => {
+    if (now.valid) changeOutline(change, { undoStep: getNewestUndoStep() ?? "none", behindUser: true })
+  })
+  return true
 }
 
 /** Ends the pause in which completed items stay visible: if the page hides them, they leave it now. */
@@ -96,26 +110,9 @@ function createAfter({ projectReference, parent }: Item): () => boolean {
 }
 
 /** Puts the caret into the nearest row above that stays on the page, or else below. */
-export function focusBefore(from: Item): void {
+export function focusBefore(from: Item, scroll?: "doNotScroll"): void {
   const item = firstStaying(from, each => each.previousVisibleItem) ?? firstStaying(from, nextOutside)
-  if (item) focusItemNameStart(rowToEdit(item))
-  spareBoardTitle()
-}
-
-/**
- * Call it when the caret has left a row that goes. Where that was a column's last card, or a board's last column, the next
- * words are for another one, and the title above stays as it is.
- */
-export function spareBoardTitle(): void {
-  const item = getWrittenItem()
-  if (!item || !(parentIsBoard(item) || (isBoard(item) && item.isCurrentItem))) return
-  focusItemNameStart(rowToEdit(item))
-  const addFirst = () => {
-    // A column that is closed, or never had a card, would not show the new one.
-    if (!item.areChildrenVisible) item.isExpanded = true
-    view.addChild(item.projectReference)
-  }
-  beforeTypingGoesOn(addFirst, true)
+  if (item) focusItemNameStart(rowToEdit(item), scroll)
 }
 
 function firstStaying(from: Item, step: (item: Item) => Item | null | undefined): Item | undefined {

@@ -14,19 +14,14 @@ import { entersText, shortcutFromEvent } from "../shortcuts"
 /**
  * Call it when the caret has moved to a neighbouring row because its own has gone. The user may not have noticed yet: if he
  * types on, the letters go into the row that `createRow` makes, not into the neighbour's text, which others may read. Any
- * other key and any press end this, but with `sparesText` keys that delete do nothing there, nor does Tab.
+ * other key and any press end this.
  */
-export function beforeTypingGoesOn(createRow: () => void, sparesText = false): void {
+export function beforeTypingGoesOn(createRow: () => void): void {
   const content = getCurrentlyFocusedContent()
   const editor = content?.editor
   if (!editor) return
   const watch = new AbortController()
   const { signal } = watch
-  if (sparesText) {
-    spared = content
-    // The step of undo that the ending key begins still notes it.
-    signal.addEventListener("abort", () => setTimeout(() => spared === content && (spared = undefined)))
-  }
   const goOnInNewRow = () => {
     watch.abort()
     createRow()
@@ -37,11 +32,6 @@ export function beforeTypingGoesOn(createRow: () => void, sparesText = false): v
 
   const decide = (event: KeyboardEvent) => {
     if (leavesOpen(event)) return
-    if (sparesText && SPARED_KEYS.test(shortcutFromEvent(event) ?? "")) {
-      event.preventDefault()
-      event.stopImmediatePropagation()
-      return
-    }
     if (!entersText(event) || !editor.focused) return watch.abort()
     goOnInNewRow()
     reportKeyToCaret(event)
@@ -74,13 +64,6 @@ export function beforeTypingGoesOn(createRow: () => void, sparesText = false): v
   content.addEventListener("input", event => (event.isComposing ? event.stopPropagation() : moveWord()), { signal })
   content.addEventListener("compositionend", moveWord, { signal })
 }
-
-let spared: Element | undefined
-
-/** Whether what is typed next goes into another row, and nothing is deleted from this text. */
-export const isSpared = (content: Element): boolean => content === spared
-
-const SPARED_KEYS = /^((alt|ctrl|meta)\+)?(backspace|del)$|^(shift\+)?tab$/
 
 /** Keys that don't tell yet what the user does: modifiers, and those that an input method takes (code 229). */
 const leavesOpen = ({ key, keyCode }: KeyboardEvent) =>

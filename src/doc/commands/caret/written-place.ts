@@ -29,7 +29,6 @@ import {
   rowToEdit,
 } from "../../screen/rows"
 import { contentTextFromElement } from "../../text/content-text"
-import { isSpared } from "./type-on"
 
 /** Reads where the user writes from the text that has the focus, or is being saved because it has just lost it. */
 export function readWrittenPlace(options: CaptureOptions = {}): WrittenPlace | undefined {
@@ -51,7 +50,6 @@ export function readWrittenPlace(options: CaptureOptions = {}): WrittenPlace | u
   }
   const tags = tagAutocompleterState ? ioc.maybe("tagging:tags") : undefined
   if (tags?.isAttached()) place.tagAutocompleterState = tags.saveState()
-  if (isSpared(content)) place.isSpared = true
   return place
 }
 

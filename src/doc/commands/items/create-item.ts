@@ -25,12 +25,15 @@ declare module "../../../metal/keys" {
   }
 }
 
-/** After the zoomed item, a column or an open parent, a new item is its first child. Comments alone make no parent. */
+/**
+ * After the zoomed item, a column, a backlink or an open parent, a new item is its first child. Comments alone make no
+ * parent.
+ */
 export function registerCreationPosition(): void {
   const isShownInList = (child: Item) => !isCommentContainer(child) && isItemVisible(child, true)
   hooks.middleware("item:create-after:position", (item, next) => {
     const isOpenList = item.isVisuallyExpanded && item.children.some(isShownInList)
-    return item.isCurrentItem || parentIsBoard(item) || isOpenList ? [item, 0] : next(item)
+    return item.isCurrentItem || item.isBacklink || parentIsBoard(item) || isOpenList ? [item, 0] : next(item)
   })
 }
 

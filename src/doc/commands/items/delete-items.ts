@@ -6,9 +6,9 @@ import { search } from "../../../org/ports/search"
 import { deleteItems } from "../../classes/editing/delete"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
-import { rowToEdit } from "../../screen/rows"
+import { isCommentsHeader, rowToEdit } from "../../screen/rows"
 import { finishOperationBatch, startOperationBatch } from "../../undo/batches"
-import { hasPlaceToGoOn, spareBoardTitle, writesElsewhere } from "../caret"
+import { hasPlaceToGoOn, writesElsewhere } from "../caret"
 import { navigate } from "../location"
 import { clearItemSelection, getSelectedItemsInOrder, nextOutside } from "../selection"
 import { showConfirmDialog } from "./confirm"
@@ -133,22 +133,26 @@ export function placeBeside(items: Item[]): (() => void) | undefined {
   return () => {
     const [neighbour, isNext] = neighbours.find(([item]) => rowToEdit(item)) ?? nearest
     ;(isNext ? focusItemNameStart : focusItemNameEnd)(rowToEdit(neighbour))
-    spareBoardTitle()
   }
 }
 
-/** The nearest item that stays: above one of these, or else below it. */
+/** The nearest item that stays: above one of these, or else below it. Below a heading, the next one comes first. */
 function neighbourOutside(items: Item[]): [item: Item, isNext: boolean] | undefined {
   const ids = new Set(items.map(item => item.id))
-  const stays = (candidate: Item | null | undefined) => {
+  const stays = (candidate: Item | null | undefined): candidate is Item => {
     for (let each = candidate; each; each = each.parent) if (ids.has(each.id)) return false
     return Boolean(candidate && !candidate.isMainDocumentRoot)
   }
+  const isHeading = (item: Item) => item.isCurrentItem || item.isBacklinkRoot || isCommentsHeader(rowToEdit(item))
+  let heading: Item | undefined
   for (const item of items) {
     const above = item.previousVisibleItem
-    if (stays(above)) return [above!, false]
     const below = nextOutside(item)
-    if (stays(below)) return [below!, true]
+    const sibling = item.getNextPotentiallyVisibleSibling()
+    const isFirst = above && isHeading(above) && sibling && !isHeading(sibling)
+    if (stays(above) && !isFirst) return [above, false]
+    if (stays(below)) return [below, true]
+    if (stays(above)) heading ??= above
   }
-  return undefined
+  return heading && [heading, false]
 }

@@ -26,7 +26,7 @@ export function mirror(references: Reference[], parent: Reference, priority: num
 
 function copy(references: Reference[], parent: Reference, priority: number, select: boolean, make: Copy): Reference[] {
   const target = parent.getItem()
-  if (!target || parent.childrenAreInReadOnlyTree()) return []
+  if (!target || !parent.canCreateChild()) return []
   return changeOutline(() => {
     const items = references.flatMap(reference => reference.getItem() ?? [])
     const copies = make(target, items, priority)

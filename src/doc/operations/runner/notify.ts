@@ -22,8 +22,6 @@ declare module "../../../metal/keys" {
     /** `to` is missing when the items left the tree. */
     "ItemOperation/subtreeMoved": Executed & { from: Item; to?: Item }
     "ItemOperation/moved": { item: Item; executedBy?: UserId | null }
-    /** Items that had no children have got some from elsewhere. */
-    "ItemOperation/gotFirstChildren": { parents: Item[] }
     /** A merge has brought these. The page's `own` ones are among them when the answer to their push was lost. */
     "ItemOperation/merged": { tree: ProjectTree; operations: readonly Operation[]; own?: readonly Operation[] }
   }

@@ -72,10 +72,7 @@ test("a project is planned on an empty board", async () => {
 // biome-ignore format: a table
 test.each([
   ["Enter after its completion",    "Control+Enter Enter 'new'",            "doing{new| / ✓ card}"],
-  ["a word after its completion",   "Control+Enter 'new'",                  "doing{new| / ✓ card}"],
-  ["one undo takes back card and word", "Control+Enter 'new' Control+z",     "|doing{✓ card}"],
-  ["a word after that undo",        "Control+Enter 'new' Control+z Backspace 'x'", "doing{x| / ✓ card}"],
-  ["Backspace after its deletion",  "Control+Shift+Backspace Backspace 'new'", "doing{new|}"],
+  ["Enter after its deletion",      "Control+Shift+Backspace Enter 'new'",  "doing{new|}"],
   ["Enter before the name",         "Home ArrowUp Home Enter 'new'",        "doing{new| / card}"],
 ])("a column keeps its name when its only card goes: %s", async (_name, keys, after) => {
   await outline.set("@ plan{to do / doing{card|} / done}")
@@ -85,15 +82,12 @@ test.each([
   expect(await outline.show()).toBe(`@ plan{to do / ${after} / done}`)
 })
 
-test.each([
-  ["a word", "@ plan{to do / doing / done}", "doing", "Control+Shift+Backspace 'new'", "@ plan{to do{new|} / done}"],
-  ["Enter", "plan{to do} / call", "call", "Control+Enter Enter 'new'", "plan{to do} / ✓ call / new|"],
-])("%s goes on when what followed an empty column is gone", async (_name, before, gone, keys, after) => {
-  await outline.set(before)
+test("Enter goes on when what followed an empty column is completed", async () => {
+  await outline.set("plan{to do} / call")
   await setType("plan", "board")
-  await text(gone).click()
-  await outline.press(keys)
-  expect(await outline.show()).toBe(after)
+  await text("call").click()
+  await outline.press("Control+Enter Enter 'new'")
+  expect(await outline.show()).toBe("plan{to do} / ✓ call / new|")
 })
 
 test("a card moved to an empty column by its name shows there", async () => {
@@ -104,7 +98,7 @@ test("a card moved to an empty column by its name shows there", async () => {
   const picker = outline.page.locator(".popper-container")
   await picker.locator("input:focus").fill("done")
   await picker.getByText("done", { exact: true }).first().click()
-  await expect.poll(() => outline.show()).toBe("@ plan{|to do / done{card}}")
+  await expect.poll(() => outline.show()).toBe("@ plan{to do| / done{card}}")
 })
 
 test("an empty board that a link leads to opens with the caret in its name", async () => {
@@ -144,6 +138,17 @@ test("a board inside a board is a plain list until the outer one is, and so is a
   const box = async (selector: string) => (await outline.page.locator(selector).boundingBox())!
   expect(await box(".board > .children")).toMatchObject({ x: 0, width: 1000 })
   expect((await box(".boardColumn")).x - (await box(".board")).x).toBe(10)
+})
+
+test("undo shows the card that it changes, however wide the board is", async () => {
+  await outline.set(`@ plan{${list(8, column => `c${column}{card ${column}}`)}}`)
+  await setType("plan", "board")
+  await text("c0").click()
+  await outline.press("Control+End '!'")
+  await outline.page.locator(".board > .children").evaluate(box => box.scrollTo(0, 0))
+  await text("card 0").click()
+  await outline.press("Control+z")
+  expect([await caret(), await caretShows()]).toEqual(["card 7", true])
 })
 
 test("of a large board only what shows is drawn; keys reach all of it, and it prints whole", async () => {
@@ -192,10 +197,12 @@ test("a search shows a scrolled board's first match, and Esc comes back to the p
   await expect.poll(place).toBe(2400)
 })
 
-test("a column's name and note as long as the window leave room for its cards", async () => {
+test("a column's note takes one line until it is edited; name and note as long as the window leave room for cards", async () => {
   await outline.set(`@ plan{${"word ".repeat(400)} // ${"note ".repeat(900)}{card}}`)
   await setType("plan", "board")
-  await outline.page.locator(".boardColumn > .notes > .content").click()
+  const note = outline.page.locator(".boardColumn > .notes > .content")
+  expect((await note.boundingBox())!.height).toBeLessThan(30)
+  await note.click()
   const { y, height } = (await text("card").boundingBox())!
   expect(y + height).toBeLessThan(800)
 })

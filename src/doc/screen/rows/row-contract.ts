@@ -1,7 +1,7 @@
 import type { Editor } from "../../../editor/core/editor"
 import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
-import { drawForCaret } from "../../lookups/item-rows"
+import { drawForCaret, treeOnRow } from "../../lookups/item-rows"
 import type { ContentText } from "../../text/content-text"
 
 /**
@@ -86,8 +86,14 @@ export function indexRows(): (item: Item) => Row | undefined {
   shell.drawNow()
   const rows = [...document.querySelectorAll<Row>(".project[projectid]")]
   // Should an item have several rows, it is the first one.
-  const byId = new Map(rows.reverse().map(row => [row.getAttribute("projectid"), row]))
-  return item => byId.get(item.toViewable().id)
+  const keyOf = (id: string | null, treeId?: string | null) => `${treeId ?? ""}:${id}`
+  const byId = new Map(
+    rows.reverse().map(row => [keyOf(row.getAttribute("projectid"), row.getAttribute("data-tid")), row]),
+  )
+  return item => {
+    const shown = item.toViewable()
+    return byId.get(keyOf(shown.id, treeOnRow(shown)))
+  }
 }
 
 /** The row that takes the caret. Of a long page only a part is drawn, so it may have to be made first. */

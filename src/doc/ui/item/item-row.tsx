@@ -13,6 +13,7 @@ import { noteInState } from "../../../org/state/store"
 import { isLoggedIn } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
 import { hasVisibleChildren } from "../../classes/item-visibility"
+import { treeOnRow } from "../../lookups/item-rows"
 import type { Row } from "../../screen/rows"
 import { drawBullet } from "./bullet"
 import { ItemContentEditable } from "./content/content-editable"
@@ -64,7 +65,6 @@ export function ItemRow(props: ItemRowProps) {
   const hasChildrenToShow = hasVisibleChildren(item)
   const marks = appState.searchQuery ? search.getAdditionalClasses(item) : undefined
   const className = rowClasses(props, { hasChildrenToShow, isNoted: hasNote || focused === "note" }, layout.item)
-  const treeId = item.projectTree?.isMainProjectTree === false ? item.projectTree.treeId : undefined
   const editable = !pageGlobals.READ_ONLY_MAIN_TREE
   const isNameless = isMainTreeRoot(props)
   const nameClass = withClasses(`name ${isNameless ? parts.nameless : isMainContainer ? parts.title : parts.name}`, [
@@ -82,7 +82,7 @@ export function ItemRow(props: ItemRowProps) {
       ref={row.ref}
       className={marks ? `${className} ${marks.project}` : className}
       {...{ projectid: item.id }}
-      data-tid={treeId}
+      data-tid={treeOnRow(item)}
       onScroll={props.onScroll}
     >
       {props.renderBeforeName}
@@ -112,7 +112,7 @@ export function ItemRow(props: ItemRowProps) {
           version={item.ownVersion}
           editable={editable}
           search={appState.searchQuery}
-          className={withClasses(isMainContainer ? parts.titleNote : parts.note, [layout.noteContainer, marks?.note])}
+          className={withClasses(isRoot ? parts.titleNote : parts.note, [layout.noteContainer, marks?.note])}
           isFocused={focused === "note"}
           onFocus={row.onNoteFocus}
           onBlur={row.onBlur}

@@ -259,7 +259,7 @@ function cards({ theme }: StyleContext): StyleRecord {
     // The caret's card shows whole, and the last one with the button below it.
     scrollPadding: "16px 0 80px",
     "&::-webkit-scrollbar": { width: 6 },
-    "&:not(:hover)::-webkit-scrollbar-thumb": { backgroundColor: theme.gray5 },
+    "&::-webkit-scrollbar-thumb": { backgroundColor: theme.gray6 },
     "@media print": unclipped,
   }
 }

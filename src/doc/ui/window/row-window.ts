@@ -3,6 +3,7 @@ import { ioc } from "../../../metal/registries"
 import type { ScrollPlace } from "../../../org/ports/shell"
 import { findFirst } from "../../../org/util/find-first"
 import type { Item } from "../../classes/item"
+import { rowSelector } from "../../lookups/item-rows"
 import { animationsAreInProgress } from "../../screen/motion"
 import { childrenList, getNextProject, getProject, isGap, isScrollingBox, type Row } from "../../screen/rows"
 import { dndUIState } from "../drag/drag-state"
@@ -193,7 +194,7 @@ export class RowWindow {
     this.mustJump = false
     this.mustFill = false
     let wanted = this.scrolled
-    const row = anchor && this.list?.querySelector<Row>(`.project[projectid="${CSS.escape(anchor.item.id)}"]`)
+    const row = anchor && this.list?.querySelector<Row>(rowSelector(anchor.item))
     this.anchorRow = row ?? undefined
     if (row) {
       const distance = this.topOf(row) - anchor.top

@@ -102,6 +102,7 @@ function splitItem(item: Item, text: ContentText, caret: CaretOffsets, after: bo
   const [created] = parent.createUnder([record], priority)
   // A feature may refuse the new item: the text that it was to take must then stay where it is.
   if (!created) return undefined
+  if (item.isBacklink) item.isExpanded = true
   const name = kept.getText()
   if (mayRename && name !== item.name) item.projectReference.applyLocalEdit(name, null)
   tellAdded([created])

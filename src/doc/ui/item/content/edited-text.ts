@@ -115,7 +115,7 @@ const on =
   (event: E) =>
     handle((event.currentTarget as TextElement).editedText!, event)
 
-/** What a letter fires. A text hears these by itself, without React (see `createQuietRoot`). */
+/** What a letter fires. A text hears these by itself: React would wrap each one, and look for handlers up to the page. */
 const typingEvents: Record<string, (event: any) => void> = {
   keydown: on<KeyboardEvent>(({ editor }, event) =>
     hooks("editor:key-down", { editor, event }, () => handleKeyDown(editor, event)),
