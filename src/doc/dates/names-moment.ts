@@ -30,7 +30,7 @@ const FROM_NOW = new RegExp(
     // "In a minute" and "in 60 seconds" name no moment either, and French "en" says how long, unlike the Spanish one.
     String.raw`^(in|dans|dentro de|en(?=.*([ao]s?|mes(es)?)$)) (?!the |an? (minute|day)\b|.*\bsec)`,
     String.raw`^il y a |\b(ago|from now)$|[后後]$`,
-    "^(this|next) week(end)?$|^next month$|^la semaine prochaine$|^le mois prochain$",
+    "^(this|next|last) (week(end)?|month|quarter|year)$|^la semaine prochaine$|^le mois prochain$",
   ].join("|"),
   "i",
 )

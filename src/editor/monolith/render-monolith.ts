@@ -16,9 +16,8 @@ export function renderMonolith(name: string, contents: Node[]): HTMLElement {
 /** The caret needs a text on each side of an inline object; neighbours share the one between them. */
 export function addOuterGuards(content: DocumentFragment): void {
   for (const element of content.querySelectorAll(OBJECT)) {
-    const { previousSibling } = element
     // With the line feed alone before it, Chromium types and deletes at the end of the line above.
-    if (!(previousSibling instanceof Text) || previousSibling.data.endsWith("\n")) element.before(GUARD)
+    if (!(element.previousSibling instanceof Text) || endsInLineFeed(element.previousSibling)) element.before(GUARD)
     if (!(element.nextSibling instanceof Text)) element.after(GUARD)
   }
 }
@@ -26,8 +25,15 @@ export function addOuterGuards(content: DocumentFragment): void {
 /** After an edit. Guards whose object is gone would be stored, and a format would seem to hold text. */
 export function repairGuards(content: HTMLElement): void {
   if (!content.textContent.includes(GUARD)) return
-  // Equal dates would be read as one when nothing stands between them any longer.
-  for (const object of content.querySelectorAll(OBJECT)) if (isObject(object.nextSibling)) object.after(GUARD)
+  for (const object of content.querySelectorAll(OBJECT)) {
+    // Equal dates would be read as one when nothing stands between them any longer.
+    if (isObject(object.nextSibling)) object.after(GUARD)
+    if (endsInLineFeed(object.previousSibling)) {
+      object.before(GUARD)
+      // What stood before the object in its line was deleted, and Chromium has put the caret into the line above.
+      window.getSelection()?.collapse(object.previousSibling)
+    }
+  }
   for (const text of textNodesIn(content)) {
     if (!text.data.includes(GUARD) || text.parentElement?.closest(OBJECT)) continue
     for (let index = text.length - 1; index >= 0; index--) {
@@ -59,3 +65,5 @@ export function guardSelectedObject(): void {
 }
 
 const isObject = (node: Node | null) => node instanceof Element && node.matches(OBJECT)
+
+const endsInLineFeed = (node: Node | null) => node instanceof Text && node.data.endsWith("\n")

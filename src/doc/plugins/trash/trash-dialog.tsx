@@ -146,7 +146,7 @@ const TrashRow = observer(function Row({ item }: { item: TrashItem }) {
     <li
       ref={row}
       tabIndex={-1}
-      className={cssClass({ padding: "10px 0", borderBottom: `1px solid ${theme.gray6}`, outline: "none" }, "trashRow")}
+      className={cssClass({ padding: "10px 0", borderBottom: `1px solid ${theme.gray6}`, ...focusRing }, "trashRow")}
     >
       <div className={cssClass({ display: "flex", alignItems: "center", gap: 4, minHeight: 36, fontSize: 14 })}>
         <div className={cssClass({ flex: 1, minWidth: 0, marginRight: 8, overflowWrap: "anywhere" })}>

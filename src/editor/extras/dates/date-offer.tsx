@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useEffect, useMemo, useRef } from "react"
+import { type KeyboardEvent, type MouseEvent, useEffect, useMemo, useRef, useState } from "react"
 import { findDateAtCaret } from "../../../doc/dates/date-at-caret"
 import { PickerGrid, pickerButtonClass, pickerHeaderClass, WeekDayNames } from "../../../doc/dates/picker-parts"
 import { isFeatureOn } from "../../../doc/features/feature"
@@ -66,6 +66,7 @@ function DesktopOffer({ offer }: { offer: DateOffer }) {
     [offset, element],
   )
   const box = useRef<HTMLDivElement>(null)
+  const [takingKey, setTakingKey] = useState("tab")
   const leave = () => {
     if (box.current?.contains(document.activeElement)) setCaretInContent(element, result.range.end)
   }
@@ -93,6 +94,7 @@ function DesktopOffer({ offer }: { offer: DateOffer }) {
       style={{ zIndex: 4 }}
       onMouseDown={keepFocus}
       onKeyDown={walkOffer}
+      onFocus={() => setTakingKey("enter")}
       onBlur={event => event.currentTarget.contains(event.relatedTarget) || closeDateOffer()}
     >
       <Flyout
@@ -114,7 +116,7 @@ function DesktopOffer({ offer }: { offer: DateOffer }) {
           )}
         </div>
         <i className={cssClass({ color: theme.gray3, fontSize: 12 })}>
-          hit <kbd className={cssClass({ ...keyLook, color: theme.menuTextColor })}>tab</kbd> to set date
+          hit <kbd className={cssClass({ ...keyLook, color: theme.menuTextColor })}>{takingKey}</kbd> to set date
         </i>
         {appConfig("date-popup")?.picker && <MonthPicker selected={dateAttributesToResult(result.attributes).start} />}
       </Flyout>

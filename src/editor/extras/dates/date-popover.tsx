@@ -19,9 +19,10 @@ import { COLOR_RED_DARK } from "../../../org/kit/style/colors"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { platformFlags } from "../../../org/platform/flags"
 import { listen } from "../../../org/platform/listen"
+import { shell } from "../../../org/ports/shell"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { updateState } from "../../../org/state/store"
-import { getCaretInContent } from "../../caret"
+import { getCaretInContent, offsetBehind, plainTextIn, setCaretInContent, textBeforeContainer } from "../../caret"
 import { editsName, saveEditingContent } from "../../content"
 import { dateSpans, textOf } from "./recognise-date"
 
@@ -157,13 +158,18 @@ function searchFor(range: DateRange) {
   lastTerm = term
 }
 
-function removeDate({ item, field, place }: ActiveDate) {
+function removeDate({ item, content, field, place }: ActiveDate) {
+  const time = content.querySelectorAll("time")[place]
+  const before = time && textBeforeContainer(content, time, 0).text
   changeOutline(() => {
     const text = parseContentText(item[field])
     const span = dateSpans(text)[place]
     if (!span) return
     const markup = text.insertPlainAtCaret("", span).getText()
     item.applyLocalEdit(field === "name" ? markup : null, field === "note" ? markup : null)
+    if (before === undefined || platformFlags.mobileLayout) return
+    shell.drawNow()
+    setCaretInContent(content, offsetBehind(before, plainTextIn(content)))
   })
 }
 

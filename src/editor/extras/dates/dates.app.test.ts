@@ -27,6 +27,12 @@ test("equal dates stay two without the blank between them", async () => {
   expect(await outline.mistakes()).toEqual([])
 })
 
+test("whoever deletes what stands before a date in a note's line writes on in that line", async () => {
+  await outline.set(withDates("a // one\n|b D"))
+  await outline.press("Delete Delete 'x'")
+  expect(await show()).toBe(`a // one\nx|${dates.D}`)
+})
+
 describe("The offer", () => {
   test.each([
     ["Tab takes it", "|", "'call tomorrow'", "set date", "Tab 'x'", "call T x|"],
@@ -97,7 +103,9 @@ describe("The offer", () => {
     expect(await show()).toBe("go Jan 2 2099|")
     await outline.press("Backspace '9'")
     await offered("January 2099")
-    await outline.press("Alt+Enter ArrowDown Enter 'x'")
+    await outline.press("Alt+Enter ArrowDown")
+    await offered("enter")
+    await outline.press("Enter 'x'")
     expect(await show()).toBe(withDates("go E x|"))
 
     await outline.press("' Jan 2 2099'")
@@ -126,7 +134,7 @@ describe("The popover", () => {
     await outline.press("Alt+Enter")
     await expect.poll(rows).not.toEqual([])
     await outline.press("ArrowUp Enter")
-    expect((await show()).replace("|", "")).toBe(withDates("a D b  c"))
+    expect(await show()).toBe(withDates("a D b | c"))
   })
 
   test("searches in a form that doesn't depend on the user's format", async () => {
