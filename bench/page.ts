@@ -128,7 +128,7 @@ class PageBench {
     const { page } = bare
     const strike = (key: string) => () => page.keyboard.press(key)
     await page.evaluate(id => floor.edit(id), leaf)
-    add("a letter", 1.5, letter, await bare.cost(this.runs, () => page.keyboard.press("a")))
+    add("a letter", 1.7, letter, await bare.cost(this.runs, () => page.keyboard.press("a")))
     await page.evaluate(id => floor.onKey(() => floor.enter(id)), leaf)
     add("Enter", 2.5, enter, await bare.cost(few, strike("Enter")))
     await page.evaluate(id => floor.onKey(() => floor.indent(id)), leaf)

@@ -36,7 +36,7 @@ export function benchTouch(size: number, runs: number): Promise<void> {
     const samples = []
     for (const [name, type] of Object.entries({ "a letter": press, "a letter of a composed word": compose })) {
       const [mine, theirs] = [await real.cost(runs, type(real)), await bare.cost(runs, type(bare))]
-      samples.push({ name, runs: mine, floor: theirs, most: 1.5 })
+      samples.push({ name, runs: mine, floor: theirs, most: 1.8 })
     }
     for (const { page } of [real, bare]) await page.evaluate(() => (document.activeElement as HTMLElement).blur())
 

@@ -109,8 +109,10 @@ function InlineImagePreview({ item, attachment, size }: PreviewProps & { size: S
     event.stopPropagation()
     const row = event.currentTarget.closest<Row>(".project")
     const name = nameContent(row)
-    if (name === document.activeElement || !name?.isContentEditable) openImageViewer(attachment)
-    else focusItemNameEnd(row)
+    // On a touch screen there is no viewer, and a name becomes editable only by taking the caret.
+    const takesCaret = mobileLayout ? !attachment.readonly : name !== document.activeElement && name?.isContentEditable
+    if (takesCaret) focusItemNameEnd(row)
+    else openImageViewer(attachment)
   }
 
   return (

@@ -84,6 +84,8 @@ let isKeyboardLeaving = false
  * middle of the screen, under the finger that has just hidden the keyboard.
  */
 async function endEdit(keyboardStays = getCurrentlyFocusedContentOrInput() !== null): Promise<void> {
+  // A row that React moves loses the focus, and has it again before React is done.
+  await undefined
   if (isKeyboardLeaving || !getAppState().mobileKeyboardShowingFor) return
   if (platformFlags.android && !keyboardStays) {
     isKeyboardLeaving = true
@@ -92,9 +94,8 @@ async function endEdit(keyboardStays = getCurrentlyFocusedContentOrInput() !== n
       if (getCurrentlyFocusedContentOrInput()) break
     }
     isKeyboardLeaving = false
-    if (isContent(document.activeElement)) return
   }
-  updateState({ mobileKeyboardShowingFor: null })
+  if (!isContent(document.activeElement)) updateState({ mobileKeyboardShowingFor: null })
 }
 
 function showCaret() {

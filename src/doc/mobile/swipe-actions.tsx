@@ -110,7 +110,7 @@ export function SwipeActions({ item, name, swipeWillSucceed, swipeState, reset }
       {swipeState && (
         <div className={cellsClass} style={{ left: `calc(100% + ${offsets.right}px)` }}>
           {cell("Share", "users", share, () => share?.openForItem(item))}
-          {cell("Duplicate", "copy", parent && !parent.childrenAreInReadOnlyTree && !item.isBacklinkRoot, () =>
+          {cell("Duplicate", "copy", parent?.projectReference.canCreateChild() && !item.isBacklinkRoot, () =>
             duplicate([item.projectReference], parent!.projectReference, item.priority + 1),
           )}
           {cell("Delete", "trash-alt", mayBeDeleted(item), () =>

@@ -72,9 +72,13 @@ test("makes sure of a character beside a node, once", () => {
   }
   expect(content.querySelector("b")!.textContent).toBe("b")
 
+  const text = DomNode.wrap(content.querySelector("b")!.firstChild!)
+  text.symbol!.maybe.prev.ensure("-")
+  expect([content.textContent, text.textContent]).toEqual(["a\ufeff-b ", "b"])
+
   const symbol = around(0, 1).prev!
   symbol.replace(document.createElement("i"))
-  expect(content.textContent).toBe("\ufeffb ")
+  expect(content.textContent).toBe("\ufeff-b ")
   expect(bold.replace(document.createTextNode("c"))?.textContent).toBe("c")
   expect(bold.symbol).toBeUndefined()
 })

@@ -206,7 +206,10 @@ function boundary(range: Range, toStart: boolean): Range {
 
 function insertText(at: Range, text: string): Text {
   const node = document.createTextNode(text)
-  at.cloneRange().insertNode(node)
+  const { startContainer, startOffset } = at
+  // `insertNode` would split a text before its first character, and whoever holds that text would be left with nothing.
+  if (startContainer instanceof Text && startOffset === 0) startContainer.before(node)
+  else at.cloneRange().insertNode(node)
   return node
 }
 

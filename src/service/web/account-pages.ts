@@ -66,7 +66,11 @@ export function addAccountPages(routes: Routes): void {
     })
     signals.endOtherSessions(user.id)
     failures.clear(user.email)
-    return page(c, "Your new password is set", html`<p>Log in with it wherever you use Plorin.</p>`)
+    return page(
+      c,
+      "Your new password is set",
+      html`<p><a href="/login/">Log in</a> with it wherever you use Plorin.</p>`,
+    )
   })
 
   routes.open("get", "/accounts/confirm_email/:token", ({ c }) => {

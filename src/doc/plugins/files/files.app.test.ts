@@ -10,6 +10,7 @@ import { LARGEST_FILE } from "../../../org/util/file-limits"
 import { generateGuid } from "../../../org/util/guid"
 import { built } from "../../../testing/app/build"
 import { type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
+import { openPhone } from "../../../testing/app/phone"
 
 let outline: OutlinePage
 let page: Page
@@ -513,6 +514,18 @@ test("odd values from a collaborator show as a plain item or an ordinary file", 
   await receive([...plain, ...ordinary])
   expect(await page.getByText("theirs").count()).toBe(plain.length + ordinary.length)
   expect(await page.locator(".file-preview").allInnerTexts()).toEqual(ordinary.map(() => "Download"))
+})
+
+test("on a phone, a tap on a picture brings the caret into its name", async () => {
+  const phone = await openPhone("a", "iphone")
+  const s3File = { isFile: true, objectFolder: "abc", fileType: "image/png" }
+  const size = { imageOriginalWidth: 300, imageOriginalHeight: 200 }
+  const project_trees = JSON.stringify([{ id: generateGuid(), nm: "", metadata: { s3File: { ...s3File, ...size } } }])
+  await phone.outline.client.push([["bulk_create", { parentid: "None", starting_priority: 9, project_trees }]])
+  await phone.page.locator(".image-viewer").tap()
+  await phone.outline.press("'caption'")
+  await expect.poll(() => phone.outline.show()).toBe("a / caption|")
+  await phone.outline.close()
 })
 
 test("far pictures have their box but aren't fetched, until the page is printed", async () => {

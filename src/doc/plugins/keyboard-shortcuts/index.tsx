@@ -38,7 +38,7 @@ const WIDTH = 256
 const COLLAPSED_WIDTH = 18
 const HANDLE_WIDTH = 14
 /** If the page would get narrower than this, the card stays collapsed: a line would have room for a word or two. */
-const LEAST_PAGE_WIDTH = 360
+const LEAST_PAGE_WIDTH = 240
 
 const rows: [name: string, shortcut: string, secondLine?: string][] = [
   ["Zoom in", keys.SHORTCUT_ZOOM_IN],

@@ -50,9 +50,13 @@ function installDateHandlers(): void {
   onClickOrTap(".content time", {
     event() {
       if (!isFeatureOn("date_helper_popup")) return
-      openDatePopover(this)
-      if (!platformFlags.mobileLayout) return
+      if (!platformFlags.mobileLayout) return openDatePopover(this)
+      // A text that is left may be drawn anew, and its dates with it.
+      const dates = this.closest(".content")!.getElementsByTagName("time")
+      const place = [...dates].indexOf(this as HTMLTimeElement)
       blurFocusedContent()
+      shell.drawNow()
+      openDatePopover(dates[place]!)
       shell.openSheet(open => (open === "DateHelper" ? null : "DateHelper"))
     },
   })

@@ -58,7 +58,7 @@ test("a press during a look-up shows the spinner and asks nothing more; an odd a
   expect([button.disabled, requests.length]).toEqual([false, 1])
 })
 
-test("a log-in names the next page, and gets past a report that never leaves", async () => {
+test("a log-in takes another password after a wrong one, names the next page, and gets past a report that never leaves", async () => {
   const { request } = holdRequests()
   await cookieStore.set("next_redirect", '"/s/list"')
   onTestFinished(() => cookieStore.delete("next_redirect"))
@@ -70,8 +70,12 @@ test("a log-in names the next page, and gets past a report that never leaves", a
   onTestFinished(() => void vi.unstubAllGlobals())
   render(<LoginForm email="ann@plorin.app" onSuccess={onSuccess} />)
   ;(await request(0)).answer({ authType: "password" })
-  await enter("Password", "secret")
-  const { fields, answer } = await request(1)
+  await enter("Password", "secert")
+  ;(await request(1)).answer({ errors: { password: ["That isn't it."] } })
+  await expect.element(page.getByText("That isn't it.")).toBeVisible()
+  // In the place of the refused one.
+  await userEvent.keyboard("secret{Enter}")
+  const { fields, answer } = await request(2)
   expect(fields).toEqual({
     email: "ann@plorin.app",
     code: "",

@@ -127,7 +127,7 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
     } else if (emailField.ref.current === address) {
       showErrors(errors)
       if (errors[kind]) setRefused(secret)
-      secretField.inputProps.ref.current?.focus()
+      secretField.inputProps.ref.current?.select()
     }
     setLoggingIn(false)
   }

@@ -31,7 +31,7 @@ export function useSecretField(
       if (!(failure instanceof RefusedError)) reportLog(failure)
       setLoading(false)
       field.setError(failure instanceof RefusedError ? failure.message : explain(failure))
-      field.inputProps.ref.current?.focus()
+      field.inputProps.ref.current?.select()
       return
     }
     setLoading(false)

@@ -215,13 +215,8 @@ function OtherSection() {
   )
 }
 
-/** The switches that change nothing on this kind of screen. */
-const idleFeatures = platformFlags.mobileLayout
-  ? ["always_visible_controls", "full_width_page"]
-  : ["keep_keyboard_on_scroll"]
-
 function ExperimentalFeaturesSection() {
-  const features = Feature.visible(useAppState()).filter(({ codename }) => !idleFeatures.includes(codename))
+  const features = Feature.visible(useAppState())
   if (!features.length) return null
   return (
     <SettingsSection title="Experimental features">

@@ -21,6 +21,8 @@ export interface TextInputHandle {
   getValue(): string
   setValue(text: string): void
   focus(): void
+  /** Takes the focus, too. The next letter replaces the text. */
+  select(): void
 }
 
 type Attributes = Pick<
@@ -82,6 +84,10 @@ export function TextInput(props: TextInputProps) {
       if (field.current) field.current.value = text
     },
     focus: () => field.current?.focus(),
+    select() {
+      field.current?.focus()
+      field.current?.select()
+    },
   }))
 
   // The browser may have filled the field in before the page program ran: the owner's state learns of it here.

@@ -29,7 +29,10 @@ export interface FlyoutPlacement {
   rounded?: boolean
 }
 
-type PanelEvents = Pick<HTMLAttributes<HTMLDivElement>, "onMouseEnter" | "onMouseLeave" | "onScroll" | "role">
+type PanelEvents = Pick<
+  HTMLAttributes<HTMLDivElement>,
+  "onMouseDown" | "onMouseEnter" | "onMouseLeave" | "onScroll" | "role"
+>
 
 export interface FlyoutProps extends FlyoutPlacement, PanelEvents {
   expanded?: boolean
@@ -50,7 +53,7 @@ export function Flyout(props: PropsWithChildren<FlyoutProps>) {
 }
 
 function Panel({ ref, children, className, ...props }: PropsWithChildren<FlyoutProps>) {
-  const { onMouseEnter, onMouseLeave, onScroll, role } = props
+  const { onMouseDown, onMouseEnter, onMouseLeave, onScroll, role } = props
   const look = useLook(props)
 
   // On the mobile layout the page makes room below itself while the body has this class, to scroll above a flyout.
@@ -64,6 +67,7 @@ function Panel({ ref, children, className, ...props }: PropsWithChildren<FlyoutP
       ref={ref}
       role={role}
       className={`${className ? `flyout ${className}` : "flyout"} ${cssClass(look)}`}
+      onMouseDown={onMouseDown}
       onMouseEnter={onMouseEnter}
       onMouseLeave={onMouseLeave}
       onScroll={onScroll}

@@ -9,7 +9,6 @@ import {
   useState,
 } from "react"
 import { ErrorBoundary } from "../../errors/error-boundary"
-import { platformFlags } from "../../platform/flags"
 import { scrollBehavior } from "../../platform/stillness"
 import { shell } from "../../ports/shell"
 import { useAppStateSelector } from "../../state/react-bindings"
@@ -65,8 +64,6 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
   const all = flatChildren(children)
   const entries = all.filter(isMenuEntry)
   const [selected, setSelected] = useSelectedIndex(all)
-  // On a touch screen, a highlighted entry of such a sheet would look like the one that is set.
-  const isHighlighted = !(overScreen && platformFlags.mobileLayout)
 
   useLayoutEffect(() => {
     spring.setEndValue(0)
@@ -126,7 +123,7 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
     .map(child => {
       if (!isMenuEntry(child)) return child
       const index = entries.findIndex(entry => entry.props.label === child.props.label)
-      return cloneElement(child, { isSelected: isHighlighted && index === selected, onSelect: () => choose(child) })
+      return cloneElement(child, { isSelected: index === selected, onSelect: () => choose(child) })
     })
 
   return (

@@ -150,7 +150,7 @@ export function buildTheme(palette: Palette = LIGHT_PALETTE) {
     warningText: "#0d6c80",
 
     webkitScrollbar: { width: 8, height: 8 } as StyleRecord,
-    webkitScrollbarThumb: { backgroundColor: gray4, borderRadius: 4 } as StyleRecord,
+    webkitScrollbarThumb: { backgroundColor: gray6, borderRadius: 4 } as StyleRecord,
 
     checkBoxBg: overlay,
     checkBoxBgHover: gray5,

@@ -36,6 +36,7 @@ export function ChangePasswordForm({ onClose }: { onClose: () => void }) {
     setErrors(reply?.errors ?? { __all__: [problem()] })
     const toMend = inputs.find(({ name }) => reply?.errors?.[name]) ?? inputs.at(-1)
     toMend?.focus()
+    toMend?.select()
   }
 
   return (
