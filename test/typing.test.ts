@@ -81,6 +81,16 @@ describe("Composing", () => {
     expect(await outline.show()).toBe("ac / |b")
   })
 
+  test("is undone as a whole, however long it took", async () => {
+    await outline.set("|")
+    await outline.compose(["に"], "日")
+    await outline.compose(["ほ"])
+    await outline.pause(700)
+    await outline.compose(["ほん"], "本")
+    await outline.press("Control+z")
+    expect(await outline.show()).toMatch(/^日?\|$/)
+  })
+
   test("one that a click breaks off keeps what was written", async () => {
     await outline.set("a| / other")
     await outline.compose(["x", "xy"])

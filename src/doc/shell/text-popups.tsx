@@ -100,6 +100,7 @@ function FormattingToolbar({ popup, item }: ToolbarProps) {
       dense
       role="toolbar"
       className="ctx-menu"
+      onMouseDown={keepFocus}
       position={[Math.min(x, window.scrollX + document.body.clientWidth - halfWidth), y]}
       maxWidth="none"
       style={{ flexDirection: "row", gap: 2, padding: 6, zIndex: 4 }}
@@ -146,7 +147,6 @@ function FormattingButton({ control, popup, item }: ToolbarProps & { control: Fo
         aria-disabled={isDisabled || undefined}
         className={classNames({ "ctx-menu-item": true, active: isActive, [look]: true })}
         style={control.style}
-        onMouseDown={keepFocus}
         onClick={apply}
       >
         <Icon icon={icon} pack="fas" className={control.iconClassName} />

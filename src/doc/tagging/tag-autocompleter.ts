@@ -1,6 +1,5 @@
 import { getCaretCoordinates, getCaretInContent, passBlank, setCaretInContent } from "../../editor/caret"
 import { getCurrentlyFocusedContentOrInput, saveContent, setContentText } from "../../editor/content"
-import { platformFlags } from "../../org/platform/flags"
 import type { TagAutocomplete } from "../../org/state/app-state"
 import { getAppState, updateState } from "../../org/state/store"
 import { getTagRegexps } from "../../org/text/find-tags"
@@ -66,6 +65,12 @@ export class TagAutocompleter {
     ]
   }
 
+  /** Enter and Tab aren't for a list then: the text is a known tag, or none at all, such as "#1". */
+  isComplete(typed: string): boolean {
+    const counts = [this.cachedTagCountsPrimary, this.cachedTagCountsSecondary]
+    return /^.\d{1,3}$/.test(typed) || counts.some(each => each?.tagInfoMap.has(typed.toLowerCase()))
+  }
+
   /** Opens, narrows or closes the list after an input. `contentText` is the element's text, where it is read already. */
   updateDisplay(element: HTMLElement, tagText?: string | null, contentText?: ContentText): void {
     const text = textIn(element, contentText)
@@ -82,15 +87,13 @@ export class TagAutocompleter {
     const isInTag = element === this.element && (Boolean(tagText) || start === end) && isTagBeginning(typed)
     const shown = getAppState().tagAutocomplete
     const isShown = typed === this.lastPrefixSearched && shown !== null && "tags" in shown
-    const tags = !isInTag ? [] : isShown ? shown.tags : this.getAutocompleteTags(typed)
-    if (tags.length === 0 || (tags.length === 1 && tags[0]!.tag === typed)) {
+    const tags = !isInTag || this.isComplete(typed) ? [] : isShown ? shown.tags : this.getAutocompleteTags(typed)
+    if (tags.length === 0) {
       this.detach()
       return
     }
     this.lastPrefixSearched = typed
-    // "C#" may end the row, and Enter is for the row then. On the touch layout the list takes no keys.
-    const endsWord = typed.length === 1 && /[\p{L}\p{Nd}]/u.test(text[this.tagStartCaretPos - 1] ?? "")
-    const list = endsWord && !platformFlags.mobileLayout ? null : { tags, ...this.placeOf(element) }
+    const list = { tags, ...this.placeOf(element) }
     if (!isSameList(list, shown)) updateState({ tagAutocomplete: list })
   }
 
@@ -189,7 +192,8 @@ export const autocompleteTag = (tag: string): true => autocompleter.autocomplete
 /** The tag that is being typed at the end of the text: its sigil, and what there is of its body. */
 export function getTagPrefixAtEnd(text: string): string | undefined {
   const [match] = text.matchAll(getTagRegexps().TAG_AT_END_REGEXP)
-  const prefix = match?.[2] ?? text.at(-1)
+  // None begins right behind a letter, as in "C#".
+  const prefix = match?.[2] ?? text.match(/(?<![\p{L}\p{Nd}])[#@]$/u)?.[0]
   // With mentions on, "@" opens their list.
   return prefix?.startsWith("#") || (prefix?.startsWith("@") && !isFeatureOn("update_notifications"))
     ? prefix

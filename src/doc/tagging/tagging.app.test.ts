@@ -12,7 +12,8 @@ const KNOWN = "#Home #home #hobby #to:do"
 
 test.each([
   { typed: "x|", keys: "' #'", list: ["#Home", "#hobby", "#to:do"] },
-  { typed: "x|", keys: "'#hob'", list: ["#hobby"] },
+  { typed: "x|", keys: "' #hob'", list: ["#hobby"] },
+  { typed: "x|", keys: "'#hob'", list: [] },
   { typed: "|", keys: "'#HO'", list: ["#Home", "#hobby"] },
   { typed: "|", keys: "'#to:'", list: ["#to:do"] },
   { typed: "|", keys: "'#hobby'", list: [] },
@@ -45,10 +46,13 @@ test.each([
   { before: "|", keys: "'#ho' ArrowUp ArrowDown Enter", after: "#Home |" },
   { before: "|", keys: "'#ho' Escape Enter", after: "#ho / |" },
   { before: "|", keys: "'C#' Enter", after: "C# / |" },
-])("$keys in $before gives $after", async ({ before, keys, after }) => {
-  await outline.set(`${KNOWN} / ${before}`)
+  { before: "|", keys: "'#to' Enter", known: "#to #tools #tools #1234", after: "#to / |" },
+  { before: "|", keys: "'#to' Backspace 'oo' Tab", known: "#to #tools #tools #1234", after: "#tools |" },
+  { before: "|", keys: "'#12' Enter", known: "#to #tools #tools #1234", after: "#12 / |" },
+])("$keys in $before gives $after", async ({ before, keys, known = KNOWN, after }) => {
+  await outline.set(`${known} / ${before}`)
   await outline.press(keys)
-  expect(await outline.show()).toBe(`${KNOWN} / ${after}`)
+  expect(await outline.show()).toBe(`${known} / ${after}`)
 })
 
 test("the list stays as it is through a change from another device, and a click chooses", async () => {

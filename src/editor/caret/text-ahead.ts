@@ -23,15 +23,13 @@ export function noteTextAhead(content: Element, text: string): void {
 /** What is left of it. */
 export const getTextAhead = (content: Element): string => (ahead && !ahead.isOwed && holds(content) ? ahead.text : "")
 
-/**
- * Puts the caret behind the blank at the offset, but never into the next line. A word typed there gets another one, or it
- * would stick to the next word.
- */
+/** Puts the caret behind the blank at the offset. A word typed there gets another one, or it would stick to the next word. */
 export function passBlank(content: HTMLElement, offset: number): void {
-  const place = plainTextIn(content).startsWith("\n", offset) ? offset : offset + 1
+  const isBlank = /^(?:[ \u00a0]|$)/.test(plainTextIn(content).slice(offset))
+  const place = isBlank ? offset + 1 : offset
   setCaretInContent(content, place)
   // Brackets that the page has closed are still to be met.
-  if (getTextAhead(content)) return
+  if (!isBlank || getTextAhead(content)) return
   const passed = lengthOf(plainTextIn(content).slice(0, place))
   ahead = { content, text: " ", isOwed: true, rest: textBehindCaret(content), passed }
 }
@@ -65,7 +63,12 @@ export function meetTextAhead(content: Element, typed: string, end: number) {
     if (hasPassed && /^[,.;:!?)]$/.test(typed)) return { start: start - 1, end, text: typed + blank, caret: start }
     return isAlone ? undefined : { start: end, end, text: blank, caret: end }
   }
-  if (!text.startsWith(typed) || closesInnerBracket(plain.slice(0, start), typed, text.length)) return undefined
+  if (!text.startsWith(typed) || closesInnerBracket(plain.slice(0, start), typed, text.length)) {
+    // Whoever goes on between the two closes the other one by himself, as in "f((a, b), c)".
+    if (!/^[)\]]$/.test(text)) return undefined
+    ahead = undefined
+    return { start: end, end: end + 1, text: "", caret: end }
+  }
   const left = typed === " " ? typed : text.slice(typed.length)
   ahead = left ? { content, text: left, isOwed: typed === " ", rest: rest.slice(typed.length) } : undefined
   return { start: end, end: end + typed.length, text: "", caret: end }

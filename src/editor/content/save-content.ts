@@ -15,6 +15,7 @@ import { type ContentText, contentTextFromElement, parseContentText } from "../.
 import { locateLinks } from "../../doc/text/kinds/link"
 import { finishOperationBatch, isInOperationBatch, startOperationBatch } from "../../doc/undo/batches"
 import { getNewestUndoStep, joinNewestStep } from "../../doc/undo/undo"
+import { platformFlags } from "../../org/platform/flags"
 import { shell } from "../../org/ports/shell"
 import { type ClientViewState, view } from "../../org/ports/view"
 import { monotonicNow } from "../../org/util/monotonic-now"
@@ -80,10 +81,17 @@ export function saveContentDebounced(content: Element): void {
   saveAfterPause()
 }
 
-const saveAfterPause = debounce(() => {
+const saveAfterPause = debounce(saveWaiting, PAUSE)
+
+function saveWaiting(): void {
+  // Undo would bring back half a word. Android's keyboards compose all words, and may not end one for long.
+  if (waiting && isComposing(waiting) && !platformFlags.android) {
+    waiting.addEventListener("compositionend", saveWaiting, { once: true })
+    return
+  }
   const content = stopWaiting()
   if (content) saveNow(content)
-}, PAUSE)
+}
 
 /** `isTypingOn`: saved because of a change from elsewhere. What is typed next still joins this step of undo. */
 export function saveEditingContent(isTypingOn = false): void {

@@ -1,9 +1,9 @@
 import type { FunctionComponent } from "react"
 import { getCaretInContent, passBlank, rangeForOffsets } from "../../../editor/caret"
 import { insertAccessoryText, noteCaretBeforeEdit } from "../../../editor/content"
-import { Caret, Editor, type EditorInputEvent } from "../../../editor/core"
+import { Caret, type Editor, type EditorInputEvent } from "../../../editor/core"
 import type { SuggestGroup } from "../../../editor/extras/suggest"
-import { DomNode, Symbols, type TextSymbol } from "../../../editor/nodes"
+import { DomNode, type TextSymbol } from "../../../editor/nodes"
 import type { HookStep } from "../../../metal/keys"
 import { hooks, ioc } from "../../../metal/registries"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
@@ -42,6 +42,8 @@ declare module "../../../metal/keys" {
 
 /** The text that had the caret last. */
 let lastFocused: Editor | undefined
+/** Where a known tag, typed in full, has ended the input. The next letter may make another of it. */
+let endedIn: Editor | undefined
 
 /** People first, then the tags that begin with "@". */
 export function registerSuggestions(): void {
@@ -50,7 +52,8 @@ export function registerSuggestions(): void {
     return item && canHaveUpdates(item) ? [{ text: "People", options: findPeople(item, term) }, ...next()] : next()
   })
   hooks.middleware("mention:suggest", ({ term }, next) => {
-    const tags = getTagAutocompleter().getAutocompleteTags(term === "*" ? "@" : `@${term}`)
+    const known = getTagAutocompleter()
+    const tags = known.isComplete(`@${term}`) ? [] : known.getAutocompleteTags(term === "*" ? "@" : `@${term}`)
     return [...next(), { text: "Tags", options: tags.map(({ tag }) => new AtTagSuggestion(tag.slice(1))) }]
   })
 }
@@ -106,15 +109,19 @@ function opensInput(input: EditorInputEvent): boolean {
   const { editor } = input
   // Every letter comes by here, and finding the caret costs more than all else.
   const isAtSign = input.event.data === "@" && !input.composition
-  const source = input.deleting ? input.closest(isAtTag) : isAtSign && input.symbol()?.is("@")?.spaced
+  const changesTag = input.deleting || (endedIn === editor && !isAtSign && !input.composition)
+  endedIn = undefined
+  const source = changesTag ? input.closest(isAtTag) : isAtSign && input.symbol()?.is("@")?.spaced
   if (!source || !takesMentions(editor)) return false
 
   const { end } = getCaretInContent(editor.root)
   openInput(editor, source)
-  if (input.deleting) {
-    // The input takes the caret to its end, but the user may be deleting in the middle of the tag.
+  if (changesTag) {
+    // The input takes the caret to its end, but the user may be writing in the middle of the tag.
     const { endContainer, endOffset } = rangeForOffsets(editor.root, end, end)
     window.getSelection()?.collapse(endContainer, endOffset)
+    // Without anything to offer the input ends again. What is deleted may be replaced by something that fits.
+    if (!input.deleting || endedIn) ioc("suggest").ui?.searchAgain()
   }
   return true
 }
@@ -124,13 +131,8 @@ const isAtTag = (element: Element) => element.matches(".contentTag[data-val^='@'
 const takesMentions = ({ item }: Editor) => item !== undefined && !item.isReadOnly() && canHaveUpdates(item)
 
 const tapAtControl: HookStep<"mobile-controls:tap"> = ({ controlKey }, next) => {
-  const editor = controlKey === "at-tag" ? Editor.focusedInstance : undefined
-  if (editor && takesMentions(editor)) {
-    const atSign = Symbols.around({ range: window.getSelection()?.getRangeAt(0) })?.maybe.prev.ensure("@")
-    if (atSign && !ioc("suggest").ui?.node.contains(atSign.node)) openInput(editor, atSign.focus.after())
-  } else if (editor) {
-    insertAccessoryText("@")
-  }
+  // A second tap would end the input that the first one has opened.
+  if (controlKey === "at-tag" && ioc("suggest").ui?._term !== "@") insertAccessoryText("@")
   return next()
 }
 
@@ -153,6 +155,7 @@ function openInput(editor: Editor, source: DomNode | TextSymbol) {
 }
 
 function findOptions(editor: Editor, term: string): SuggestGroup[] {
+  endedIn = getTagAutocompleter().isComplete(`@${term}`) ? editor : undefined
   return hooks("mention:suggest", { term }, () => []).map(({ text, options }) => ({
     name: text,
     options: options.map(option => ({

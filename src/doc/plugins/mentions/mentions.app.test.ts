@@ -15,7 +15,7 @@ const line = ({ page }: OutlinePage) => page.locator(".page .project .project .p
 const chip = () => line(ann).locator("mention")
 
 beforeAll(async () => {
-  ann = await openOutline("list{line} / @home")
+  ann = await openOutline("list{line} / @home @homework")
   bob = await openOutline("own", { fullName: BOB })
   bobsId = (await bob.client.data()).user.id
   await shareFirstItem(ann, bob)
@@ -59,6 +59,8 @@ test.each([
   ["never between two letters", "'az' ArrowLeft '@b'", "a@bz"],
   ["oneself by 'me'", "'@me' Enter", "[me] "],
   ["a known tag as plain text", "'@ho' Enter 'x'", "@home x"],
+  ["a known tag typed in full stays as it is", "'@home' Tab 'x'", "@homex"],
+  ["the next letter offers longer ones again", "'@homew' Enter 'x'", "@homework x"],
   ["a blank ends the input", "'@ b'", "@ b"],
   ["a term that fits nothing stays as typed", "'@zebra x'", "@zebra x"],
   ["deleting in a tag offers again, from where the caret is", "'@bxb ' ArrowLeft ArrowLeft Backspace 'o' Enter", "[bob] "],
@@ -106,6 +108,7 @@ test("the list has the others, then oneself, then who is only invited, then tags
     expect.stringMatching(/^Uuser/),
     "CCy (invited)",
     "@home",
+    "@homework",
   ])
   await press("ArrowDown ArrowDown Enter")
   await poll(stored).toBe("@home ")

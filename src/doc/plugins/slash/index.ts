@@ -78,7 +78,7 @@ function openMenuAt(typed: TextSymbol | undefined, editor: Editor): boolean {
   const slash = typed?.is("/")?.standaloneOrOnTheBegin
   if (!slash || editor.readonly) return false
   // Behind a link it begins a text node, too, but goes on with the address.
-  if (/\S/.test(editor.plainText[editor.caret.end - 2] ?? "")) return false
+  if (slash.prev?.node.parentElement?.closest("a")) return false
   const { root } = editor
   // Text may be saved while the menu is open. In one batch with its removal, undo never brings a typed "/board" back.
   const isOwnBatch = !isInOperationBatch()

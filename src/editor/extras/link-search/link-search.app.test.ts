@@ -43,6 +43,7 @@ test.each([
   ["the opening pair takes the closing one along", "|y", "'[[a' Backspace Backspace Backspace 'x'", "x|y"],
   ["Enter leaves the pair closed", "x|y", "'[[a' Escape 'b' Enter 'c'", "x[[ab]] / c|y"],
   ["after Escape the list stays closed while one writes on", "x|", "'[[a' Escape 'b'", "x[[ab|]]"],
+  ["whoever writes on between the closing brackets types both", "x|", "'((a b),' Enter 'c)'", "x((a b), / c)|"],
   ["the caret between two pairs is in neither", "((a)) x| ((b))", "'y' Enter", "((a)) xy / | ((b))"],
   ["a mirror replaces an empty item", "|", "'((targ' Enter", "target|"],
   ["a mirror follows an item with text", "x|", "'((targ' Enter", "x / target|"],
@@ -114,6 +115,18 @@ const moveTo = () =>
     const { root, item } = ioc("caret").current.editor
     ioc("inline-search").execute(root, item, { onSelect: (parent: any) => parent.moveUnder([item], 0) })
   })
+
+test("a caller that offers places hears when none is chosen", async () => {
+  await set("target / moved|")
+  const closed = outline.page.evaluate(() => {
+    const { root, item } = (globalThis as any).ioc("caret").current.editor
+    return new Promise(onClose => (globalThis as any).ioc("inline-search").execute(root, item, { onClose }))
+  })
+  await picker().waitFor()
+  await outline.press("Escape")
+  await closed
+  expect(await picker().count()).toBe(0)
+})
 
 test("move-to lists five results and more on request, never the item itself", async () => {
   await set(`${Array.from({ length: 12 }, (_, n) => `target ${n}`).join(" / ")} / target self|`)
