@@ -175,3 +175,28 @@ test("undo shows what it changes", async () => {
   await outline.press("Control+z")
   await expectCaretInSight("row 250")
 })
+
+test.each([
+  { way: "opens the lists closed since", hide: "ArrowUp ArrowUp Control+ArrowUp End" },
+  { way: "ends a search that hides it", hide: "Escape 'other' Enter Tab End" },
+])("undo $way", async ({ hide }) => {
+  await outline.set("other{list{milk| / eggs}}")
+  await outline.press(`'s' ${hide} Control+z`)
+  expect(await outline.show()).toBe("other{list{milk| / eggs}}")
+  await expectCaretInSight("milk")
+})
+
+test("the row with the caret stays in sight when all lists open", async () => {
+  const lists = Array.from({ length: 20 }, (_, index) => `+ list ${index}{a / b / c}`).join(" / ")
+  await outline.set(`here| / ${lists}`)
+  await outline.press("ArrowDown ArrowDown ArrowDown ArrowDown ArrowDown ArrowDown ArrowDown ArrowDown F10")
+  await outline.page.getByRole("menuitem", { name: "Expand all" }).click()
+  await outline.page.getByText("a", { exact: true }).first().waitFor()
+  await expectCaretInSight("list 7")
+})
+
+test("the row below a long note is in sight when the note's item is completed", async () => {
+  await outline.set(`long // ${"word ".repeat(2500)}| / ${rows.join(" / ")}`)
+  await outline.press("Control+Enter")
+  await expectCaretInSight("row 0")
+})

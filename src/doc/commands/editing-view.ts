@@ -19,20 +19,20 @@ import { findOnPage } from "../classes/item-visibility"
 import { getMainProjectTree } from "../lookups/open-trees"
 import { isInOperationBatch } from "../undo/batches"
 import {
+  bringIntoSight,
   getWrittenItem,
   getWrittenPlace,
-  goOnBeside,
   ignoreKeysOfLostList,
   isPageThere,
   keepOnPage,
   lendCaret,
   notePlace,
   noteUnsentWords,
+  onceLeft,
   openAround,
   putCaret,
   returnCaret,
   returnTo,
-  spareBoardTitle,
   watchLentRow,
   withSurroundings,
 } from "./caret"
@@ -71,9 +71,13 @@ function restoreClientViewState(state: ClientViewState, options: RestoreOptions 
   // An item that undo has just brought back has no row before.
   shell.drawNow()
   const { editingContentInfo: place, itemSelectionState, scrollPosition, scrollPlace } = state
-  const { focusAfterRestore = true, scrollToFocusBehavior, left } = options
+  const { focusAfterRestore = true, bringsIntoSight = false, scrollToFocusBehavior, left } = options
+  if (bringsIntoSight && !place?.isOutOfSight) {
+    const [selected] = itemSelectionState as ReturnType<typeof saveSelectionState>
+    const item = (place ?? selected?.item)?.projectReference.getItem()
+    if (item) bringIntoSight(item)
+  }
   if (place && focusAfterRestore) putCaret(place, undefined, scrollToFocusBehavior)
-  if (place?.isSpared && focusAfterRestore) spareBoardTitle()
   restoreSelectionState(itemSelectionState)
   // The next letters would be lost otherwise.
   // If the user had put his row out of sight by this step, he writes nowhere after it.
@@ -84,16 +88,8 @@ function restoreClientViewState(state: ClientViewState, options: RestoreOptions 
 }
 
 /** Part of the port `view`, which says what it is for. */
-function keepPlace<T>(change: () => T, by: "others" | "feature" | "user"): T {
+function keepPlace<T>(change: () => T, by: "others" | "feature"): T {
   const place = notePlace()
-  if (by === "user") {
-    const result = change()
-    if (place && !place.projectReference.getItem()?.isDisplayable()) {
-      shell.drawNow()
-      goOnBeside(place)
-    }
-    return result
-  }
   const lent = document.activeElement === document.body ? undefined : getWrittenPlace()
   // What lies over the page keeps the focus.
   const editingContentInfo = getCurrentlyFocusedContent() ? place : undefined
@@ -135,6 +131,7 @@ export function bindEditingView(): void {
     restoreSelectionState,
     saveEditingContent,
     keepPlace,
+    onceLeft,
     lendCaret,
     returnCaret,
     blurFocusedContentOrInput: leaveText,

@@ -167,6 +167,21 @@ describe("an item's menu", () => {
     await outline.page.getByRole("dialog").waitFor({ state: "detached" })
   })
 
+  test("redo detaches a mirror again and leaves the caret in it", async () => {
+    await outline.set("spare")
+    await outline.page.evaluate(() => {
+      const { root } = (globalThis as any).ioc("item")
+      ;(globalThis as any).ioc("undo").batch.sync(() => root.mirrorUnder([root.children[0]], 1))
+    })
+    await nameOf("spare").last().click()
+    await outline.press("End")
+    await openItemMenu("spare", 1)
+    await entry("Detach Mirror").click()
+    await closed()
+    await outline.press("Control+z Control+y 'x'")
+    await eventually(() => outline.show()).toBe("spare / sparex|")
+  })
+
   test("lists the places of an item with a hundred mirrors, and draws those that show", async () => {
     await outline.set("a / b")
     await outline.page.evaluate(() => {
@@ -308,8 +323,11 @@ test("the toolbar comes with selected text, formats it and goes with it", async 
   await outline.press("End Shift+Home")
   await outline.page.mouse.move(300, 100)
   await toolbar.waitFor()
-  await outline.press("ArrowRight")
+  // On its rim.
+  await toolbar.click({ position: { x: 2, y: 2 } })
+  await outline.press("ArrowRight '?'")
   await toolbar.waitFor({ state: "detached" })
+  expect(await outline.show()).toBe("<b>ones!</b> two?|")
 })
 
 test("the selection's menu counts the items, and a press on it leaves them selected", async () => {

@@ -3,7 +3,7 @@ import { ioc } from "../../metal/registries"
 import { view } from "../../org/ports/view"
 import { getAppState, initializeAppState } from "../../org/state/store"
 import { written } from "../../testing/operation-laws"
-import { outline } from "../../testing/outline"
+import { outline, sharedOutline } from "../../testing/outline"
 import type { Item } from "../classes/item"
 import type { MetadataPatch } from "../model/metadata-patch"
 import { addOperationToCurrentBatch } from "../operations/current-batch"
@@ -16,6 +16,7 @@ import { clearStacks, getNewestUndoStep, redo, undo, undoLastDeleteTriggeringDro
 /** A tree of one item. */
 let text: string
 const tree = {
+  isReadOnly: () => false,
   getItemById: () => ({ name: text }),
   applyLocalOperationAndAddToPendingQueue(_type: string, data: any) {
     text = data.name
@@ -285,6 +286,16 @@ test("no older change goes in place of one that others' words hold back, and the
   expect([redo(), show(), failure.mock.calls.length]).toEqual([true, "A / b / theirs", 2])
   expect([redo(), show(), redo()]).toEqual([true, "A / B / theirs", false])
   expect([getAppState().undoRedo, failure.mock.calls.length]).toEqual([[true, false], 2])
+})
+
+test("a step in a list that one may only read by now is refused, and the one before it still works", () => {
+  const { rename, show } = openOutline("a b")
+  const list = sharedOutline("list(c)", "S")
+  changeOutline(() => rename("a", "A"))
+  changeOutline(() => list.getItemById("c")!.applyLocalEdit("C", null))
+  list.readOnly = true
+  expect([undo(), list.getItemById("c")!.name, messages.failure.mock.calls.length]).toEqual([true, "C", 1])
+  expect([undo(), show()]).toEqual([true, "a / b"])
 })
 
 test.each<{ name: string; step(outline: Outline): void; meanwhile: Change[]; after: string }>([

@@ -152,7 +152,8 @@ function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch 
   const back = applyOperations(step, possible)
   const { operationInfos, postBatchClientViewState } = step
   if (postBatchClientViewState && possible.every(({ projectTreeReference }) => projectTreeReference.getProjectTree())) {
-    view.restoreClientViewState(postBatchClientViewState, { focusAfterRestore: restoreFocus, left })
+    const options = { focusAfterRestore: restoreFocus, bringsIntoSight: true, left }
+    view.restoreClientViewState(postBatchClientViewState, options)
   }
   if (!restoreFocus) scrollToRow(operationInfos.at(-1)?.operation.data.projectid)
   return back
@@ -163,7 +164,9 @@ const isOverwritten = ({ operation, projectTreeReference }: OperationInfo): bool
   return tree !== null && operation.type === "edit" && besideOthersWords(tree, operation) === undefined
 }
 
-const possibleOf = (step: OperationBatch) => sparingOthers(withNewsOfParted(step))
+/** The service would refuse a change in a list that the user may only read by now, and all steps would be lost with it. */
+const possibleOf = (step: OperationBatch) =>
+  sparingOthers(withNewsOfParted(step)).filter(info => !info.projectTreeReference.getProjectTree()?.isReadOnly())
 
 /** The same, while the user's place is the caller's affair. */
 function applyOperations(step: OperationBatch, possible = possibleOf(step)): OperationBatch | undefined {

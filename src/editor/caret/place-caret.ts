@@ -1,5 +1,7 @@
+import { flushSync } from "react-dom"
 import { animationsAreInProgress } from "../../doc/screen/motion/transition"
 import {
+  BOX_SELECTOR,
   COMMENTS_HEADER_CLASS,
   getPreviousProject,
   getProject,
@@ -36,9 +38,15 @@ export function setCaretInContent(
     const stays =
       (content === document.activeElement && isOnScreen(content, -HEADER_HEIGHT)) ||
       scroll === "doNotScroll" ||
-      (scroll === "doNotScrollIfOnScreen" && isOnScreen(content))
+      // A board or a column may have scrolled the text away all the same. In sight, scrolling to it moves nothing.
+      (scroll === "doNotScrollIfOnScreen" && isOnScreen(content) && !content.closest(BOX_SELECTOR))
+    const leavesNote = document.activeElement?.matches(".notes > .content")
     content.focus({ preventScroll: true })
-    if (!stays) bringIntoView(content, start)
+    if (!stays) {
+      // Or the note would fold afterwards, and the row would be far from where the page was scrolled.
+      if (leavesNote) flushSync(() => {})
+      bringIntoView(content, start)
+    }
   }
   const length = lengthWithoutFinalBreak(content)
   const limit = (offset: number) => (offset === -1 ? length : Math.min(offset, length))
@@ -96,14 +104,15 @@ export function caretIsAtEnd(element: Node): boolean {
 
 type MaybeRow = HTMLElement | null | undefined
 
-export const focusItemNameStart = (row: MaybeRow): void => selectInName(row, 0)
+export const focusItemNameStart = (row: MaybeRow, scroll?: ScrollBehaviourOnFocus): void =>
+  selectInName(row, 0, 0, scroll)
 
 export const focusItemNameEnd = (row: MaybeRow): void => selectInName(row, -1)
 
 export const selectItemName = (row: MaybeRow): void => selectInName(row, 0, -1)
 
-function selectInName(row: MaybeRow, start: number, end = start): void {
-  const select = () => setCaretInContent(nameContent(row), start, end)
+function selectInName(row: MaybeRow, start: number, end = start, scroll?: ScrollBehaviourOnFocus): void {
+  const select = () => setCaretInContent(nameContent(row), start, end, scroll)
   // Safari's keyboard may still be correcting the word that a key ends, and would write it into the next text.
   const content = platformFlags.iOS && isLeavingText() && nameContent(row)
   if (content) deferCaret({ content, caret: { start, end, reversed: false } }, select)

@@ -50,14 +50,14 @@ export async function toggleCompletedVisibility(): Promise<void> {
       // A row that is hidden now leaves the page only when that is drawn.
       shell.drawNow()
       const hidden = focused && hiddenWith(focused)
-      if (hidden) focusBefore(hidden)
+      if (hidden) focusBefore(hidden, "doNotScroll")
       else view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
     }, true)
     if (!hasMoved) keepOnPage(written)
     deselectWhatLeft()
     const hidden = selected && hiddenWith(selected)
     if (hidden && !getSelectedItems().length && !getCurrentlyFocusedContentOrInput()) {
-      unlessActed(() => focusBefore(hidden), true)
+      unlessActed(() => focusBefore(hidden, "doNotScroll"), true)
       spareTextAtCaret()
     }
   }

@@ -1,3 +1,4 @@
+import type { PropsWithChildren } from "react"
 import { focusItemNameStart } from "../../../editor/caret"
 import { saveEditingContent } from "../../../editor/content"
 import { Editor } from "../../../editor/core"
@@ -8,6 +9,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { platformFlags } from "../../../org/platform/flags"
 import type { PopupTarget, Rect } from "../../../org/poppy/popup-box"
+import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { labelOf } from "../../classes/shown-text"
 import { hasPlaceToGoOn, writesElsewhere } from "../../commands/caret"
@@ -15,6 +17,7 @@ import { moveItems, placeBeside, sayImmovable } from "../../commands/items"
 import { isSelected, itemsMeantByKeys } from "../../commands/selection"
 import { addGlobalKeyboardShortcut, joinShortcutKeys, KEY_ALT, KEY_COMMAND, KEY_CTRL } from "../../commands/shortcuts"
 import { zoomTo } from "../../commands/zoom"
+import type { OperationBatch } from "../../operations/current-batch"
 import { nameContent, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
 import { getNewestUndoStep, undo } from "../../undo/undo"
@@ -126,11 +129,16 @@ function moveUnder(destination: Item, items: Item[], areSelected: boolean) {
       <>
         {`Item(s) moved to '${name}' `}
         {drawLink("View", () => zoomTo(projectReference))}
-        {drawLink("Undo", undoMove)}
+        <WhileNewest step={step}>{drawLink("Undo", undoMove)}</WhileNewest>
       </>,
       MESSAGE_TIME,
     )
   })
+}
+
+/** Undo would take back something else once the user has gone on. */
+function WhileNewest({ step, children }: PropsWithChildren<{ step: OperationBatch | undefined }>) {
+  return useAppStateSelector(() => getNewestUndoStep() === step) && children
 }
 
 const linkLook = {

@@ -34,13 +34,14 @@ test.each([
   await shows(back)
 })
 
-test("the link undoes nothing once more was typed", async () => {
+test("the link goes once more was typed", async () => {
   await outline.set("a / b| / attic{x}")
   await outline.press("Alt+Control+m")
   await pick("attic")
   await outline.press("'z'")
-  await link("Undo").click()
   await shows("az| / attic{b / x}")
+  await expect.poll(() => link("Undo").count()).toBe(0)
+  expect(await link("View").count()).toBe(1)
 })
 
 test("refuses to move an item into itself, and Escape gives the caret back", async () => {

@@ -211,11 +211,14 @@ function detachMirror(item: Item) {
   const place = placeIn(written)
   const way: number[] = []
   for (let each = written; each && each.id !== item.id; each = each.parent!) way.unshift(each.priority)
-  const detached = changeOutline(() => ioc("detach-mirror")(item))
-  if (wasCurrent) navigate(detached.projectReference)
-  let copy: Item | undefined = detached
-  for (const priority of way) copy = copy?.children[priority]
-  if (place) putCaret(place, copy)
+  // In one step, for redo to lead there, too.
+  changeOutline(() => {
+    const detached = ioc("detach-mirror")(item)
+    if (wasCurrent) navigate(detached.projectReference)
+    let copy: Item | undefined = detached
+    for (const priority of way) copy = copy?.children[priority]
+    if (place) putCaret(place, copy)
+  })
 }
 
 const featureItems = ({ elements }: SlotProps["item:menu:elements"]) => (
