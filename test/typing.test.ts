@@ -91,6 +91,14 @@ describe("Composing", () => {
     expect(await outline.show()).toMatch(/^日?\|$/)
   })
 
+  test("Korean is saved while the keyboard holds the last syllable", async () => {
+    await outline.set("|")
+    await outline.compose(["아"], "안")
+    await outline.compose(["녕"])
+    await expect.poll(() => outline.client.show()).toBe("안녕")
+    await outline.compose([], "녕")
+  })
+
   test("one that a click breaks off keeps what was written", async () => {
     await outline.set("a| / other")
     await outline.compose(["x", "xy"])

@@ -66,14 +66,16 @@ const dateService: DateService = {
     },
   },
 
-  search(date, under) {
+  search(date, under = getAppState().currentItem!) {
     const { raw } = ioc("search").query
     const term = `date:${formatDate(date, "MM/DD/YYYY")}`
     const rest = raw.replace(DAY_TERM, "")
     const text = (raw.match(DAY_TERM)?.join() === term ? rest : `${rest.trim()} ${term}`).trimStart()
-    if (!text) clearSearch()
-    else if (under) searchUnder(under, text)
-    else ioc("search").search(text)
+    if (!text) return clearSearch()
+    const place = notePlace()
+    navigate(under.projectReference, text, false)
+    // Whoever writes in a row that is also among the results goes on there.
+    if (place) returnTo(place, { scroll: "doNotScroll", onlyInSight: true })
   },
 
   format: date => formatDateComponents(DateComponents.ofDay(date)),
@@ -83,13 +85,6 @@ const dateService: DateService = {
     text: dateService.format(date),
     attr: { type: AttributeType.Date, data: resultToDateAttributes({ start: DateComponents.ofDay(date) }) },
   }),
-}
-
-/** Whoever writes in a row that is also among the results goes on there. */
-function searchUnder({ projectReference }: Item, text: string) {
-  const place = notePlace()
-  navigate(projectReference, text, false)
-  if (place) returnTo(place, { scroll: "doNotScroll", onlyInSight: true })
 }
 
 async function prepareParser() {

@@ -44,6 +44,7 @@ test.each([
   { before: "|", keys: "'#ho' ArrowUp Enter", after: "#ho / |" },
   { before: "a // b|", keys: "' #ho' ArrowUp Tab 'x'", after: "a // b #ho\tx|" },
   { before: "|", keys: "'#ho' ArrowUp ArrowDown Enter", after: "#Home |" },
+  { before: "|", keys: "Control+b '#ho' Enter Control+b ': x'", after: "<b>#Home</b>: x|" },
   { before: "|", keys: "'#ho' Escape Enter", after: "#ho / |" },
   { before: "|", keys: "'C#' Enter", after: "C# / |" },
   { before: "|", keys: "'#to' Enter", known: "#to #tools #tools #1234", after: "#to / |" },

@@ -51,16 +51,20 @@ export function meetTextAhead(content: Element, typed: string, end: number) {
   if (isOwed) {
     const before = plain.slice(0, start)
     const hasPassed = /[ \u00a0]$/.test(before) && lengthOf(before) === ahead.passed
+    // What is typed stays in its place, since a format may have been switched for it.
+    const withoutPassed = { start: start - 1, end: start, text: "", caret: start }
     if (typed === " ") {
       ahead.passed = undefined
-      return hasPassed ? { start, end, text: "", caret: start } : undefined
+      return hasPassed ? withoutPassed : undefined
     }
     // Where no word follows, or Enter has made a line of the rest, what is typed stands alone.
     const isAlone = /^$|^[\s,.;:!?)\]}”»]/.test(rest) || /\n$|^$/.test(before)
     const blank = isAlone ? "" : text
     ahead = isAlone ? undefined : { content, text, isOwed: false, rest: text + rest }
     // A comma belongs to what was chosen.
-    if (hasPassed && /^[,.;:!?)]$/.test(typed)) return { start: start - 1, end, text: typed + blank, caret: start }
+    if (hasPassed && /^[,.;:!?)]$/.test(typed)) {
+      return isAlone ? withoutPassed : { start: start - 1, end, text: typed + blank, caret: start }
+    }
     return isAlone ? undefined : { start: end, end, text: blank, caret: end }
   }
   if (!text.startsWith(typed) || closesInnerBracket(plain.slice(0, start), typed, text.length)) {

@@ -84,8 +84,10 @@ export function saveContentDebounced(content: Element): void {
 const saveAfterPause = debounce(saveWaiting, PAUSE)
 
 function saveWaiting(): void {
-  // Undo would bring back half a word. Android's keyboards compose all words, and may not end one for long.
-  if (waiting && isComposing(waiting) && !platformFlags.android) {
+  // Undo would bring back half a word. Android's keyboards compose all words, and Korean ones hold the last syllable until
+  // the next key: neither may end one for long.
+  const mayEndLate = platformFlags.android || /\p{Script=Hangul}/u.test(waiting?.textContent ?? "")
+  if (waiting && isComposing(waiting) && !mayEndLate) {
     waiting.addEventListener("compositionend", saveWaiting, { once: true })
     return
   }
@@ -111,6 +113,8 @@ function stopWaiting(): Element | undefined {
 function saveNow(content: Element): void {
   saveIfChanged(content)
   if (typedFrom?.element === content) typedFrom = undefined
+  // A word that was saved while it is being composed goes on without another beginning.
+  if (isComposing(content)) noteCaretBeforeEdit(content)
 }
 
 function saveIfChanged(content: Element): void {

@@ -63,7 +63,7 @@ export function installMentionInput(): void {
     lastFocused = editor
     return next()
   })
-  hooks.middleware("editor:input", (input, next) => (opensInput(input) ? undefined : next()))
+  hooks.middleware("editor:input", (input, next) => (opensInput(input, next) ? undefined : next()))
   // Taking the "@" out of a composition would end it, and the input method would insert a second one.
   hooks.middleware("editor:compositionend", ({ editor, event }, next) => {
     next()
@@ -105,14 +105,18 @@ function findPeople(item: Item, term: string): SuggestedMention[] {
   return [...others.filter(({ disabled }) => !disabled), ...myself, ...others.filter(({ disabled }) => disabled)]
 }
 
-function opensInput(input: EditorInputEvent): boolean {
+function opensInput(input: EditorInputEvent, write: () => void): boolean {
   const { editor } = input
   // Every letter comes by here, and finding the caret costs more than all else.
   const isAtSign = input.event.data === "@" && !input.composition
   const changesTag = input.deleting || (endedIn === editor && !isAtSign && !input.composition)
   endedIn = undefined
-  const source = changesTag ? input.closest(isAtTag) : isAtSign && input.symbol()?.is("@")?.spaced
-  if (!source || !takesMentions(editor)) return false
+  const findSource = () => (changesTag ? input.closest(isAtTag) : isAtSign && input.symbol()?.is("@")?.spaced)
+  if (!findSource() || !takesMentions(editor)) return false
+  // It takes the format that was chosen for it.
+  if (isAtSign) write()
+  const source = findSource()
+  if (!source) return true
 
   const { end } = getCaretInContent(editor.root)
   openInput(editor, source)
@@ -170,7 +174,7 @@ function findOptions(editor: Editor, term: string): SuggestGroup[] {
 function choose(editor: Editor, input: HTMLElement, option: MentionOption) {
   noteCaretBeforeEdit(editor.root)
   const chosen = DomNode.wrap(input).replace(option.toEditorHtml())!
-  chosen.symbol?.prev?.ensure(" ")
+  chosen.symbol?.prev?.propping?.ensure(" ")
   chosen.symbol?.maybe.next.ensure(" ").focus.after()
   // Counted from the end, the place survives the redraws that add and drop guard characters before the chip.
   const rest = editor.textAfterCaret.length

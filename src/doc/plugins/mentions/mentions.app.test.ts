@@ -61,6 +61,7 @@ test.each([
   ["a known tag as plain text", "'@ho' Enter 'x'", "@home x"],
   ["a known tag typed in full stays as it is", "'@home' Tab 'x'", "@homex"],
   ["the next letter offers longer ones again", "'@homew' Enter 'x'", "@homework x"],
+  ["takes the format that was chosen for it", "Control+b '@zed' Control+b ' x'", "<b>@zed</b> x"],
   ["a blank ends the input", "'@ b'", "@ b"],
   ["a term that fits nothing stays as typed", "'@zebra x'", "@zebra x"],
   ["deleting in a tag offers again, from where the caret is", "'@bxb ' ArrowLeft ArrowLeft Backspace 'o' Enter", "[bob] "],
@@ -178,4 +179,12 @@ test("'Notify people' sends the name as text, and stamps the item only when that
       `^To: ${user.email}\nSubject: @user\\d+ mentioned you.\n\nask @${BOB} & co http\\S+/#/\\w{12}\n$`,
     ),
   ])
+})
+
+test("at the start of a note's line, a mention gets no blank in front", async () => {
+  await bob.page.getByText("own", { exact: true }).click()
+  await bob.press("End Shift+Enter 'x' Enter '@me'")
+  await bob.page.locator(".suggestMenu .menu").waitFor()
+  await bob.press("Enter")
+  expect(await bob.show()).toMatch(/x\n<mention/)
 })
