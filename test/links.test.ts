@@ -106,13 +106,15 @@ test("links that lead away take the quiet colour as soon as the setting asks for
   await outline.page.locator(".dialog-box").waitFor({ state: "detached" })
 })
 
-test("any other address opens in a window of its own", async () => {
-  await outline.set(link("https://elsewhere.test/a?b=1#c"))
+test("any other address opens in a window of its own, and whoever comes back writes on", async () => {
+  await outline.set(`${link("https://elsewhere.test/a?b=1#c")} x|`)
   const [page] = await Promise.all([outline.context.waitForEvent("page"), click()])
   await page.waitForLoadState()
   expect(await page.innerText("body")).toBe("elsewhere")
   expect(await page.evaluate(() => opener)).toBeNull()
   await page.close()
+  await outline.press("'y'")
+  expect(await outline.show()).toContain("</a> xy|")
 })
 
 test("an address that may start any program is shown first, and a script never runs", async () => {

@@ -191,6 +191,8 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
       await phone.page.getByText("Remove Date").tap()
       await sheetIsGone()
       expect((await phone.outline.show()).trim()).toBe(left)
+      // The sheet reports its end a little later, and would close the next one.
+      await phone.outline.pause(200)
     },
   )
 
@@ -326,6 +328,17 @@ describe("a keyboard that composes every word and names no key", () => {
 
   test.each<[string, string, () => Promise<unknown>, string]>([
     ["a corrected word", "a |", () => compose("teh", "the "), "a the |"],
+    [
+      "undo of deleting a word that was saved before its end",
+      "a |",
+      async () => {
+        await compose("two")
+        await phone.outline.pause(700)
+        await phone.outline.compose(["t", ""])
+        await phone.outline.press("Control+z 'x'")
+      },
+      "a twox|",
+    ],
     ["Enter", "a|b", () => unnamedKey("insertParagraph"), "a / |b"],
     ["Enter as a line break", "a|", () => unnamedKey("insertLineBreak"), "a / |"],
     ["Enter in the middle of a word", "|b", () => compose("ax").then(() => unnamedKey("insertParagraph")), "ax / |b"],

@@ -56,7 +56,8 @@ function clickLink(element: HTMLElement, { ctrlKey, metaKey }: MouseEvent) {
   // Fingers don't hover: a tap on a link in the text being edited edits the link.
   const edits = platformFlags.mobileLayout && editor?.focused && editor.writable
   if (edits) LinkSpan.fromNode(element, span => LinkPopup.instance().openGently({ for: span }))
-  blurFocusedContentOrInput()
+  // Elsewhere the caret stays: Back, or closing the window that opens, leads to where the user wrote.
+  if (platformFlags.mobileLayout) blurFocusedContentOrInput()
   if (!edits) link.open(ctrlKey || metaKey)
 }
 

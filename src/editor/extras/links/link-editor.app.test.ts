@@ -15,6 +15,7 @@ const form = () => outline.page.getByRole("dialog", { name: "Edit link" })
 test.each([
   ["links a selection", "x [one| y", "'a.org' Enter", `x ${link("one")} |y`],
   ["leaves room for the next word", "x [one| y", "'a.org' Enter 'z'", `x ${link("one")} z| y`],
+  ["leaves the caret where no blank follows", "x [one|, y", "'a.org' Enter 'z'", `x ${link("one")}z|, y`],
   ["stays in the line of a note", "x // [one|\ny", "'a.org' Enter 'z'", `x // ${link("one")}z|\ny`],
   ["keeps its formats", "x [o<b>n</b>e| y", "'a.org' Enter", `x ${link("o<b>n</b>e")} |y`],
   ["leaves the blank behind a selected word", "x [one |y", "'a.org' Enter", `x ${link("one")} |y`],
