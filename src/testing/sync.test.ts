@@ -843,11 +843,12 @@ describe("a shared list", () => {
     await expectSame("{a(b)} own", [guest])
   })
 
-  test.each<[name: string, close: (device: Device) => void, left: string, seen: string]>([
+  const ends: [name: string, close: (device: Device) => void, left: string, seen: string][] = [
     ["is no longer shared", ({ page }) => page.unshare(page.id("a")), "a(b)", "closed"],
     ["is deleted", ({ page }) => page.remove(page.id("a")), "", "closed"],
     ["may only be viewed", ({ page }) => page.shareByLink(page.id("a"), 1), "a(b)", "a(b)"],
-  ])("that %s leaves a guest's unsent words in the guest's trash only", async (_name, close, left, seen) => {
+  ]
+  test.each(ends)("that %s leaves a guest's unsent words in the guest's trash only", async (_, close, left, seen) => {
     await shareWithBob("a(b)", "a", 2)
     guest.goOffline()
     act(guest, "rename b x")
@@ -865,6 +866,22 @@ describe("a shared list", () => {
     const { deleted_nodes } = await guest.network.request(`/trash/contents/${Date.now() * 2}/0/`)
     // A comment has nothing to stand at any more.
     expect(deleted_nodes.find(({ name }: { name: string }) => name.endsWith("!")).metadata?.layoutMode).toBeUndefined()
+  })
+
+  test.each(ends)("that %s does so also when the guest comes back after months", async (_, close, left, seen) => {
+    await shareWithBob("a(b)", "a", 2)
+    guest.goOffline()
+    act(guest, "rename b x")
+    await world.calm()
+    guest.kill()
+    guest.disk.stores.get("initializationData")!.set("initializationData__writeTimestamp", "0")
+    close(a)
+    await world.calm()
+    guest.goOnline()
+    await guest.start()
+    await expectSame(left)
+    await expectSame(`{${seen}} own`, [guest])
+    expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "x" }]])
   })
 
   test.each<[name: string, replace: (write: () => void) => unknown]>([
@@ -918,6 +935,20 @@ describe("a shared list", () => {
     await world.calm()
     expect(a.page.id("b")).toBe(guest.page.id("b"))
     expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "x" }]])
+  })
+
+  test("keeps what others have commented meanwhile when somebody deletes the only comment that he knows of", async () => {
+    await shareWithBob("a(b)", "a", 2)
+    const comment = a.page.comment(a.page.id("b"), "c")
+    await world.calm()
+    for (const device of [a, guest]) device.goOffline()
+    a.page.remove(comment)
+    guest.page.comment(guest.page.id("b"), "unsent")
+    b.page.comment(b.page.id("b"), "confirmed")
+    await world.calm()
+    for (const device of [a, guest]) device.goOnline()
+    await world.calm()
+    for (const { page } of [a, guest]) expect(page.show()).toMatch(/unsent confirmed/)
   })
 
   test("that one device adds shows on the user's other one", async () => {

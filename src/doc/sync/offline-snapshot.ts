@@ -60,9 +60,9 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
     // Somebody else has logged in since. What is stored may be the last copy of an outline.
     const isOthers = data.user && fresh.user && !isSameAccount(data.user, fresh.user)
     if (isOthers && (await isAccountLost(data.user!))) return data
-    // The words that the service has lost would be gone from here, too. The first exchange compares the two outlines, and
-    // saves them. A stored one that was marked as old may be damaged.
-    if (writtenAt >= 0 && hasLost(fresh, data)) return data
+    // Words that the service doesn't have would be gone from here, too. The first exchange saves them. A stored outline that
+    // was marked as old may be damaged.
+    if (writtenAt >= 0 && lacksWords(fresh, data)) return data
     reportLog("Initialization data re-fetch succeeded. Storing it.")
     void writeSnapshot(fresh)
     return fresh
@@ -73,13 +73,24 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
   }
 }
 
-/** Whether an older copy of the service's data was put back, which lacks something that this device has from it. */
-function hasLost({ projectTreeData: fresh }: InitializationData, { projectTreeData: stored }: InitializationData) {
+/**
+ * Whether an older copy of the service's data was put back, which lacks something that this device has from it, or a list
+ * has been closed in which this device has written since.
+ */
+function lacksWords({ projectTreeData: fresh }: InitializationData, { projectTreeData: stored }: InitializationData) {
   const { mainProjectTreeInfo: main, auxiliaryProjectTreeInfos: lists } = fresh
   if (main.ownerId !== stored.mainProjectTreeInfo.ownerId) return false
   const newestKnown = (info: ProjectTreeInfo) =>
     readUserstorageJson<string>(`${storageNameOf(info)}.mostRecentOperationTransactionId`)
-  return [main, ...lists].some(info => isLost(newestKnown(info) ?? "None", info))
+  const hasUnsent = (info: ProjectTreeInfo) =>
+    ["in-flight", "pending"].some(queue =>
+      readUserstorageJson<number>(`${storageNameOf(info)}.operation_queue.${queue}.length`),
+    )
+  const isClosed = ({ shareId }: ProjectTreeInfo) => !lists.some(list => list.shareId === shareId)
+  return (
+    [main, ...lists].some(info => isLost(newestKnown(info) ?? "None", info)) ||
+    stored.auxiliaryProjectTreeInfos.some(info => isClosed(info) && hasUnsent(info))
+  )
 }
 
 async function withinTime<T>(request: Promise<T>): Promise<T> {

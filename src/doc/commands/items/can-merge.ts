@@ -1,5 +1,6 @@
 import { hooks } from "../../../metal/registries"
 import { isBoard } from "../../classes/boards"
+import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { type ContentElement, nameContent, noteContent, type Row } from "../../screen/rows"
@@ -33,7 +34,7 @@ export function projectIsMergeable(row: Row, targetRow: Row): boolean {
   const target = getProjectReferenceFromDomProject(targetRow).getItem()
   if (!merged || !target) return false
   const canMerge =
-    merged.children.length === 0 &&
+    merged.children.every(child => isCommentContainer(child) && !child.ch.length) &&
     !merged.noteInPlainText &&
     !merged.sharedInfo &&
     !merged.isCompleted &&

@@ -151,8 +151,14 @@ test("two accounts and a visitor talk, and each changes only their own words", a
     ;(globalThis as any).ioc("item").edit(item, { name: "forged" })
   })
   await bob.press("Backspace Shift+Tab Alt+Shift+ArrowUp")
-  await name(bob.page, "oat?").click()
-  await bob.press("'<i> yes'")
+  const reply = async () => {
+    await name(bob.page, "oat?").click()
+    return bob.typeInOneGo("<i> yes")
+  }
+  while (!(await reply())) await bob.press("Control+z Control+z")
+  await bob.press("Control+z")
+  expect(await thread(bob.page)).toBe("Ann: oat?{or soy R}")
+  await bob.press("Control+y")
   await poll(() => thread(ann.page)).toBe("Ann: oat?{or soy R / <b>Bob: Ann <i> yes}")
 
   await ann.page.getByRole("button", { name: "Mentions", exact: true }).click()
@@ -227,5 +233,12 @@ test("what goes on in place of a deleted row is no reply to the comment above it
   await poll(() => name(bob.page, "bread").count()).toBe(0)
   await bob.page.keyboard.type(" butter", { delay: 80 })
   expect(await rows(bob.page)).toBe("list{milk {Comments{Ann: oat?}} /  butter| / jam} / own")
+
+  // The header stays for what others may be writing below it. It isn't in the way.
+  await name(ann.page, "oat?").click()
+  await ann.press("Control+Shift+Backspace")
+  await name(ann.page, " butter").click()
+  await ann.press("Home Backspace")
+  expect(await rows(ann.page)).toBe("list{milk  butter| / jam}")
   await Promise.all([ann.close(), bob.close()])
 })

@@ -1,4 +1,5 @@
 import { focusItemNameEnd, getCaretInContent } from "../../../editor/caret"
+import { letTypingJoinNewestStep } from "../../../editor/content"
 import type { App, Provider } from "../../../metal/app"
 import type { HookStep } from "../../../metal/keys"
 import { hooks, ioc, reactor, uiDecorators } from "../../../metal/registries"
@@ -94,7 +95,7 @@ const replyByTyping: HookStep<"editor:key-down"> = ({ editor, event }, next) => 
   if (!item || !isInComment(item) || !item.isReadOnly() || item.childrenAreInReadOnlyTree) return next()
   // Else the browser would type the letter once more, into the reply.
   event.preventDefault()
-  addComment(item, event.key)
+  if (addComment(item, event.key)) letTypingJoinNewestStep()
 }
 
 function registerSearch() {

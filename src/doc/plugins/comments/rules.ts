@@ -9,6 +9,7 @@ import { registerCoreDecorator } from "../../classes/core-decorators"
 import type { Item, ItemDecorator, NewItem } from "../../classes/item"
 import { isMirrorRoot } from "../../classes/mirrors/is-mirror"
 import type { Reference } from "../../classes/reference"
+import { isInSharedSpace } from "../../collaboration"
 import { MentionCandidate } from "../../collaboration/mention-targets"
 import type { CreationPosition } from "../../commands/items/create-item"
 import { isFeatureOn } from "../../features/feature"
@@ -182,7 +183,9 @@ class CommentDecorator implements ItemDecorator {
   applyLocalDelete(): void {
     const parent = this.item.pa
     this.item.applyLocalDelete()
-    if (parent && isCommentContainer(parent) && !parent.ch.length && !parent.isRoot) parent.applyLocalDelete()
+    if (!parent || !isCommentContainer(parent) || parent.ch.length || parent.isRoot) return
+    // Others may have commented there, of which this page hasn't heard yet. Empty, it doesn't show.
+    if (!isInSharedSpace(parent)) parent.applyLocalDelete()
   }
 
   shape(created: Item): void {
