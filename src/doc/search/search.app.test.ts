@@ -206,6 +206,12 @@ test("undo in the box takes back a tick among the results before what was typed 
   await outline.press("Escape")
 })
 
+test("the next key is for the rows that undo in the box selects again", async () => {
+  await outline.set("a / b| / c")
+  await outline.press("Shift+ArrowDown Control+Enter Escape Control+z Delete")
+  expect(await outline.show()).toBe("a| / c")
+})
+
 test("from the header, which Shift+Tab reaches from the empty box, one comes back to one's row", async () => {
   for (const keys of ["Escape Escape", "F10"]) {
     await outline.set("@ page{a / b|}")

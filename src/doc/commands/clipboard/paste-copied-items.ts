@@ -25,6 +25,8 @@ export function pasteCopiedItems(content: Element, references: Reference[], care
     if (count < 1) return
     const last = parent.children[priority + count - 1]
     if (replaced) deleteProjects([replaced], { inOpenBatch: true })
+    // A column that had no cards is closed.
+    if (!parent.areChildrenVisible) parent.isExpanded = true
     focusItemNameEnd(last && rowToEdit(last))
   })
 }

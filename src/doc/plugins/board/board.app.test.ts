@@ -101,6 +101,16 @@ test("a card moved to an empty column by its name shows there", async () => {
   await expect.poll(() => outline.show()).toBe("@ plan{to do| / done{card}}")
 })
 
+test("cards pasted into an empty column show there, and the next letters go on behind them", async () => {
+  await outline.set("@ plan{to do{card / next} / done}")
+  await setType("plan", "board")
+  await text("card").click()
+  await outline.press("End Shift+ArrowDown Control+x")
+  await text("done").click()
+  await outline.press("End Control+v 'x'")
+  expect(await outline.show()).toBe("@ plan{to do{next} / done{cardx|}}")
+})
+
 test("an empty board that a link leads to opens with the caret in its name", async () => {
   await outline.set("plan / |")
   await setType("plan", "board")

@@ -18,6 +18,7 @@ import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { updateState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { Location } from "../../commands/location"
+import { getSelectedItems } from "../../commands/selection"
 import { shortcutFromEvent } from "../../commands/shortcuts"
 import { containsLocation, getValidSavedLocations, toggleCurrentLocationStarred } from "../../starred/starred-locations"
 import { type TagCounts, tagCountsForItem } from "../../tagging/tag-counts"
@@ -102,8 +103,8 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
       event.stopPropagation()
       const { current } = typedAfter
       ;(isUndo ? undo : redo)()
-      // The next letters may still be for the query.
-      if (!getCurrentlyFocusedContentOrInput()) field.current?.focus()
+      // The next letters may still be for the query, but other keys are for items that are selected again.
+      if (!getCurrentlyFocusedContentOrInput() && !getSelectedItems().length) field.current?.focus()
       typedAfter.current = current
       hasUndone.current = true
     }
