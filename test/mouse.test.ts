@@ -27,6 +27,7 @@ const gestures: Record<string, (...words: string[]) => Promise<unknown>> = {
   below: () => outline.page.locator(".listEndSpacer").click({ position: { x: 200, y: 100 } }),
   back: () => outline.page.goBack(),
   type: text => outline.page.keyboard.type(text!),
+  press: key => outline.press(key!),
   /** Longer than between the two clicks of a double click. */
   pause: () => outline.pause(400),
   async tick(item) {
@@ -144,6 +145,13 @@ describe("beside the text", () => {
     ["a click below an open note selects nothing", "a // 1\n2\n3| / b / c", "shaky-click b", "a // 1\n2\n3 / b| / c"],
     ["a click goes on writing in the last item", "a{b}", "below", "a{b|}"],
     ["the button adds an item", "a{b}", "button Add an item", "a{b} / |"],
+    ["undo leads back from there", "a|b / c", "button Add an item, press Control+z, type x", "ax|b / c"],
+    [
+      "and from a row after a list",
+      "a|b{c} / d",
+      "button Add an item after this list, press Control+z, type x",
+      "ax|b{c} / d",
+    ],
     ["an empty page gets its first item", "a{@ b}", "below", "a{@ + b{|}}"],
   ])
 })

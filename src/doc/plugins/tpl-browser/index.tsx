@@ -1,3 +1,4 @@
+import { keepWriting } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
 import { appConfig, hooks, ioc, uiDecorators } from "../../../metal/registries"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
@@ -116,6 +117,7 @@ function UseTemplateAddChildButton({ item }: { item: Item }) {
         type="button"
         className={`addChildButton ${look}`}
         aria-label="Add an item"
+        onMouseDown={keepWriting}
         onClick={event => void expandAndAddChild(event.currentTarget)}
       >
         <Icon icon="plus" />

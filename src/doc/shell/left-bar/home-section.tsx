@@ -1,3 +1,4 @@
+import { keepWriting } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
 import { uiDecorators } from "../../../metal/registries"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
@@ -47,14 +48,20 @@ function HomeSection({ Section, FilesList }: LeftBarSectionProps) {
 const buttonLook = { display: "block", width: "calc(100% - 48px)", margin: "12px 24px 0" }
 
 const drawButton = ({ onNewRootPageClicked }: { onNewRootPageClicked(): void }) => (
-  <Button type="button" style={buttonLook} onClick={onNewRootPageClicked}>
+  <Button type="button" style={buttonLook} onMouseDown={keepWriting} onClick={onNewRootPageClicked}>
     <Icon icon="plus" style={{ opacity: 0.5 }} /> New node
   </Button>
 )
 
 /** For the slot "left-bar:new-node-button", where onboarding wants the button to be noticed. */
 export const drawPrimaryNewButton: typeof drawButton = ({ onNewRootPageClicked }) => (
-  <Button type="button" buttonStyle={ButtonStyle.Primary} style={buttonLook} onClick={onNewRootPageClicked}>
+  <Button
+    type="button"
+    buttonStyle={ButtonStyle.Primary}
+    style={buttonLook}
+    onMouseDown={keepWriting}
+    onClick={onNewRootPageClicked}
+  >
     <Icon icon="plus" /> New
   </Button>
 )

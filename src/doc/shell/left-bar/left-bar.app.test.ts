@@ -116,6 +116,8 @@ test("new pages are made under an empty one and at the end, and take the caret",
   await outline.press("'y'")
   expect(await outline.show()).toBe("+ a{x} / b / @ y|")
   expect(await rows()).toBe("a -x b y")
+  await outline.press("Control+z Control+z 'z'")
+  expect(await outline.show()).toBe("+ a{@ xz|} / b")
 })
 
 // biome-ignore format: a table

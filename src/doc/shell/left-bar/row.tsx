@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, memo, type ReactNode, useLayoutEffect, useRef } from "react"
+import { keepWriting } from "../../../editor/content"
 import { clickByKey } from "../../../org/kit/controls/click-by-key"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -157,6 +158,7 @@ export function NewNodeRow({ item, depth }: { item: Item; depth: number }) {
       aria-level={depth + 2}
       className="leftBarRow newNode"
       style={{ paddingLeft: INDENT * (depth + 3) }}
+      onMouseDown={keepWriting}
       onClick={() => openNewPage(item, 0)}
     >
       <Icon icon="plus" size="sm" /> New node

@@ -1,3 +1,4 @@
+import { keepWriting } from "../../../editor/content"
 import { cssClass } from "../../../org/kit/style/css-class"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import type { Theme } from "../../../org/kit/style/theme"
@@ -17,6 +18,7 @@ export const drawAddSiblingButton = (theme: Theme, font: FontMetrics) => (
     aria-label="Add an item after this list"
     onMouseEnter={event => event.currentTarget.classList.add("shown")}
     onMouseLeave={hide}
+    onMouseDown={keepWriting}
     onClick={event => {
       hide(event)
       addSiblingAfter(event.currentTarget)

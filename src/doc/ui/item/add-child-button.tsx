@@ -1,3 +1,4 @@
+import { keepWriting } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useFont } from "../../../org/kit/style/font-context"
@@ -55,6 +56,7 @@ export function AddChildButton({ item }: { item: Item }) {
       type="button"
       className={`addChildButton ${buttonClass(theme, font)}`}
       aria-label="Add an item"
+      onMouseDown={keepWriting}
       onClick={event => void expandAndAddChild(event.currentTarget)}
     >
       {plusIcon}

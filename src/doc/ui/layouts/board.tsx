@@ -167,7 +167,7 @@ function drawAddButton(item: Item, className: string, label: string) {
     requestAnimationFrame(() => rowOf(created)?.scrollIntoView({ block: "nearest", inline: "center" }))
   }
   return (
-    <button type="button" className={className} aria-label={label} onClick={add}>
+    <button type="button" className={className} aria-label={label} onMouseDown={keepWriting} onClick={add}>
       <Icon icon="plus" />
     </button>
   )

@@ -3,7 +3,7 @@ import type { Item } from "../../../doc/classes/item"
 import { dateOnlyComponents, expandToWeek, isSameDay } from "../../../doc/dates/date-range"
 import { formatDateRangeDefault } from "../../../doc/dates/formats"
 import { isFeatureOn } from "../../../doc/features/feature"
-import { getProjectReferenceFromElement } from "../../../doc/screen/rows"
+import { getProject, getProjectReferenceFromElement, noteToEdit } from "../../../doc/screen/rows"
 import { replaceSearchTerm, toggleSearchTerm } from "../../../doc/search/actions"
 import { parseContentText } from "../../../doc/text/content-text"
 import { type DateAttributes, type DateRange, dateAttributesToResult } from "../../../doc/text/kinds/date-text"
@@ -165,10 +165,15 @@ function removeDate({ item, content, field, place }: ActiveDate) {
     const text = parseContentText(item[field])
     const span = dateSpans(text)[place]
     if (!span) return
-    const markup = text.insertPlainAtCaret("", span).getText()
+    const words = text.getPlainText()
+    // An empty last line needs a second line feed to hold it open.
+    const rest = words[span.start - 1] === "\n" && span.end === words.length ? "\n" : ""
+    const markup = text.insertPlainAtCaret(rest, span).getText()
     item.applyLocalEdit(field === "name" ? markup : null, field === "note" ? markup : null)
     if (before === undefined || platformFlags.mobileLayout) return
     shell.drawNow()
+    // An emptied note shows only for the caret.
+    if (field === "note") noteToEdit(getProject(content)!)
     setCaretInContent(content, offsetBehind(before, plainTextIn(content)))
   })
 }

@@ -137,6 +137,16 @@ describe("The popover", () => {
     expect(await show()).toBe(withDates("a D b | c"))
   })
 
+  test.each([
+    ["a // one\nD / z|", "a // one\nx| / z"],
+    ["a // D / z|", "a // x| / z"],
+  ])("leaves the caret in the line or note that held nothing else: %s", async (before, after) => {
+    await outline.set(withDates(before))
+    await choose(0, "Remove Date")
+    await outline.press("'x'")
+    expect(await show()).toBe(after)
+  })
+
   test("searches in a form that doesn't depend on the user's format", async () => {
     await outline.set(withDates("a D / b E / c T"))
     await outline.page.evaluate(() => (globalThis as any).ioc("settings:dialog")())
