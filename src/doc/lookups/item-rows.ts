@@ -22,22 +22,25 @@ export function drawForCaret<T>(item: Item, draw: () => T): T {
 
 export const takesCaretNext = (item: Item): boolean => nextWithCaret?.id === item.id
 
-/** The tree that an item's row names: a list inside another one is on the page twice, with the same ids. */
+/**
+ * The tree that an item's row names: a list inside another one is on the page twice, with the same ids. Rows of the main tree
+ * name none.
+ */
 export const treeOnRow = ({ projectTree }: Item): string | undefined =>
   projectTree?.isMainProjectTree === false ? projectTree.treeId : undefined
 
-export function rowSelector(item: Item): string {
-  const treeId = treeOnRow(item)
-  const ofTree = treeId === undefined ? ":not([data-tid])" : `[data-tid="${CSS.escape(treeId)}"]`
-  return `.project[projectid="${CSS.escape(item.id)}"]${ofTree}`
+export const rowSelector = (item: Item): string => selectorOf(item.id, treeOnRow(item))
+
+function selectorOf(projectid: string, treeId = MAIN) {
+  const ofTree = treeId === MAIN ? ":not([data-tid])" : `[data-tid="${CSS.escape(treeId)}"]`
+  return `.project[projectid="${CSS.escape(projectid)}"]${ofTree}`
 }
 
-/** The elements that show an item. Rows of a shared tree name their tree, those of the main tree don't. */
+/** The elements that show an item. */
 export function findRows(projectid: string, treeId: string): HTMLElement[] {
   if (!globalThis.document) return []
   shell.drawNow()
-  const rows = document.querySelectorAll<HTMLElement>(`.project[projectid="${CSS.escape(projectid)}"]`)
-  return Array.from(rows).filter(row => (row.getAttribute("data-tid") ?? MAIN) === treeId)
+  return [...document.querySelectorAll<HTMLElement>(selectorOf(projectid, treeId))]
 }
 
 /** Which item a row shows. */

@@ -10,7 +10,7 @@ export {
   watchLentRow,
   writesElsewhere,
 } from "./lent-caret"
-export { bringIntoSight, goOnBeside, notePlace, openAround, returnTo, withSurroundings } from "./return-caret"
+export { bringIntoSight, notePlace, openAround, returnTo, withSurroundings } from "./return-caret"
 export {
   focusAfter,
   focusBefore,

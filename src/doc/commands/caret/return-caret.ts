@@ -161,7 +161,7 @@ function createNearby(parents: Surroundings["parents"]): Reference | undefined {
 }
 
 /** Puts the caret into the nearest row that is left. */
-export function goOnBeside({ surroundings }: WrittenPlace): void {
+function goOnBeside({ surroundings }: WrittenPlace): void {
   if (hasFocus()) return
   for (const { id, isAbove } of surroundings!.neighbours) {
     const neighbour = findItemByProjectIdGlobally(id)

@@ -148,11 +148,12 @@ function neighbourOutside(items: Item[]): [item: Item, isNext: boolean] | undefi
   for (const item of items) {
     const above = item.previousVisibleItem
     const below = nextOutside(item)
-    const sibling = item.getNextPotentiallyVisibleSibling()
-    const isFirst = above && isHeading(above) && sibling && !isHeading(sibling)
-    if (stays(above) && !isFirst) return [above, false]
+    if (stays(above)) {
+      const sibling = item.getNextPotentiallyVisibleSibling()
+      if (!isHeading(above) || !sibling || isHeading(sibling)) return [above, false]
+      heading ??= above
+    }
     if (stays(below)) return [below, true]
-    if (stays(above)) heading ??= above
   }
   return heading && [heading, false]
 }

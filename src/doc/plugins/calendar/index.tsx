@@ -86,8 +86,9 @@ function add(items: Item[], days: Date[] = []) {
 /** Where the day ends that the note begins with: 0 without one, and for a date that also tells a time or a last day. */
 function endOfFirstDay({ noteContentText }: Item): number {
   const span = noteContentText.spanForAttributeAt(0, AttributeType.Date)
-  const { start, end } = dateAttributesToResult((span?.value ?? {}) as DateAttributes, false)
-  return span && start.isCertain("day") && !start.isCertain("hour") && !end ? span.end : 0
+  if (!span) return 0
+  const { start, end } = dateAttributesToResult(span.value as DateAttributes, false)
+  return start.isCertain("day") && !start.isCertain("hour") && !end ? span.end : 0
 }
 
 function AddItem() {

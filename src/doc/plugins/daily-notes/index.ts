@@ -7,6 +7,7 @@ import { isLinkPage } from "../../../org/platform/page-globals"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
 import { watchAppState } from "../../../org/state/store"
+import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { isItemVisible } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
@@ -161,7 +162,7 @@ function showWhileWriting(entry: Item) {
 }
 
 function lastLineOf(item: Item): Item {
-  const isLine = (child: Item) => isItemVisible(child) && !child.isBacklinkRoot && !child.layoutMode?.startsWith("cmnt")
+  const isLine = (child: Item) => isItemVisible(child) && !child.isBacklinkRoot && !isCommentContainer(child)
   const last = item.areChildrenVisible ? item.children.findLast(isLine) : undefined
   return last ? lastLineOf(last) : item
 }

@@ -86,13 +86,10 @@ export function indexRows(): (item: Item) => Row | undefined {
   shell.drawNow()
   const rows = [...document.querySelectorAll<Row>(".project[projectid]")]
   // Should an item have several rows, it is the first one.
-  const keyOf = (id: string | null, treeId?: string | null) => `${treeId ?? ""}:${id}`
-  const byId = new Map(
-    rows.reverse().map(row => [keyOf(row.getAttribute("projectid"), row.getAttribute("data-tid")), row]),
-  )
+  const byId = new Map(rows.reverse().map(row => [`${row.dataset.tid}:${row.getAttribute("projectid")}`, row]))
   return item => {
     const shown = item.toViewable()
-    return byId.get(keyOf(shown.id, treeOnRow(shown)))
+    return byId.get(`${treeOnRow(shown)}:${shown.id}`)
   }
 }
 

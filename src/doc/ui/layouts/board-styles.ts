@@ -246,7 +246,7 @@ function ringBullet(theme: Theme, middle: number, halo: StyleRecord): StyleRecor
   }
 }
 
-function cards({ theme }: StyleContext): StyleRecord {
+function cards(): StyleRecord {
   return {
     flex: "1 1 auto",
     minHeight: 0,
@@ -259,7 +259,6 @@ function cards({ theme }: StyleContext): StyleRecord {
     // The caret's card shows whole, and the last one with the button below it.
     scrollPadding: "16px 0 80px",
     "&::-webkit-scrollbar": { width: 6 },
-    "&::-webkit-scrollbar-thumb": { backgroundColor: theme.gray6 },
     "@media print": unclipped,
   }
 }
