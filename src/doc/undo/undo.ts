@@ -1,7 +1,7 @@
 import { ioc } from "../../metal/registries"
 import { MessageType } from "../../org/ports/messages"
 import { view } from "../../org/ports/view"
-import { getAppState, isAppStateInitialized, noteInState } from "../../org/state/store"
+import { noteInState } from "../../org/state/store"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import type { OperationBatch, OperationInfo } from "../operations/current-batch"
 import { invertOperation } from "../operations/invert"
@@ -214,10 +214,4 @@ function forgetDeletion() {
   lastDeleteStep = null
 }
 
-function publish() {
-  if (!isAppStateInitialized()) return
-  const possible: [boolean, boolean] = [undoStack.length > 0, redoStack.length > 0]
-  const shown = getAppState().undoRedo
-  if (possible[0] === shown[0] && possible[1] === shown[1]) return
-  noteInState({ undoRedo: possible })
-}
+const publish = () => noteInState({ undoRedo: [undoStack.length > 0, redoStack.length > 0] })

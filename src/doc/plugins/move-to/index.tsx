@@ -9,7 +9,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { platformFlags } from "../../../org/platform/flags"
 import type { PopupTarget, Rect } from "../../../org/poppy/popup-box"
-import { useAppStateSelector } from "../../../org/state/react-bindings"
+import { useNotedState } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { labelOf } from "../../classes/shown-text"
 import { hasPlaceToGoOn, writesElsewhere } from "../../commands/caret"
@@ -138,7 +138,8 @@ function moveUnder(destination: Item, items: Item[], areSelected: boolean) {
 
 /** Undo would take back something else once the user has gone on. */
 function WhileNewest({ step, children }: PropsWithChildren<{ step: OperationBatch | undefined }>) {
-  return useAppStateSelector(() => getNewestUndoStep() === step) && children
+  useNotedState("undoRedo")
+  return getNewestUndoStep() === step && children
 }
 
 const linkLook = {

@@ -34,12 +34,12 @@ test.each([
   await shows(back)
 })
 
-test("the link goes once more was typed", async () => {
+test("the link goes with the next step", async () => {
   await outline.set("a / b| / attic{x}")
   await outline.press("Alt+Control+m")
   await pick("attic")
-  await outline.press("'z'")
-  await shows("az| / attic{b / x}")
+  await outline.press("Enter")
+  await shows("a / | / attic{b / x}")
   await expect.poll(() => link("Undo").count()).toBe(0)
   expect(await link("View").count()).toBe(1)
 })
