@@ -193,7 +193,7 @@ export const autocompleteTag = (tag: string): true => autocompleter.autocomplete
 export function getTagPrefixAtEnd(text: string): string | undefined {
   const [match] = text.matchAll(getTagRegexps().TAG_AT_END_REGEXP)
   // None begins right behind a letter, as in "C#".
-  const prefix = match?.[2] ?? text.match(/(?<![\p{L}\p{Nd}])[#@]$/u)?.[0]
+  const prefix = match?.[2] ?? /(?<![\p{L}\p{Nd}])[#@]$/u.exec(text.slice(-3))?.[0]
   // With mentions on, "@" opens their list.
   return prefix?.startsWith("#") || (prefix?.startsWith("@") && !isFeatureOn("update_notifications"))
     ? prefix

@@ -86,8 +86,8 @@ const saveAfterPause = debounce(saveWaiting, PAUSE)
 function saveWaiting(): void {
   // Undo would bring back half a word. Android's keyboards compose all words, and Korean ones hold the last syllable until
   // the next key: neither may end one for long.
-  const mayEndLate = platformFlags.android || /\p{Script=Hangul}/u.test(waiting?.textContent ?? "")
-  if (waiting && isComposing(waiting) && !mayEndLate) {
+  const mayEndLate = (content: Element) => platformFlags.android || /\p{Script=Hangul}/u.test(content.textContent)
+  if (waiting && isComposing(waiting) && !mayEndLate(waiting)) {
     waiting.addEventListener("compositionend", saveWaiting, { once: true })
     return
   }
