@@ -338,7 +338,7 @@ test("a mirror pasted into an empty item inside another mirror takes its place",
 })
 
 test.each([
-  ["", "Control+v ArrowDown", "a!|{x}"],
+  ["", "Control+v ArrowDown", "a{!|x}"],
   ["'s child", "ArrowDown End Enter Tab Control+v Control+ArrowDown ArrowDown ArrowDown", "a{x!|}"],
 ])(
   "a mirror inside its own original%s, deleted from within, leaves the caret in the original",

@@ -134,6 +134,7 @@ describe("Arrows", () => {
 })
 
 describe("Modifier keys", () => {
+  const erase = "Control+Shift+Backspace"
   table([
     ["Shift+Enter opens a note", "ab|c / d", "Shift+Enter", "abc // | / d"],
     ["Shift+Enter goes to the end of a note", "ab|c // note", "Shift+Enter", "abc // note|"],
@@ -145,6 +146,8 @@ describe("Modifier keys", () => {
     ["Ctrl+Shift+Backspace deletes the item", "a / b|{c} / d", "Control+Shift+Backspace", "a| / d"],
     ["Ctrl+Shift+Backspace on the first one", "a|{c} / d", "Control+Shift+Backspace", "|d"],
     ["Ctrl+Shift+Backspace on the page's first item", "@ a{b| / c}", "Control+Shift+Backspace", "@ a{|c}"],
+    ["Ctrl+Shift+Backspace clears a list by entries", "a{b| / c / d} / e", `${erase} ${erase}`, "a{|d} / e", 2],
+    ["… and ends in the row that holds it", "a{b / c|} / e", `${erase} ${erase}`, "a| / e", 2],
     ["Ctrl+Shift+Backspace on the page", "a / @ b|{c} / d", "Control+Shift+Backspace", "a| / d"],
     ["Letters begin an empty outline", "a|", "Control+Shift+Backspace 'Bc'", "Bc|", 2],
     ["Alt+Right zooms in", "a|b{c} / d", "Alt+ArrowRight", "@ ab{|c} / d"],
@@ -198,6 +201,7 @@ describe("Selected items", () => {
     ["move down", "a / b| / c / d", `${down + down}| Alt+Shift+ArrowDown`, "a / d / * b / * c"],
     ["go by Backspace", "a / b|{x} / c / d", `${down + down}| Backspace`, "a| / d"],
     ["go by Delete", "b| / c / d", `${down + down}| Delete`, "|d"],
+    ["go alone when the key is pressed again", "ab / c| / d", `${down}| Backspace Backspace`, "ab| / d"],
     ["are completed with all below", "a / b|{x} / c", `${down + down}| Control+Enter`, "a / * ✓ b{✓ x} / * ✓ c"],
     ["are opened when all are completed", "✓ a| / ✓ b", `${down + down}| Control+Enter`, "* a / * b"],
     ["become bold", "a| / <b>b</b> / c", `${down + down}| Control+b`, "* <b>a</b> / * <b>b</b> / c"],

@@ -249,6 +249,40 @@ test("deleted matches leave the count, and undo brings them back", async () => {
   await expect.poll(box).toBe("")
 })
 
+/** Without the caret and what the search has closed. */
+const stored = async () => (await outline.show()).replaceAll("+ ", "").replace("|", "")
+const rowOf = (name: string) => outline.page.locator(".page .content").getByText(name, { exact: true })
+
+test.each([
+  ["deleted", "hit", "Control+Shift+Backspace", "x{b} / y{d}"],
+  ["ticked", "hit", "Control+Enter", "x{✓ hit a / b} / y{✓ hit c / d}"],
+  ["ticked to-dos", "-is:complete hit", "Control+Enter", "x{✓ hit a / b} / y{✓ hit c / d}"],
+])("results %s one after another leave the lists around them", async (_name, query, key, after) => {
+  const before = "x{hit a / b} / y{hit c / d}"
+  await outline.set(before)
+  await outline.press(`Escape '${query}' Enter`)
+  await expect.poll(counter).toBe("2 matching nodes.")
+  await rowOf("hit a").click()
+  await outline.press(`${key} ${key} ${key} ${key}`)
+  await expect.poll(isInBox).toBe(true)
+  expect(await stored()).toBe(after)
+  await outline.press("Control+z Control+z")
+  await expect.poll(stored).toBe(before)
+})
+
+test.each([
+  ["Delete Delete", "x{b} / z"],
+  ["Control+x", "x{b} / z"],
+  ["Control+Enter", "* x{a / b} / * y{c} / z"],
+])("keys for all that a search has found spare what only leads there: %s", async (keys, after) => {
+  await outline.set("x{✓ a / b} / ✓ y{c} / z")
+  await outline.press("Escape 'is:complete' Enter")
+  await expect.poll(counter).toBe("2 matching nodes.")
+  await rowOf("a").click()
+  await outline.press(`Control+a Control+a ${keys}`)
+  await expect.poll(stored).toBe(after)
+})
+
 test("lines that are pasted or moved during a search are counted with all below them", async () => {
   await outline.set("|hit / ✓ done")
   await outline.press("Escape 'hit' Enter")

@@ -11,6 +11,6 @@ export {
   writesElsewhere,
 } from "./lent-caret"
 export { bringIntoSight, notePlace, openAround, returnTo, withSurroundings } from "./return-caret"
-export { focusAfter, focusBefore, keepOnPage, onceLeft, settle, settleAfterCaret } from "./staying-rows"
+export { keepOnPage, onceLeft, placeAfter, placeBeside, settle, settleAfterCaret } from "./staying-rows"
 export { beforeTypingGoesOn, ignoreKeysOfLostList, noteUnsentWords, spareTextAtCaret } from "./type-on"
 export { placeIn, putCaret } from "./written-place"

@@ -9,7 +9,7 @@ import { findOnPage } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
 import { getProjectReferenceFromElement } from "../../screen/rows"
 import { Location } from "../location"
-import { getSelectedItems, isSelected } from "../selection"
+import { coveringItem, getSelectedItems } from "../selection"
 import { entersText } from "../shortcuts"
 import { notePlace, returnTo } from "./return-caret"
 import { readWrittenPlace } from "./written-place"
@@ -116,7 +116,7 @@ export function writesElsewhere(items: Item[]): boolean {
 
 /** Whether the user writes, or has selected some of the items: else a command that removes them gives nothing the caret. */
 export function hasPlaceToGoOn(items: Item[]): boolean {
-  if (getCurrentlyFocusedContent() || items.some(isSelected)) return true
+  if (getCurrentlyFocusedContent() || items.some(coveringItem)) return true
   const written = getWrittenItem()
   return written !== undefined && findOnPage()(written)
 }

@@ -1,19 +1,20 @@
-import { focusItemNameStart } from "../../../editor/caret"
+import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
 import { view } from "../../../org/ports/view"
 import { parentIsBoard } from "../../classes/boards"
 import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
-import { hiddenWith, isItemVisible, shouldShowCompletedProjects } from "../../classes/item-visibility"
+import { hiddenWith, isEntry, isItemVisible, shouldShowCompletedProjects } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
 import { keepAmongResults } from "../../classes/search-marks"
-import { isCommentsHeader, rowToEdit } from "../../screen/rows"
+import { getCurrentItem } from "../../lookups/current-item"
+import { type Row, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
 import { getNewestUndoStep } from "../../undo/undo"
 import { nextOutside } from "../selection"
 import { getWrittenItem, holdsCaret } from "./lent-caret"
-import { beforeEnter } from "./type-on"
+import { beforeEnter, spareTextAtCaret } from "./type-on"
 
 /**
  * Call it when the outline has changed without the user, with the item in which he was writing. It stays on the page until
@@ -80,20 +81,19 @@ export function settle(items: Item[]): Promise<void> {
   return shell.rerenderApp()
 }
 
-/** Puts the caret into the next sibling that stays on the page, or else into another row nearby. */
-export function focusAfter(first: Item, last = first): void {
-  // It may lie below another one that goes.
-  const end = hiddenWith(last) ?? last
-  const next = firstStaying(end, item => item.getNextPotentiallyVisibleSibling())
-  if (next) {
-    focusItemNameStart(rowToEdit(next))
-    return
+/** The same as `placeBeside` for items that are completed: the list goes on below them, also by Enter. */
+export function placeAfter(completed: Item[]): () => void {
+  const placeCaret = placeBeside(completed, "below", row => focusItemNameStart(row))
+  return () => {
+    if (placeCaret()) return
+    const last = completed.at(-1)!
+    // It may lie below another one that goes.
+    const end = hiddenWith(last) ?? last
+    const above = getWrittenItem()
+    // Enter makes the first child of a title, and elsewhere a row above the caret: the list goes on at its end.
+    if (!above || above.isCurrentItem || (parentIsBoard(above) && above.id === end.parent?.id)) return
+    beforeEnter(createAfter(end))
   }
-  focusBefore(first)
-  const above = getWrittenItem()
-  // Enter makes the first child of a title, and elsewhere a row above the caret: the list goes on at its end.
-  if (!above || above.isCurrentItem || (parentIsBoard(above) && above.id === end.parent?.id)) return
-  beforeEnter(createAfter(end))
 }
 
 function createAfter({ projectReference, parent }: Item): () => boolean {
@@ -109,20 +109,69 @@ function createAfter({ projectReference, parent }: Item): () => boolean {
   }
 }
 
-/** Puts the caret into the nearest row above that stays on the page, or else below. */
-export function focusBefore(from: Item, scroll?: "doNotScroll"): void {
-  const item = firstStaying(from, each => each.previousVisibleItem) ?? firstStaying(from, nextOutside)
-  if (item) focusItemNameStart(rowToEdit(item), scroll)
+/**
+ * Call it when rows are about to leave the page, or just have. Its answer puts the caret into the nearest row that is left in
+ * the same list, and only when there is none into the one that holds it: whoever presses the key again means the next entry,
+ * not the whole list. In a search the results are the list, and when none is left, its box takes the caret.
+ *
+ * Whoever goes "up" erases an empty row as in any text, and comes to the end of the one above, be it a title.
+ */
+export function placeBeside(
+  leaving: Item[],
+  first: "above" | "below" | "up" = "above",
+  focus = (row: Row, isBelow: boolean) => (isBelow ? focusItemNameStart : focusItemNameEnd)(row),
+): () => boolean {
+  const neighbours = findNeighbours(leaving, first)
+  return () => {
+    // What showed the same as a row that has gone is gone, too.
+    const nearest = neighbours.find(({ item }) => rowToEdit(item))
+    if (nearest) focus(rowToEdit(nearest.item)!, nearest.isBelow)
+    else if (search.isSearchActive()) {
+      search.focusSearchBox()
+      spareTextAtCaret(true)
+    }
+    return nearest?.isBelow ?? false
+  }
 }
 
-function firstStaying(from: Item, step: (item: Item) => Item | null | undefined): Item | undefined {
-  const own = commentsAround(from)
-  // Nobody who leaves a row means to change the comments on another one.
-  const isElsewhere = (item: Item) => ![undefined, own].includes(commentsAround(item))
-  let item = step(from)
-  while (item && (hiddenWith(item) || isCommentsHeader(rowToEdit(item)) || isElsewhere(item))) item = step(item)
-  // The home page has no title that takes a caret.
-  return item && !item.isMainDocumentRoot ? item : undefined
+/** The nearest one first, then those that take its place should it go as well. */
+function findNeighbours(leaving: Item[], first: "above" | "below" | "up") {
+  const [start] = leaving as [Item]
+  const ids = new Set(leaving.map(item => item.id))
+  const own = partAround(start)
+  const stays = (item: Item) => {
+    if ([item, ...item.getAncestors()].some(({ id }) => ids.has(id)) || hiddenWith(item)) return false
+    // The home page has no title that takes a caret, and nobody who leaves a row means to change comments on another one.
+    return !item.isMainDocumentRoot && !isPart(item) && [undefined, own].includes(partAround(item))
+  }
+  const isResult = (item: Item) => isEntry(item) && !item.isCurrentItem && !(first === "below" && item.isCompleted)
+  const isNext = (item: Item) => (!search.isSearchActive() || isResult(item)) && stays(item)
+
+  const neighbours: { item: Item; isBelow: boolean }[] = []
+  const add = (item: Item | null | undefined, isBelow = false) => item && neighbours.push({ item, isBelow })
+  if (first === "up") {
+    let above = start.previousVisibleItem
+    while (above && !stays(above)) above = above.previousVisibleItem
+    add(above)
+  }
+  for (let from = start; from.parent && !from.isCurrentItem; ) {
+    const list: Item = from.searchResult.matches ? getCurrentItem()! : from.parent
+    const find = (nearest: Item | null | undefined, step: (item: Item) => Item | null | undefined) => {
+      for (let item = nearest; item && item.id !== list.id && list.isAncestor(item); item = step(item)) {
+        if (isNext(item) && !item.isAncestor(from)) return item
+      }
+      return undefined
+    }
+    const above = find(from.previousVisibleItem, item => item.previousVisibleItem)
+    const below = find(nextOutside(from), item => item.nextVisibleItem)
+    if (below && (first === "below" || !above)) add(below, true)
+    else add(above)
+    if (isNext(list)) add(list)
+    from = list
+  }
+  return neighbours
 }
 
-const commentsAround = (item: Item) => [item, ...item.getAncestors()].find(isCommentContainer)?.id
+/** Comments and backlinks show below an item, but belong to something else than its list. */
+const isPart = (item: Item) => isCommentContainer(item) || item.isBacklinkRoot
+const partAround = (item: Item) => [item, ...item.getAncestors()].find(isPart)?.id

@@ -1,3 +1,4 @@
+import { focusItemNameStart } from "../../../editor/caret"
 import {
   blurFocusedContent,
   getCurrentlyFocusedContent,
@@ -9,12 +10,13 @@ import { shell } from "../../../org/ports/shell"
 import { view } from "../../../org/ports/view"
 import { getAppState, updateState } from "../../../org/state/store"
 import { localStore } from "../../../org/storage/local-store"
+import type { Item } from "../../classes/item"
 import { hiddenWith } from "../../classes/item-visibility"
 import { mainLocalStorageKey } from "../../lookups/find-items"
 import { slideDown, slideUp, timings } from "../../screen/motion"
 import { getProject, type Row } from "../../screen/rows"
 import { saveShowCompleted } from "../../settings/change-settings"
-import { focusBefore, getWrittenItem, keepOnPage, spareTextAtCaret } from "../caret"
+import { getWrittenItem, keepOnPage, placeBeside, spareTextAtCaret } from "../caret"
 import { deselectWhatLeft, getSelectedItems } from "../selection"
 
 const MOST_ROWS = 10
@@ -50,19 +52,21 @@ export async function toggleCompletedVisibility(): Promise<void> {
       // A row that is hidden now leaves the page only when that is drawn.
       shell.drawNow()
       const hidden = focused && hiddenWith(focused)
-      if (hidden) focusBefore(hidden, "doNotScroll")
+      if (hidden) goOnBeside(hidden)
       else view.restoreClientViewState(state, { scrollToFocusBehavior: "doNotScroll" })
     }, true)
     if (!hasMoved) keepOnPage(written)
     deselectWhatLeft()
     const hidden = selected && hiddenWith(selected)
     if (hidden && !getSelectedItems().length && !getCurrentlyFocusedContentOrInput()) {
-      unlessActed(() => focusBefore(hidden, "doNotScroll"), true)
+      unlessActed(() => goOnBeside(hidden), true)
       spareTextAtCaret()
     }
   }
   saveShowCompleted(show)
 }
+
+const goOnBeside = (hidden: Item) => placeBeside([hidden], "above", row => focusItemNameStart(row, "doNotScroll"))()
 
 function rowsToSlide(): Row[] {
   if (platformFlags.mobileLayout) return []

@@ -3,10 +3,11 @@ import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from ".
 import { platformFlags } from "../../../org/platform/flags"
 import { view } from "../../../org/ports/view"
 import type { Item } from "../../classes/item"
+import { isEntry } from "../../classes/item-visibility"
 import { slideUpAll, timings } from "../../screen/motion"
 import { getProject, rowOf, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
-import { focusAfter, getWrittenItem, holdsCaret, settle, settleAfterCaret, spareTextAtCaret } from "../caret"
+import { getWrittenItem, holdsCaret, placeAfter, settle, settleAfterCaret, spareTextAtCaret } from "../caret"
 import { getSelectedItems, getSelectedProjectsAndNavigableDescendants } from "../selection"
 import { zoomTo } from "../zoom"
 import { shouldShowCompletedProjects } from "./show-completed"
@@ -38,7 +39,7 @@ export async function toggleComplete(
 }
 
 function getItemSelectionProjectsToComplete(): Item[] {
-  return getSelectedProjectsAndNavigableDescendants().filter(item => !item.isReadOnly())
+  return getSelectedProjectsAndNavigableDescendants().filter(item => isEntry(item) && !item.isReadOnly())
 }
 
 export function completeItemSelectedProjects(): void {
@@ -48,11 +49,12 @@ export function completeItemSelectedProjects(): void {
 async function complete(items: Item[], fromSelection: boolean, noAnimation: boolean, movesCaret: boolean) {
   const zoomed = items.find(item => item.isCurrentItem)
   const unlessActed = view.beforeWait()
+  // Selected items stay selected: the same keys take the marks away again.
+  const placeCaret = movesCaret && !zoomed ? placeAfter(items) : undefined
   for (const item of items) item.isAnimatingCompletion = true
   changeOutline(() => {
     for (const item of items) item.applyLocalComplete()
-    // Selected items stay selected: the same keys take the marks away again.
-    if (movesCaret && !zoomed) focusAfter(items[0]!, items.at(-1))
+    placeCaret?.()
   })
 
   const leaves = !shouldShowCompletedProjects() && !noAnimation
@@ -77,7 +79,7 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
   }
   if (fromSelection && leaves && !getSelectedItems().length && !platformFlags.mobileLayout) {
     unlessActed(() => {
-      focusAfter(items[0]!, items.at(-1))
+      placeAfter(items)()
       spareTextAtCaret()
     }, true)
   }

@@ -1,16 +1,13 @@
-import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
 import { saveEditingContent } from "../../../editor/content/save-content"
 import { hooks, ioc } from "../../../metal/registries"
 import { type Messages, MessageType } from "../../../org/ports/messages"
-import { search } from "../../../org/ports/search"
 import { deleteItems } from "../../classes/editing/delete"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
-import { isCommentsHeader, rowToEdit } from "../../screen/rows"
 import { finishOperationBatch, startOperationBatch } from "../../undo/batches"
-import { hasPlaceToGoOn, writesElsewhere } from "../caret"
+import { hasPlaceToGoOn, placeBeside, spareTextAtCaret, writesElsewhere } from "../caret"
 import { navigate } from "../location"
-import { clearItemSelection, getSelectedItemsInOrder, nextOutside } from "../selection"
+import { clearItemSelection, getSelectedEntries } from "../selection"
 import { showConfirmDialog } from "./confirm"
 
 declare module "../../../metal/keys" {
@@ -29,7 +26,8 @@ export interface DeleteOptions {
   skipSave?: boolean
   /** Undefined decides by the number of items. */
   undoNoticeMark?: boolean
-  focusNeighbour?: boolean
+  /** Whoever goes "up" has erased an empty row as in a text. */
+  focusNeighbour?: boolean | "up"
 }
 
 export function deleteProjects(items: Item[], options: DeleteOptions = {}): void {
@@ -45,7 +43,7 @@ export function deleteProjects(items: Item[], options: DeleteOptions = {}): void
   const message = undoNoticeMark === undefined ? undeleteMessage(references) : undefined
   startOperationBatch(skipSave)
   try {
-    const placeCaret = leaveItems(items, focusNeighbour && hasPlaceToGoOn(items))
+    const placeCaret = leaveItems(items, hasPlaceToGoOn(items) && focusNeighbour)
     deleteAll()
     // Before the step ends, so that redo comes back here, and at once, so that no letter typed next is lost.
     if (!writesElsewhere(items)) placeCaret?.()
@@ -108,52 +106,19 @@ export function deleteProjectsWithWarning(
 
 /** False when no selected item may be deleted. */
 export function deleteItemSelectedProjects(threshold = 100): boolean {
-  const items = getSelectedItemsInOrder().filter(item => item.isDeletable())
+  const items = getSelectedEntries().filter(item => item.isDeletable())
   if (!items.length) return false
-  deleteProjectsWithWarning(items, { skipSave: true }, clearItemSelection, threshold)
+  const afterDelete = () => {
+    clearItemSelection()
+    spareTextAtCaret(true)
+  }
+  deleteProjectsWithWarning(items, { skipSave: true }, afterDelete, threshold)
   return true
 }
 
 /** Zooms out of a page whose own item is about to go. Answers what puts the caret beside the deleted items. */
-function leaveItems(items: Item[], focusNeighbour: boolean): (() => void) | undefined {
+function leaveItems(items: Item[], focusNeighbour: boolean | "up"): (() => void) | undefined {
   const page = items.find(item => item.isCurrentItem)?.parent
   if (page) navigate(page.projectReference, null, false)
-  return focusNeighbour ? placeBeside(items) : undefined
-}
-
-/** Call it before the items go. Its answer puts the caret at the end of the row above them, or else into the next one. */
-export function placeBeside(items: Item[]): (() => void) | undefined {
-  const nearest = neighbourOutside(items)
-  if (!nearest) return search.isSearchActive() ? search.focusSearchBox : undefined
-  // The neighbour may disappear as well, such as a list of backlinks with its last entry: then the next ones are tried.
-  const neighbours = [nearest]
-  for (let each: Item | null = nearest[0]; each && !each.isCurrentItem; each = each.parent) {
-    neighbours.push(neighbourOutside([each]) ?? nearest)
-  }
-  return () => {
-    const [neighbour, isNext] = neighbours.find(([item]) => rowToEdit(item)) ?? nearest
-    ;(isNext ? focusItemNameStart : focusItemNameEnd)(rowToEdit(neighbour))
-  }
-}
-
-/** The nearest item that stays: above one of these, or else below it. Below a heading, the next one comes first. */
-function neighbourOutside(items: Item[]): [item: Item, isNext: boolean] | undefined {
-  const ids = new Set(items.map(item => item.id))
-  const stays = (candidate: Item | null | undefined): candidate is Item => {
-    for (let each = candidate; each; each = each.parent) if (ids.has(each.id)) return false
-    return Boolean(candidate && !candidate.isMainDocumentRoot)
-  }
-  const isHeading = (item: Item) => item.isCurrentItem || item.isBacklinkRoot || isCommentsHeader(rowToEdit(item))
-  let heading: Item | undefined
-  for (const item of items) {
-    const above = item.previousVisibleItem
-    const below = nextOutside(item)
-    if (stays(above)) {
-      const sibling = item.getNextPotentiallyVisibleSibling()
-      if (!isHeading(above) || !sibling || isHeading(sibling)) return [above, false]
-      heading ??= above
-    }
-    if (stays(below)) return [below, true]
-  }
-  return heading && [heading, false]
+  return focusNeighbour ? placeBeside(items, focusNeighbour === "up" ? "up" : "above") : undefined
 }

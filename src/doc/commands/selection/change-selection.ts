@@ -2,7 +2,7 @@ import { getCurrentlyFocusedContentOrInput } from "../../../editor/content/focus
 import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import { monotonicNow } from "../../../org/util/monotonic-now"
 import type { Item } from "../../classes/item"
-import { findOnPage, isItemVisible } from "../../classes/item-visibility"
+import { findOnPage, isEntry, isItemVisible } from "../../classes/item-visibility"
 import { walkSubtree } from "../../classes/walk-subtree"
 import { indexRows, type Row } from "../../screen/rows"
 import { type ItemSelectionEntry, itemSelection } from "./selection-store"
@@ -98,6 +98,13 @@ export function getSelectedItemsInOrder(): Item[] {
  */
 export const itemsMeantByKeys = (): Item[] =>
   getCurrentlyFocusedContentOrInput() || isDialogOpen() ? [] : getSelectedItemsInOrder()
+
+/** What goes when the selection is deleted: of a row that only leads to results of a search, these. */
+export function getSelectedEntries(): Item[] {
+  const entriesOf = (item: Item): Item[] =>
+    isEntry(item) ? [item] : item.children.filter(child => isItemVisible(child)).flatMap(entriesOf)
+  return getSelectedItemsInOrder().flatMap(entriesOf)
+}
 
 /** The selected items with everything that is open below them. */
 export function getSelectedProjectsAndNavigableDescendants(): Item[] {

@@ -8,8 +8,10 @@ import { startDragSelection } from "./select-by-drag"
 export {
   addToSelection,
   clearItemSelection,
+  coveringItem,
   deselectWhatLeft,
   getItemSelectedContainer,
+  getSelectedEntries,
   getSelectedItems,
   getSelectedItemsInOrder,
   getSelectedProjectElements,

@@ -45,6 +45,7 @@ describe("in one's own outline", () => {
     ["the text doesn't move into the container", "Enter 'x' Shift+Tab", "a {b / Comments{me: one{x| R}}} / c"],
     ["the last comment takes its container along", "Control+Shift+Backspace", "a {b|} / c"],
     ["and so does an empty one", "Backspace Backspace Backspace Backspace 'x'", "a {bx|} / c"],
+    ["an empty row below it leads past them", "ArrowDown Home Enter Backspace 'x'", "a {bx| / Comments{me: one}} / c"],
     ["both come back in one step", "Control+Shift+Backspace Control+z", "a {b / Comments{me: one|}} / c"],
     ["arrows pass the header", "ArrowUp", "a {b| / Comments{me: one}} / c"],
     ["and so they do downwards", "ArrowUp ArrowDown 'x'", "a {b / Comments{me: xone|}} / c"],

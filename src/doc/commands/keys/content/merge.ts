@@ -30,7 +30,7 @@ export function pressBackspace(content: ContentElement, event: Pick<ContentKeyEv
   const item = getProjectReferenceFromDomProject(row).getItem()
   if (item && projectIsEmpty(row) && !item.isReadOnly()) {
     event.preventDefault()
-    deleteProjectsWithWarning([item])
+    deleteProjectsWithWarning([item], { focusNeighbour: "up" })
     return
   }
   const previous = getPreviousProject(row)
