@@ -44,7 +44,7 @@ export async function handleInitException(error: unknown): Promise<void> {
     return
   }
   // What failed may be the outline as it was stored: the next start fetches it again, and adds what is unsent.
-  if (!isLinkPage()) await invalidateInitializationData().catch(reportLog)
+  if (!isLinkPage()) await invalidateInitializationData(true).catch(reportLog)
   if (document.getElementById(SCREEN_ID)) return
   const container = document.createElement("div")
   container.id = SCREEN_ID

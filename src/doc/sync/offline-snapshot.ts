@@ -18,6 +18,8 @@ export const SNAPSHOT_TIME_KEY = "initializationData__writeTimestamp"
 const userDataKeys = ["user", "features", "globals"] as const
 /** 30 days. An older snapshot is fetched again when the service can be reached. */
 const LONGEST_AGE = 2_592_000_000
+/** Stands for the time when a snapshot was written that a start has failed with. */
+const DAMAGED = -2 * LONGEST_AGE
 /** A start with a usable snapshot waits no longer for a network that doesn't answer. */
 const LONGEST_WAIT = 15_000
 
@@ -60,9 +62,8 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
     // Somebody else has logged in since. What is stored may be the last copy of an outline.
     const isOthers = data.user && fresh.user && !isSameAccount(data.user, fresh.user)
     if (isOthers && (await isAccountLost(data.user!))) return data
-    // Words that the service doesn't have would be gone from here, too. The first exchange saves them. A stored outline that
-    // was marked as old may be damaged.
-    if (writtenAt >= 0 && lacksWords(fresh, data)) return data
+    // Words that the service doesn't have would be gone from here, too. The first exchange saves them.
+    if (writtenAt !== DAMAGED && lacksWords(fresh, data)) return data
     reportLog("Initialization data re-fetch succeeded. Storing it.")
     void writeSnapshot(fresh)
     return fresh
@@ -106,10 +107,11 @@ async function withinTime<T>(request: Promise<T>): Promise<T> {
   }
 }
 
-/** Makes the next start fetch the data again. */
-export async function invalidateInitializationData(): Promise<void> {
+/** Makes the next start fetch the data again. A damaged snapshot stays marked as such until another replaces it. */
+export async function invalidateInitializationData(isDamaged = false): Promise<void> {
   if (!pageGlobals.FULL_OFFLINE_ENABLED || !(await initializationDataStore.keys()).includes(SNAPSHOT_KEY)) return
-  await initializationDataStore.setItem(SNAPSHOT_TIME_KEY, -LONGEST_AGE)
+  const writtenAt = (await initializationDataStore.getItem<number>(SNAPSHOT_TIME_KEY)) ?? 0
+  await initializationDataStore.setItem(SNAPSHOT_TIME_KEY, isDamaged ? DAMAGED : Math.min(writtenAt, -LONGEST_AGE))
 }
 
 /**

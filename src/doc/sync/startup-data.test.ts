@@ -182,3 +182,18 @@ test("an old snapshot doesn't wait long for a network that never answers, and a 
   await vi.advanceTimersByTimeAsync(15_000)
   expect((await start).projectTreeData.mainProjectTreeInfo.rootProjectChildren).toEqual([{ id: "stored" }])
 })
+
+test.each([
+  { name: "a changed account keeps the outline", marks: [false], left: [{ id: "stored" }] },
+  { name: "a start that failed, and was tried again, gives it up", marks: [true, false], left: [] },
+])("with unsent words for a list that was closed, $name", async ({ marks, left }) => {
+  const stored = frame([{ id: "stored" }])
+  const closed = { shareId: "closed", rootProject: { id: "x" }, rootProjectChildren: [] }
+  stored.projectTreeData.auxiliaryProjectTreeInfos.push(closed)
+  disk.values.set(SNAPSHOT_KEY, stored).set(SNAPSHOT_TIME_KEY, 100 * DAY)
+  localStore.write("userstorage.tree.x.operation_queue.pending.length", "1")
+  for (const isDamaged of marks) await invalidateInitializationData(isDamaged)
+  const { data, writtenAt } = (await readSnapshot())!
+  const used = await applySnapshotRule(data, writtenAt)
+  expect(used.projectTreeData.mainProjectTreeInfo.rootProjectChildren).toEqual(left)
+})
