@@ -107,10 +107,13 @@ function putBoxesOnLines(body: HTMLElement): void {
   }
 }
 
-/** In mails and chats an emoji often is a picture. What others show, such as "Logo", is no part of the text. */
+/**
+ * In mails and chats an emoji often is a picture, whose name may be ":+1:". What others show, such as "Logo", is no part of
+ * the text.
+ */
 function wordsOfPicture(picture: Element): string {
   const words = picture.getAttribute("alt") ?? ""
-  return /[\p{L}\p{N}]/u.test(words) ? "" : words
+  return /[\p{L}\p{N}]/u.test(words) && !/^:\S+:$/.test(words) ? "" : words
 }
 
 const drawnFormula = ".katex-html, .MathJax > nobr"

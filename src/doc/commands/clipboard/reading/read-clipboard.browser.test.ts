@@ -151,9 +151,9 @@ test.each([
   },
   {
     name: "the words of pictures, formulas and boxes side by side",
-    html: "<p><b>Hi</b> <img src=x alt='🙂'><img src=y alt=Logo>, <math><mi>x</mi><mo>=</mo><mn>4</mn></math></p><div style='display: flex'><span>left</span><span>right</span></div><svg><title>no</title><text>chart</text></svg>",
-    text: "Hi 🙂, \nx\n=\n4\n\nleft\nright\nchart",
-    entries: "<b>Hi</b> 🙂, x=4, left, right, chart",
+    html: "<p><b>Hi</b> <img src=x alt='🙂'><img src=y alt=Logo><img src=z alt=':+1:'>, <math><mi>x</mi><mo>=</mo><mn>4</mn></math></p><div style='display: flex'><span>left</span><span>right</span></div><svg><title>no</title><text>chart</text></svg>",
+    text: "Hi 🙂:+1:, \nx\n=\n4\n\nleft\nright\nchart",
+    entries: "<b>Hi</b> 🙂:+1:, x=4, left, right, chart",
   },
   {
     name: "a list whose rows are boxes side by side",
