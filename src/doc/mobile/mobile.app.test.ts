@@ -175,7 +175,8 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     await phone.tap("Add a column")
     await phone.outline.press("'three'")
     await phone.tap("Hide the keyboard")
-    expect((await phone.name("three").locator("> .content").boundingBox())!.x).toBeGreaterThan(0)
+    const left = async () => (await phone.name("three").locator("> .content").boundingBox())!.x
+    await poll(left).toBeGreaterThan(0)
   })
 
   test.each([
@@ -187,7 +188,7 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
       await phone.outline.set(`call ${caret}${dateMarkup(new Date(2099, 0, 14))}`)
       if (caret) await phone.outline.compose(["An", "Ann"])
       await phone.page.locator(".content time").tap()
-      expect(await count(".page [contenteditable=true]")).toBe(0)
+      await poll(() => count(".page [contenteditable=true]")).toBe(0)
       await phone.page.getByText("Remove Date").tap()
       await sheetIsGone()
       expect((await phone.outline.show()).trim()).toBe(left)
@@ -550,23 +551,25 @@ test("Android's back gesture closes what lies on top, and only that", async () =
   await phone.outline.close()
 })
 
-test("on an iPhone, the caret stays above the bar that rests on the keyboard", async () => {
+test("on an iPhone, the caret stays above what rests on the keyboard: the bar, and a list of people", async () => {
   phone = await openPhone(`${"filler / ".repeat(9)}a`, "iphone", () => {
     const viewport = Object.assign(new EventTarget(), { offsetTop: 0, scale: 1 })
     Object.defineProperty(viewport, "height", { get: () => innerHeight - 260 })
     Object.defineProperty(globalThis, "visualViewport", { value: viewport })
   })
-  const caretIsInView = () =>
-    phone.page.evaluate(() => {
-      const bar = document.querySelector("[role=toolbar]")!.getBoundingClientRect()
+  const caretIsAbove = (selector: string) =>
+    phone.page.evaluate(selector => {
+      const bar = document.querySelector(selector)?.getBoundingClientRect()
       const caret = getSelection()!.getRangeAt(0).getBoundingClientRect()
-      return caret.height > 0 && caret.top > 50 && caret.bottom <= bar.top
-    })
+      return bar && caret.height > 0 && caret.top > 50 && caret.bottom <= bar.top && bar.bottom <= innerHeight - 260
+    }, selector)
   await phone.edit("a")
   await phone.page.evaluate(() => visualViewport!.dispatchEvent(new Event("resize")))
-  await poll(caretIsInView).toBe(true)
+  await poll(() => caretIsAbove("[role=toolbar]")).toBe(true)
   await phone.outline.press("' text that goes on for more lines than there were before it'")
-  await poll(caretIsInView).toBe(true)
+  await poll(() => caretIsAbove("[role=toolbar]")).toBe(true)
+  await phone.outline.press("' @'")
+  await poll(() => caretIsAbove("[role=menu]")).toBe(true)
   await phone.outline.close()
 })
 

@@ -193,8 +193,9 @@ test("of a large board only what shows is drawn; keys reach all of it, and it pr
 })
 
 test("a search shows a scrolled board's first match, and Esc comes back to the place", async () => {
-  await outline.set(`@ plan|{${list(14, column => `c${column}{card / ${column === 5 ? "needle" : "other"}}`)}}`)
+  await outline.set(`@ plan{${list(14, column => `c${column}{card / ${column === 5 ? "needle" : "other"}}`)}}`)
   await setType("plan", "board")
+  await text("c0").click()
   const strip = outline.page.locator(".board > .children")
   const place = () => strip.evaluate(element => element.scrollLeft)
   await strip.evaluate(element => element.scrollTo({ left: 2400 }))
@@ -226,6 +227,10 @@ test("a dashboard shows cards only while it is zoomed into, and makes new ones a
   await outline.page.waitForSelector(".dashboard-card .content:focus")
   await text("two").click()
   await outline.press("End Enter 'b'")
+  await button("Add a card at the front").click()
+  await text("Add a title …").waitFor()
+  await outline.press("Control+z")
+  expect(await outline.show()).toBe("@ home{one{a} / two{b|}}")
   await button("Add a card at the front").click()
   await text("Add a title …").waitFor()
   await outline.press("'first'")

@@ -1,3 +1,4 @@
+import { keepWriting } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
 import { hooks, ioc, reactor, uiDecorators } from "../../../metal/registries"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -113,6 +114,7 @@ const addButton = (className: string, label: string, place?: number) => (props: 
     type="button"
     className={className}
     aria-label={label}
+    onMouseDown={keepWriting}
     onClick={event => props.onClick(event.currentTarget, place)}
   >
     <Icon icon="plus" />

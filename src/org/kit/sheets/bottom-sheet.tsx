@@ -43,6 +43,7 @@ interface Props {
 
 /** Room for one row: a small sheet on a screen that is held sideways. */
 const ONE_ROW = 44
+const ROOM_ABOVE_POINT = 50
 
 /** A menu or picker that comes up from the bottom edge. Its owner mounts it to open it, and removes it after `exit`. */
 export function BottomSheet(props: PropsWithChildren<Props>) {
@@ -67,8 +68,14 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
 
   useLayoutEffect(() => {
     spring.setEndValue(0)
-    point.current?.style.setProperty("scroll-margin-bottom", `${maxHeight}px`)
-    point.current?.scrollIntoView({ block: "nearest", inline: "nearest", behavior: scrollBehavior() })
+    if (!point.current) return
+    // Safari's keyboard covers the window without making it smaller.
+    const { offsetTop = 0, height = window.innerHeight } = window.visualViewport ?? {}
+    const lowest = offsetTop + Math.max(height - maxHeight, ROOM_ABOVE_POINT)
+    // Below its last row the page may have no room to scroll into.
+    point.current.style.height = `${window.innerHeight - lowest}px`
+    const top = point.current.getBoundingClientRect().top - lowest
+    if (top > 0) window.scrollBy({ top, behavior: scrollBehavior() })
   }, [maxHeight, spring])
 
   const isClosing = useRef(false)
@@ -131,7 +138,7 @@ export function BottomSheet(props: PropsWithChildren<Props>) {
       {position && (
         <div
           ref={point}
-          style={{ position: "absolute", left: position[0], top: position[1], height: 1, scrollMarginTop: 50 }}
+          style={{ position: "absolute", left: position[0], top: position[1], width: 1, pointerEvents: "none" }}
         />
       )}
       <ShowHideTransition visible={overScreen}>
