@@ -8,15 +8,17 @@ import { prepare, root } from "./setup.mjs"
 exitOnFailure(async () => {
   const settings = readSettings()
   const data = openDataFolder(settings.data)
-  const { answer } = await claimDataFolder(data, process.argv.slice(2), () => "serving")
-  if (answer) throw new Refusal(`Plorin already runs on the data folder ${data}. Name another one in PLORIN_DATA.`)
+  let address = ""
+  const takeLaunch = () => (address ? { address } : "starting")
+  const { answer } = await claimDataFolder(data, process.argv.slice(2), takeLaunch)
+  if (answer) throw new Refusal("Plorin already runs on this data folder: end it, or name another in PLORIN_DATA.")
 
   if (!settings.service && settings.port) await checkPort(settings.port)
   await prepare()
   // It ends with this command.
-  const service = settings.service ?? (await startService({ ...settings, data })).address
+  address = settings.service ?? (await startService({ ...settings, data })).address
   const program = join(root, "node_modules", "vite", "bin", "vite.js")
-  const env = { ...process.env, PLORIN_SERVICE: service }
+  const env = { ...process.env, PLORIN_SERVICE: address }
   const vite = spawn(process.execPath, [program, ...process.argv.slice(2)], { cwd: root, stdio: "inherit", env })
   // Ctrl+C reaches Vite too, whose end is ours.
   process.on("SIGINT", () => {})

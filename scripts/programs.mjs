@@ -66,13 +66,17 @@ export async function startWindow([program = "", ...args], env) {
   child.stdout?.pipe(process.stderr)
   // A message to a window that is just ending fails. Its exit says all there is to say.
   child.on("error", () => {})
-  const late = setTimeout(() => kill(child), 120_000)
+  const giveUp = () => kill(child)
+  const late = setTimeout(giveUp, 120_000)
+  // It hears of this command's end only once it has opened its window.
+  process.once("exit", giveUp)
   const shown = await new Promise(resolve => {
     child.once("message", () => resolve(true))
     child.once("exit", () => resolve(false))
     child.once("error", () => resolve(false))
   })
   clearTimeout(late)
+  process.off("exit", giveUp)
   return { child, shown }
 }
 

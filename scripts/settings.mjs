@@ -70,13 +70,13 @@ export function openDataFolder(folder) {
 /**
  * Claims the data folder for this start, or hands the launch's arguments to the Plorin that has it and gives its answer.
  * @param {string} data @param {string[]} args
- * @param {(args: string[]) => "starting" | "open" | "serving" | undefined} takeLaunch answers later launches
+ * @param {(args: string[]) => "starting" | "open" | { address: string } | undefined} takeLaunch answers later launches. One
+ * without a window gives the address at which it serves the page.
  */
 export async function claimDataFolder(data, args, takeLaunch) {
   const claimed = await claim(`Plorin on ${data}`, args, takeLaunch)
-  if (claimed.answer === "serving") {
-    throw new Refusal(`Another Plorin without a window holds the data folder ${data}. Name another one in PLORIN_DATA.`)
-  }
+  const { address } = /** @type {{ address?: string }} */ (claimed.answer ?? {})
+  if (address) throw new Refusal(`Plorin already runs, without a window: open ${address} in a browser.`)
   return claimed
 }
 

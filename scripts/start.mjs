@@ -24,6 +24,8 @@ let window
 let service
 /** @type {"starting" | "open" | "serving" | "ending"} */
 let stage = "starting"
+/** Where people reach the page. */
+let pageAddress = ""
 /** Arguments of launches that came before the window. @type {string[][]} */
 const waiting = []
 
@@ -49,6 +51,7 @@ exitOnFailure(async () => {
 
   const address = settings.service ?? (await keepService({ ...settings, data }))
   const env = windowEnvironment({ ...settings, data }, address)
+  pageAddress = `${env.PLORIN_ADDRESS}/`
   let choice = first
   while (choice && !(await openWindow(choice.program, args, env))) {
     if (settings.shell) {
@@ -64,7 +67,7 @@ exitOnFailure(async () => {
   else if (settings.service && !(await openWindow(nodeProgram("serve.js"), args, env))) return end(1)
   stage = choice ? "open" : "serving"
   // Others than this one are refused.
-  console.log(`Plorin is running at ${settings.service ? address : (settings.publicAddress ?? address)}/`)
+  console.log(`Plorin is running at ${pageAddress}`)
 })
 
 /**
@@ -88,8 +91,9 @@ async function openWindow(program, args, env) {
 /** Another start on the same data folder. While this one ends it gets no answer, waits and takes over. @param {string[]} args */
 function takeLaunch(args) {
   if (stage === "ending") return undefined
+  if (stage === "serving") return { address: pageAddress }
   if (stage === "open" && window?.connected) window.send({ type: "launch", args })
-  else if (stage !== "serving") waiting.push(args)
+  else waiting.push(args)
   return stage
 }
 

@@ -162,13 +162,15 @@ test("one that ends right after each start ends the command, which says so", asy
   expect(started.errors).toContain("The service ends right after each start, with the code 3.")
 })
 
-test("without a window it only serves, and holds the data folder", async () => {
+test("without a window it only serves, and tells other starts where", async () => {
   const first = start({ PLORIN_SHELL: "none" })
   const address = await addressOf(first)
   expect(await (await fetch(address)).text()).toContain("<title>Plorin</title>")
-  const second = start()
-  expect(await second.code).toBe(1)
-  expect(second.errors).toContain("holds the data folder")
+  for (const command of ["start", "dev"]) {
+    const second = installation.start(process.execPath, [`scripts/${command}.mjs`])
+    expect(await second.code).toBe(1)
+    expect(second.errors).toBe(`Plorin already runs, without a window: open ${address}/ in a browser.\n`)
+  }
 })
 
 test.each([
@@ -204,6 +206,14 @@ function standInElectron(script: string): Record<string, string> {
   return { PLORIN_SHELL: "", ELECTRON_OVERRIDE_DIST_PATH: join(data, "electron") }
 }
 
+/** A browser that finds no screen. It leaves a line for each start behind. */
+function screenlessBrowser() {
+  const program = join(data, "browser")
+  const log = join(data, "starts")
+  writeFileSync(program, `#!/bin/sh\necho >> "${log}"\nsleep 0.5\nexit 1\n`, { mode: 0o755 })
+  return { program, starts: () => (existsSync(log) ? readFileSync(log, "utf8").length : 0) }
+}
+
 async function stop({ child, code }: Start) {
   child.kill("SIGINT")
   expect(await code).toBe(0)
@@ -227,10 +237,22 @@ test("an Electron that can't start gives way to Chromium, and the data folder st
   expect(existsSync(join(data, "tried"))).toBe(false)
   await stop(second)
 
-  const third = start({ ...working, CHROMIUM_PATH: "/bin/false" })
+  const { program, starts } = screenlessBrowser()
+  const third = start({ ...working, CHROMIUM_PATH: program })
   await addressOf(third)
+  expect(starts(), "a few seconds of trying").toBeLessThan(12)
   expect(third.errors).toContain("Chromium can't open its window here, so Plorin uses Electron.")
   await stop(third)
+})
+
+test("Ctrl+C also ends a window that doesn't open", async () => {
+  const { program, starts } = screenlessBrowser()
+  const started = start({ CHROMIUM_PATH: program })
+  await vi.waitUntil(starts, { timeout: 180_000 })
+  await stop(started)
+  const before = starts()
+  await new Promise(resolve => setTimeout(resolve, 1_500))
+  expect(starts()).toBe(before)
 })
 
 test("when no window works the address still does, unless a window was asked for by name", async () => {

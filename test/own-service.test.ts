@@ -179,8 +179,8 @@ test.each<{ name: string; says: RegExp; cause(): Promise<unknown> }>([
   },
   {
     name: "a Plorin without a window",
-    says: /^Another Plorin without a window holds the data folder/,
-    cause: async () => onTestFinished((await claimDataFolder(data, [], () => "serving")).release!),
+    says: /^Plorin already runs, without a window: open http:\/\/a\/ in a browser/,
+    cause: async () => onTestFinished((await claimDataFolder(data, [], () => ({ address: "http://a/" }))).release!),
   },
   {
     name: "another service on the folder",

@@ -49,6 +49,15 @@ test("without the service the page starts with all that there was, and sends lat
   await device.close()
 })
 
+test("a page whose program can't be fetched at first opens by itself", async () => {
+  const device = await openOutline("one")
+  onTestFinished(() => device.close())
+  await device.context.route("**/assets/**", route => route.abort())
+  await device.page.reload()
+  await device.context.unroute("**/assets/**")
+  await device.page.waitForSelector("text=one")
+})
+
 test("a service that is unplugged shows as offline by itself, and gets everything when it is back", async () => {
   const devices = await Devices.open()
   onTestFinished(() => devices.close())

@@ -162,7 +162,8 @@ function openExternal(url: string): Promise<void> {
 async function launch({ program, flags }: ChromiumOptions, profile: string) {
   prepareProfile(profile)
   // A browser whose host was killed ends too, but holds the profile until then: the new one gives up at once.
-  for (let tries = 50; ; tries--) {
+  const lastTry = Date.now() + 5_000
+  for (;;) {
     const child = spawn(
       program,
       [
@@ -194,7 +195,7 @@ async function launch({ program, flags }: ChromiumOptions, profile: string) {
       await page.send("Runtime.enable")
       return { child, tools, page }
     } catch (error) {
-      if (!tries || child.pid === undefined) {
+      if (Date.now() > lastTry || child.pid === undefined) {
         throw new Error(`${program} can't open a window: ${error instanceof Error ? error.message : error}`)
       }
       await new Promise(resolve => setTimeout(resolve, 100))
