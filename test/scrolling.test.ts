@@ -186,6 +186,15 @@ test.each([
   await expectCaretInSight("milk")
 })
 
+test("undo in a note longer than the window leaves the caret's line in sight", async () => {
+  await outline.set(`a // ${"word ".repeat(2500)}| / b`)
+  await outline.press("'x'")
+  const before = await scrolled()
+  expect(before).toBeGreaterThan(800)
+  await outline.press("Control+z")
+  await vi.waitFor(async () => expect(Math.abs((await scrolled()) - before)).toBeLessThan(100))
+})
+
 test("the row with the caret stays in sight when all lists open", async () => {
   const lists = Array.from({ length: 20 }, (_, index) => `+ list ${index}{a / b / c}`).join(" / ")
   await outline.set(`here| / ${lists}`)

@@ -1,3 +1,4 @@
+import { showCaretLine } from "../../editor/caret"
 import {
   blurFocusedContentOrInput,
   focusFirstChildOfSelected,
@@ -17,6 +18,7 @@ import {
 import { getAppState, isAppStateInitialized } from "../../org/state/store"
 import { findOnPage } from "../classes/item-visibility"
 import { getMainProjectTree } from "../lookups/open-trees"
+import { BOX_SELECTOR } from "../screen/rows"
 import { isInOperationBatch } from "../undo/batches"
 import {
   bringIntoSight,
@@ -78,6 +80,10 @@ function restoreClientViewState(state: ClientViewState, options: RestoreOptions 
     if (item) bringIntoSight(item)
   }
   if (place && focusAfterRestore) putCaret(place, undefined, scrollToFocusBehavior)
+  // Though on the screen, it may be where a board or a column has scrolled it out of sight.
+  const written = bringsIntoSight ? getCurrentlyFocusedContent() : null
+  if (written?.closest(BOX_SELECTOR)) written.scrollIntoView({ block: "nearest" })
+  else if (written) showCaretLine(written)
   restoreSelectionState(itemSelectionState)
   // The next letters would be lost otherwise.
   // If the user had put his row out of sight by this step, he writes nowhere after it.

@@ -1,7 +1,6 @@
 import { flushSync } from "react-dom"
 import { animationsAreInProgress } from "../../doc/screen/motion/transition"
 import {
-  BOX_SELECTOR,
   COMMENTS_HEADER_CLASS,
   getPreviousProject,
   getProject,
@@ -11,6 +10,7 @@ import {
 import { HEADER_HEIGHT } from "../../org/kit/style/units"
 import { platformFlags } from "../../org/platform/flags"
 import { pageGlobals } from "../../org/platform/page-globals"
+import { getCaretCoordinates } from "./caret-geometry"
 import { deferCaret, forgetDeferredCaret } from "./deferred-caret"
 import { getCaretInContent, plainTextIn, rangeForOffsets } from "./text-offsets"
 
@@ -38,8 +38,7 @@ export function setCaretInContent(
     const stays =
       (content === document.activeElement && isOnScreen(content, -HEADER_HEIGHT)) ||
       scroll === "doNotScroll" ||
-      // A board or a column may have scrolled the text away all the same. In sight, scrolling to it moves nothing.
-      (scroll === "doNotScrollIfOnScreen" && isOnScreen(content) && !content.closest(BOX_SELECTOR))
+      (scroll === "doNotScrollIfOnScreen" && isOnScreen(content))
     const leavesNote = document.activeElement?.matches(".notes > .content")
     content.focus({ preventScroll: true })
     if (!stays) {
@@ -67,6 +66,18 @@ function bringIntoView(content: HTMLElement, offset: number): void {
   // Of a text that doesn't fit, the end with the caret must show.
   if (content.offsetHeight > window.innerHeight - NEAR_THE_EDGE && offset <= 0) block = offset === 0 ? "start" : "end"
   content.scrollIntoView({ block })
+}
+
+/** As much as the engine leaves, in px. */
+const ROOM_BELOW_CARET = 40
+
+/** The engine would bring the end of a long text into view only when the next letter is typed. */
+export function showCaretLine(content: HTMLElement): void {
+  // A note that has just got the focus unfolds only now.
+  flushSync(() => {})
+  const { top, height } = getCaretCoordinates(content)
+  const hidden = top + height - window.scrollY - window.innerHeight
+  if (hidden > 0) window.scrollBy(0, hidden + ROOM_BELOW_CARET)
 }
 
 function selectRange(range: Range, atStartOf: HTMLElement | false): void {

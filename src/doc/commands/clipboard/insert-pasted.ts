@@ -1,11 +1,11 @@
 import {
   focusItemNameEnd,
   focusItemNameStart,
-  getCaretCoordinates,
   getCaretInContent,
   offsetBehind,
   plainTextIn,
   setCaretInContent,
+  showCaretLine,
 } from "../../../editor/caret"
 import { letLinksFollowText, saveContent, setContentText } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
@@ -70,18 +70,12 @@ export function joinAtCaret(content: ContentElement, pasted: ContentText) {
   return { before, combined }
 }
 
-/** As much as the engine leaves, in px. */
-const ROOM_BELOW_CARET = 40
-
 /** Puts the caret behind what was pasted. `before` is the text in front of it. */
 export function placeCaretBehind(content: ContentElement, before: ContentText, pasted: ContentText): void {
   // A mention is stored as a blank and shows a name, so what was pasted counts as it is drawn.
   const text = before.getPlainText() + plainTextIn(pasted.getContentFragment())
   setCaretInContent(content, offsetBehind(text, plainTextIn(content)), undefined, "doNotScrollIfOnScreen")
-  // The engine would bring the end of a long text into view only when the next letter is typed.
-  const { top, height } = getCaretCoordinates(content)
-  const hidden = top + height - window.scrollY - window.innerHeight
-  if (hidden > 0) window.scrollBy(0, hidden + ROOM_BELOW_CARET)
+  showCaretLine(content)
 }
 
 const shareAddress = /^(?:https?:\/\/)?([^\s/]+)\/s\/[^\s/]+\/([^\s/?#]+)$/i
