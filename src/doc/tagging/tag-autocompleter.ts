@@ -2,7 +2,7 @@ import { getCaretCoordinates, getCaretInContent, passBlank, setCaretInContent } 
 import { getCurrentlyFocusedContentOrInput, saveContent, setContentText } from "../../editor/content"
 import type { TagAutocomplete } from "../../org/state/app-state"
 import { getAppState, updateState } from "../../org/state/store"
-import { getTagRegexps } from "../../org/text/find-tags"
+import { findTags, getTagRegexps } from "../../org/text/find-tags"
 import { isFeatureOn } from "../features/feature"
 import type { ContentElement } from "../screen/rows"
 import { type ContentText, contentTextFromElement } from "../text/content-text"
@@ -38,7 +38,7 @@ export class TagAutocompleter {
     const { start } = selectionIn(element)
     this.element = element
     this.tagStartCaretPos = start - (getTagPrefixAtEnd(textIn(element, contentText).slice(0, start))?.length ?? 0)
-    this.fillCaches()
+    this.fillCaches(element, start)
     if (show) this.updateDisplay(element, tagText, contentText)
   }
 
@@ -49,10 +49,10 @@ export class TagAutocompleter {
     if (clear && getAppState().tagAutocomplete) updateState({ tagAutocomplete: null })
   }
 
-  /** For callers of `getAutocompleteTags` that attach to nothing. */
-  prepareCaches(): void {
+  /** For callers of `getAutocompleteTags` that attach to nothing. The element is where a tag is being typed. */
+  prepareCaches(element?: HTMLElement): void {
     this.detach()
-    this.fillCaches()
+    this.fillCaches(element, element && selectionIn(element).start)
   }
 
   getAutocompleteTags(prefix: string, pageSize = 8): TagEntry[] {
@@ -131,12 +131,17 @@ export class TagAutocompleter {
     this.updateDisplay(element)
   }
 
-  private fillCaches() {
+  private fillCaches(element?: ContentElement, caret = 0) {
     const zoomed = getAppState().currentItem
     const isWhole = !zoomed || zoomed.isMainDocumentRoot
     this.cachedTagCountsPrimary = zoomed ? tagCountsForItem(zoomed) : new TagCounts()
-    this.cachedTagCountsSecondary =
-      isWhole || isSearchBox(this.element) ? undefined : new TagCounts(getGlobalTagCounts())
+    this.cachedTagCountsSecondary = isWhole || isSearchBox(element) ? undefined : new TagCounts(getGlobalTagCounts())
+    // The tag at the caret was saved in a pause, maybe misspelt: Enter must not bring back what is being corrected.
+    const saved = findTags(element?.shownText?.getPlainText() ?? "")
+    const corrected = saved.find(({ index, tag }) => index < caret && caret <= index + tag.length)?.tag ?? ""
+    for (const counts of [this.cachedTagCountsPrimary, this.cachedTagCountsSecondary]) {
+      if (counts?.tagInfoMap.has(corrected.toLowerCase())) counts.applyTagDelta(corrected, -1)
+    }
   }
 
   /** Below the sigil, or below the search box, measured from the sheet's corner. */

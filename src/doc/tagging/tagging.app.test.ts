@@ -56,6 +56,18 @@ test.each([
   expect(await outline.show()).toBe(`${known} / ${after}`)
 })
 
+test.each([
+  { typed: "#kitchenn", other: "x", after: "#kitchen / z|" },
+  { typed: "@Klaraa", other: "x", after: "@Klara / z|" },
+  { typed: "#kitchenn", other: "x #kitchenn", after: "#kitchenn z|" },
+])("$typed, corrected after a pause, is offered only if it stands elsewhere, as in $other", async row => {
+  await outline.set(`${row.other} / |`)
+  await outline.press(`'${row.typed}'`)
+  expect(await outline.show()).toBe(`${row.other} / ${row.typed}|`)
+  await outline.press("Backspace Enter 'z'")
+  expect(await outline.show()).toBe(`${row.other} / ${row.after}`)
+})
+
 test("the list stays as it is through a change from another device, and a click chooses", async () => {
   await outline.set(`${KNOWN} / other / |`)
   await outline.served()

@@ -143,7 +143,7 @@ const tapAtControl: HookStep<"mobile-controls:tap"> = ({ controlKey }, next) => 
 function openInput(editor: Editor, source: DomNode | TextSymbol) {
   const { root } = editor
   // Once, not for each letter: the half-typed tag is saved meanwhile, and must not be offered.
-  getTagAutocompleter().prepareCaches()
+  getTagAutocompleter().prepareCaches(root)
   // The editor hears nothing of this input, and nothing else would mark the text as unsaved.
   editor.saveDebounced()
   ioc("suggest").for(source, {
