@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { dateMarkup, daysFromNow } from "../../testing/app/dates"
 import { type OutlinePage, openOutline } from "../../testing/app/outline-page"
 
 let outline: OutlinePage
@@ -97,6 +98,20 @@ test("whoever clicks a tag writes on in his row if that matches, too", async () 
   await outline.press("'!'")
   expect(await outline.show()).toBe("a #x!| / b / #x")
   await outline.press("Escape")
+})
+
+test("Back to a search that was typed again doesn't lead to the row of an earlier visit", async () => {
+  await outline.set("hit / other hit / list|")
+  await outline.press("Escape 'hit' Enter Tab End 'x' Escape")
+  expect(await outline.show()).toBe("hitx| / other hit / list")
+  await outline.page.getByText("list").click()
+  await outline.press("End Escape 'hit' Enter")
+  await outline.page.locator(".project", { hasText: "other hit" }).last().locator(".bullet").click()
+  await expect.poll(box).toBe("")
+  await outline.page.goBack()
+  await expect.poll(shown).toBe("hitx / other hit")
+  await outline.press("Escape")
+  expect(await outline.show()).toBe("hitx / other hit / list|")
 })
 
 test("whoever has only looked at a tag's results finds the page scrolled as it was", async () => {
@@ -430,6 +445,38 @@ test("the box hands a phrase to jump-to, and stars what was typed", async () => 
   await expect.poll(() => entries.allTextContents()).toEqual([expect.stringContaining("red apple")])
   expect(await entries.locator("u").textContent()).toBe("d app")
   await outline.press("Escape")
+})
+
+test("a search for today that was left open over night shows the new day when it is asked for again", async () => {
+  const { page } = outline
+  const days = [0, 1, 2, 3].map(daysFromNow)
+  await page.clock.setSystemTime(days[0]!)
+  await outline.set(days.map((day, place) => `day ${place} ${dateMarkup(day)}`).join(" / "))
+  const found = async () => (await shown()).match(/day \d/g)?.join()
+  await outline.press("Escape 'today' Enter")
+  await expect.poll(found).toBe("day 0")
+  await page.getByRole("button", { name: "Star search" }).click()
+  await page.getByRole("button", { name: "Open the left bar" }).press("Enter")
+
+  await page.clock.setSystemTime(days[1]!)
+  await page.locator(".page").getByText("day 0").click()
+  await outline.press("End 'x' Control+z")
+  expect(await found()).toBe("day 0")
+  await page.click("#srch-input")
+  await outline.press("Enter")
+  await expect.poll(found).toBe("day 1")
+
+  await page.clock.setSystemTime(days[2]!)
+  await outline.press("Control+a 'today' Enter")
+  await expect.poll(found).toBe("day 2")
+
+  // Whoever writes in the results goes on there.
+  await page.clock.setSystemTime(days[3]!)
+  await page.locator(".page").getByText("day 2").click()
+  await page.getByRole("treeitem", { name: "today in" }).click()
+  await expect.poll(found).toBe("day 2,day 3")
+  await outline.press("End '!'")
+  expect(await shown()).toContain("!")
 })
 
 test("a new query begins at the top, and going back to a search returns to its place", async () => {

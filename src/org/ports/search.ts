@@ -51,7 +51,7 @@ export interface SearchPort {
   markSearchCreation(record: ItemRecord | Item): void
   /** The classes that mark a row, its name and its note as matches. */
   getAdditionalClasses(item: Item): { project: string; name: string; note: string }
-  rerunSearch(under: Reference): void
+  rerunSearch(under: Reference, isAskedFor?: boolean): void
   /** How many matches fill the page down to where it is scrolled. */
   getBatchSizeForScroll(): number | null
   startTreeSearch(query: string, under: Reference, batchSize?: number | null): void

@@ -28,6 +28,7 @@ import { Location } from "./location"
 import { locationEvents } from "./location-events"
 import { findNamedId, leadsIntoOutline } from "./own-address"
 import {
+  forgetViewState,
   rememberViewState,
   restoreLastSavedClientViewStateForCurrentLocation,
   savedViewState,
@@ -76,7 +77,7 @@ interface ApplyOptions {
   isReturn?: boolean
 }
 
-/** Goes to an item, with a search or without. Going where the page already is does nothing. */
+/** Goes to an item, with a search or without. Going where the page already is only searches again. */
 export function navigate(
   to: Reference,
   query: string | null = null,
@@ -89,7 +90,13 @@ export function navigate(
 }
 
 function goTo(next: Location, options: ApplyOptions) {
-  if (next.equals(Location.current)) return
+  if (next.equals(Location.current)) {
+    // Undo and sync only make sure of the page.
+    const isAskedFor = options.focusAndScroll || options.searchQueryId !== undefined
+    const searchAgain = () => search.rerunSearch(next.toProjectReference() ?? mainRoot(), true)
+    if (isAskedFor && next.hasSearch()) view.keepPlace(searchAgain, "feature")
+    return
+  }
   // Whoever has pressed a link or a page in the left bar still has the caret in his row.
   if (!options.isReturn && getCurrentlyFocusedContent()) rememberViewState()
   if (Location.current) backStack = [...backStack, Location.current].slice(-LONGEST)
@@ -192,8 +199,8 @@ function applyLocation(
 
   const target = next.toProjectReference() ?? mainRoot()
   if (next.hasSearch()) {
-    const saved = focusAndScroll ? savedViewState(next)?.searchBatchSize : undefined
-    search.startTreeSearch(next.searchQuery!, target, saved)
+    if (!focusAndScroll) forgetViewState(next)
+    search.startTreeSearch(next.searchQuery!, target, savedViewState(next)?.searchBatchSize)
     window.scrollTo(0, 0)
   } else if (search.isSearchActive()) {
     search.resetTreeSearch()
@@ -223,11 +230,15 @@ function applyLocation(
   if (focusAndScroll) {
     const mayFocus = !next.hasSearch() && !platformFlags.mobileLayout
     if (restoreLastSavedClientViewStateForCurrentLocation()) {
+      if (mayFocus) focusWithoutPlace(state.currentItem, former)
       const first = mayFocus && ownFirstRowOf(state.currentItem, isReturn)
       if (first) writeOnIn(first)
-      else if (mayFocus) focusWithoutPlace(state.currentItem, former)
     } else {
-      if (mayFocus) focusFirstChildOfSelected()
+      if (mayFocus) {
+        // With the caret still in the former page, a row that is made for this one would seem to have taken its place.
+        view.blurFocusedContentOrInput()
+        focusFirstChildOfSelected()
+      }
       window.scrollTo(0, 0)
     }
   }

@@ -9,7 +9,7 @@ import { Location } from "./location"
 
 const EVERY = 500
 
-const states = new LruCache<ClientViewState>(100)
+const states = new LruCache<ClientViewState | null>(100)
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Remembers, while the window has focus, where the user stands in each place he visits. */
@@ -24,6 +24,11 @@ export function startSavingViewStates(): void {
 
 export function savedViewState(location: Location | null): ClientViewState | null {
   return location ? states.get(location.getCanonicalLocation().uniqueId) : null
+}
+
+/** For a query that is typed again: the user begins anew, and not where he stood among its results before. */
+export function forgetViewState(location: Location): void {
+  states.set(location.getCanonicalLocation().uniqueId, null)
 }
 
 export function getSearchBatchSizeFromLastSavedClientViewStateForCurrentLocation(

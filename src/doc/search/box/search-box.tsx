@@ -30,12 +30,12 @@ import {
   lendCaretFromBox,
   noteStateBeforeBox,
   runScheduledSearch,
+  runSearch,
   SEARCH_INPUT_ID,
   scheduleSearch,
 } from "../actions"
 import { type OperatorValue, operatorAutocomplete } from "../query/autocomplete"
 import { type EditedQuery, getWordAtCaret, insertQueryTerm, toggleQueryTerm } from "../query/query-terms"
-import { rerunSearch } from "../tree/active-search"
 import { MOST_TAGS, SearchHelperMenu } from "./helper-menu"
 
 const SEARCH_BOX_COMPACT_WIDTH = 36
@@ -118,7 +118,7 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
       // The list of values, which may be folded, must not take it too.
       event.stopPropagation()
       if (platformFlags.mobileLayout) scheduleSearch(text)
-      else if (!runScheduledSearch()) rerunSearch(currentItem.projectReference)
+      else if (!runScheduledSearch()) runSearch(text, getSearchTypingCounter())
     }
   }
 

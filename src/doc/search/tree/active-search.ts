@@ -62,9 +62,14 @@ export function runTreeSearch(query: SearchQuery, under: Reference, firstFlushSi
   run.markNextMatchingProject()
 }
 
-/** Searches again for the active query, since the outline has changed. The page stays where it is scrolled to. */
-export function rerunSearch(under: Reference): void {
-  if (activeQuery) runTreeSearch(activeQuery, under, window.scrollY ? getBatchSizeForScroll() : null)
+/**
+ * Searches again for the active query, since the outline has changed. The page stays where it is scrolled to. Its "today"
+ * becomes another day only when the user has asked for it: he may be writing in the results.
+ */
+export function rerunSearch(under: Reference, isAskedFor = false): void {
+  if (!activeQuery) return
+  const query = isAskedFor ? new SearchQuery(activeQuery.displayString) : activeQuery
+  runTreeSearch(query, under, window.scrollY ? getBatchSizeForScroll() : null)
 }
 
 export function resetTreeSearch(): void {
