@@ -30,6 +30,7 @@ const gestures: Record<string, (...words: string[]) => Promise<unknown>> = {
   press: key => outline.press(key!),
   /** Longer than between the two clicks of a double click. */
   pause: () => outline.pause(400),
+  gone: async item => (await name(item!)).waitFor({ state: "detached" }),
   async tick(item) {
     await (await part(item!, "> .name > .content")).evaluate((content: any) =>
       (globalThis as any)
@@ -99,7 +100,7 @@ describe("folding", () => {
     [
       "also when other lists were opened meanwhile",
       "a{b|c} / + d{e}",
-      "arrow a, arrow d, type q, pause, arrow a, type xy",
+      "arrow a, gone bc, arrow d, type q, pause, arrow a, type xy",
       "a{bxy|c} / d{e}",
     ],
     ["the arrow below an open note is hit", "a // 1\n2\n3| / b{c}", "arrow b", "a // 1\n2\n3| / + b{c}"],
