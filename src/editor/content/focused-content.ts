@@ -36,7 +36,8 @@ declare module "../../metal/keys" {
   interface HookValues {
     /**
      * The row in which the user goes on when this item is opened as a page. It goes before the place where he last was on
-     * the page; without an answer he returns there, or to the first row. `isReturn`: he comes by Back or Forward.
+     * the page; without an answer he returns there, or to the first row. `isReturn`: he comes by Back or Forward, or goes on
+     * after a while, and the caret is back already.
      */
     "page:first-row": { page: Item; isReturn: boolean }
   }

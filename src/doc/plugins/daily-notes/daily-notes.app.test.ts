@@ -4,6 +4,8 @@ import { OutlinePage, openOutline, openPage } from "../../../testing/app/outline
 
 const today = dateMarkup(daysFromNow(0))
 const yesterday = dateMarkup(daysFromNow(-1))
+const tomorrow = dateMarkup(daysFromNow(1))
+const hoursFromMidnight = (hours: number) => new Date(daysFromNow(0).getTime() + hours * 3_600_000)
 
 let outline: OutlinePage
 afterEach(() => outline?.close())
@@ -61,6 +63,15 @@ test("opening the item writes on in today's line and hinders no redo", async () 
   await run("zoomTo", "log")
   await outline.page.keyboard.type("first words")
   expect(await outline.show()).toContain(`log{${today}{first words| } / ${yesterday}}`)
+})
+
+test("the first letter goes into today's line, also for somebody who was writing on another page", async () => {
+  outline = await openOutline("a / b| / c / + log{x}")
+  await giveRole("log")
+  await run("zoomTo", "log")
+  await expect.poll(() => outline.show()).toContain("{| }")
+  await outline.press("'new'")
+  expect(await outline.show()).toBe(`a / b / c / @ + log{${today}{new| } / x}`)
 })
 
 test("a collapsed item gets none, an expanded one keeps the caret where it is, a moved entry counts", async () => {
@@ -221,7 +232,32 @@ test("Back leads to where one was writing, and on a new day to its line", async 
   expect(lines).toContain("{old12|}")
 
   await lookInto("other")
-  await page.clock.setFixedTime(daysFromNow(1))
+  await page.clock.setFixedTime(hoursFromMidnight(32))
   await back()
-  await expect.poll(() => outline.show()).toContain(`@ log{${dateMarkup(daysFromNow(1))}{| } / ${today}`)
+  await expect.poll(() => outline.show()).toContain(`@ log{${tomorrow}{| } / ${today}`)
+})
+
+const inNewDay = `${tomorrow}{new| } / ${today}{late} / ideas`
+const inFormerDay = `${tomorrow}{ } / ${today}{latenew|} / ideas`
+
+test.each([
+  { name: "over night", left: 22, back: 32, row: "late", after: inNewDay },
+  { name: "after midnight", left: 24.5, back: 32, row: "late", after: inNewDay },
+  { name: "for a moment at midnight", left: 23.8, back: 24.2, row: "late", after: inFormerDay },
+  { name: "for lunch, in yesterday's line", left: 36, back: 38, row: "late", after: inFormerDay },
+  { name: "beside the days", left: 22, back: 32, row: "ideas", after: `${tomorrow}{ } / ${today}{late} / ideasnew|` },
+])("whoever leaves the open item $name goes on where he means to", async ({ left, back, row, after }) => {
+  outline = await openOutline(`log{${today}{late} / ideas}`)
+  const { page } = outline
+  await giveRole("log")
+  await run("zoomTo", "log")
+  await expect.poll(() => outline.show()).toContain("late|")
+  await page.clock.setFixedTime(hoursFromMidnight(left))
+  await page.locator(".page .content", { hasText: row }).click()
+  await outline.press("End")
+  await page.clock.setFixedTime(hoursFromMidnight(back))
+  await page.keyboard.type("new", { delay: 60 })
+  await expect.poll(() => outline.show()).toBe(`@ log{${after}}`)
+  await outline.press("Control+z")
+  expect(await outline.show()).toBe(`@ log{${after.replace("new", "")}}`)
 })

@@ -1,4 +1,5 @@
-import { focusFirstChildOfSelected } from "../../../editor/content"
+import { reportKeyToCaret } from "../../../editor/caret"
+import { focusFirstChildOfSelected, getCurrentlyFocusedContent, writeOnIn } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
 import type { HookValues } from "../../../metal/keys"
 import { hooks, reactor } from "../../../metal/registries"
@@ -6,7 +7,8 @@ import { platformFlags } from "../../../org/platform/flags"
 import { isLinkPage } from "../../../org/platform/page-globals"
 import { search } from "../../../org/ports/search"
 import { shell } from "../../../org/ports/shell"
-import { watchAppState } from "../../../org/state/store"
+import { getAppState, watchAppState } from "../../../org/state/store"
+import { localStore } from "../../../org/storage/local-store"
 import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { isItemVisible } from "../../classes/item-visibility"
@@ -63,6 +65,10 @@ const dailyNotesProvider: Provider = {
         if (id === settled?.id) settled = undefined
       },
     )
+    hooks.before("app:init", () => {
+      for (const act of ["keydown", "pointerdown", "pointermove"]) window.addEventListener(act, goOnToday, true)
+      localStore.onWindowFocus(goOnToday)
+    })
   },
 }
 
@@ -142,9 +148,31 @@ function createEntry(item: Item): boolean {
   return true
 }
 
+const HOUR = 3_600_000
+/** When the user last opened the item's page, or did something there. */
+let lastActAt = Date.now()
+
+/** Whoever left the page open over night would write on under a former date. */
+function goOnToday(event?: Event): void {
+  const line = lineForToday({ page: getAppState().currentItem!, isReturn: true })
+  if (!line) return
+  writeOnIn(line)
+  if (event instanceof KeyboardEvent) reportKeyToCaret(event)
+}
+
+/** Whether the user comes back on another day, and the caret stands in a day's entry. His day ends at four at night. */
+function isBackOnNewDay(page: Item): boolean {
+  const left = lastActAt
+  lastActAt = Date.now()
+  if (lastActAt - left < HOUR || new Date(left - 4 * HOUR).toDateString() === new Date().toDateString()) return false
+  const entry = getCurrentlyFocusedContent() && page.children.find(holdsCaret)
+  return Boolean(entry && datesInMarkup(entry.name).length)
+}
+
 /** The last line of today's entry. Who comes back goes on where he was writing, unless a new day has begun. */
 function lineForToday({ page, isReturn }: HookValues["page:first-row"]): Item | undefined {
-  if (!mayHaveEntry(page) || (!prepareEntry(page) && isReturn)) return undefined
+  if (!mayHaveEntry(page) || (!isBackOnNewDay(page) && isReturn)) return undefined
+  prepareEntry(page)
   const entry = findTodayEntry(page)
   if (!entry) return undefined
   if (!entry.isExpanded) entry.isExpanded = true
