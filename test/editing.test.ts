@@ -135,6 +135,7 @@ describe("Arrows", () => {
 
 describe("Modifier keys", () => {
   const erase = "Control+Shift+Backspace"
+  const mirror = "Alt+Shift+m Control+v ArrowUp"
   table([
     ["Shift+Enter opens a note", "ab|c / d", "Shift+Enter", "abc // | / d"],
     ["Shift+Enter goes to the end of a note", "ab|c // note", "Shift+Enter", "abc // note|"],
@@ -148,6 +149,8 @@ describe("Modifier keys", () => {
     ["Ctrl+Shift+Backspace on the page's first item", "@ a{b| / c}", "Control+Shift+Backspace", "@ a{|c}"],
     ["Ctrl+Shift+Backspace clears a list by entries", "a{b| / c / d} / e", `${erase} ${erase}`, "a{|d} / e", 2],
     ["… and ends in the row that holds it", "a{b / c|} / e", `${erase} ${erase}`, "a| / e", 2],
+    ["Ctrl+Shift+Backspace leads to a mirror of the item", "l{a| / b}", `${mirror} | ${erase}`, "l{|a / b}"],
+    ["Ctrl+Enter leads past a mirror of the item", "l{a| / b}", `${mirror} | Control+Enter`, "l{✓ a / a / |b}"],
     ["Ctrl+Shift+Backspace on the page", "a / @ b|{c} / d", "Control+Shift+Backspace", "a| / d"],
     ["Letters begin an empty outline", "a|", "Control+Shift+Backspace 'Bc'", "Bc|", 2],
     ["Alt+Right zooms in", "a|b{c} / d", "Alt+ArrowRight", "@ ab{|c} / d"],

@@ -287,7 +287,7 @@ test.each([
 
 test.each([
   ["Delete Delete", "x{b} / z"],
-  ["Control+x", "x{b} / z"],
+  ["Control+x Control+x", "x{b} / z"],
   ["Control+Enter", "* x{a / b} / * y{c} / z"],
 ])("keys for all that a search has found spare what only leads there: %s", async (keys, after) => {
   await outline.set("x{✓ a / b} / ✓ y{c} / z")
@@ -296,6 +296,8 @@ test.each([
   await rowOf("a").click()
   await outline.press(`Control+a Control+a ${keys}`)
   await expect.poll(stored).toBe(after)
+  // Nor does the last key, pressed again, take the query.
+  expect(await box()).toContain("is:complete")
 })
 
 test("lines that are pasted or moved during a search are counted with all below them", async () => {

@@ -137,10 +137,12 @@ export function placeBeside(
 /** The nearest one first, then those that take its place should it go as well. */
 function findNeighbours(leaving: Item[], first: "above" | "below" | "up") {
   const [start] = leaving as [Item]
-  const ids = new Set(leaving.map(item => item.id))
+  // All that show the same item are completed with it.
+  const idOf = (item: Item) => (first === "below" ? item.toDestination() : item).id
+  const ids = new Set(leaving.map(idOf))
   const own = partAround(start)
   const stays = (item: Item) => {
-    if ([item, ...item.getAncestors()].some(({ id }) => ids.has(id)) || hiddenWith(item)) return false
+    if ([item, ...item.getAncestors()].some(each => ids.has(idOf(each))) || hiddenWith(item)) return false
     // The home page has no title that takes a caret, and nobody who leaves a row means to change comments on another one.
     return !item.isMainDocumentRoot && !isPart(item) && [undefined, own].includes(partAround(item))
   }
@@ -148,7 +150,9 @@ function findNeighbours(leaving: Item[], first: "above" | "below" | "up") {
   const isNext = (item: Item) => (!search.isSearchActive() || isResult(item)) && stays(item)
 
   const neighbours: { item: Item; isBelow: boolean }[] = []
-  const add = (item: Item | null | undefined, isBelow = false) => item && neighbours.push({ item, isBelow })
+  // A mirror gives its place to its original when that is deleted.
+  const add = (item: Item | null | undefined, isBelow = false) =>
+    item && neighbours.push({ item, isBelow }, { item: item.toDestination(), isBelow })
   if (first === "up") {
     let above = start.previousVisibleItem
     while (above && !stays(above)) above = above.previousVisibleItem

@@ -74,14 +74,15 @@ const SAME_BREATH = 1_000
 
 /**
  * Call this when what the user was deleting, or had selected, has left the page and the caret is now in another text.
- * Delete and Backspace do nothing there until the user pauses, clicks or presses another key. Unless he `knows` of it, the
- * first one does nothing however late it comes.
+ * Delete, Backspace and Ctrl+X do nothing there until the user pauses, clicks or presses another key. Unless he `knows`
+ * of it, the first one does nothing however late it comes.
  */
 export function spareTextAtCaret(knows = false): void {
   let until = knows ? performance.now() + SAME_BREATH : Number.POSITIVE_INFINITY
-  ignoreKeys("deletion", ({ key, timeStamp }) => {
-    if (!/^(Delete|Backspace)$/.test(key) || timeStamp > until) return false
-    until = timeStamp + SAME_BREATH
+  ignoreKeys("deletion", event => {
+    const isDeletion = /^(Delete|Backspace)$/.test(event.key) || /^(ctrl|meta)\+x$/.test(shortcutFromEvent(event) ?? "")
+    if (!isDeletion || event.timeStamp > until) return false
+    until = event.timeStamp + SAME_BREATH
     return true
   })
 }
