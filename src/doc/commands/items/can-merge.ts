@@ -23,7 +23,8 @@ export function projectIsEmpty(row: Row): boolean {
   const item = getProjectReferenceFromDomProject(row).getItem()
   if (!item) return false
   const isEmpty =
-    [nameContent(row), noteContent(row)].every(textIsEmpty) &&
+    textIsEmpty(nameContent(row)) &&
+    (textIsEmpty(noteContent(row)) || hasOnlySearchedDay(item)) &&
     row.classList.contains("task") &&
     !row.classList.contains("shared")
   return hooks("item:is-empty", item, isEmpty)
@@ -43,6 +44,9 @@ export function projectIsMergeable(row: Row, targetRow: Row): boolean {
     merged.layoutMode === target.layoutMode
   return hooks("item:can-merge", { merged, target }, canMerge)
 }
+
+/** A day's list dates each item that is made in it. */
+const hasOnlySearchedDay = (item: Item) => item.isCreatedForSearch && /^<time [^<]*<\/time>$/.test(item.note)
 
 function textIsEmpty(content: ContentElement | null): boolean {
   return !content || contentTextFromElement([content]).isEmpty()

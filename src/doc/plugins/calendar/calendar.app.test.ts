@@ -48,6 +48,16 @@ test("a day leaves the rest of the query alone, and a negated day dates nothing"
   await outline.page.evaluate(() => (globalThis as any).PL.clearSearch())
 })
 
+test("Backspace takes back an Enter in a day's list, though the new item has the day already", async () => {
+  const dated = ` // ${dateMarkup(first)}`
+  await outline.set(`buy milk|${dated} / z`)
+  await day(first).click()
+  await expect.poll(query).toBe(term(first))
+  await outline.press("Enter Backspace '!'")
+  expect(await outline.show()).toBe(`buy milk!|${dated} / z`)
+  await day(first).click()
+})
+
 test("new pages, mirrors and comments leave the day to what the user adds to its list", async () => {
   const choose = async (typed: string) => {
     await outline.press(typed)
