@@ -195,6 +195,15 @@ test("undo in a note longer than the window leaves the caret's line in sight", a
   await vi.waitFor(async () => expect(Math.abs((await scrolled()) - before)).toBeLessThan(100))
 })
 
+test("undo leads up to a change in a long note whose end is still in sight", async () => {
+  await outline.set(`@ a // begin| ${"word ".repeat(2500)}{b}`)
+  await outline.press("'x'")
+  await outline.page.getByText("b", { exact: true }).click()
+  expect(await scrolled()).toBeGreaterThan(800)
+  await outline.press("Control+z")
+  await vi.waitFor(async () => expect(await scrolled()).toBeLessThan(100))
+})
+
 test("the row with the caret stays in sight when all lists open", async () => {
   const lists = Array.from({ length: 20 }, (_, index) => `+ list ${index}{a / b / c}`).join(" / ")
   await outline.set(`here| / ${lists}`)

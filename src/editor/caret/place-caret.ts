@@ -69,15 +69,17 @@ function bringIntoView(content: HTMLElement, offset: number): void {
 }
 
 /** As much as the engine leaves, in px. */
-const ROOM_BELOW_CARET = 40
+const ROOM_AROUND_CARET = 40
 
-/** The engine would bring the end of a long text into view only when the next letter is typed. */
+/** The engine would bring this line of a long text into view only when the next letter is typed. */
 export function showCaretLine(content: HTMLElement): void {
   // A note that has just got the focus unfolds only now.
   flushSync(() => {})
   const { top, height } = getCaretCoordinates(content)
-  const hidden = top + height - window.scrollY - window.innerHeight
-  if (hidden > 0) window.scrollBy(0, hidden + ROOM_BELOW_CARET)
+  const above = top - window.scrollY - HEADER_HEIGHT
+  const below = top + height - window.scrollY - window.innerHeight
+  if (below > 0) window.scrollBy(0, below + ROOM_AROUND_CARET)
+  else if (above < 0) window.scrollBy(0, above - ROOM_AROUND_CARET)
 }
 
 function selectRange(range: Range, atStartOf: HTMLElement | false): void {
