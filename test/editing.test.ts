@@ -3,6 +3,7 @@ import { LONGEST_TEXT } from "../src/doc/rules/longest-text"
 import { checkKeys } from "../src/testing/app/key-case"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 import { readOutline } from "../src/testing/app/outline-text"
+import { shareFirstItem } from "../src/testing/app/shared-list"
 
 let outline: OutlinePage
 beforeAll(async () => {
@@ -41,6 +42,25 @@ describe("Enter", () => {
     ["over the end of a note", "a // n[ote|", "Enter", "a // n\n|\n"],
     ["twice, then letters", "a|", "Enter Enter 'b' Enter 'c'", "a /  / b / c|", 5],
   ])
+
+  test("in the title of somebody else's list takes no word out of that list", async () => {
+    const owner = await openOutline("our list{milk}")
+    const guest = await openOutline("own")
+    await shareFirstItem(owner, guest)
+    await guest.page.locator(".addedShared > .name > .content").click()
+    for (const [keys, after] of [
+      ["Enter 'x'", "+ our list{milk} / x| / own"],
+      ["Control+ArrowDown Enter 'x'", "our list{x| / milk} / own"],
+    ] as const) {
+      await guest.press(`End Control+ArrowLeft ${keys}`)
+      expect(await guest.show()).toBe(after)
+      await guest.press("Control+z Control+z")
+      await expect.poll(() => guest.show()).toContain("our |list{milk} / own")
+    }
+    await guest.served()
+    expect(await owner.client.show()).toBe("our list{milk}")
+    await Promise.all([owner.close(), guest.close()])
+  })
 })
 
 describe("Backspace", () => {

@@ -70,7 +70,7 @@ function enterInName({ content, row, item }: ContentKey) {
   const atStart = caret.start === 0 && caret.end === 0
   const after: boolean = hooks("item:create-after?", { content, item }, () => {
     if (row.classList.contains("selected")) return true
-    if (item.isReadOnly()) return !atStart
+    if (keepsName(item)) return !atStart
     return caretIsAtEnd(content) && !(nameIsEmpty && !isEmpty)
   })
   changeOutline(() => {
@@ -80,6 +80,9 @@ function enterInName({ content, row, item }: ContentKey) {
     focusItemNameStart(rowToEdit(after || atStart ? created : item))
   })
 }
+
+/** A part of the title of somebody else's list would go to the user's own outline, and be gone from the list. */
+const keepsName = (item: Item) => item.isReadOnly() || item.isAddedSubtreePlaceholder()
 
 /**
  * Makes an item after this one, with the text behind the caret, or before it, with the text in front. The one that was
@@ -96,7 +99,7 @@ function splitItem(item: Item, text: ContentText, caret: CaretOffsets, after: bo
   const [taken, kept] = after ? [behind, before] : [before, behind]
   // The title of a column isn't the first word of its next card.
   const keepsTitle = after && caret.end === 0 && parentIsBoard(item)
-  const mayRename = !item.isReadOnly() && !item.isCurrentItem && !keepsTitle
+  const mayRename = !keepsName(item) && !item.isCurrentItem && !keepsTitle
   const record: NewItem = mayRename && !taken.isEmpty() ? { nm: taken.getText() } : {}
   if (!after && record.nm) record.rest = kept.getText()
   const [created] = parent.createUnder([record], priority)
