@@ -101,9 +101,16 @@ export const itemsMeantByKeys = (): Item[] =>
 
 /** What goes when the selection is deleted: of a row that only leads to results of a search, these. */
 export function getSelectedEntries(): Item[] {
-  const entriesOf = (item: Item): Item[] =>
-    isEntry(item) ? [item] : item.children.filter(child => isItemVisible(child)).flatMap(entriesOf)
-  return getSelectedItemsInOrder().flatMap(entriesOf)
+  const entries: Item[] = []
+  for (const selected of getSelectedItemsInOrder()) {
+    walkSubtree(selected, item => {
+      if (item !== selected && !isItemVisible(item)) return true
+      const goes = isEntry(item)
+      if (goes) entries.push(item)
+      return goes
+    })
+  }
+  return entries
 }
 
 /** The selected items with everything that is open below them. */
