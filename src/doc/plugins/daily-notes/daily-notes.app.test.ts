@@ -237,21 +237,28 @@ test("Back leads to where one was writing, and on a new day to its line", async 
   await expect.poll(() => outline.show()).toContain(`@ log{${tomorrow}{| } / ${today}`)
 })
 
-const inNewDay = `${tomorrow}{new| } / ${today}{late} / ideas`
-const inFormerDay = `${tomorrow}{ } / ${today}{latenew|} / ideas`
+const inNewDay = `${tomorrow}{new| } / ${today}{late / last} / ideas`
+const inFormerDay = `${tomorrow}{ } / ${today}{latenew| / last} / ideas`
 
 test.each([
   { name: "over night", left: 22, back: 32, row: "late", after: inNewDay },
   { name: "after midnight", left: 24.5, back: 32, row: "late", after: inNewDay },
+  { name: "in its own line", left: 0.5, back: 8, row: "late", after: `${today}{latenew| / last} / ideas` },
   { name: "for a moment at midnight", left: 23.8, back: 24.2, row: "late", after: inFormerDay },
   { name: "for lunch, in yesterday's line", left: 36, back: 38, row: "late", after: inFormerDay },
-  { name: "beside the days", left: 22, back: 32, row: "ideas", after: `${tomorrow}{ } / ${today}{late} / ideasnew|` },
+  {
+    name: "beside the days",
+    left: 22,
+    back: 32,
+    row: "ideas",
+    after: `${tomorrow}{ } / ${today}{late / last} / ideasnew|`,
+  },
 ])("whoever leaves the open item $name goes on where he means to", async ({ left, back, row, after }) => {
-  outline = await openOutline(`log{${today}{late} / ideas}`)
+  outline = await openOutline(`log{${today}{late / last} / ideas}`)
   const { page } = outline
   await giveRole("log")
   await run("zoomTo", "log")
-  await expect.poll(() => outline.show()).toContain("late|")
+  await expect.poll(() => outline.show()).toContain("last|")
   await page.clock.setFixedTime(hoursFromMidnight(left))
   await page.locator(".page .content", { hasText: row }).click()
   await outline.press("End")

@@ -160,13 +160,13 @@ function goOnToday(event?: Event): void {
   if (event instanceof KeyboardEvent) reportKeyToCaret(event)
 }
 
-/** Whether the user comes back on another day, and the caret stands in a day's entry. His day ends at four at night. */
+/** Whether the user comes back on a new day, and the caret stands in another's entry. His day ends at four at night. */
 function isBackOnNewDay(page: Item): boolean {
   const left = lastActAt
   lastActAt = Date.now()
   if (lastActAt - left < HOUR || new Date(left - 4 * HOUR).toDateString() === new Date().toDateString()) return false
   const entry = getCurrentlyFocusedContent() && page.children.find(holdsCaret)
-  return Boolean(entry && datesInMarkup(entry.name).length)
+  return Boolean(entry && entry !== findTodayEntry(page) && datesInMarkup(entry.name).length)
 }
 
 /** The last line of today's entry. Who comes back goes on where he was writing, unless a new day has begun. */
