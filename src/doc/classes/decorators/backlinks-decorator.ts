@@ -1,10 +1,9 @@
 import { view } from "../../../org/ports/view"
 import { isFeatureOn } from "../../features/feature"
-import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import { deleteItems } from "../editing/delete"
 import type { Item, ItemDecorator, NewItem } from "../item"
-import { tellOriginalsOnce } from "../mirrors/attach"
+import { findAttached, tellOriginalsOnce } from "../mirrors/attach"
 import { findLinkedItems, mayLinkToItems } from "./linked-items"
 
 /** Lists an item under each item that it links to, as a backlink there, and keeps those lists up to date. */
@@ -67,8 +66,7 @@ export class BacklinksDecorator implements ItemDecorator {
   }
 
   private get backlinks(): Item[] {
-    const ids = this.source.metadata.mirrorMetadata?.backlinkMirrorRootIds
-    return Object.keys(ids ?? {}).flatMap(id => findItemByProjectIdGlobally(id) ?? [])
+    return findAttached(this.source, "backlinkMirrorRootIds")
   }
 
   private get source(): Item {

@@ -1,9 +1,10 @@
 import { clipboard } from "../../../org/ports/clipboard"
-import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { replaceByCopy } from "../editing/copy"
 import { isBeingDeleted } from "../editing/delete"
+import { wouldShowToOthers } from "../editing/move"
 import { canDetachMirrorSubtrees } from "../editing/size-limits"
 import type { Item, ItemDecorator } from "../item"
+import { findAttached } from "../mirrors/attach"
 
 /**
  * What an original does for its mirrors. Deleted in one place, it lives on in another: it exchanges places with one of
@@ -22,9 +23,7 @@ export class SourceMirrorDecorator implements ItemDecorator {
   }
 
   get mirrorRootItems(): Item[] {
-    if (SourceMirrorDecorator.isIdle(this.item)) return []
-    const ids = Object.keys(this.item.metadata.mirrorMetadata?.mirrorRootIds ?? {})
-    return ids.flatMap(id => findItemByProjectIdGlobally(id) ?? [])
+    return SourceMirrorDecorator.isIdle(this.item) ? [] : findAttached(this.item)
   }
 
   isMirror(): boolean {
@@ -53,7 +52,10 @@ export class SourceMirrorDecorator implements ItemDecorator {
     const { held } = this
     const reference = held.projectReference
     const mirror = this.mirrorRootItems.find(
-      each => reference.childrenAreInSameTree(each.projectReference) && !isBeingDeleted(each),
+      each =>
+        reference.childrenAreInSameTree(each.projectReference) &&
+        !isBeingDeleted(each) &&
+        !wouldShowToOthers(held, each),
     )
     if (!mirror) return undefined
     this.lastCandidate = mirror

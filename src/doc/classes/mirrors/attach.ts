@@ -1,3 +1,4 @@
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import type { Item, Metadata, MirrorMetadata } from "../item"
 import type { MirrorItem } from "../types/mirror-item"
 
@@ -33,6 +34,16 @@ export const attachToOriginal = (mirror: MirrorItem, set?: IdSet): void => note(
 
 /** Takes the mirror's name out of its original's metadata. */
 export const detachFromOriginal = (mirror: MirrorItem, set?: IdSet): void => note(mirror, false, set)
+
+/**
+ * The mirrors that an original names. In a shared list others write these names, too, and could name any item of the
+ * user's: only those count that show this original.
+ */
+export function findAttached(original: Item, set: IdSet = "mirrorRootIds"): Item[] {
+  const ids = Object.keys(original.metadata.mirrorMetadata?.[set] ?? {})
+  const named = ids.flatMap(id => findItemByProjectIdGlobally(id) ?? [])
+  return named.filter(mirror => mirror.toDestination().id === original.id)
+}
 
 function note({ id, original }: MirrorItem, isAttached: boolean, set: IdSet = "mirrorRootIds"): void {
   tellOriginalsOnce(() => {

@@ -275,6 +275,29 @@ test("an original finds no shelter in what else is deleted with it", () => {
   expect(show(tree)).toBe("rest(plan(step))")
 })
 
+test.each([
+  ["stays out", "list(mirr>plan) hold(plan)", "list(mirr>plan) hold"],
+  ["lives on elsewhere", "list(mirr>plan) hold(plan) some(mor2>plan)", "list(mirr>plan) hold some(plan)"],
+  ["lives on in the list if it was there", "list(hold(plan) mirr>plan)", "list(hold plan)"],
+])("mirrored in a shared list, a deleted item %s", (_name, before, after) => {
+  const tree = outline(before)
+  const [list, hold, plan, mirr] = itemsOf(tree, "list hold plan mirr") as [Item, Item, Item, Item]
+  list.applyLocalShare()
+  // Into itself, by way of the mirror: for that, the two would exchange their places.
+  if (!list.isAncestor(plan)) expect(mirr.moveUnder([hold])).toEqual([])
+  plan.applyLocalDelete()
+  expect(show(tree)).toBe(after)
+})
+
+test.each(["mirrorRootIds", "backlinkMirrorRootIds"])("an item acts on nothing that its %s name wrongly", set => {
+  const tree = outline("entry plan(step) mirr>plan")
+  const entry = tree.getItemById("entry")!
+  entry.setItemMetadata(draft => void (draft.mirror = { [set]: { plan: true, step: true, mirr: true } }))
+  expect(entry.isMirror()).toBe(false)
+  entry.applyLocalDelete()
+  expect(show(tree)).toBe("plan(step) mirr>plan")
+})
+
 test("making, copying, deleting and restoring mirrors keeps the original's list of them", () => {
   const tree = outline("plan(step) some")
   const [plan, some] = itemsOf(tree, "plan some") as [Item, Item]

@@ -1,3 +1,4 @@
+import { wouldShowToOthers } from "../editing/move"
 import type { Item } from "../item"
 import type { MirrorItem } from "../types/mirror-item"
 import { isStoredMirrorRoot } from "./chain"
@@ -15,8 +16,8 @@ export function moveIntoMirror(mirror: MirrorItem, items: Item[], priority: numb
   const moving = [...items]
   const roots = [held, ...held.getAncestors()].filter(isStoredMirrorRoot)
   const circular = findCircularSubtreesIn(items, roots)
-  // The swap would put the original into a list of backlinks, which holds nothing but mirrors.
-  if (circular.some(([root]) => root.isBacklink)) return []
+  // The swap would put the original into a list of backlinks, which holds nothing but mirrors, or show it to others.
+  if (circular.some(([root, destination]) => root.isBacklink || wouldShowToOthers(destination, root))) return []
   for (const [root, destination] of circular) {
     const place = moving.findIndex(item => item.toSource().id === destination.id)
     if (place >= 0) moving[place] = root
