@@ -1,4 +1,4 @@
-import { readdirSync } from "node:fs"
+import { readdirSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { setTimeout as delay, setImmediate as letOthersRun } from "node:timers/promises"
 import { afterEach, beforeEach, expect, test } from "vitest"
@@ -186,6 +186,21 @@ test("invitations have a budget, their sender is told, and the others are mailed
   await world.service.runDailyJobs()
   const invited = world.mails().map(mail => /^To: (.*)/.exec(mail)![1])
   expect(invited).toEqual(Array.from({ length: 101 }, (_, at) => `p${at}@example.org`).toSpliced(50, 1))
+})
+
+test("an invitation that finds no room on the disk is mailed later", async () => {
+  const outbox = join(world.folder, "outbox")
+  rmSync(outbox, { recursive: true, force: true })
+  writeFileSync(outbox, "Stands in the folder's place.")
+  const invitation = { projectid, shared_email: "bob@example.org", permission_level: 1, access_token: "InviteToken" }
+  const { reply } = await ann.push([
+    ["share", { projectid }],
+    ["add_shared_email", invitation],
+  ])
+  expect(reply.dropdown_message).toContain("One invitation was not mailed yet")
+  rmSync(outbox)
+  await world.service.runDailyJobs()
+  expect(world.mails()).toEqual([expect.stringContaining("To: bob@example.org")])
 })
 
 test("reports of strangers are few and short", async () => {

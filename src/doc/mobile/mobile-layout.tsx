@@ -56,6 +56,8 @@ export function MobileLayout() {
     updateState({ searchFocused: true })
     shell.drawNow()
     searchInput.current?.focus()
+    // What is typed now is another search.
+    searchInput.current?.select()
   }
 
   return (

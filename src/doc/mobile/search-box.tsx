@@ -172,7 +172,7 @@ function MobileSearchAccessoryBar(props: { searchInputRef: InputRef; setSearch(t
   }
   const chooseValue = (value: string) => {
     const isPattern = operatorAutocomplete().hasPattern(value)
-    const query = toggleQueryTerm(input().value, termsByLabel[value] ?? value, beforeCaret().length, isPattern)
+    const query = toggleQueryTerm(input().value, termsByLabel[value] ?? value, input().selectionEnd ?? 0, isPattern)
     input().value = query.text
     input().setSelectionRange(query.caret, query.caret)
     changed()

@@ -147,6 +147,15 @@ export function toggleSearchBoxFocus(): void {
   }
 }
 
+/** What Ctrl+F does. In the box, it selects the text. */
+export function enterSearchBox(event: KeyboardEvent): void {
+  const input = document.getElementById(SEARCH_INPUT_ID)
+  if (!input) return
+  event.preventDefault()
+  if (document.activeElement !== input) noteStateBeforeBox()
+  focusSearchBox()
+}
+
 /** Call it when Shift+Tab leads from the empty box to the header: from there, too, the user goes on in his row. */
 export function lendCaretFromBox(): void {
   if (beforeSearch?.location.equals(Location.current)) lendPlace(beforeSearch.place)

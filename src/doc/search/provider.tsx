@@ -2,18 +2,21 @@ import { computed, observable, runInAction } from "mobx"
 import type { Provider } from "../../metal/app"
 import { hooks, ioc, reactor, uiDecorators } from "../../metal/registries"
 import { trackAppEvent } from "../../org/bookkeeper"
+import { platformFlags } from "../../org/platform/flags"
 import { pageStart } from "../../org/ports/page"
 import { search } from "../../org/ports/search"
 import { getAppState, watchAppState } from "../../org/state/store"
 import type { Item } from "../classes/item"
 import { openWayTo } from "../classes/search-marks"
 import { Location } from "../commands/location"
+import { addGlobalKeyboardShortcut } from "../commands/shortcuts"
 import { getMainProjectTree } from "../lookups/open-trees"
 import { AttributeType } from "../text/attribute-registry"
 import { highlightSearch } from "../text/kinds/search-match"
 import {
   cancelScheduledSearch,
   dropSearchWhenWriting,
+  enterSearchBox,
   exitSearch,
   focusSearchBox,
   goOnAfterSearch,
@@ -90,6 +93,8 @@ const searchProvider: Provider = {
     }))
     bindPorts()
     dropSearchWhenWriting()
+    // The browser's own search knows only the rows that are drawn.
+    addGlobalKeyboardShortcut(enterSearchBox, [platformFlags.macOS ? "meta+f" : "ctrl+f"])
 
     uiDecorators.decorate("header:search", ({ currentItem }) => <SearchBox currentItem={currentItem} />)
     uiDecorators.decorate("page:search:counter", (props, next) => next() ?? <SearchCounterView {...props} />)

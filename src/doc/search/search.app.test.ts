@@ -37,6 +37,16 @@ test("Esc enters the box, typing filters, and Esc brings back the outline, the c
   }
 })
 
+test("Ctrl+F enters the box as well; what is typed after it is a new search", async () => {
+  await outline.set("one / t|wo")
+  for (const word of ["one", "two"]) {
+    await outline.press(`Control+f '${word}' Enter`)
+    await expect.poll(shown).toBe(word)
+  }
+  await outline.press("Escape")
+  expect(await outline.show()).toBe("one / t|wo")
+})
+
 const inResult = async () => {
   await outline.page.getByText("hit", { exact: true }).click()
   await outline.press("End Enter 'new'")

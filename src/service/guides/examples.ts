@@ -3,7 +3,8 @@ import { as, guideThatAdds, item, noted, type PublishedGuide, section, todos } f
 
 function example(slug: string, description: string, hint: string, top: GuideNode): PublishedGuide {
   const note = `${hint} When you have seen enough, change it into your own or delete it.`
-  return guideThatAdds(noted(note, top), `help-${slug}`, description)
+  // The open page may be a list that others read, too.
+  return guideThatAdds(noted(note, top), `help-${slug}`, description, "ROOT")
 }
 
 const collapsed = (node: GuideNode): GuideNode => ({ ...node, collapsed: true })
@@ -53,7 +54,7 @@ export const examples: PublishedGuide[] = [
   example(
     "board",
     "Articles on their way from idea to print. A board is an ordinary list, shown as columns and cards.",
-    "Drag a card to the next column, or click its bullet to open it.",
+    "Drag a card by its bullet to the next column, or click the bullet to open the card.",
     as(
       "board",
       item(
@@ -91,7 +92,7 @@ export const examples: PublishedGuide[] = [
   example(
     "essay",
     "A text that grows out of its outline. Headings and paragraphs are items too, so whole sections move at once.",
-    "Drag a heading, and its paragraphs come along.",
+    "Drag a heading by its bullet, and its paragraphs come along.",
     item(
       "A piece of writing",
       section(

@@ -8,11 +8,16 @@ export interface PublishedGuide {
   steps: Guide
 }
 
-/** A guide that adds one item with all below it to the page that is shown, as one step of undo, and zooms into it. */
-export function guideThatAdds(top: GuideNode, slug: string, description: string): PublishedGuide {
+/** A guide that adds one item with all below it, as one step of undo, and zooms into it. */
+export function guideThatAdds(
+  top: GuideNode,
+  slug: string,
+  description: string,
+  target: "CURRENT" | "ROOT",
+): PublishedGuide {
   const gid = "added"
   const reactions: GuideAction[] = [
-    { actionType: "injectContent", target: "CURRENT", transition: "instant", contentToInject: [{ ...top, gid }] },
+    { actionType: "injectContent", target, transition: "instant", contentToInject: [{ ...top, gid }] },
     { actionType: "zoom", target: gid, instant: true },
     { actionType: "stop" },
   ]

@@ -5,7 +5,7 @@ import { as, type Child, guideThatAdds, item, noted, type PublishedGuide, sectio
 const button = (name: string, ...children: Child[]) => ({ ...item(`${name} #template`, ...children), collapsed: true })
 
 const template = (slug: string, description: string, top: GuideNode) =>
-  guideThatAdds(top, `browser-${slug}`, description)
+  guideThatAdds(top, `browser-${slug}`, description, "CURRENT")
 
 /** What the template browser offers. */
 export const templates: PublishedGuide[] = [

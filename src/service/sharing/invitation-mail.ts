@@ -37,8 +37,8 @@ function mailEach(context: ServiceContext, invitations: Invitation[]): number {
   return mailed
 }
 
-/** False when the budget of this hour is used up, so that the invitation has to wait. */
-function mail({ documents, users, mailer, address }: ServiceContext, invitation: Invitation): boolean {
+/** False when the invitation has to wait: the budget of this hour is used up, or the disk is full. */
+function mail({ documents, users, mailer, address, log }: ServiceContext, invitation: Invitation): boolean {
   const { document, item, from, email, token } = invitation
   if (!mailer.allows(from, "invitation", email)) return false
   const inviter = users.byId(from)
@@ -46,13 +46,18 @@ function mail({ documents, users, mailer, address }: ServiceContext, invitation:
   const name = plainText(markup).replace(/\s+/g, " ").trim().slice(0, 200) || "a list"
   const slug = slugify(name) || item.slice(-12)
   const sender = inviter ? [inviter.firstName, inviter.lastName].filter(Boolean).join(" ") || inviter.email : "Somebody"
-  mailer.send({
-    kind: "invitation",
-    to: email,
-    subject: `${sender} shared “${name.slice(0, 80)}” with you`,
-    text: `${sender} invites you to “${name}” in Plorin:\n\n${address}/s/${encodeURIComponent(slug)}/${token}`,
-  })
-  return true
+  try {
+    mailer.send({
+      kind: "invitation",
+      to: email,
+      subject: `${sender} shared “${name.slice(0, 80)}” with you`,
+      text: `${sender} invites you to “${name}” in Plorin:\n\n${address}/s/${encodeURIComponent(slug)}/${token}`,
+    })
+    return true
+  } catch (error) {
+    log(`An invitation could not be mailed yet: ${(error as Error).message}`)
+    return false
+  }
 }
 
 const statementsOf = statements(db => ({

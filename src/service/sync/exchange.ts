@@ -108,9 +108,7 @@ class Exchange {
     const those = (count: number) => (count === 1 ? "One invitation was" : `${count} invitations were`)
     if (this.#unmailed) messages.push(`${those(this.#unmailed)} not mailed. Please check the address.`)
     if (this.#waiting) {
-      messages.push(
-        `${those(this.#waiting)} not mailed yet, being too many at once. Plorin mails them in the next hours.`,
-      )
+      messages.push(`${those(this.#waiting)} not mailed yet. Plorin tries again in the next hours.`)
     }
     return messages.join(" ")
   }

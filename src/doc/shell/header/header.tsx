@@ -46,7 +46,7 @@ declare module "../../../metal/keys" {
 /** A narrower window has no room for the button that shows completed items. */
 export const SHOW_COMPLETED_MIN_WIDTH = 530
 /** Beside the left bar there may be even less. The menu must stay within reach; the star and the layouts have keys, too. */
-const ALL_BUTTONS_MIN_WIDTH = 300
+const ALL_BUTTONS_MIN_WIDTH = 400
 
 /** The bar at the top: back, forward, the path to the zoomed item, and what features add. */
 export function Header() {

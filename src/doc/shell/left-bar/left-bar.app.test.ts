@@ -69,6 +69,7 @@ test("back from a page of the bar leads to where the caret was last", async () =
 
 test("in a narrow window the header's buttons stay beside a wide bar and a search box with readable menus", async () => {
   const size = page.viewportSize()!
+  await outline.set("@ a{b}")
   await page.setViewportSize({ width: 540, height: 800 })
   await page.click("#srch-input")
   await expect.poll(() => page.locator(".searchBox").evaluate(box => box.clientWidth)).toBeGreaterThan(180)
@@ -76,9 +77,10 @@ test("in a narrow window the header's buttons stay beside a wide bar and a searc
   await page.mouse.move(0, 700)
   const menuEdge = () => page.locator(".gearMenu").evaluate(menu => menu.getBoundingClientRect().right)
   for (let width = 200; width < 300; width += 16) await page.locator(".leftBarEdge").press("ArrowRight")
-  for (const width of [560, 500]) {
+  for (const width of [620, 560, 500]) {
     await page.setViewportSize({ width, height: 800 })
     await expect.poll(menuEdge).toBeLessThanOrEqual(width)
+    await page.locator(".header .homeButton").click({ trial: true })
   }
   await page.setViewportSize(size)
   for (let width = 300; width > 200; width -= 16) await page.locator(".leftBarEdge").press("ArrowLeft")

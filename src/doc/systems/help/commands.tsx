@@ -81,7 +81,11 @@ const commands: Command[] = [
   ["Add a note", "Choose “Add note” in the item's menu.", keys.SHORTCUT_ADD_NOTE],
   ["Complete", "Choose “Complete” in the item's menu.", keys.SHORTCUT_COMPLETE],
   ["Delete", "Choose “Delete” in the item's menu.", keys.SHORTCUT_DELETE],
-  ["Search", "Type in the search box in the top bar. The “x” in the box leaves the search.", "esc"],
+  [
+    "Search",
+    "Type in the search box in the top bar to find what is inside the open page. The “x” in the box leaves the search.",
+    "esc",
+  ],
   [
     "Select multiple items",
     "Drag across items to select them. The menu that pops up and the usual shortcuts then act on all of them. You can also move, cut, copy and paste them.",
@@ -113,6 +117,7 @@ const commands: Command[] = [
     "Export",
     "Choose “Export” in the item's menu, then copy the text into another program. “Export all” in the menu at the top right exports every list.",
   ],
+  ["Import", "Copy a list in another program, or the whole text of an OPML file, and paste it here."],
   ["Show keyboard shortcuts", null, keys.SHORTCUT_TOGGLE_SHORTCUTS_SIDEBAR],
 ]
 

@@ -8,7 +8,7 @@ import { cssClass, important } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { safeInset } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
-import { pageGlobals } from "../../../org/platform/page-globals"
+import { isLinkPage, pageGlobals } from "../../../org/platform/page-globals"
 import { guides } from "../../../org/ports/guides"
 import type { GuideListing } from "../../model/guide"
 import { showReportProblemDialog } from "../../shell/report-problem"
@@ -122,9 +122,12 @@ function ExampleOffer({ description, template }: Example) {
   return (
     <>
       <DialogParagraph style={{ marginTop: 0, minHeight: 40, fontSize: 13 }}>{description}</DialogParagraph>
-      <Button large buttonStyle={ButtonStyle.Primary} extraClassName="try-example-button" onClick={start}>
-        Try this example
-      </Button>
+      {/* An example is built at home, which the page of a link doesn't have. */}
+      {!isLinkPage() && (
+        <Button large buttonStyle={ButtonStyle.Primary} extraClassName="try-example-button" onClick={start}>
+          Try this example
+        </Button>
+      )}
       <hr className={cssClass({ margin: "24px 0 0", border: "none", borderTop: `1px solid ${theme.lineColor}` })} />
     </>
   )

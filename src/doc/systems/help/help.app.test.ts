@@ -49,20 +49,20 @@ test("the videos load when asked for, can be wound on, and lead to the next that
   expect(await dialog().locator("s").allInnerTexts()).toEqual(["Indenting", "Zooming"])
 })
 
-test("each example builds its outline, as one step of undo", async () => {
+test("each example builds its outline at home, whatever page is open, as one step of undo", async () => {
   await openHelp("Examples")
   await button("Try this example").waitFor()
   const names = await dialog().locator("[class*=book-help-]").allInnerTexts()
   expect(names.length).toBeGreaterThan(1)
   for (const name of names) {
-    await outline.set("a")
+    await outline.set("@ a{b}")
     await openHelp("Examples")
     await button(name).click()
     await button("Try this example").click()
-    await expect.poll(() => outline.show()).toMatch(new RegExp(`@ ${name}\\|? // .*\\{.+\\}`))
+    await expect.poll(() => outline.show()).toMatch(new RegExp(`^a\\{b\\} / @ ${name}\\|? // .*\\{.+\\}`))
     await dialog().waitFor({ state: "hidden" })
     await outline.press("Control+z")
-    await expect.poll(async () => (await outline.show()).replace("|", "")).toBe("a")
+    await expect.poll(async () => (await outline.show()).replace("|", "")).toBe("@ a{b}")
   }
 })
 

@@ -63,7 +63,7 @@ export const uses = [
 
 export const comparedToDocuments = [
   "A document has one size. As it grows you scroll more, then you start another file, and soon you look for files.",
-  "Here a line can grow into a chapter and fold back into a line. There are no files, and one search finds everything.",
+  "Here a line can grow into a chapter and fold back into a line. There are no files, and one search at home finds everything.",
 ]
 
 export const nextSteps = [
