@@ -34,7 +34,8 @@ export class MentionTarget implements MentionOption {
     atSign.className = "at-sign"
     const { node } = Monolith.make("mention", [atSign, document.createTextNode(this.text)])
     node.classList.add("mention", "view-mode")
-    node.setAttribute("id", this.id)
+    // The browser makes a global of every id. One that somebody has made up could pass for a global of the page's own.
+    node.setAttribute(/^\d+$/.test(this.id) ? "id" : "data-id", this.id)
     for (const [name, value] of Object.entries(this.additionalProps()))
       if (value) node.setAttribute(name, String(value))
     return node

@@ -16,8 +16,8 @@ type StartupPromises = () => {
 }
 
 /**
- * Asks the service for the user's outline and account. With `insist` every failure is waited out: sync needs the
- * answer to go on. Without it the first failure goes to the caller.
+ * Asks the service for the user's outline and account. A failure goes to the caller: even sync then repeats its whole
+ * exchange. With `insist` the service is asked again and again until it answers.
  */
 export async function fetchInitializationData(insist = false): Promise<InitializationData> {
   const started = (globalThis as { PLStartupPromises?: StartupPromises }).PLStartupPromises?.()

@@ -190,12 +190,14 @@ test.each<[undo_data: unknown, after: string]>([
 })
 
 test("an item of a guide is the user's own once an operation names it", async () => {
-  const project_trees = trees("a b c d").replaceAll('"nm"', '"gid":"guideContent","nm"')
+  const marked = trees("a b c d e").replaceAll('"nm"', '"gid":"guideContent","nm"')
+  // Pages make a class of the mark: this one would be several.
+  const project_trees = marked.replace('guideContent","nm":"e"', 'x selected","nm":"e"')
   await ann.plant("z")
   await ann.push([["bulk_create", { parentid: "None", starting_priority: 0, project_trees }]])
   await ann.push([move("a", "None", 1), move("b c", "None", 0), remove("d"), bring("d", "None", 0)])
   const marks = (await ann.load()).main.rootProjectChildren.map(({ nm, gid }) => `${nm}${gid ? "*" : ""}`)
-  expect(marks.join(" ")).toBe("d b* c* a z")
+  expect(marks.join(" ")).toBe("d b* c* a e z")
 })
 
 test("lists, restores and removes what was deleted", async () => {

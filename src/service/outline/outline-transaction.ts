@@ -20,8 +20,6 @@ import { type NewItem, rootId, type Stamp, type StoredOutline } from "./stored-o
 /** In characters, as JSON. */
 export const largestMetadata = LONGEST_TEXT
 
-const longestGuideId = 100
-
 /** Into so many items somebody may have split a name that others split, too. */
 const mostSplits = 10
 
@@ -326,8 +324,8 @@ export class OutlineTransaction {
       ...(typeof cp === "number" && { cp: this.stamp.time }),
       ct: this.stamp.time,
       cb: this.author.user,
-      // Anybody can send anything here, and too much depth in a record breaks all that reads it.
-      ...(typeof gid === "string" && gid && gid.length <= longestGuideId && { gid }),
+      // Anybody can send anything here. Pages make it a class, and too much depth in a record breaks all that reads it.
+      ...(typeof gid === "string" && /^[\w.-]{1,100}$/.test(gid) && { gid }),
       ...(metadata && Object.keys(metadata).length && { metadata }),
       ...(ch?.length && { ch }),
     })

@@ -67,7 +67,7 @@ class MentionAttribute extends Attribute {
 
   override dataByElement(element: ReadableElement): [number, MentionData] {
     const [id, by, ts] = ["id", "by", "ts"].map(name => element.getAttribute(name))
-    return [this.value, { id, by, ts }]
+    return [this.value, { id: id ?? element.getAttribute("data-id"), by, ts }]
   }
 
   override toElement({ id, by, ts }: MentionData) {

@@ -140,6 +140,8 @@ test("an unknown or malformed mention shows as such, and survives an edit as tex
   const odd = '<mention class="mention" id="&quot;&gt;&lt;img src=x&gt;" by="" ts="soon"> </mention>'
   await begin(`${odd} a`)
   expect(await chip().innerText()).toContain("Unknown")
+  // Of an id the browser would make a global.
+  expect(await chip().getAttribute("id")).toBeNull()
   await press("'b'")
   await poll(stored).toBe(`${odd} ab`)
 })

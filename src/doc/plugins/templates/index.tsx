@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from "react"
 import { focusItemNameStart, selectItemName } from "../../../editor/caret"
 import type { Provider } from "../../../metal/app"
-import { hooks, ioc, uiDecorators } from "../../../metal/registries"
+import { hooks, ioc, reactor, uiDecorators } from "../../../metal/registries"
 import { Button } from "../../../org/kit/controls/button"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { cssClass } from "../../../org/kit/style/css-class"
@@ -9,7 +9,9 @@ import { focusRing } from "../../../org/kit/style/focus-ring"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
+import { getUserId } from "../../../org/user/user-readers"
 import { copyTextToClipboard } from "../../../org/util/clipboard"
+import { wouldShowToOthers } from "../../classes/editing/move"
 import type { Item } from "../../classes/item"
 import { hasTemplateTagOutsideLinks, isTemplate } from "../../classes/templates"
 import { holdsCaret } from "../../commands/caret"
@@ -53,6 +55,18 @@ const templatesProvider: Provider = {
       if (isEmptied(item)) item.isExpanded = false
       else item.markChanged()
       void shell.rerenderApp()
+    })
+    reactor.plug({
+      reactor: {
+        ProjectItem: {
+          duplicate({ original, duplicate }) {
+            const source = original.name.includes("#use-template:") && templateButtonLabel(original).source
+            // The copy is the user's own, and would do what the original may not.
+            if (source && !mayUse(original, source.toDestination()))
+              duplicate.nm = duplicate.nm?.replace(/(#use-template):\S*/g, "$1")
+          },
+        },
+      },
     })
   },
 }
@@ -210,11 +224,25 @@ function copyButton(template: Item) {
   }
 }
 
+/**
+ * Others write in shared lists, too, and a button can name any item. What they can't see is copied there only by a
+ * button that the user himself has made, and changed last.
+ */
+function mayUse(button: Item, template: Item): boolean {
+  const isOwn = ({ cb, lastModifiedByUserId }: Item) => cb === getUserId() && lastModifiedByUserId === getUserId()
+  const place = button.toSource()
+  return !wouldShowToOthers(template, place) || [place, button.toDestination()].every(isOwn)
+}
+
 /** Puts a copy of the template after its button, with the name selected for typing over it. */
 function insertCopy(button: Item) {
   const { parent } = button
   if (!parent || parent.childrenAreInReadOnlyTree) return
   const template = (templateButtonLabel(button).source ?? button).toDestination()
+  if (!mayUse(button, template)) {
+    ioc("messages").failure("Somebody else has changed this button. Copy a new one from your private template.", 5000)
+    return
+  }
   changeOutline(() => {
     const [copy] = parent.duplicateUnder([template], button.priority + 1, false)
     if (!copy) return

@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
 import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+import { shareFirstItem } from "../../../testing/app/shared-list"
 
 let outline: OutlinePage
 beforeAll(async () => {
@@ -83,4 +84,40 @@ test("in a list that may only be read, a template gets no child and makes no cop
   await outline.page.locator(".readOnly:has(.template)").press("Enter")
   await shows("list{t #template} / a")
   await owner.close()
+})
+
+test("in a shared list, a private template is copied by the user's own buttons alone", async () => {
+  const ann = await openOutline("list{forged / own / + nest #template{forged}} / + diary #template{secret} / z")
+  const bob = await openOutline("")
+  onTestFinished(async () => void (await Promise.all([ann.close(), bob.close()])))
+  await shareFirstItem(ann, bob)
+  const use = `#use-template:${(await ann.id("diary #template")).slice(-12)}`
+  const rename = async ({ page }: OutlinePage, from: string, to: string) =>
+    page.evaluate(
+      ([from, to]) => {
+        const { ioc } = globalThis as any
+        const rename = (item: any) => item.name === from && item.applyLocalEdit(to)
+        ioc("undo").batch.sync(() => ioc("item").root.forEachItemInSubtree((item: any) => void rename(item)))
+      },
+      [from, to],
+    )
+  await rename(bob, "forged", `forged ${use}`)
+  await bob.served()
+  await ann.reload()
+  await rename(ann, "own", `own ${use}`)
+
+  const click = (name: string) =>
+    ann.page
+      .getByRole("button", { name: `+ New ${name}`, exact: true })
+      .first()
+      .click()
+  await click("forged")
+  await ann.page.getByText("Somebody else has changed this button.").waitFor()
+  // The copy of somebody else's button is the user's own.
+  await click("nest")
+  await click("own")
+  const rest = `+ nest #template{forged ${use}} / + nest {forged #use-template}`
+  await expect
+    .poll(() => ann.show())
+    .toBe(`list{+ forged ${use}{} / + own ${use}{} / + [diary |{secret} / ${rest}} / + diary #template{secret} / z`)
 })
