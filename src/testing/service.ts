@@ -208,8 +208,10 @@ export class Person {
 }
 
 /** The id of an item that tests call by a short name. */
-export const id = (name: string) =>
-  name === "None" ? name : `${Buffer.from(name).toString("hex").padStart(8, "0")}-0000-0000-0000-000000000000`
+export function id(name: string): string {
+  const digits = Buffer.from(name).toString("hex").padStart(8, "0")
+  return name === "None" ? name : `${digits}-0000-0000-0000-0000${digits}`
+}
 
 const nameOf = (id: string) => Buffer.from(id.slice(0, 8).replace(/^(00)+/, ""), "hex").toString()
 

@@ -5,6 +5,7 @@ import { isItemVisible } from "../classes/item-visibility"
 import type { ProjectTree } from "../trees/project-tree"
 import {
   findItemByProjectIdGlobally,
+  findProjectIdByTruncatedProjectIdGlobally,
   getProjectReferenceFromUniqueIdentifierWithTruncatedProjectIds as readIdentifier,
   resolveTruncatedVirtualProjectId,
 } from "./find-items"
@@ -20,12 +21,18 @@ beforeEach(() => {
   shared = sharedOutline(`${guid("root")}(${guid("b")})`, "S")
 })
 
-test("shared trees come before the main one, by their numbers", () => {
+test("of all trees, shared ones come first, by their numbers, but the user's own item is found before another's", () => {
   const trees = Array.from({ length: 10 }, (_, count) => sharedOutline(`x${count}`, `X${count}`))
   const order: ProjectTree[] = []
   forEachProjectTree(tree => order.push(tree))
   expect(order).toEqual([shared, ...trees, main])
-  expect(findItemByProjectIdGlobally(guid("b"))!.projectTree).toBe(shared)
+  expect(findItemByProjectIdGlobally(guid("b"))!.projectTree).toBe(main)
+  const [like, other] = [`ffff${guid("b").slice(4)}`, `ffff${guid("d").slice(4)}`] as const
+  sharedOutline(`${guid("r")}(${like} ${other})`, "Like")
+  expect(["b", "d"].map(name => findProjectIdByTruncatedProjectIdGlobally(guid(name).slice(-12)))).toEqual([
+    guid("b"),
+    other,
+  ])
   expect(findItemByProjectIdGlobally("None")).toBe(main.rootProject)
 })
 

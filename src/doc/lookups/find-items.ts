@@ -51,24 +51,24 @@ export function findProjectReferenceByProjectIdGlobally(id: string): Reference |
 }
 
 /**
+ * The user's own item comes first: in a list that he follows, others give their items what ids they like.
+ *
  * A list inside another one has copies of its items in both. An edit must go to the copy that the user sees: a list whose
  * place was removed may be gone before it is sent.
  *
- * Every read of a mirror comes here, so the usual page with one tree makes no list of trees.
+ * Every read of a mirror comes here, so the user's own items make no list of trees.
  */
 function treeHolding(id: string): ProjectTree | undefined {
-  if (PROJECT_TREES.size > 1) {
-    const trees = getProjectTrees()
-    const holds = (tree: ProjectTree) => tree.idToItemMap.contains(id)
-    return trees.find(tree => holds(tree) && tree.isInGlobalTree()) ?? trees.find(holds)
-  }
-  const tree = getMainProjectTreeIfReady()
-  return tree?.idToItemMap.contains(id) ? tree : undefined
+  const main = getMainProjectTreeIfReady()
+  if (main?.idToItemMap.contains(id)) return main
+  const trees = getProjectTrees().filter(tree => tree.idToItemMap.contains(id))
+  return trees.find(tree => tree.isInGlobalTree()) ?? trees[0]
 }
 
+/** The user's own items come first here, too. */
 export function findProjectIdByTruncatedProjectIdGlobally(truncatedId: string): string | null {
-  for (const tree of getProjectTrees()) {
-    const item = tree.getNormalOrDeletedProjectTreeObjectByTruncatedProjectId(truncatedId)
+  for (const tree of [getMainProjectTreeIfReady(), ...getProjectTrees()]) {
+    const item = tree?.getNormalOrDeletedProjectTreeObjectByTruncatedProjectId(truncatedId)
     if (item) return item.id
   }
   return null

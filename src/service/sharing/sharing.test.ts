@@ -287,6 +287,22 @@ test("a new item with the id of a deleted one replaces neither what lay outside 
   expect((await ann.load()).main.rootProjectChildren[0]).not.toHaveProperty("shared")
 })
 
+test("a follower's new item can't have the short id of another one, be it a deleted one, and so take its address", async () => {
+  const likeOf = (name: string) => id(name).replace(/^./, "f")
+  const create = (projectid: string): Change => ["create", { projectid, parentid: "None", priority: 0 }]
+  const paste = (projectid: string): Change => [
+    "bulk_create",
+    {
+      parentid: "None",
+      starting_priority: 0,
+      project_trees: JSON.stringify([{ id: id("new"), ch: [{ id: projectid }] }]),
+    },
+  ]
+  await ann.push([remove("x")])
+  const { own } = await bob.push([create(likeOf("o")), paste(likeOf("x")), paste(id("free"))], { share })
+  expect(own!.ops.map(operation => operation.server_data?.was_noop)).toEqual([true, true, undefined])
+})
+
 test("nobody else gets a link that was replaced, and its owner can bring it back", async () => {
   const [former, invited] = [`${link}${invitations}`, `Former${invitations}Invitation`]
   const setToken = (name: string, access_token: string): Change => [

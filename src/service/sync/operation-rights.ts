@@ -33,8 +33,10 @@ export function mayRun(
 /** Whether the operation stays inside the follower's list, and their level allows it there. */
 function isWithinList(type: string, data: any, { share, level }: Access, outline: StoredOutline): boolean {
   const isInside = (id: unknown) => typeof id === "string" && outline.isInside(id, share.item)
-  // A new item takes the place of a deleted one with its id, which the owner could then never restore.
-  const mayReplace = (id: string) => {
+  // A new item takes the place of a deleted one with its id, which the owner could then never restore. With the same short
+  // id as another one it would take its address, and get what the owner writes there.
+  const mayTake = (id: string) => {
+    if (outline.hasNamesake(id)) return false
     const deletedWith = outline.deletedWith(id)
     return deletedWith === null || outline.deletedFrom(deletedWith).includes(share.id)
   }
@@ -48,9 +50,9 @@ function isWithinList(type: string, data: any, { share, level }: Access, outline
     case "uncomplete":
       return isInside(data.projectid)
     case "create":
-      return isInside(data.parentid) && mayReplace(data.projectid)
+      return isInside(data.parentid) && mayTake(data.projectid)
     case "bulk_create":
-      return isInside(data.parentid) && idsOfRecords(JSON.parse(data.project_trees)).every(mayReplace)
+      return isInside(data.parentid) && idsOfRecords(JSON.parse(data.project_trees)).every(mayTake)
     case "delete":
       return isBelow(data.projectid)
     case "undelete":

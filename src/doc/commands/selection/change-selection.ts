@@ -86,7 +86,7 @@ export function getSelectedItemsInOrder(): Item[] {
   }
   const ordered: Item[] = []
   walkSubtree(top, item => {
-    if (itemSelection.has(item.id)) ordered.push(item)
+    if (itemSelection.has(item)) ordered.push(item)
     return !above.has(item.id)
   })
   return ordered
@@ -140,7 +140,7 @@ export function getSelectedProjectElements(): Row[] {
 }
 
 export function isSelected(item: Item): boolean {
-  return itemSelection.has(item.id)
+  return itemSelection.has(item)
 }
 
 /** The selected row at or above a row. */
@@ -154,7 +154,7 @@ export function isProjectElementWithinSelection(row: Row): boolean {
 
 /** The selected item that covers this one: itself or an ancestor. */
 export function coveringItem(item: Item): Item | undefined {
-  return findUpwards(item, each => itemSelection.has(each.id))
+  return findUpwards(item, each => itemSelection.has(each))
 }
 
 /** Takes out what lies below another entry. */

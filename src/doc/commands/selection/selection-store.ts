@@ -61,7 +61,7 @@ class ItemSelectionStore {
   entries: readonly ItemSelectionEntry[] = []
   private isMenuLocked = false
   // Every drawn row asks whether it is selected.
-  private ids = new Set<string>()
+  private keys = new Set<string>()
 
   constructor() {
     makeObservable(this, { entries: observableRef })
@@ -71,8 +71,8 @@ class ItemSelectionStore {
     return this.entries
   }
 
-  has(id: string): boolean {
-    return this.ids.has(id)
+  has(item: Item): boolean {
+    return this.keys.size > 0 && this.keys.has(keyOf(item))
   }
 
   selectItems(entries: readonly ItemSelectionEntry[]): void {
@@ -80,7 +80,7 @@ class ItemSelectionStore {
     runInAction(() => {
       this.entries = entries
     })
-    this.ids = new Set(entries.map(entry => entry.item.id))
+    this.keys = new Set(entries.map(entry => keyOf(entry.item)))
     if (!this.isMenuLocked) this.uiState.updateByItems(entries)
   }
 
@@ -102,5 +102,8 @@ class ItemSelectionStore {
     this.uiState.updateByItems(this.entries)
   }
 }
+
+/** An item of somebody else's list may have the id of one's own, and would be deleted with it. */
+const keyOf = ({ id, projectTree }: Item) => `${id} ${projectTree?.treeId}`
 
 export const itemSelection = new ItemSelectionStore()
