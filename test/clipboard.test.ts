@@ -1,7 +1,8 @@
-import { afterAll, beforeAll, expect, test } from "vitest"
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
 import { dateMarkup } from "../src/testing/app/dates"
 import { checkKeys } from "../src/testing/app/key-case"
 import { OutlinePage, openOutline, openPage } from "../src/testing/app/outline-page"
+import { shareFirstItem } from "../src/testing/app/shared-list"
 
 let outline: OutlinePage
 beforeAll(async () => {
@@ -18,6 +19,10 @@ interface Foreign {
 /** Puts content on the clipboard as another program would. */
 async function copyForeign(data: Foreign) {
   await outline.set("a|")
+  await copyInstead(data)
+}
+
+async function copyInstead(data: Foreign) {
   await outline.page.evaluate(({ html, text }) => {
     const write = (event: ClipboardEvent) => {
       event.preventDefault()
@@ -132,6 +137,23 @@ test("an outline that redo has emptied takes a paste", async () => {
   await outline.set("a|")
   await outline.press("Shift+Home Control+c Control+Shift+Backspace Control+z Control+y Control+v")
   expect(await outline.show()).toBe("a|")
+})
+
+test("into a shared list a private item comes by the user's own copy, not by a web page that names it", async () => {
+  const friend = await openOutline("")
+  onTestFinished(() => friend.close())
+  await outline.set("list{a|} / diary{secret}")
+  await shareFirstItem(outline, friend)
+  const id = (await outline.id("diary")).slice(-12)
+  await goTo("a", "End")
+  await copyInstead({ html: `<span class="name" data-plid="${id}">soup</span>`, text: "soup" })
+  await outline.press("Control+v")
+  expect(await outline.show()).toBe("list{asoup|} / diary{secret}")
+  await outline.page.locator(".project .content").getByText("diary", { exact: true }).click({ modifiers: ["Alt"] })
+  await outline.press("Control+c")
+  await goTo("asoup", "End")
+  await outline.press("Control+v")
+  expect(await outline.show()).toBe("list{asoup / diary|{secret}} / diary{secret}")
 })
 
 async function copyItems(key: "Control+c" | "Control+x" | "Alt+Shift+m", before: string, ...names: string[]) {

@@ -55,7 +55,7 @@ export class SourceMirrorDecorator implements ItemDecorator {
       each =>
         reference.childrenAreInSameTree(each.projectReference) &&
         !isBeingDeleted(each) &&
-        !wouldShowToOthers(held, each),
+        !wouldShowToOthers(held, each.parentOrThrow),
     )
     if (!mirror) return undefined
     this.lastCandidate = mirror

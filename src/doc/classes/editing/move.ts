@@ -38,10 +38,10 @@ export function moveUnder(item: ProjectItem, items: Item[], priority: number): I
   return parent.children.slice(first, first + former.length).map((moved, place) => moved.syncSubtree(former[place]!))
 }
 
-/** In its mirror's place the original would be in a shared list that it isn't in now. */
-export function wouldShowToOthers(original: Item, mirror: Item): boolean {
-  const list = mirror.getAncestors().find(above => above.sharedInfo || above.isEmbedded())
-  return list !== undefined && !list.isAncestor(original)
+/** Below this parent the item would be in a shared list that it isn't in now. */
+export function wouldShowToOthers(item: Item, parent: Item): boolean {
+  const list = [parent, ...parent.getAncestors()].find(above => above.sharedInfo || above.isEmbedded())
+  return list !== undefined && !list.isAncestor(item)
 }
 
 /** Two items of one tree exchange their places. */

@@ -17,7 +17,8 @@ export function moveIntoMirror(mirror: MirrorItem, items: Item[], priority: numb
   const roots = [held, ...held.getAncestors()].filter(isStoredMirrorRoot)
   const circular = findCircularSubtreesIn(items, roots)
   // The swap would put the original into a list of backlinks, which holds nothing but mirrors, or show it to others.
-  if (circular.some(([root, destination]) => root.isBacklink || wouldShowToOthers(destination, root))) return []
+  if (circular.some(([root, destination]) => root.isBacklink || wouldShowToOthers(destination, root.parentOrThrow)))
+    return []
   for (const [root, destination] of circular) {
     const place = moving.findIndex(item => item.toSource().id === destination.id)
     if (place >= 0) moving[place] = root

@@ -8,6 +8,9 @@ export function setClipboardIsCut(cut: boolean): void {
   isCut = cut
 }
 
+/** The ids of all items that this window has copied or cut. */
+export const copiedHere: Set<string> = new Set()
+
 /** The last copied items are to be pasted as mirrors. */
 export const clipboardHoldsMirrors = (): boolean => holdsMirrors
 

@@ -1,9 +1,11 @@
 import { type CaretOffsets, focusItemNameEnd } from "../../../editor/caret"
+import { wouldShowToOthers } from "../../classes/editing/move"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { getProject, getProjectReferenceFromElement, type Row, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
 import { deleteProjects, projectIsEmpty } from "../items"
+import { copiedHere } from "./clipboard-flags"
 
 interface Place {
   parent: Item
@@ -12,12 +14,17 @@ interface Place {
   replaced?: Item
 }
 
-/** Pastes items of this outline at the item whose name has the caret. */
-export function pasteCopiedItems(content: Element, references: Reference[], caret: CaretOffsets): void {
+/**
+ * Pastes items of this outline at the item whose name has the caret. Any web page can put an item's id on the clipboard:
+ * false if that would show others what this window hasn't copied.
+ */
+export function pasteCopiedItems(content: Element, references: Reference[], caret: CaretOffsets): boolean {
   const row = getProject(content)
   const place = row && findPlace(row, caret)
-  if (!place) return
+  if (!place) return true
   const { parent, priority, replaced } = place
+  const isForeign = (item?: Item) => item && !copiedHere.has(item.id) && wouldShowToOthers(item, parent)
+  if (references.some(reference => isForeign(reference.getItem()))) return false
   changeOutline(() => {
     const before = parent.children.length
     if (!parent.pasteUnder(references, priority)) return
@@ -29,6 +36,7 @@ export function pasteCopiedItems(content: Element, references: Reference[], care
     if (!parent.areChildrenVisible) parent.isExpanded = true
     focusItemNameEnd(last && rowToEdit(last))
   })
+  return true
 }
 
 /** Before the item at the start of its name, else below it if its children show, else after it. */

@@ -31,8 +31,8 @@ export function pasteIntoContent(content: ContentElement, event: ClipboardEvent)
   if (!html && !text) return
 
   const copied = isName && (readCutItems(event.clipboardData) ?? readCopiedItemReferences(html))
-  if (copied) pasteCopiedItems(content, copied, getCaretInContent(content))
-  else if (!isReadOnly) {
+  if (copied && pasteCopiedItems(content, copied, getCaretInContent(content))) return
+  if (!isReadOnly) {
     const bin = getPasteBin() ?? document.createElement("div")
     const entries = readClipboard(bin, html, text, !isName)
     if (isName) insertPastedItems(content, entries, holdsCutItems(event.clipboardData))

@@ -231,7 +231,7 @@ function copyButton(template: Item) {
 function mayUse(button: Item, template: Item): boolean {
   const isOwn = ({ cb, lastModifiedByUserId }: Item) => cb === getUserId() && lastModifiedByUserId === getUserId()
   const place = button.toSource()
-  return !wouldShowToOthers(template, place) || [place, button.toDestination()].every(isOwn)
+  return !wouldShowToOthers(template, place.parentOrThrow) || [place, button.toDestination()].every(isOwn)
 }
 
 /** Puts a copy of the template after its button, with the name selected for typing over it. */
