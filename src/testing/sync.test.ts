@@ -859,10 +859,10 @@ describe("a shared list", () => {
     guest.goOnline()
     await world.clock.until(() => guest.page.isExchanging())
     await world.clock.advance(100)
-    act(guest, "rename x xy")
+    guest.page.rename(guest.page.id("x"), "x y")
     await expectSame(left)
     await expectSame(`{${seen}} own`, [guest])
-    expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "xy" }]])
+    expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "x y" }]])
     const { deleted_nodes } = await guest.network.request(`/trash/contents/${Date.now() * 2}/0/`)
     // A comment has nothing to stand at any more.
     expect(deleted_nodes.find(({ name }: { name: string }) => name.endsWith("!")).metadata?.layoutMode).toBeUndefined()
@@ -873,6 +873,8 @@ describe("a shared list", () => {
     guest.goOffline()
     act(guest, "rename b x")
     await world.calm()
+    guest.page.rename(guest.page.id("x"), "x y")
+    await world.calm()
     guest.kill()
     guest.disk.stores.get("initializationData")!.set("initializationData__writeTimestamp", "0")
     close(a)
@@ -881,7 +883,7 @@ describe("a shared list", () => {
     await guest.start()
     await expectSame(left)
     await expectSame(`{${seen}} own`, [guest])
-    expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "x" }]])
+    expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "x y" }]])
   })
 
   test.each<[name: string, replace: (write: () => void) => unknown]>([
@@ -931,10 +933,11 @@ describe("a shared list", () => {
     act(guest, "rename b x")
     a.page.move(a.page.id("b"), a.page.comment(a.page.id("c"), "!"), 0)
     await world.calm()
+    guest.page.rename(guest.page.id("x"), "x y")
     guest.goOnline()
     await world.calm()
     expect(a.page.id("b")).toBe(guest.page.id("b"))
-    expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "x" }]])
+    expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "x y" }]])
   })
 
   test("keeps what others have commented meanwhile when somebody deletes the only comment that he knows of", async () => {

@@ -33,6 +33,8 @@ export function onCurrentTexts(operation: Operation, tree: ProjectTree): Operati
   const current = { name: item.name, description: item.note }
   const isSeen = fields.every(([field, previous]) => data[field] == null || undo_data?.[previous] === current[field])
   if (isSeen && !data.seen) return operation
+  // The service refuses this edit and those before it: only the whole text still holds all that was typed.
+  if (item.isRoot ? tree.isReadOnly() : item.isReadOnly()) return operation
 
   const { data: change } = withSeenTexts(operation) as typeof operation
   const unseen: EditedTexts["unseen"] = {}

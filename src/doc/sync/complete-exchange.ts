@@ -10,10 +10,13 @@ import { withoutTokens } from "../../org/util/link-token"
 import { toJson } from "../../org/util/to-json"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import { getMainProjectTree, getProjectTrees } from "../lookups/open-trees"
+import { OperationQueue } from "../operations/operation-queues"
+import { unsentQueueKey } from "../storage/userstorage"
 import { addAuxiliaryProjectTree } from "../trees/build-trees"
 import type { ProjectTree } from "../trees/project-tree"
 import { changeBehindUser } from "../undo/behind-user"
 import { clearStacks } from "../undo/undo"
+import { lostWords } from "./exchange/lost-words"
 import { hasMoreToSend } from "./exchange/portions"
 import { completePushAndPoll, resetPushAndPoll } from "./exchange/tree-exchange"
 import type { CompletedExchange, PushPollResponse, PushPollResult } from "./exchange/types"
@@ -56,6 +59,7 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
       if (tree.pushPollInProgress && !tree.hasInFlightOperations()) resetPushAndPoll(tree)
     }
     onCompleted()
+    if (reply.results) completed.push(...closeUnopenedLists())
     const found = new Set<string>()
     const words = completed.flatMap(({ lostWords, wordsNotServed }) => wordsNotServed?.(found) ?? lostWords ?? [])
     const losses = completed.filter(({ lostWords, wordsNotServed }) => wordsNotServed || lostWords?.length)
@@ -133,6 +137,30 @@ function completeTree(result: PushPollResult, isRedo: boolean): CompletedExchang
     void forgetSharedList(tree.getShareId()!)
   }
   return completed
+}
+
+/** A list may have closed while no page was open. What waits for it is in storage, and no tree sends that any more. */
+function closeUnopenedLists(): CompletedExchange[] {
+  try {
+    const open = new Set(getProjectTrees().map(tree => tree.namespace))
+    // Sorted, what was in flight comes before what was pending.
+    const stored = localStore
+      .keys()
+      .flatMap(key => unsentQueueKey.exec(key)?.[1] ?? [])
+      .sort()
+    const queues = stored.flatMap(name => {
+      const [namespace = "", queue = ""] = name.split(".operation_queue.")
+      return open.has(namespace) ? [] : new OperationQueue(namespace, queue)
+    })
+    const written = queues.flatMap(queue => queue.getList())
+    if (!written.length) return []
+    const closed: CompletedExchange = { outcome: "closed", lostWords: lostWords(written, () => true) }
+    for (const queue of queues) queue.clear()
+    return [closed]
+  } catch (error) {
+    reportWarn(error)
+    return []
+  }
 }
 
 /** A fault in one tree neither keeps the others from completing nor comes back with every exchange. */

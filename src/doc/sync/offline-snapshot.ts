@@ -74,24 +74,13 @@ export async function applySnapshotRule(data: InitializationData, writtenAt?: nu
   }
 }
 
-/**
- * Whether an older copy of the service's data was put back, which lacks something that this device has from it, or a list
- * has been closed in which this device has written since.
- */
+/** Whether an older copy of the service's data was put back, which lacks something that this device has from it. */
 function lacksWords({ projectTreeData: fresh }: InitializationData, { projectTreeData: stored }: InitializationData) {
   const { mainProjectTreeInfo: main, auxiliaryProjectTreeInfos: lists } = fresh
   if (main.ownerId !== stored.mainProjectTreeInfo.ownerId) return false
   const newestKnown = (info: ProjectTreeInfo) =>
     readUserstorageJson<string>(`${storageNameOf(info)}.mostRecentOperationTransactionId`)
-  const hasUnsent = (info: ProjectTreeInfo) =>
-    ["in-flight", "pending"].some(queue =>
-      readUserstorageJson<number>(`${storageNameOf(info)}.operation_queue.${queue}.length`),
-    )
-  const isClosed = ({ shareId }: ProjectTreeInfo) => !lists.some(list => list.shareId === shareId)
-  return (
-    [main, ...lists].some(info => isLost(newestKnown(info) ?? "None", info)) ||
-    stored.auxiliaryProjectTreeInfos.some(info => isClosed(info) && hasUnsent(info))
-  )
+  return [main, ...lists].some(info => isLost(newestKnown(info) ?? "None", info))
 }
 
 async function withinTime<T>(request: Promise<T>): Promise<T> {

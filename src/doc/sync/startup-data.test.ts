@@ -186,12 +186,9 @@ test("an old snapshot doesn't wait long for a network that never answers, and a 
 test.each([
   { name: "a changed account keeps the outline", marks: [false], left: [{ id: "stored" }] },
   { name: "a start that failed, and was tried again, gives it up", marks: [true, false], left: [] },
-])("with unsent words for a list that was closed, $name", async ({ marks, left }) => {
-  const stored = frame([{ id: "stored" }])
-  const closed = { shareId: "closed", rootProject: { id: "x" }, rootProjectChildren: [] }
-  stored.projectTreeData.auxiliaryProjectTreeInfos.push(closed)
-  disk.values.set(SNAPSHOT_KEY, stored).set(SNAPSHOT_TIME_KEY, 100 * DAY)
-  localStore.write("userstorage.tree.x.operation_queue.pending.length", "1")
+])("when the service has gone back to an older copy, $name", async ({ marks, left }) => {
+  disk.values.set(SNAPSHOT_KEY, frame([{ id: "stored" }])).set(SNAPSHOT_TIME_KEY, 100 * DAY)
+  localStore.write("userstorage.tree.main.mostRecentOperationTransactionId", '"1"')
   for (const isDamaged of marks) await invalidateInitializationData(isDamaged)
   const { data, writtenAt } = (await readSnapshot())!
   const used = await applySnapshotRule(data, writtenAt)

@@ -3,7 +3,7 @@ import { hooks } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { anyProjectTreeHasUnsavedData } from "../../lookups/find-items"
-import { isPushAndPollHeld, scheduleImmediatePushAndPoll } from "../../sync/driver"
+import { isPushAndPollHeld, pushNow } from "../../sync/driver"
 import { isRescuing } from "../../sync/rescued-words"
 import { forgetTypedText, keepTypedText } from "./typed-text"
 
@@ -32,7 +32,8 @@ function hasUnsavedData(): boolean {
   if (isPushAndPollHeld()) return false
   saveEditingContent()
   if (anyProjectTreeHasUnsavedData()) {
-    scheduleImmediatePushAndPoll()
+    // While the browser asks, no timer runs.
+    void pushNow()
     return true
   }
   // Work that no storage keeps, such as a running upload.

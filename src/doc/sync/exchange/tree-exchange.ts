@@ -136,6 +136,8 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   const losesWordsOf = ({ ops }: OperationTransaction) =>
     ops.some(({ server_data }) => server_data?.lost_words_of === tree.userId)
   const wordsNotServed = result.refreshed_lacks && noteWords(tree, result.refreshed_lacks)
+  // Known before the own edits are done again: what the service will refuse isn't merged.
+  tree.readOnly = result.refreshed_is_read_only ?? tree.readOnly
   const { errorEncountered, loadedRefreshedProjectTree: isRefreshed } =
     runner.applyConcurrentRemoteOperationTransactionsOrRefreshProjectTree(
       remote,
@@ -155,7 +157,6 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   if (serverRun) runner.updateShareIdsFromServerRunOperationsIfApplicable(serverRun)
   if (isRefreshed) {
     tree.needsFreshCopy = false
-    tree.readOnly = result.refreshed_is_read_only ?? tree.readOnly
     // The stored outline was fetched with the fresh copy and holds all this already.
     tree.serverRunOperationTransactionQueue.clear()
     tree.serverRunQueueStart = newestId
