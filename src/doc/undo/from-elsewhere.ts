@@ -3,7 +3,7 @@ import type { Item } from "../classes/item"
 import { walkSubtree } from "../classes/walk-subtree"
 import type { MetadataPatch } from "../model/metadata-patch"
 import type { OperationBatch, OperationInfo } from "../operations/current-batch"
-import type { Operation, OperationData, OperationType } from "../operations/types"
+import type { Operation, OperationData } from "../operations/types"
 import { mergeTexts } from "../rules/merge-texts"
 import { idsOfRecords } from "../rules/refusal"
 import { describeSeen } from "../rules/seen-texts"
@@ -21,8 +21,11 @@ interface Merge {
 }
 let merges = 0
 
-/** These leave nothing in an item that undo could take away with it. */
-const leavingNothing = new Set<OperationType>(["complete", "uncomplete", "delete"])
+/** Whether undo can take the item away without losing anything of theirs. */
+const leavesNothing = ({ type, data }: Operation) =>
+  type === "edit"
+    ? data.name === undefined && data.description === undefined && data.metadataPatches?.every(isMark)
+    : /^(complete|uncomplete|delete)$/.test(type)
 
 /**
  * Called with the operations that a merge has brought. The page's `own` ones are among them when the answer to their push
@@ -43,12 +46,12 @@ export function noteChangesFromElsewhere(
     ownLeft.set(key, (ownLeft.get(key) ?? 0) + 1)
   }
   for (const operation of operations) {
-    if (operation.server_data?.was_noop || leavingNothing.has(operation.type)) continue
+    if (operation.server_data?.was_noop) continue
     const ids = itemsIn(operation)
     const key = ownLeft.size ? keyOf(operation, ids) : ""
     const left = ownLeft.get(key)
     if (left) ownLeft.set(key, left - 1)
-    else for (const id of ids) inTree.set(id, merge)
+    else if (!leavesNothing(operation)) for (const id of ids) inTree.set(id, merge)
   }
 }
 

@@ -214,6 +214,16 @@ test.each<{ name: string; step(outline: Outline): void; meanwhile: Change; undon
     redone: "a / b / mine",
   },
   {
+    name: "a new item of a shared list, which notes who has ticked it off",
+    step: ({ add }) => add("mine"),
+    meanwhile: [
+      "edit",
+      { projectid: "new", metadataPatches: [{ op: "add", path: ["changes", "cp"], value: { by: 2 } }] },
+    ],
+    undone: "a / b",
+    redone: "a / b / mine",
+  },
+  {
     name: "a new parent of an item in which others write",
     step: ({ add, item }) => add("mine")[0]!.moveUnder([item("a")], 0),
     meanwhile: naming("a", "a, green"),

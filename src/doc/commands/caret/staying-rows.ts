@@ -112,7 +112,8 @@ function createAfter({ projectReference, parent }: Item): () => boolean {
 /**
  * Call it when rows are about to leave the page, or just have. Its answer puts the caret into the nearest row that is left in
  * the same list, and only when there is none into the one that holds it: whoever presses the key again means the next entry,
- * not the whole list. In a search the results are the list, and when none is left, its box takes the caret.
+ * not the whole list, which is spared until he pauses. In a search the results are the list, and when none is left, its box
+ * takes the caret.
  *
  * Whoever goes "up" erases an empty row as in any text, and comes to the end of the one above, be it a title.
  */
@@ -122,14 +123,13 @@ export function placeBeside(
   focus = (row: Row, isBelow: boolean) => (isBelow ? focusItemNameStart : focusItemNameEnd)(row),
 ): () => boolean {
   const neighbours = findNeighbours(leaving, first)
+  const holders = leaving[0]!.getAncestors()
   return () => {
     // What showed the same as a row that has gone is gone, too.
     const nearest = neighbours.find(({ item }) => rowToEdit(item))
     if (nearest) focus(rowToEdit(nearest.item)!, nearest.isBelow)
-    else if (search.isSearchActive()) {
-      search.focusSearchBox()
-      spareTextAtCaret(true)
-    }
+    else if (search.isSearchActive()) search.focusSearchBox()
+    if (!nearest || (first !== "up" && holders.includes(nearest.item))) spareTextAtCaret(true, first === "below")
     return nearest?.isBelow ?? false
   }
 }

@@ -75,13 +75,13 @@ const SAME_BREATH = 1_000
 /**
  * Call this when what the user was deleting, or had selected, has left the page and the caret is now in another text.
  * Delete, Backspace and Ctrl+X do nothing there until the user pauses, clicks or presses another key. Unless he `knows`
- * of it, the first one does nothing however late it comes.
+ * of it, the first one does nothing however late it comes. Whoever was completing items means Ctrl+Enter instead.
  */
-export function spareTextAtCaret(knows = false): void {
+export function spareTextAtCaret(knows = false, wasCompleting = false): void {
   let until = knows ? performance.now() + SAME_BREATH : Number.POSITIVE_INFINITY
+  const sameKeys = wasCompleting ? /^(ctrl|meta)\+return$/ : /^(ctrl|meta)\+x$|\b(del|backspace)$/
   ignoreKeys("deletion", event => {
-    const isDeletion = /^(Delete|Backspace)$/.test(event.key) || /^(ctrl|meta)\+x$/.test(shortcutFromEvent(event) ?? "")
-    if (!isDeletion || event.timeStamp > until) return false
+    if (!sameKeys.test(shortcutFromEvent(event) ?? "") || event.timeStamp > until) return false
     until = event.timeStamp + SAME_BREATH
     return true
   })

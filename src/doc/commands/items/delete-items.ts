@@ -119,6 +119,10 @@ export function deleteItemSelectedProjects(threshold = 100): boolean {
 /** Zooms out of a page whose own item is about to go. Answers what puts the caret beside the deleted items. */
 function leaveItems(items: Item[], focusNeighbour: boolean | "up"): (() => void) | undefined {
   const page = items.find(item => item.isCurrentItem)?.parent
-  if (page) navigate(page.projectReference, null, false)
+  if (page) {
+    navigate(page.projectReference, null, false)
+    // What stands beside it there was out of sight.
+    spareTextAtCaret(true)
+  }
   return focusNeighbour ? placeBeside(items, focusNeighbour === "up" ? "up" : "above") : undefined
 }

@@ -242,9 +242,11 @@ const inFormerDay = `${tomorrow}{ } / ${today}{latenew| / last} / ideas`
 
 test.each([
   { name: "over night", left: 22, back: 32, row: "late", after: inNewDay },
+  { name: "over night and erases first", left: 22, back: 32, row: "late", key: "Delete", after: inNewDay },
   { name: "after midnight", left: 24.5, back: 32, row: "late", after: inNewDay },
   { name: "in its own line", left: 0.5, back: 8, row: "late", after: `${today}{latenew| / last} / ideas` },
   { name: "for a moment at midnight", left: 23.8, back: 24.2, row: "late", after: inFormerDay },
+  { name: "for two hours at midnight", left: 23, back: 25, row: "late", after: inFormerDay },
   { name: "for lunch, in yesterday's line", left: 36, back: 38, row: "late", after: inFormerDay },
   {
     name: "beside the days",
@@ -253,7 +255,7 @@ test.each([
     row: "ideas",
     after: `${tomorrow}{ } / ${today}{late / last} / ideasnew|`,
   },
-])("whoever leaves the open item $name goes on where he means to", async ({ left, back, row, after }) => {
+])("whoever leaves the open item $name goes on where he means to", async ({ left, back, row, key = "", after }) => {
   outline = await openOutline(`log{${today}{late / last} / ideas}`)
   const { page } = outline
   await giveRole("log")
@@ -263,6 +265,7 @@ test.each([
   await page.locator(".page .content", { hasText: row }).click()
   await outline.press("End")
   await page.clock.setFixedTime(hoursFromMidnight(back))
+  await outline.press(key)
   await page.keyboard.type("new", { delay: 60 })
   await expect.poll(() => outline.show()).toBe(`@ log{${after}}`)
   await outline.press("Control+z")

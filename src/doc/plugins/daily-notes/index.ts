@@ -13,7 +13,7 @@ import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { isItemVisible } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
-import { holdsCaret, settleAfterCaret } from "../../commands/caret"
+import { holdsCaret, settleAfterCaret, spareTextAtCaret } from "../../commands/caret"
 import { isFocusFree } from "../../commands/selection"
 import { datesInMarkup, isSameDay } from "../../dates/date-range"
 import { PLDate } from "../../dates/parse-dates"
@@ -157,14 +157,18 @@ function goOnToday(event?: Event): void {
   const line = lineForToday({ page: getAppState().currentItem!, isReturn: true })
   if (!line) return
   writeOnIn(line)
+  spareTextAtCaret()
   if (event instanceof KeyboardEvent) reportKeyToCaret(event)
 }
 
-/** Whether the user comes back on a new day, and the caret stands in another's entry. His day ends at four at night. */
+/** The user's day ends at four at night. */
+const dayOf = (time: number) => new Date(time - 4 * HOUR).toDateString()
+
+/** Whether the user comes back on a new day, and the caret stands in another's entry. */
 function isBackOnNewDay(page: Item): boolean {
   const left = lastActAt
   lastActAt = Date.now()
-  if (lastActAt - left < HOUR || new Date(left - 4 * HOUR).toDateString() === new Date().toDateString()) return false
+  if (lastActAt - left < HOUR || dayOf(left) === dayOf(lastActAt)) return false
   const entry = getCurrentlyFocusedContent() && page.children.find(holdsCaret)
   return Boolean(entry && entry !== findTodayEntry(page) && datesInMarkup(entry.name).length)
 }
