@@ -127,7 +127,7 @@ export async function startService(options: ServiceOptions & { port: number }): 
 
 async function build(options: ServiceOptions) {
   const { dataFolder, smtp, now = Date.now, log = () => {} } = options
-  const folder = await openDataFolder(dataFolder, now)
+  const folder = await openDataFolder(dataFolder, now, log)
   const documents: Documents = new Documents(folder.db, now, (effects, client) => {
     context.signals.publish(effects, client)
     try {

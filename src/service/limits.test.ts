@@ -51,6 +51,7 @@ test.each([
   { who: "a stranger", entry: "1", bytes: 400_000, answer: /"shared_project_does_not_exist"/ },
   { who: "a user", entry: "[]", bytes: 4_000_000, answer: /"too_large"/ },
   { who: "a user", entry: '{"type":"x"}', bytes: 900_000, answer: /"bad_request"/ },
+  { who: "a user", entry: `"${"x".repeat(1_000_000)}"`, bytes: 17_000_000, answer: /"too_large"/ },
 ])(
   "a push of countless entries by $who is refused before they are looked at",
   async ({ who, entry, bytes, answer }) => {
@@ -94,7 +95,7 @@ test("a push that takes too long comes back whole, and runs in parts", async () 
   expect(await ann.outline()).toBe("a(c b)")
 })
 
-test("a paste of too many items comes back whole, and runs in parts", async () => {
+test("a paste or a move of too many items comes back whole, and runs in parts", async () => {
   const items = Array.from({ length: 50_001 }, (_, at) => ({
     id: `${String(at).padStart(8, "0")}-0000-0000-0000-000000000001`,
   }))
@@ -108,6 +109,14 @@ test("a paste of too many items comes back whole, and runs in parts", async () =
   expect((await ann.load()).main.rootProjectChildren).toMatchObject([{ nm: "a" }])
   for (const part of [items.slice(25_000), items.slice(0, 25_000)]) await ann.push([pasteOf(part)])
   expect((await ann.load()).main.rootProjectChildren[0]!.ch).toHaveLength(items.length)
+
+  const moveOf = (part: { id: string }[]): Change => [
+    "bulk_move",
+    { parentid: "None", priority: 1, projectids_json: JSON.stringify(part.map(item => item.id)) },
+  ]
+  expect((await ann.push([moveOf(items)])).result).toEqual({ error: "invalid_operations" })
+  for (const part of [items.slice(25_000), items.slice(0, 25_000)]) await ann.push([moveOf(part)])
+  expect((await ann.load()).main.rootProjectChildren).toHaveLength(items.length + 1)
 })
 
 test.each(["true", "false"])("a slow push that has run is answered when it is repeated, redo: %s", async is_redo => {
@@ -138,6 +147,17 @@ test.each([
   await world.restart({ longestRun: 200, now })
   const edits = Array.from({ length: 10 }, (_, time) => ["edit", { projectid, name: "b" }, time] as const)
   expect((await ann.push(edits.map(edit => [...edit]))).result.error).toBe(error)
+})
+
+test("starred places have a limit in size, and what is there can still be taken away", async () => {
+  const star = (projectid: string) => ({ zoomedProject: { projectid } })
+  const change = async (places: object) =>
+    (await ann.post("/change_settings", { saved_views_json_delta: JSON.stringify(places) })).status
+  const first = star("x".repeat(900_000))
+  expect(await change({ added: [first] })).toBe(200)
+  expect(await change({ added: [star("y".repeat(900_000))] })).toBe(413)
+  expect(await change({ removed: [first], added: [star("z")] })).toBe(200)
+  expect((await (await ann.get("/get_settings")).json()).saved_views_json).toBe(JSON.stringify([star("z")]))
 })
 
 test("a line for signals keeps nothing but the names of its channels, and a user has a hundred at most", async () => {

@@ -280,7 +280,7 @@ test("a daily job runs once a day, also across a restart, and again after it fai
   await world.close()
 })
 
-test("a database of the first version keeps its followers", async () => {
+test("a database of the first version keeps its followers and its log", async () => {
   const world = new TestService()
   const db = new Database(join(world.folder, "plorin.db"))
   db.exec(`${schemaSteps[0]}
@@ -290,11 +290,13 @@ test("a database of the first version keeps its followers", async () => {
     INSERT INTO items (document, id, parent, place, record, lm) VALUES (1, '${id("a")}', 'None', 0, '{"id":"${id("a")}"}', 0);
     INSERT INTO shares (id, document, item, is_open, link_on, link_level, link_token) VALUES ('S', 1, '${id("a")}', 1, 1, 1, 'T');
     INSERT INTO link_followers VALUES ('S', 2);
+    INSERT INTO transactions VALUES (2, 7, '{"id":7}', 0, 0, 2, 'page', 'push/', 0), (2, 9, '{"id":9}', 0, 0, 2, 'page', NULL, 0);
     INSERT INTO sessions (token_hash, user, used, pending) VALUES ('${hashOf("bob")}', 2, ${world.now}, 0)`)
   db.close()
   await world.restart()
   const bob = new Person(world, "bob@example.org")
   bob.cookie = "plorin_session=bob"
+  expect((await bob.push([])).transactions).toEqual([{ id: 7 }, { id: 9 }])
   expect((await bob.post("/get-auxiliary-tree-info/", { share_id: "S" })).status).toBe(200)
   await world.close()
 })

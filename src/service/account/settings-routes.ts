@@ -21,6 +21,9 @@ const changedSettings = z.object({
   saved_views_json_delta: z.string().optional(),
 })
 
+/** In characters. Each change reads all of them, and everybody waits for it. */
+const largestStarred = 2 ** 20
+
 const location = z.looseObject({
   zoomedProject: z.looseObject({ projectid: z.string().nullish(), auxiliaryRootProjectId: z.string().nullish() }),
   searchQuery: z.string().nullish(),
@@ -74,7 +77,9 @@ function changedLocations(stored: string, deltaText: string): string {
   const locations = new Map(starred.parse(JSON.parse(stored)).map(entry => [keyOf(entry), entry]))
   for (const entry of removed) locations.delete(keyOf(entry))
   for (const entry of added) if (!locations.has(keyOf(entry))) locations.set(keyOf(entry), entry)
-  return JSON.stringify([...locations.values()])
+  const changed = JSON.stringify([...locations.values()])
+  if (changed.length > Math.max(largestStarred, stored.length)) throw new Refusal(413)
+  return changed
 }
 
 const keyOf = ({ zoomedProject, searchQuery }: Location) =>

@@ -6,7 +6,7 @@ import { Readable } from "node:stream"
 import { z } from "zod"
 import type { UserId } from "../../doc/model/item-record"
 import { LARGEST_FILE } from "../../org/util/file-limits"
-import { levelAt, userOf } from "../sharing/rights"
+import { levelAt, levelBy, userOf } from "../sharing/rights"
 import { bodyOf } from "../web/read-body"
 import { type OpenRequest, Refusal, type Routes } from "../web/routes"
 import { type About, newFolderName } from "./file-store"
@@ -46,9 +46,10 @@ export function addFileRoutes(routes: Routes): void {
   routes.user("post", "/files/get-presigned-post-url", request => {
     const { owner_id: owner, file_size: size, file_type: type, file_name: name } = uploadRequest.parse(request.form)
     // Not by the item's parent: that may be too new to be known here, or lie above the shared list.
+    const outline = documents.outline(owner)
     const mayEdit =
       owner === request.user.id ||
-      documents.outline(owner).shares.all.some(share => levelAt(documents, request, owner, share.item) >= 2)
+      outline.shares.all.some(share => outline.isLive(share.item) && levelBy(share, request) >= 2)
     if (!mayEdit) throw new Refusal(403)
     if (size > LARGEST_FILE) throw new Refusal(413)
     const key = newFolderName()

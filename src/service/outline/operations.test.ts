@@ -226,6 +226,18 @@ test("lists, restores and removes what was deleted", async () => {
   expect(await contents()).toEqual([])
 })
 
+test("what was deleted with items whose ids new ones take stays in the trash, part by part", async () => {
+  await ann.plant("a(b(c(d(e) f)) g)")
+  const start = world.now + 1
+  const project_trees = trees("a(new c)")
+  await ann.push([remove("a"), ["bulk_create", { parentid: "None", starting_priority: 0, project_trees }]])
+  const { deleted_nodes } = await (await ann.get(`/trash/contents/${world.now + 1}/${start}/`)).json()
+  const names: string[] = deleted_nodes.map(({ name }: { name: string }) => name).sort()
+  expect(names).toEqual(["b", "d", "f", "g"])
+  for (const name of names) await ann.post(`/trash/restore/${id(name)}/`)
+  expect(await ann.outline()).toBe("a(g b new c(f d(e)))")
+})
+
 test("what was deleted while the clock was years behind is listed once, with the newest", async () => {
   await ann.plant("a b")
   const today = world.now

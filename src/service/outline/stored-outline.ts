@@ -1,6 +1,7 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import { type OutlineView, pathOf } from "../../doc/rules/outline-view"
 import { placed, without } from "../../doc/rules/placed"
+import { idsOfRecords } from "../../doc/rules/refusal"
 import { getOrMake } from "../../org/util/get-or-make"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
@@ -117,6 +118,11 @@ export class StoredOutline implements OutlineView {
     return node
   }
 
+  /** Whether the short id already names another item, be it a deleted one. */
+  hasNamesake(id: string): boolean {
+    return this.#sql.namesake.get(this.document + id.slice(-12), id) !== undefined
+  }
+
   placeholderOf(shareId: string): string | null {
     return (this.#sql.placeholder.get(this.document, shareId) as string | undefined) ?? null
   }
@@ -199,6 +205,7 @@ export class StoredOutline implements OutlineView {
   }
 
   insert(items: readonly NewItem[], parent: string, priority: number, stamp: Stamp): void {
+    this.#makeWay(idsOfRecords(items))
     this.#place(
       items.map(item => item.id),
       parent,
@@ -253,9 +260,9 @@ export class StoredOutline implements OutlineView {
     choosePlace: (siblings: readonly string[]) => number,
     stamp: Stamp,
   ): void {
-    for (const former of new Set(ids.map(id => this.node(id)!.parent))) {
-      this.#children.set(former, without(this.#siblingsIn(former), ids))
-    }
+    const leaving = new Map<string, string[]>()
+    for (const id of ids) getOrMake(leaving, this.node(id)!.parent, () => []).push(id)
+    for (const [former, some] of leaving) this.#children.set(former, without(this.#siblingsIn(former), some))
     this.#place(ids, parent, choosePlace(this.childrenOf(parent)), (id, place) => {
       this.#sql.move.run(parent, place, this.document, id)
       this.#leavePlace(id)
@@ -284,8 +291,6 @@ export class StoredOutline implements OutlineView {
   }
 
   #add(item: NewItem, parent: string, place: number, stamp: Stamp) {
-    const former = this.node(item.id)
-    if (former) this.#makeWay(item.id, former)
     const { ch: _children, ...record } = item
     this.#sql.add.run(this.document, item.id, parent, place, JSON.stringify(record), stamp.time, stamp.ex)
     this.#leavePlace(item.id)
@@ -293,13 +298,14 @@ export class StoredOutline implements OutlineView {
     this.#children.delete(item.id)
   }
 
-  /** Removes a deleted item whose id a new one takes. What was deleted with it can still be restored, part by part. */
-  #makeWay(id: string, { deletedRoot }: Node) {
-    const parts = this.#sql.deletedChildren.all(this.document, id, deletedRoot) as string[]
-    for (const part of parts) {
-      this.#sql.splitDeletion.run({ document: this.document, id: part, from: deletedRoot })
-    }
-    this.#sql.purgeOne.run(this.document, id)
+  /** Removes deleted items whose ids new ones take. What was deleted with them can still be restored, part by part. */
+  #makeWay(ids: readonly string[]) {
+    const taken = ids.filter(id => this.node(id))
+    if (!taken.length) return
+    const parts = taken.flatMap(id => this.#sql.deletedChildren.all(this.document, id, this.node(id)!.deletedRoot))
+    // Before the others are marked: each would be marked again for every removed one above it.
+    for (const id of taken) this.#sql.purgeOne.run(this.document, id)
+    for (const part of parts) this.#sql.splitDeletion.run(part)
     this.#forget()
   }
 
@@ -370,6 +376,7 @@ export const liveInside = `
 
 const statementsOf = statements(db => ({
   node: db.prepare("SELECT parent, deleted_root AS deletedRoot, shows FROM items WHERE document = ? AND id = ?"),
+  namesake: db.prepare("SELECT 1 FROM items WHERE document || substr(id, -12) = ? AND id <> ?"),
   record: db.prepare("SELECT record, lm, lmb FROM items WHERE document = ? AND id = ?"),
   place: db.prepare("SELECT place FROM items WHERE document = ? AND id = ?").pluck(),
   children: db
@@ -410,9 +417,11 @@ const statementsOf = statements(db => ({
     .pluck(),
   purge: db.prepare("DELETE FROM items WHERE document = ? AND deleted_root = ?"),
   purgeOne: db.prepare("DELETE FROM items WHERE document = ? AND id = ?"),
-  deletedChildren: db
-    .prepare("SELECT id FROM items WHERE document = ? AND parent = ? AND deleted_root = ? ORDER BY place")
-    .pluck(),
+  deletedChildren: db.prepare(`
+    SELECT document, id, deleted_root AS "from", (
+      SELECT deleted_at FROM items root WHERE root.document = items.document AND root.id = items.deleted_root
+    ) AS time
+    FROM items WHERE document = ? AND parent = ? AND deleted_root = ? ORDER BY place`),
   splitDeletion: db.prepare(`
     WITH RECURSIVE inside (id) AS (
       VALUES (@id)
@@ -420,9 +429,7 @@ const statementsOf = statements(db => ({
       SELECT child.id FROM inside CROSS JOIN items child INDEXED BY deletions
       ON child.document = @document AND child.parent = inside.id AND child.deleted_root = @from
     )
-    UPDATE items INDEXED BY items_by_id SET deleted_root = @id, deleted_at = CASE id WHEN @id THEN (
-      SELECT deleted_at FROM items WHERE document = @document AND id = @from
-    ) END
+    UPDATE items INDEXED BY items_by_id SET deleted_root = @id, deleted_at = iif(id = @id, @time, NULL)
     WHERE document = @document AND id IN inside`),
   rootMetadata: db.prepare("SELECT root_metadata FROM documents WHERE owner = ?").pluck(),
   setRootMetadata: db.prepare("UPDATE documents SET root_metadata = ? WHERE owner = ?"),

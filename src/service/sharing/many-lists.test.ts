@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test } from "vitest"
+import { setImmediate as letOthersRun } from "node:timers/promises"
+import { afterEach, beforeEach, expect, test, vi } from "vitest"
 import { id, type Person, TestService } from "../../testing/service"
 
 let world: TestService
@@ -59,6 +60,24 @@ test("all lists in one that is shared as well are sent, whatever their size", as
   await follow(["a", "b", "c", "d"])
   const { others } = await ann.load()
   expect(others.map(({ rootProject }) => rootProject!.id)).toEqual(["a", "b", "c", "d"].map(id))
+})
+
+test("others are answered while somebody starts with many lists", async () => {
+  const names = Array.from({ length: 10 }, (_, at) => `n${at}`)
+  await eve.plant(names.join(" "))
+  await eve.push(names.flatMap(link))
+  await follow(names)
+  // As if each list took so long.
+  let time = performance.now()
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => (time += 60))
+  const answered: string[] = []
+  const ask = (who: Person, path: string) => who.get(path).then(() => answered.push(path))
+  const start = ask(ann, "/get_initialization_data")
+  await letOthersRun()
+  await ask(eve, "/get_settings")
+  await start
+  clock.mockRestore()
+  expect(answered).toEqual(["/get_settings", "/get_initialization_data"])
 })
 
 test("every line hears of an edit that lies in many lists", async () => {

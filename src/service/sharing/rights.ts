@@ -1,6 +1,6 @@
 import type { PermissionLevel, UserId } from "../../doc/model/item-record"
 import type { Documents } from "../outline/documents"
-import { levelIn, VISITOR } from "../outline/share-table"
+import { levelIn, type Share, VISITOR } from "../outline/share-table"
 import { rootId } from "../outline/stored-outline"
 import type { OpenRequest } from "../web/routes"
 
@@ -21,11 +21,16 @@ export function levelAt(
   if (!outline.isLive(item)) return 0
   let level: PermissionLevel | 0 = 0
   for (const share of outline.sharesOver(item)) {
-    const own = user === undefined ? 0 : levelIn(share, user)
-    const byLink = share.linkToken === request.linkToken ? levelIn(share, VISITOR) : 0
-    level = Math.max(level, own, byLink) as PermissionLevel | 0
+    level = Math.max(level, levelBy(share, request)) as PermissionLevel | 0
   }
   return level
+}
+
+/** The same for one share alone, whose item must live. */
+export function levelBy(share: Share, request: Pick<OpenRequest, "session" | "linkToken">): number {
+  const user = userOf(request)
+  const own = user === undefined ? 0 : levelIn(share, user)
+  return Math.max(own, share.linkToken === request.linkToken ? levelIn(share, VISITOR) : 0)
 }
 
 /** Who is logged in. Somebody who still owes the second factor is not. */

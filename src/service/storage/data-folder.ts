@@ -19,7 +19,11 @@ export class StartError extends Error {}
 export class FolderInUseError extends StartError {}
 
 /** Opens the one folder that holds all data, makes what isn't there yet, and keeps other services out of it. */
-export async function openDataFolder(path: string, now: () => number = Date.now): Promise<DataFolder> {
+export async function openDataFolder(
+  path: string,
+  now: () => number = Date.now,
+  log: (message: string) => void = () => {},
+): Promise<DataFolder> {
   mkdirSync(path, { recursive: true, mode: 0o700 })
   chmodSync(path, 0o700)
   const lock = await takeLock(path)
@@ -36,7 +40,7 @@ export async function openDataFolder(path: string, now: () => number = Date.now)
       db.pragma("cache_size = -64000")
       db.pragma("mmap_size = 67108864")
       checkIntegrity(db, path)
-      await updateSchema(db, path, now)
+      await updateSchema(db, path, now, log)
     } catch (error) {
       db.close()
       throw error
@@ -84,14 +88,16 @@ function checkIntegrity(db: Db, path: string) {
   if (result !== "ok") throw new StartError(`The database in ${path} is damaged (${result}). ${howToRestore}`)
 }
 
-async function updateSchema(db: Db, path: string, now: () => number) {
+async function updateSchema(db: Db, path: string, now: () => number, log: (message: string) => void) {
   const version = db.pragma("user_version", { simple: true }) as number
   if (version > schemaSteps.length) {
     throw new StartError(`The data in ${path} was written by a newer version of Plorin. Please update this one.`)
   }
   if (version === schemaSteps.length) return
-  if (version > 0) await copyDatabase(db, path, now())
-  else if (hasCopies(path)) {
+  if (version > 0) {
+    log("Plorin brings its database up to date. With gigabytes of data this takes some minutes.")
+    await copyDatabase(db, path, now())
+  } else if (hasCopies(path)) {
     // To begin anew without a word would look as if everything were lost.
     throw new StartError(
       `The database in ${path} is gone. ${howToRestore} To begin anew, move the folder "copies" away.`,

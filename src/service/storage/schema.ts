@@ -247,4 +247,27 @@ export const schemaSteps = [
   -- Accounts that their users have deleted. All others that a page may still name were lost with the database.
   CREATE TABLE deleted_accounts (user INTEGER PRIMARY KEY, joined INTEGER NOT NULL) STRICT;
   `,
+  `
+  -- Addresses name an item by the end of its id. As one text, so that no query for a whole outline takes this index.
+  CREATE INDEX short_ids ON items (document || substr(id, -12));
+  `,
+  `
+  -- Each search of a table without row ids reads all texts that it passes, and some have megabytes.
+  ALTER TABLE transactions RENAME TO old_transactions;
+  CREATE TABLE transactions (
+    document INTEGER NOT NULL REFERENCES documents ON DELETE CASCADE,
+    id INTEGER NOT NULL,
+    text TEXT NOT NULL,
+    undeletes INTEGER NOT NULL,
+    refused INTEGER NOT NULL,
+    user INTEGER,
+    client TEXT,
+    push TEXT,
+    made INTEGER NOT NULL,
+    PRIMARY KEY (document, id)
+  ) STRICT;
+  INSERT INTO transactions SELECT * FROM old_transactions;
+  DROP TABLE old_transactions;
+  CREATE INDEX pushes ON transactions (document, push) WHERE push IS NOT NULL;
+  `,
 ]

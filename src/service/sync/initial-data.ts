@@ -12,8 +12,8 @@ import { statements } from "../storage/statements"
 const pollingInterval = 3_600_000
 /** In characters, of lists that lie in others. */
 const mostRepeated = 16 * 2 ** 20
-/** In characters. Others have their turn after it. */
-const longTree = 2 ** 20
+/** In milliseconds. Others have their turn after it. */
+const slice = 100
 
 /** Everything that a page starts from, in pieces of JSON: the outlines are too large to be built as objects first. */
 export async function initialData(
@@ -22,6 +22,7 @@ export async function initialData(
   withoutChildren: boolean,
   pause: () => Promise<void>,
 ): Promise<string[]> {
+  let started = performance.now()
   const { documents } = context
   const outline = documents.outline(user.id)
   const main = treeInfo(documents, user.id, undefined, withoutChildren)
@@ -38,17 +39,18 @@ export async function initialData(
   lists.sort((a, b) => Number(isDeep(a)) - Number(isDeep(b)))
   let repeated = 0
   const others: string[][] = []
-  if (lists.length && lengthOf(main) > longTree) await pause()
   for (const list of lists) {
+    if (performance.now() - started > slice) {
+      await pause()
+      started = performance.now()
+    }
     if (isDeep(list) && repeated > mostRepeated) continue
     // Asked anew: the owner may have closed it meanwhile.
     const access = documents.access(user.id, list.share.id)
     if (!access) continue
     const tree = treeInfo(documents, user.id, access, withoutChildren)
-    const length = lengthOf(tree)
-    if (depths.get(list)) repeated += length
+    if (depths.get(list)) repeated += lengthOf(tree)
     others.push(others.length ? [",", ...tree] : tree)
-    if (length > longTree) await pause()
   }
   return startData(main, others.flat(), rest)
 }

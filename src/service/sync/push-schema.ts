@@ -208,7 +208,7 @@ function isTooLarge(type: string, data: any): boolean {
     case "bulk_create":
       return isTooLargePaste(data.project_trees)
     case "bulk_move":
-      refuseCountless(data.projectids_json)
+      refuseCountless(data.projectids_json, mostRecords)
       return false
     case "set_read_state":
       return Object.keys(data.read_state_changes).length > mostReadStates
@@ -221,8 +221,8 @@ function isTooLarge(type: string, data: any): boolean {
 
 const tooLong = (value: unknown) => typeof value === "string" && value.length > LONGEST_TEXT
 
-function refuseCountless(json: string) {
-  if (holdsMoreValues(json, mostValues)) throw new TooMuchError("it concerns too many items")
+function refuseCountless(json: string, most = mostValues) {
+  if (holdsMoreValues(json, most)) throw new TooMuchError("it concerns too many items")
 }
 
 function isTooLargePaste(text: string): boolean {

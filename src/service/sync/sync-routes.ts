@@ -19,7 +19,7 @@ import { mostValues, readTrees, TooMuchError } from "./push-schema"
 
 const mostFailures = 5
 /** In characters. Form encoding may make nine of one, and the page counts before that. */
-const largestPush = 32 * 2 ** 20
+const largestPush = 16 * 2 ** 20
 const mostOperations = 20_000
 /** In bytes, for all users together. */
 const largestRejected = 128 * 2 ** 20
@@ -71,7 +71,7 @@ export function addSyncRoutes(routes: Routes): void {
     if (!user || isOthersPage(form, user)) return { logged_out: true }
     return pushAndPoll(context, { user: user.id }, request, failures)
   }
-  routes.open("post", "/push_and_poll", answerPush, 3 * largestPush)
+  routes.open("post", "/push_and_poll", answerPush, 6 * largestPush)
 }
 
 /** A page of another user can't pass this id off as its own: `openSignals` reads the number in it. */
@@ -91,11 +91,12 @@ async function pushAndPoll(
   if (isVisitor && !context.documents.pageAccess(reader, pageShare!)) {
     return { results: [{ share_id: pageShare, error: "shared_project_does_not_exist" }] }
   }
+  if (body.length > largestPush) throw new Refusal(413)
   const trees = readTrees(parseJson(body, mostValues))
   if (isVisitor && (trees.length > 1 || trees.some(tree => tree.share_id !== pageShare))) throw new Refusal(403)
 
   const count = trees.reduce((sum, { operations }) => sum + (operations?.length ?? 0), 0)
-  const isTooLarge = count > mostOperations || (count > 0 && body.length > largestPush)
+  const isTooLarge = count > mostOperations
   // Before the push: an error after it would ask for a push again that is stored.
   const user = pageShare ? undefined : context.users.byId(reader.user)
   if (user) {
