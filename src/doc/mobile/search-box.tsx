@@ -165,7 +165,7 @@ function MobileSearchAccessoryBar(props: { searchInputRef: InputRef; setSearch(t
     changed()
   }
   const chooseTag = (tag: string) => {
-    const before = beforeCaret()
+    const before = input().value.slice(0, input().selectionEnd ?? 0)
     const start = before.lastIndexOf(tag[0]!)
     if (start >= 0) input().setRangeText(`${tag} `, start, before.length, "end")
     changed()
