@@ -104,10 +104,17 @@ export function startFloor() {
     expand(id: string, rows: number) {
       draw(document.getElementById(id)!.lastElementChild!, items.get(id)!.ch ?? [], rows)
     },
+    /** Also tells the browser the new place and its title, and shows the way back. */
     zoom(id: string, rows: number) {
-      page.replaceChildren(drawRow(items.get(id)!))
-      draw(page.firstElementChild!.lastElementChild!, items.get(id)!.ch ?? [], rows - 1)
+      const path = document.createElement("nav")
+      for (let row = document.getElementById(id); row; row = row.parentElement!.closest<HTMLElement>("[id]"))
+        path.prepend(textOf(row).cloneNode(true))
+      history.pushState(null, "", `#/${id}`)
+      document.title = path.lastElementChild!.textContent
+      page.replaceChildren(path, drawRow(items.get(id)!))
+      draw(page.lastElementChild!.lastElementChild!, items.get(id)!.ch ?? [], rows - 1)
       edit(page.querySelector(".children > *")!)
+      window.scrollTo(0, 0)
     },
     home(rows: number) {
       page.replaceChildren()

@@ -195,10 +195,7 @@ describe("typing goes on", () => {
     await outline.client.push([["edit", { projectid, name: "at https://tra" }]])
     await outline.page.waitForFunction(() => (globalThis as any).ioc("item").root.children[0].name.includes("tra"))
     await goOn()
-    await outline.press("' see b.org or c.org'")
-    // No finger is faster than a frame.
-    await outline.page.evaluate(() => new Promise(requestAnimationFrame))
-    await outline.press("ArrowDown")
+    await outline.press("' see b.org or c.org' ArrowDown")
     await expect.poll(() => outline.page.locator(".page .contentLink").allTextContents()).toEqual(["b.org", "c.org"])
     expect(await outline.served()).toBe('at once, see <a href="http://b.org">b.org</a> or c.org https://tra / z')
   })

@@ -1,3 +1,5 @@
+import { cdp } from "vitest/browser"
+
 // Test files run one after the other in the same browser profile, and some start the whole app there.
 localStorage.clear()
 sessionStorage.clear()
@@ -8,4 +10,5 @@ for (const { name } of await indexedDB.databases()) {
   })
 }
 
-export {}
+// The pointer is still where the last file has clicked, and would open whatever appears under it.
+await cdp().send("Input.dispatchMouseEvent", { type: "mouseMoved", x: -1, y: -1 })

@@ -117,9 +117,11 @@ const on =
 
 /** What a letter fires. A text hears these by itself: React would wrap each one, and look for handlers up to the page. */
 const typingEvents: Record<string, (event: any) => void> = {
-  keydown: on<KeyboardEvent>(({ editor }, event) =>
-    hooks("editor:key-down", { editor, event }, () => handleKeyDown(editor, event)),
-  ),
+  keydown: on<KeyboardEvent>(({ editor, caret }, event) => {
+    // On a busy machine the browser tells where the last letter has put the caret only after the key that leaves the text.
+    caret.handleEvent()
+    hooks("editor:key-down", { editor, event }, () => handleKeyDown(editor, event))
+  }),
   keyup: on<KeyboardEvent>(({ editor }, event) => hooks("editor:key-up", { editor, event }, undefined)),
   input: on<InputEvent>((text, event) => {
     text.onChange?.()
