@@ -18,13 +18,16 @@ const usualPlaces = [
 ]
 
 /**
- * An installed Chromium or Chrome: the one that CHROMIUM_PATH names, else the first on the PATH.
+ * An installed Chromium or Chrome: the one that CHROMIUM_PATH names, else the first on the PATH. The headless shell does
+ * without the browser's own window, which is a third of its work, but draws fonts otherwise.
+ * @param {{ mayBeShell?: boolean }} [options]
  * @returns {string | undefined}
  */
-export function findChromium() {
+export function findChromium({ mayBeShell = false } = {}) {
   const named = process.env.CHROMIUM_PATH
   if (named) return isProgram(named) ? named : undefined
-  const onPath = (process.env.PATH ?? "").split(delimiter).flatMap(folder => names.map(name => join(folder, name)))
+  const wanted = mayBeShell ? ["chromium-headless-shell", ...names] : names
+  const onPath = (process.env.PATH ?? "").split(delimiter).flatMap(folder => wanted.map(name => join(folder, name)))
   return [...onPath, ...usualPlaces].find(isProgram)
 }
 

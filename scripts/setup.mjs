@@ -136,7 +136,7 @@ export function chromium() {
     throw new Refusal("The tests need Chromium or Chrome: install it, or name it in CHROMIUM_PATH.")
   }
   run("apt-get", "update", "-qq")
-  run("apt-get", "install", "-y", "-qq", "--no-install-recommends", "chromium")
+  run("apt-get", "install", "-y", "-qq", "--no-install-recommends", "chromium", "chromium-headless-shell")
 }
 
 /**

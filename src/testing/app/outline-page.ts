@@ -39,7 +39,7 @@ export const SHORTEST_PAUSE = 450
 /** Starts a browser that ends with this process. */
 export async function launchBrowser(moreFlags: string[] = [], options: LaunchOptions = {}): Promise<Browser> {
   const browser = await chromium.launch({
-    executablePath: findChromium(),
+    executablePath: findChromium({ mayBeShell: true }),
     args: [...flags, ...moreFlags],
     // Playwright would answer Ctrl+C by an exit of its own, which Vitest prevents: the process would stay for ever.
     handleSIGINT: false,
