@@ -20,6 +20,14 @@ const gestures: Record<string, (...words: string[]) => Promise<unknown>> = {
   "shift-click": async item => (await name(item!)).click({ modifiers: ["Shift"] }),
   "right-click": async item => (await name(item!)).click({ button: "right" }),
   bullet: async item => (await part(item!, "> .name > .bullet")).click(),
+  async "double-bullet"(item) {
+    const { x, y } = (await (await part(item!, "> .name > .bullet")).boundingBox())!
+    const { mouse } = outline.page
+    await mouse.click(x + 9, y + 9)
+    await outline.page.waitForSelector(".project.root .content:focus")
+    await mouse.down({ clickCount: 2 })
+    await mouse.up({ clickCount: 2 })
+  },
   arrow: async item => (await part(item!, "> .name > .expand")).click(),
   "double-arrow": async item => (await part(item!, "> .name > .expand")).click({ clickCount: 2 }),
   crumb: text => outline.page.locator(".breadcrumbs").getByText(text!, { exact: true }).click(),
@@ -82,6 +90,7 @@ const table = (cases: [title: string, before: string, steps: string, after: stri
 describe("zooming", () => {
   table([
     ["a bullet makes its item the page", "a{b{c}}", "zoom b", "a{@ b{|c}}"],
+    ["two clicks are one", "a{b / c{d / word}}", "double-bullet c, type x", "a{b / @ c{x|d / word}}"],
     ["an item without children takes the caret itself", "a{b}", "zoom b", "a{@ |b}"],
     ["a crumb leads out", "a{b{@ c{d}}}", "crumb a", "@ a{|b{c{d}}}"],
     ["back returns to the caret", "a{b{c|}}", "zoom b, button Back", "a{b{c|}}"],

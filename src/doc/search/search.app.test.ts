@@ -65,6 +65,7 @@ test.each<[string, ...(() => unknown)[]]>([
   ["emptying the box", emptyBox],
   ["Back", () => outline.page.goBack()],
   ["the crumb of the page", () => outline.page.click("header a[href='/']")],
+  ["a double click on it", () => outline.page.dblclick("header a[href='/']", { delay: 60 })],
 ])("after a search that ends by %s, one goes on where one wrote last", async (_name, leave) => {
   const before = "first / w|x / + list{+ sub{hit #x} / y} / + other{z}"
   await outline.set(before)

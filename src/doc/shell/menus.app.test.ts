@@ -68,6 +68,15 @@ describe("an item's menu", () => {
     await eventually(() => outline.show()).toContain("|")
   })
 
+  test("takes a double click as one, and leaves alone what lies below", async () => {
+    const before = `a| / ${"b / ".repeat(20)}c`
+    await outline.set(before)
+    await openItemMenu("a")
+    await entry("Expand all").dblclick({ delay: 60 })
+    await closed()
+    expect(await outline.show()).toBe(before)
+  })
+
   test("exists for one row only, and stays with it while open", async () => {
     await outline.set("a / b / c")
     await openItemMenu("b")

@@ -1,5 +1,6 @@
 import { type CSSProperties, memo, useLayoutEffect, useRef } from "react"
 import { flushSync } from "react-dom"
+import { getCurrentlyFocusedContent } from "../../../editor/content"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { useRedraw } from "../../../org/kit/hooks/use-redraw"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -279,7 +280,10 @@ const CrumbLink = memo(function Link(props: CrumbLinkProps) {
   return (
     <>
       {isInert ? (
-        <span {...attributes}>{content}</span>
+        // Whoever clicks twice has come to the page by the first click, and may be writing there.
+        <span {...attributes} onMouseDown={event => getCurrentlyFocusedContent() && keepFocus(event)}>
+          {content}
+        </span>
       ) : (
         <a
           {...attributes}

@@ -1,4 +1,5 @@
 import { hooks, ioc } from "../../../metal/registries"
+import { ignoreSecondClick } from "../../../org/platform/ignore-second-click"
 import { listen } from "../../../org/platform/listen"
 import { guides } from "../../../org/ports/guides"
 import type { Item } from "../../classes/item"
@@ -57,5 +58,6 @@ export function clickBullet(event: React.MouseEvent<HTMLElement>): void {
     return
   }
   window.focus()
+  ignoreSecondClick()
   void zoomTo(getProjectReferenceFromDomProject(row)).then(() => guides.fireTrackerEvent("zoomedIn"))
 }
