@@ -142,14 +142,25 @@ test("an outline that redo has emptied takes a paste", async () => {
 test("into a shared list a private item comes by the user's own copy, not by a web page that names it", async () => {
   const friend = await openOutline("")
   onTestFinished(() => friend.close())
-  await outline.set("list{a|} / diary{secret}")
+  await outline.set("list{a|} / diary{secret} / deleted")
   await shareFirstItem(outline, friend)
+  const deleted = (await outline.id("deleted")).slice(-12)
+  await goTo("deleted", "End")
+  await outline.press("Control+Shift+Backspace")
+  await goTo("a", "End")
+  await copyInstead({ html: `<span class="name" data-plid="${deleted}">!</span>`, text: "!" })
+  await outline.press("Control+v")
+  expect(await outline.show()).toBe("list{a!|} / diary{secret}")
+  await outline.press("Backspace")
   const id = (await outline.id("diary")).slice(-12)
   await goTo("a", "End")
   await copyInstead({ html: `<span class="name" data-plid="${id}">soup</span>`, text: "soup" })
   await outline.press("Control+v")
   expect(await outline.show()).toBe("list{asoup|} / diary{secret}")
-  await outline.page.locator(".project .content").getByText("diary", { exact: true }).click({ modifiers: ["Alt"] })
+  await outline.page
+    .locator(".project .content")
+    .getByText("diary", { exact: true })
+    .click({ modifiers: ["Alt"] })
   await outline.press("Control+c")
   await goTo("asoup", "End")
   await outline.press("Control+v")
@@ -225,18 +236,23 @@ test.each([
 
 test("cut items arrive whole in a tab that has opened since, and leave it again by one undo", async () => {
   await copyItems("Control+x", "+ a // n{b{c} / g} / d{e} / f", "a")
+  // Of what others see, too.
+  await outline.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    ioc("undo").batch.sync(() => ioc("item").root.children[0].applyLocalShare())
+  })
   await expect.poll(() => outline.served()).toBe("d{e} / f")
   const later = new OutlinePage(
     outline.context,
     await openPage(outline.context, outline.client.address),
     outline.client,
   )
-  await later.page.locator(".project .content").getByText("f", { exact: true }).click()
+  await later.page.locator(".project .content").getByText("e", { exact: true }).click()
   await later.press("End Control+v")
-  expect(await later.show()).toBe("d{e} / f / + a| // n{b{c} / g}")
-  await expect.poll(() => outline.show()).toContain("f / + a")
+  expect(await later.show()).toBe("d{e / + a| // n{b{c} / g}} / f")
+  await expect.poll(() => outline.show()).toContain("e / + a")
   await later.press("Control+z")
-  expect(await later.show()).toBe("d{e} / f|")
+  expect(await later.show()).toBe("d{e|} / f")
   await later.page.close()
 })
 

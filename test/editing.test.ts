@@ -61,6 +61,21 @@ describe("Enter", () => {
     expect(await owner.client.show()).toBe("our list{milk}")
     await Promise.all([owner.close(), guest.close()])
   })
+
+  test("in a private item that a shared list mirrors takes no word into the list", async () => {
+    await outline.set("list{a} / my diary")
+    await outline.page.evaluate(() => {
+      const { ioc } = globalThis as any
+      const [list, diary] = ioc("item").root.children
+      ioc("undo").batch.sync(() => {
+        list.applyLocalShare()
+        list.mirrorUnder([diary], 0)
+      })
+    })
+    await outline.page.getByText("my diary").first().click()
+    await outline.press("Home Control+ArrowRight Enter 'x'")
+    expect(await outline.show()).toBe("list{my diary / x| / a} / my diary")
+  })
 })
 
 describe("Backspace", () => {

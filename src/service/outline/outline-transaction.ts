@@ -7,6 +7,7 @@ import { placeBehind } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
 import { settledEdit, type TextField, textBefore, textFields } from "../../doc/rules/seen-texts"
 import { firstPart, type PartedText, placeOfNew, secondPart } from "../../doc/rules/split-text"
+import { makesButton } from "../../doc/rules/template-button"
 import { toJson } from "../../org/util/to-json"
 import { statements } from "../storage/statements"
 import type { Documents } from "./documents"
@@ -251,6 +252,7 @@ export class OutlineTransaction {
         operation.data.name = secondPart(name, this.#parted)
         this.#parted = undefined
       }
+      if (makesButton(operation.data.name ?? "", record.nm)) record.cb = this.author.user
       return editRecord(record, operation.data)
     })
     if (!isStored) return false

@@ -287,6 +287,18 @@ test("a new item with the id of a deleted one replaces neither what lay outside 
   expect((await ann.load()).main.rootProjectChildren[0]).not.toHaveProperty("shared")
 })
 
+test.each<[metadata: object, isTaken: boolean]>([
+  [{ mirror: { originalId: id("o") } }, false],
+  [{ isReferencesRoot: true }, false],
+  [{ layoutMode: "cmnt-c" }, false],
+  [{ layoutMode: "board" }, true],
+  [{ mirror: { mirrorRootIds: { [id("a")]: true } } }, true],
+])("a follower can't make the list itself something that hides from its owner: %o", async (metadata, isTaken) => {
+  const metadataPatches = Object.entries(metadata).map(([key, value]) => ({ op: "add", path: [key], value }))
+  const { own } = await bob.push([["edit", { projectid: id("s"), metadataPatches }]], { share })
+  expect(!own!.ops[0]!.server_data?.was_noop).toBe(isTaken)
+})
+
 test("a follower's new item can't have the short id of another one, be it a deleted one, and so take its address", async () => {
   const likeOf = (name: string) => id(name).replace(/^./, "f")
   const create = (projectid: string): Change => ["create", { projectid, parentid: "None", priority: 0 }]

@@ -46,6 +46,7 @@ function isWithinList(type: string, data: any, { share, level }: Access, outline
 
   switch (type) {
     case "edit":
+      return isInside(data.projectid) && !(data.projectid === share.item && changesKind(data))
     case "complete":
     case "uncomplete":
       return isInside(data.projectid)
@@ -84,6 +85,10 @@ function rewritesComment(type: string, data: any, user: UserId, outline: StoredO
   }
   return false
 }
+
+/** As a mirror, or as the place of comments or backlinks, the list would hide from its owner. */
+const changesKind = ({ metadataPatches = [] }: any) =>
+  /"(originalId|isMirrorRoot|isVirtualRoot|isReferencesRoot|backlink|cmnt|cmnt-c)"/.test(JSON.stringify(metadataPatches))
 
 const typeKeys = new Set<unknown>(["layoutMode", "fmt", "cmnt", undefined])
 

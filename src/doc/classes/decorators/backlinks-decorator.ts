@@ -2,6 +2,7 @@ import { view } from "../../../org/ports/view"
 import { isFeatureOn } from "../../features/feature"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import { deleteItems } from "../editing/delete"
+import { wouldShowToOthers } from "../editing/move"
 import type { Item, ItemDecorator, NewItem } from "../item"
 import { findAttached, tellOriginalsOnce } from "../mirrors/attach"
 import { findLinkedItems, mayLinkToItems } from "./linked-items"
@@ -62,7 +63,9 @@ export class BacklinksDecorator implements ItemDecorator {
   getOrCreateBacklinkRoot(): Item | undefined {
     const { children } = this.item
     const root: NewItem & { expanded: boolean } = { metadata: { isReferencesRoot: true }, expanded: false }
-    return children.find(child => child.isBacklinkRoot) ?? this.item.createUnder([root], children.length)?.[0]
+    // A shared list calls itself what others like.
+    const isOwn = (child: Item) => child.isBacklinkRoot && !wouldShowToOthers(this.item, child)
+    return children.find(isOwn) ?? this.item.createUnder([root], children.length)?.[0]
   }
 
   private get backlinks(): Item[] {

@@ -5,6 +5,7 @@ import { ItemMetadata } from "../../model/item-metadata"
 import type { Item } from "../item"
 import { itemFactory } from "../item-factory"
 import type { ProjectItem } from "../project-item"
+import { wouldShowToOthers } from "./move"
 import { canDuplicateSubtrees } from "./size-limits"
 
 declare module "../../../metal/keys" {
@@ -86,8 +87,13 @@ function detachedCopy({ identity }: Item, record: object): Item {
 
 export function duplicateUnder(parent: ProjectItem, items: Item[], priority: number, addCopySuffix: boolean): Item[] {
   if (!canDuplicateSubtrees(items)) return []
-  const copies = items.map(item => item.duplicateProjectTree())
-  if (addCopySuffix) for (const copy of copies) copy.nm = `${copy.nm ?? ""} #copy`
+  const copies = items.map(item => {
+    // In a shared list others would read the copy, but not what a mirror shows.
+    if (item.isMirror() && wouldShowToOthers(item.toDestination(), parent.asHeld)) return item.mirrorProjectTree()
+    const copy = item.duplicateProjectTree()
+    if (addCopySuffix) copy.nm = `${copy.nm ?? ""} #copy`
+    return copy
+  })
   return parent.asHeld.toDestination().createUnder(copies, priority)
 }
 

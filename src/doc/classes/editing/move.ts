@@ -40,7 +40,9 @@ export function moveUnder(item: ProjectItem, items: Item[], priority: number): I
 
 /** Below this parent the item would be in a shared list that it isn't in now. */
 export function wouldShowToOthers(item: Item, parent: Item): boolean {
-  const list = [parent, ...parent.getAncestors()].find(above => above.sharedInfo || above.isEmbedded())
+  // A mirror elsewhere may show the parent.
+  const place = parent.toDestination()
+  const list = [place, ...place.getAncestors()].find(above => above.sharedInfo || above.isEmbedded())
   return list !== undefined && !list.isAncestor(item)
 }
 

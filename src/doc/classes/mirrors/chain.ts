@@ -2,6 +2,9 @@ import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import type { Item } from "../item"
 import { DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "../sentinels"
 
+/** Mirrors are made of originals. In a shared list others may name one after another, and each would walk them all. */
+const longestChain = 100
+
 /**
  * Follows a mirror to the item it shows, and on from there while that shows another one.
  *
@@ -13,7 +16,7 @@ export function findLastInMirrorChain(mirror: Item, goesOn: (item: Item) => bool
   for (;;) {
     const nextId: string | undefined = item.identity.mirroringMetadata?.originalId
     if (nextId === undefined || !goesOn(item)) break
-    const next = passed.has(nextId) ? null : findItemByProjectIdGlobally(nextId)
+    const next = passed.has(nextId) || passed.size > longestChain ? null : findItemByProjectIdGlobally(nextId)
     if (!next) return DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT
     passed.add(nextId)
     item = next

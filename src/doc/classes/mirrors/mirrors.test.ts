@@ -289,6 +289,21 @@ test.each([
   expect(show(tree)).toBe(after)
 })
 
+test("in a shared list, a duplicate of what shows a private item shows it, too", () => {
+  const tree = outline("list(mirr>plan note) plan(step)")
+  const [list, mirr, note] = itemsOf(tree, "list mirr note") as [Item, Item, Item]
+  list.applyLocalShare()
+  const [shown, copy] = list.duplicateUnder([mirr, note], 2, true) as [Item, Item]
+  expect([shown.isMirror(), shown.toDestination().id, copy.name]).toEqual([true, "plan", "note #copy"])
+})
+
+test("a mirror finds its original behind a hundred others, but not behind thousands", () => {
+  const names = Array.from({ length: 200 }, (_, place) => `mirr${place}`)
+  const tree = outline(`plan ${names.map((name, place) => `${name}>${names[place - 1] ?? "plan"}`).join(" ")}`)
+  const finds = (name: string) => !tree.getItemById(name)!.toDestination().isOriginalNotFound
+  expect([finds("mirr199"), finds("mirr50")]).toEqual([false, true])
+})
+
 test.each(["mirrorRootIds", "backlinkMirrorRootIds"])("an item acts on nothing that its %s name wrongly", set => {
   const tree = outline("entry plan(step) mirr>plan")
   const entry = tree.getItemById("entry")!

@@ -19,7 +19,7 @@ import { AttributeType } from "../../text/attribute-registry"
 import { type ContentText, contentTextFromElement, parseContentText } from "../../text/content-text"
 import { changeOutline } from "../../undo/change-outline"
 import { MirrorUrlParser } from "../identifiers/mirror-link"
-import { extractUrlAndMirrorItem } from "../items"
+import { extractUrlAndMirrorItem, keepsName } from "../items"
 import { isOurDomainLink } from "../location"
 import { addSharedSubtreeToProject } from "../page"
 import { pastedItemsToRecords } from "./item-records"
@@ -106,7 +106,7 @@ function insertAsItems(content: ContentElement, pasted: PasteEntries, wereItems:
   const isZoomed = row.classList.contains("selected")
   const entries = [...pasted]
   const joins = !wereItems || !item.nameInPlainText
-  const isSplit = joins && !isZoomed && row.classList.contains("task") && !item.noteInPlainText
+  const isSplit = joins && !isZoomed && !keepsName(item) && row.classList.contains("task") && !item.noteInPlainText
   const split = isSplit ? splitBefore(content, entries) : undefined
 
   const firstItem = entries.findIndex(isPastedItem)

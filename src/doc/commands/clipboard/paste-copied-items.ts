@@ -18,13 +18,22 @@ interface Place {
  * Pastes items of this outline at the item whose name has the caret. Any web page can put an item's id on the clipboard:
  * false if that would show others what this window hasn't copied.
  */
-export function pasteCopiedItems(content: Element, references: Reference[], caret: CaretOffsets): boolean {
+export function pasteCopiedItems(
+  content: Element,
+  references: Reference[],
+  caret: CaretOffsets,
+  wereCut: boolean,
+): boolean {
   const row = getProject(content)
   const place = row && findPlace(row, caret)
   if (!place) return true
   const { parent, priority, replaced } = place
-  const isForeign = (item?: Item) => item && !copiedHere.has(item.id) && wouldShowToOthers(item, parent)
-  if (references.some(reference => isForeign(reference.getItem()))) return false
+  const isForeign = (reference: Reference) => {
+    // What another window has cut is deleted now.
+    const item = wereCut ? reference.getItem() : reference.getExistingOrDeletedItem()
+    return item && !copiedHere.has(item.id) && wouldShowToOthers(item, parent)
+  }
+  if (references.some(isForeign)) return false
   changeOutline(() => {
     const before = parent.children.length
     if (!parent.pasteUnder(references, priority)) return

@@ -30,8 +30,9 @@ export function pasteIntoContent(content: ContentElement, event: ClipboardEvent)
   // A picture alone has nothing that a name could take.
   if (!html && !text) return
 
-  const copied = isName && (readCutItems(event.clipboardData) ?? readCopiedItemReferences(html))
-  if (copied && pasteCopiedItems(content, copied, getCaretInContent(content))) return
+  const cut = isName ? readCutItems(event.clipboardData) : undefined
+  const copied = cut ?? (isName && readCopiedItemReferences(html))
+  if (copied && pasteCopiedItems(content, copied, getCaretInContent(content), cut !== undefined)) return
   if (!isReadOnly) {
     const bin = getPasteBin() ?? document.createElement("div")
     const entries = readClipboard(bin, html, text, !isName)

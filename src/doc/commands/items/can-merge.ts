@@ -1,6 +1,7 @@
 import { hooks } from "../../../metal/registries"
 import { isBoard } from "../../classes/boards"
 import { isCommentContainer } from "../../classes/comment-container"
+import { wouldShowToOthers } from "../../classes/editing/move"
 import type { Item } from "../../classes/item"
 import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { type ContentElement, nameContent, noteContent, type Row } from "../../screen/rows"
@@ -18,6 +19,15 @@ declare module "../../../metal/keys" {
     "item:can-merge": boolean
   }
 }
+
+/**
+ * What is split off the item's name would leave its list: the title of somebody else's list goes to the user's own
+ * outline, and a private item that a shared list mirrors goes there.
+ */
+export const keepsName = (item: Item): boolean =>
+  item.isReadOnly() ||
+  item.isAddedSubtreePlaceholder() ||
+  (item.parent !== null && wouldShowToOthers(item.toDestination(), item.parent))
 
 export function projectIsEmpty(row: Row): boolean {
   const item = getProjectReferenceFromDomProject(row).getItem()

@@ -213,6 +213,31 @@ test("first comments that two people write at the same moment meet below one hea
   await Promise.all([ann.close(), bob.close()])
 })
 
+test("somebody else's list that calls itself the place of comments gets none on what it stands in", async () => {
+  const [owner, guest] = [await openOutline("list{milk}"), await openOutline("plans{x}")]
+  await shareFirstItem(owner, guest)
+  await owner.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    ioc("undo").batch.sync(() =>
+      ioc("item").root.children[0].setMetadata((draft: any) => (draft.layoutMode = "cmnt-c")),
+    )
+  })
+  await owner.served()
+  await guest.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    const [list, plans] = ioc("item").root.children
+    ioc("undo").batch.sync(() => plans.moveUnder([list], 0))
+  })
+  await guest.reload()
+  await name(guest.page, "plans").click()
+  await guest.press("End ' /add com' Enter")
+  await guest.page.locator(".comment > .name > .content:focus").waitFor()
+  await guest.press("'secret'")
+  expect(await guest.served()).toContain("secret")
+  expect(await owner.client.show()).toBe("list{milk}")
+  await Promise.all([owner.close(), guest.close()])
+})
+
 test("what goes on in place of a deleted row is no reply to the comment above it", async () => {
   const ann = await openOutline("list{milk| / bread / jam}", { fullName: "Ann" })
   const bob = await openOutline("own", { fullName: "Bob" })

@@ -6,6 +6,7 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { generateGuid } from "../../../org/util/guid"
 import { isCommentContainer } from "../../classes/comment-container"
 import { registerCoreDecorator } from "../../classes/core-decorators"
+import { wouldShowToOthers } from "../../classes/editing/move"
 import type { Item, ItemDecorator, NewItem } from "../../classes/item"
 import { isMirrorRoot } from "../../classes/mirrors/is-mirror"
 import type { Reference } from "../../classes/reference"
@@ -102,10 +103,12 @@ function locationForComment(item: Item): CreationPosition {
     const firstReply = children.findIndex(isComment)
     return [item, firstReply < 0 ? children.length : firstReply]
   }
-  // A mirror may show the comments of another item, or those of a container that others have deleted.
+  // A mirror may show the comments of another item, or those of a container that others have deleted. A shared list calls
+  // itself what others like.
+  const isOwn = (child: Item) => !isMirrorRoot(child) && !wouldShowToOthers(item, child)
   const container = isCommentContainer(item)
     ? item
-    : (children.find(child => isCommentContainer(child) && !isMirrorRoot(child)) ??
+    : (children.find(child => isCommentContainer(child) && isOwn(child)) ??
       item.createUnder([{ id: containerIdFor(item), nm: "", metadata: { layoutMode: "cmnt-c" } }], children.length)[0])
   if (!container) throw new Error(`No comments can be made below ${item.id}`)
   container.isExpanded = true
@@ -114,11 +117,12 @@ function locationForComment(item: Item): CreationPosition {
 
 /**
  * Follows from the item's own id. Two people may write its first comments before they hear of each other: the service
- * then makes one container, which takes both. `createUnder` chooses another id when this one is in use elsewhere.
+ * then makes one container, which takes both. `createUnder` chooses another id when this one is in use elsewhere. For a
+ * private item others could take the id first, and get the comments.
  */
 function containerIdFor(item: Item): string {
   const id = storedId(item.toDestination())
-  if (id === "None") return generateGuid()
+  if (id === "None" || !isInSharedSpace(item)) return generateGuid()
   return id.replace(/[0-9a-f]/g, digit => (15 - Number.parseInt(digit, 16)).toString(16))
 }
 

@@ -271,3 +271,18 @@ test.each([
   await outline.press("Control+z")
   expect(await outline.show()).toBe(`@ log{${after.replace("new", "")}}`)
 })
+
+test("a shared entry of a former day, to which others have given today's date, gets none of today's notes", async () => {
+  outline = await openOutline("a / + log{old{x}}")
+  await outline.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    const [old] = ioc("item").root.children[1].children
+    ioc("undo").batch.sync(() => old.applyLocalShare())
+  })
+  await outline.client.push([["edit", { projectid: await outline.id("old"), name: tomorrow }]])
+  await giveRole("log")
+  await outline.page.clock.install({ time: daysFromNow(1).getTime() + 12 * 3_600_000 })
+  await outline.reload()
+  await run("zoomTo", "log")
+  await expect.poll(() => outline.show()).toContain(`log{${tomorrow}{| } / ${tomorrow}{x}}`)
+})

@@ -10,6 +10,7 @@ import { shell } from "../../../org/ports/shell"
 import { getAppState, watchAppState } from "../../../org/state/store"
 import { localStore } from "../../../org/storage/local-store"
 import { isCommentContainer } from "../../classes/comment-container"
+import { wouldShowToOthers } from "../../classes/editing/move"
 import type { Item } from "../../classes/item"
 import { isItemVisible } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
@@ -203,7 +204,14 @@ function findTodayEntry(item: Item): Item | undefined {
   const today = DateComponents.ofDay(new Date())
   const isToday = ({ name }: Item) =>
     datesInMarkup(name).some(date => isSameDay(dateAttributesToResult(date).start, today))
-  return item.children.find(isToday)
+  return item.children.find(child => isToday(child) && !isOthers(child))
+}
+
+/** A shared entry of a former day may get any date from others, and with it the day's notes. */
+function isOthers(entry: Item): boolean {
+  const { ct = 0, parent, projectTreeOrThrow: tree } = entry
+  const isNew = tree.clientTimestampToDate(ct).toDateString() === new Date().toDateString()
+  return !isNew && parent !== null && wouldShowToOthers(parent, entry)
 }
 
 /** The entry that this device has made, until the service has it. */
@@ -224,7 +232,7 @@ function isUnsent({ id, projectTreeOrThrow: tree }: Item): boolean {
  */
 function joinEarlierEntry() {
   const own = made?.getItem()
-  const earlier = own?.siblings.slice(own.priority + 1).find(({ name }) => name === own.name)
+  const earlier = own?.siblings.slice(own.priority + 1).find(each => each.name === own.name && !isOthers(each))
   if (earlier || !own || !isUnsent(own)) made = undefined
   if (!own || !earlier) return
   const join = () => {

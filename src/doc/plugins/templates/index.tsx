@@ -21,6 +21,7 @@ import { notifyContentFocused } from "../../commands/selection"
 import { dispatchKeyBindings, shortcutFromEvent } from "../../commands/shortcuts"
 import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../lookups/find-items"
 import { truncateProjectId } from "../../model/project-ids"
+import { templateNamedIn } from "../../rules/template-button"
 import { type ContentElement, getProject, nameContent, rowToEdit } from "../../screen/rows"
 import { escapeMarkupText } from "../../text/markup/escape-text"
 import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
@@ -226,10 +227,10 @@ function copyButton(template: Item) {
 
 /**
  * Others write in shared lists, too, and a button can name any item. What they can't see is copied there only by a
- * button that the user himself has made, and changed last.
+ * button in which the user himself has named it.
  */
 function mayUse(button: Item, template: Item): boolean {
-  const isOwn = ({ cb, lastModifiedByUserId }: Item) => cb === getUserId() && lastModifiedByUserId === getUserId()
+  const isOwn = ({ cb }: Item) => cb === getUserId()
   const place = button.toSource()
   return !wouldShowToOthers(template, place.parentOrThrow) || [place, button.toDestination()].every(isOwn)
 }
@@ -264,7 +265,7 @@ interface TemplateLabel {
 function templateButtonLabel(item: Item): TemplateLabel {
   const name = item.toDestination().nameInPlainText
   const title = name.replace(/#(use-)?template/g, "").trimStart()
-  const shortId = /#use-template:(\S*)/.exec(name)?.[1]
+  const shortId = templateNamedIn(item.toDestination().name)
   const id = shortId && findProjectIdByTruncatedProjectIdGlobally(shortId)
   const source = (id && findItemByProjectIdGlobally(id)) || undefined
   if (!source) return { title, source }

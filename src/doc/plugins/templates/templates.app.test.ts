@@ -87,7 +87,7 @@ test("in a list that may only be read, a template gets no child and makes no cop
 })
 
 test("in a shared list, a private template is copied by the user's own buttons alone", async () => {
-  const ann = await openOutline("list{forged / own / + nest #template{forged}} / + diary #template{secret} / z")
+  const ann = await openOutline("list{forged / own / taken / + nest #template{forged}} / + diary #template{secret} / z")
   const bob = await openOutline("")
   onTestFinished(async () => void (await Promise.all([ann.close(), bob.close()])))
   await shareFirstItem(ann, bob)
@@ -102,6 +102,7 @@ test("in a shared list, a private template is copied by the user's own buttons a
       [from, to],
     )
   await rename(bob, "forged", `forged ${use}`)
+  await rename(bob, "taken", `taken ${use}`)
   await bob.served()
   await ann.reload()
   await rename(ann, "own", `own ${use}`)
@@ -111,13 +112,26 @@ test("in a shared list, a private template is copied by the user's own buttons a
       .getByRole("button", { name: `+ New ${name}`, exact: true })
       .first()
       .click()
-  await click("forged")
-  await ann.page.getByText("Somebody else has changed this button.").waitFor()
+  // Whoever moves a button hasn't made it.
+  await ann.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    const [list] = ioc("item").root.children
+    ioc("undo").batch.sync(() => list.moveUnder([list.children[2]], 0))
+  })
+  for (const name of ["taken", "forged"]) {
+    await click(name)
+    const refusal = ann.page.getByText("Somebody else has changed this button.")
+    await refusal.waitFor()
+    await ann.page.evaluate(`ioc("messages").hideMessage()`)
+    await refusal.waitFor({ state: "hidden" })
+  }
   // The copy of somebody else's button is the user's own.
   await click("nest")
   await click("own")
   const rest = `+ nest #template{forged ${use}} / + nest {forged #use-template}`
   await expect
     .poll(() => ann.show())
-    .toBe(`list{+ forged ${use}{} / + own ${use}{} / + [diary |{secret} / ${rest}} / + diary #template{secret} / z`)
+    .toBe(
+      `list{+ taken ${use}{} / + forged ${use}{} / + own ${use}{} / + [diary |{secret} / ${rest}} / + diary #template{secret} / z`,
+    )
 })

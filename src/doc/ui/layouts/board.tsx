@@ -15,7 +15,7 @@ import { HORIZONTAL_BOX_CLASS, rowOf } from "../../screen/rows"
 import { ChildrenList } from "../children/children-list"
 import { onExpandButtonClick } from "../item/expand-button"
 import { ItemRow } from "../item/item-row"
-import type { LayoutProps } from "../item/layout-props"
+import { budgetKey, type LayoutProps } from "../item/layout-props"
 import { ListEndSpacer } from "../item/list-end-spacer"
 import { PLACED_CONTROLS } from "../item/row-styles"
 import {
@@ -80,7 +80,7 @@ function BoardColumnsStrip(props: LayoutProps) {
       expanded
       isMainContainer
       maxToRenderByParent={{
-        [item.id]: { value: columns.length, checkSum: 0, drawn: backlinks ? [...drawn, backlinks] : drawn },
+        [budgetKey(item)]: { value: columns.length, checkSum: 0, drawn: backlinks ? [...drawn, backlinks] : drawn },
         ...(backlinks && fixedRenderBudget(backlinks, 0)),
       }}
       childrenRef={strip}

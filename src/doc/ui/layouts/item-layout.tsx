@@ -5,7 +5,7 @@ import { isBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { Breadcrumbs, smallPath, useNamesAbove } from "../breadcrumbs"
-import type { LayoutProps } from "../item/layout-props"
+import { budgetKey, type LayoutProps } from "../item/layout-props"
 import { Board, drawBoardCard, drawBoardColumn } from "./board"
 import { drawBulletItem, PageRootList } from "./bullet-item"
 
@@ -28,7 +28,7 @@ export const ItemLayout = memo(function Layout(props: LayoutProps) {
 
 /** Budgets are one record for the whole page. An item looks only at the rows inside it. */
 function showsTheSame(old: LayoutProps, props: LayoutProps): boolean {
-  const rows = ({ item, maxToRenderByParent }: LayoutProps) => maxToRenderByParent[item.id]?.checkSum
+  const rows = ({ item, maxToRenderByParent }: LayoutProps) => maxToRenderByParent[budgetKey(item)]?.checkSum
   // Every row is asked with each drawing, so no record is copied.
   for (const key in props) {
     const name = key as keyof LayoutProps

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from "vitest"
 import { initializeAppState, updateState } from "../../../org/state/store"
-import { outline } from "../../../testing/outline"
+import { outline, sharedOutline } from "../../../testing/outline"
 import type { Item } from "../../classes/item"
 import type { ProjectTree } from "../../trees/project-tree"
+import { budgetKey } from "../item/layout-props"
 import { RowCounter } from "./count-rows"
 import { shareOutRows } from "./render-budgets"
 import { itemAtRow, rowNumberOf } from "./row-numbers"
@@ -50,6 +51,16 @@ test.each([
   // Again with counted rows: the numbers then take the place of a look at the items.
   count(tree)
   expect(drawn(tree, ranges)).toBe(rows)
+})
+
+test("an item of somebody else's list that has the id of one's own draws nothing in its place", () => {
+  const tree = openOutline("a(b) list")
+  tree.applyLocalMakeSharedSubtreePlaceholder("list", "S")
+  const shared = sharedOutline("r(a(c))", "S")
+  for (const each of [item(tree, "list"), item(shared, "a")]) each.isExpanded = true
+  const budgets = shareOutRows(tree.rootProject, { from: 0, to: 9 })
+  const below = [tree, shared].map(each => budgets[budgetKey(item(each, "a"))]!.drawn)
+  expect(below).toEqual([[item(tree, "b")], [item(shared, "c")]])
 })
 
 test("rows have the numbers of their places on the page", () => {

@@ -17,7 +17,7 @@ import type { Item, NewItem } from "../../../classes/item"
 import { type ContentElement, rowToEdit } from "../../../screen/rows"
 import { type ContentText, contentTextFromElement } from "../../../text/content-text"
 import { changeOutline } from "../../../undo/change-outline"
-import { getNextTreePositionToCreate, indentOrOutdent, trackItemCreated } from "../../items"
+import { getNextTreePositionToCreate, indentOrOutdent, keepsName, trackItemCreated } from "../../items"
 import { type ContentKey, inContent } from "./content-key"
 
 declare module "../../../../metal/keys" {
@@ -80,9 +80,6 @@ function enterInName({ content, row, item }: ContentKey) {
     focusItemNameStart(rowToEdit(after || atStart ? created : item))
   })
 }
-
-/** A part of the title of somebody else's list would go to the user's own outline, and be gone from the list. */
-const keepsName = (item: Item) => item.isReadOnly() || item.isAddedSubtreePlaceholder()
 
 /**
  * Makes an item after this one, with the text behind the caret, or before it, with the text in front. The one that was
