@@ -986,6 +986,25 @@ describe("a shared list", () => {
     await expectSame("a(b(x))")
   })
 
+  test("gets what is written in it though the page starts again from an outline that was stored before it came", async () => {
+    await shareWithBob("a(b) c(d)", "a", 2)
+    const stored = new Map(guest.disk.stores.get("initializationData"))
+    const token = a.page.shareByLink(a.page.id("c"), 2)
+    await world.calm()
+    await join(token)
+    await world.calm()
+    guest.goOffline()
+    act(guest, "rename d x")
+    await world.clock.advance(1_000)
+    guest.kill()
+    guest.disk.stores.set("initializationData", stored)
+    guest.goOnline()
+    await guest.start()
+    await expectSame("a(b) c(x)")
+    expect(await trashed(guest)).toEqual([])
+    expect(guest.log.join()).not.toContain("still in progress after completion")
+  })
+
   test("that was closed and opened while the user had removed it shows again with its place", async () => {
     await shareWithBob("a(b)", "a", 2)
     const other = await world.device("bob")

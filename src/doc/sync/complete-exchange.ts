@@ -50,7 +50,7 @@ export function completePushAndPollForAllTrees(
 }
 
 function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onCompleted: () => void): CompletedExchanges {
-  const hasNewTrees = addNewTrees(reply)
+  const newTrees = addNewTrees(reply)
   let rescued = false
   const outcomes = localStore.runInTransaction(() => {
     const completed = (reply.results ?? []).map(result => completeTree(result, isRedo))
@@ -67,7 +67,8 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
     return completed
   })
   if (!reply.results) reportWarn("No results in pushPollData")
-  const stillOpen = getProjectTrees().filter(tree => tree.pushPollInProgress)
+  // A new list may hold a push that the end of a page has cut off. The next exchange repeats it.
+  const stillOpen = getProjectTrees().filter(tree => tree.pushPollInProgress && !newTrees.includes(tree))
   if (stillOpen.length) {
     const ids = stillOpen.map(tree => tree.treeId).join(", ")
     reportWarn(`Push/poll is still in progress after completion. Trees in progress: ${ids}`)
@@ -75,7 +76,7 @@ function completeForAllTrees(reply: PushPollResponse, isRedo: boolean, onComplet
 
   const has = (outcome: CompletedExchange["outcome"]) => outcomes.some(tree => tree.outcome === outcome)
   const isRefreshed = outcomes.some(tree => tree.isRefreshed)
-  if (isRefreshed || hasNewTrees || has("closed")) {
+  if (isRefreshed || newTrees.length || has("closed")) {
     letMirrorsCatchUp()
     tagging.initializeGlobalDescendantTagCounts(getMainProjectTree().getRootProject())
     const zoomedTo = getAppState().currentItem?.projectReference
@@ -106,9 +107,8 @@ function changesStructure({ results = [], newly_added_shared_project_trees }: Pu
 }
 
 /** Also opens a list anew that was closed before: the service names it when its owner has let the user in again. */
-function addNewTrees({ newly_added_shared_project_trees: infos = [] }: PushPollResponse): boolean {
-  for (const info of infos) addAuxiliaryProjectTree(getAppState().user.id, info)
-  return infos.length > 0
+function addNewTrees({ newly_added_shared_project_trees: infos = [] }: PushPollResponse): ProjectTree[] {
+  return infos.map(info => addAuxiliaryProjectTree(getAppState().user.id, info))
 }
 
 const invalid: CompletedExchange = { outcome: "invalid" }
