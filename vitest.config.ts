@@ -54,7 +54,6 @@ export default defineConfig({
           setupFiles: [patience.setupFiles, "./src/testing/app/after-failures.ts"],
           include: ["test/**/*.test.ts", "src/**/*.app.test.ts"],
           globalSetup: "./src/testing/app/build.ts",
-          maxWorkers: browsers,
           sequence: { groupOrder: 2 },
         },
       },

@@ -306,7 +306,7 @@ describe("somebody else", () => {
       ["edit", { projectid: z, name: "heard" }],
     ])
     release()
-    await page.unroute("**/push_and_poll")
+    await page.unrouteAll({ behavior: "wait" })
     await expect.poll(() => outline.show()).toContain("heard")
     await type("more")
     expect((await outline.show()).replace("+ ", "")).toBe("a{b mine} / @ p{c / more|} / heard")

@@ -88,7 +88,9 @@ function rewritesComment(type: string, data: any, user: UserId, outline: StoredO
 
 /** As a mirror, or as the place of comments or backlinks, the list would hide from its owner. */
 const changesKind = ({ metadataPatches = [] }: any) =>
-  /"(originalId|isMirrorRoot|isVirtualRoot|isReferencesRoot|backlink|cmnt|cmnt-c)"/.test(JSON.stringify(metadataPatches))
+  /"(originalId|isMirrorRoot|isVirtualRoot|isReferencesRoot|backlink|cmnt|cmnt-c)"/.test(
+    JSON.stringify(metadataPatches),
+  )
 
 const typeKeys = new Set<unknown>(["layoutMode", "fmt", "cmnt", undefined])
 
