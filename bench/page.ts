@@ -106,7 +106,7 @@ class PageBench {
     const zooms = []
     for (const { id, most } of [
       { id: parent, most: 3 },
-      { id: await ancestorOf(real.page, parent, 2), most: 2 },
+      { id: await ancestorOf(real.page, parent, 2), most: 2.5 },
     ]) {
       let count = 0
       const edit = () => real.page.locator(nameOf(id)).evaluate(name => name.focus({ preventScroll: true }))
