@@ -29,6 +29,12 @@ export const takesCaretNext = (item: Item): boolean => nextWithCaret?.id === ite
 export const treeOnRow = ({ projectTree }: Item): string | undefined =>
   projectTree?.isMainProjectTree === false ? projectTree.treeId : undefined
 
+/** Items of somebody else's list may have the ids of the user's own, and would be drawn, chosen or deleted with those. */
+export function rowKey(item: Item): string {
+  const tree = treeOnRow(item)
+  return tree ? `${tree} ${item.id}` : item.id
+}
+
 export const rowSelector = (item: Item): string => selectorOf(item.id, treeOnRow(item))
 
 function selectorOf(projectid: string, treeId = MAIN) {

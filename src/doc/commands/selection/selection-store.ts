@@ -1,6 +1,7 @@
 import { makeObservable, observable, observableRef, runInAction } from "mobx"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import type { Item } from "../../classes/item"
+import { rowKey } from "../../lookups/item-rows"
 import type { Row } from "../../screen/rows"
 
 export interface ItemSelectionEntry {
@@ -72,7 +73,7 @@ class ItemSelectionStore {
   }
 
   has(item: Item): boolean {
-    return this.keys.size > 0 && this.keys.has(keyOf(item))
+    return this.keys.size > 0 && this.keys.has(rowKey(item))
   }
 
   selectItems(entries: readonly ItemSelectionEntry[]): void {
@@ -80,7 +81,7 @@ class ItemSelectionStore {
     runInAction(() => {
       this.entries = entries
     })
-    this.keys = new Set(entries.map(entry => keyOf(entry.item)))
+    this.keys = new Set(entries.map(entry => rowKey(entry.item)))
     if (!this.isMenuLocked) this.uiState.updateByItems(entries)
   }
 
@@ -102,8 +103,5 @@ class ItemSelectionStore {
     this.uiState.updateByItems(this.entries)
   }
 }
-
-/** An item of somebody else's list may have the id of one's own, and would be deleted with it. */
-const keyOf = ({ id, projectTree }: Item) => `${id} ${projectTree?.treeId}`
 
 export const itemSelection = new ItemSelectionStore()

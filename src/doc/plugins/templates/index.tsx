@@ -64,7 +64,7 @@ const templatesProvider: Provider = {
             const source = original.name.includes("#use-template:") && templateButtonLabel(original).source
             // The copy is the user's own, and would do what the original may not.
             if (source && !mayUse(original, source.toDestination()))
-              duplicate.nm = duplicate.nm?.replace(/(#use-template):\S*/g, "$1")
+              duplicate.nm = duplicate.nm?.replace(/(#use-template):\w+/g, "$1")
           },
         },
       },
@@ -232,7 +232,7 @@ function copyButton(template: Item) {
 function mayUse(button: Item, template: Item): boolean {
   const isOwn = ({ cb }: Item) => cb === getUserId()
   const place = button.toSource()
-  return !wouldShowToOthers(template, place.parentOrThrow) || [place, button.toDestination()].every(isOwn)
+  return !wouldShowToOthers(template, place.parent ?? place) || [place, button.toDestination()].every(isOwn)
 }
 
 /** Puts a copy of the template after its button, with the name selected for typing over it. */

@@ -10,9 +10,10 @@ import { pageGlobals } from "../../../org/platform/page-globals"
 import { scrollBehavior } from "../../../org/platform/stillness"
 import type { Item } from "../../classes/item"
 import { getVisibleChildItems } from "../../classes/item-visibility"
+import { rowKey } from "../../lookups/item-rows"
 import { GAP_CLASS, VERTICAL_BOX_CLASS } from "../../screen/rows"
 import { layoutClasses } from "../item/item-styles"
-import { budgetKey, type ItemTypeContext, type LayoutProps, type RowGap } from "../item/layout-props"
+import type { ItemTypeContext, LayoutProps, RowGap } from "../item/layout-props"
 import { rowLineHeight, useVisibleItemWindow } from "../window"
 import { drawAddSiblingButton } from "./add-sibling-button"
 
@@ -45,7 +46,7 @@ export function drawChildrenList(props: ChildrenListProps, theme: Theme, font: F
   const { item, appState, maxToRenderByParent, children, expanded } = props
   const isBox = scrollsInBox(props)
   if (isBox && expanded) return <ScrollableChildrenList {...props} />
-  return isBox || appState.print || maxToRenderByParent[budgetKey(item)] ? drawPlainList(props, theme, font) : children
+  return isBox || appState.print || maxToRenderByParent[rowKey(item)] ? drawPlainList(props, theme, font) : children
 }
 
 /** The zoomed item's list is scrolled by the window, whatever it is elsewhere. */
@@ -66,7 +67,7 @@ function drawPlainList(props: ChildrenListProps, theme: Theme, font: FontMetrics
   }
 
   // On paper everything is drawn.
-  const chosen = appState.print ? getVisibleChildItems(item) : (maxToRenderByParent[budgetKey(item)]?.drawn ?? [])
+  const chosen = appState.print ? getVisibleChildItems(item) : (maxToRenderByParent[rowKey(item)]?.drawn ?? [])
   const childContext = contextBelow(itemTypeContext)
   const draw = (child: Item) => (
     <Layout

@@ -3,7 +3,6 @@ import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import type { Theme } from "../../../org/kit/style/theme"
 import type { UserSettings } from "../../../org/state/app-state"
 import type { Item } from "../../classes/item"
-import { treeOnRow } from "../../lookups/item-rows"
 import type { ItemStyles } from "./item-styles"
 
 /** The few fields of the application state that rows show. Other changes of the state reach no row. */
@@ -30,16 +29,10 @@ export interface RowGap {
 export type Drawn = (Item | RowGap)[]
 
 /**
- * By `budgetKey`: which of an item's visible children are drawn, and how many they are. `checkSum` changes with the rows
+ * By `rowKey`: which of an item's visible children are drawn, and how many they are. `checkSum` changes with the rows
  * drawn inside.
  */
 export type RenderBudgets = Record<string, { value: number; checkSum: number; drawn?: Drawn }>
-
-/** Items of somebody else's list may have the ids of the user's own, and would show what is in those. */
-export function budgetKey(item: Item): string {
-  const tree = treeOnRow(item)
-  return tree ? `${tree} ${item.id}` : item.id
-}
 
 /** What layouts and lists hand down. */
 export interface LayoutProps {

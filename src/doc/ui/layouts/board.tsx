@@ -11,11 +11,12 @@ import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
 import { getVisibleChildItems, hasVisibleChildren } from "../../classes/item-visibility"
 import { addChild } from "../../commands/items"
+import { rowKey } from "../../lookups/item-rows"
 import { HORIZONTAL_BOX_CLASS, rowOf } from "../../screen/rows"
 import { ChildrenList } from "../children/children-list"
 import { onExpandButtonClick } from "../item/expand-button"
 import { ItemRow } from "../item/item-row"
-import { budgetKey, type LayoutProps } from "../item/layout-props"
+import type { LayoutProps } from "../item/layout-props"
 import { ListEndSpacer } from "../item/list-end-spacer"
 import { PLACED_CONTROLS } from "../item/row-styles"
 import {
@@ -80,7 +81,7 @@ function BoardColumnsStrip(props: LayoutProps) {
       expanded
       isMainContainer
       maxToRenderByParent={{
-        [budgetKey(item)]: { value: columns.length, checkSum: 0, drawn: backlinks ? [...drawn, backlinks] : drawn },
+        [rowKey(item)]: { value: columns.length, checkSum: 0, drawn: backlinks ? [...drawn, backlinks] : drawn },
         ...(backlinks && fixedRenderBudget(backlinks, 0)),
       }}
       childrenRef={strip}

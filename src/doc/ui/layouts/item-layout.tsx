@@ -4,8 +4,9 @@ import { useTheme } from "../../../org/kit/style/theme-context"
 import { isBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
+import { rowKey } from "../../lookups/item-rows"
 import { Breadcrumbs, smallPath, useNamesAbove } from "../breadcrumbs"
-import { budgetKey, type LayoutProps } from "../item/layout-props"
+import type { LayoutProps } from "../item/layout-props"
 import { Board, drawBoardCard, drawBoardColumn } from "./board"
 import { drawBulletItem, PageRootList } from "./bullet-item"
 
@@ -28,7 +29,7 @@ export const ItemLayout = memo(function Layout(props: LayoutProps) {
 
 /** Budgets are one record for the whole page. An item looks only at the rows inside it. */
 function showsTheSame(old: LayoutProps, props: LayoutProps): boolean {
-  const rows = ({ item, maxToRenderByParent }: LayoutProps) => maxToRenderByParent[budgetKey(item)]?.checkSum
+  const rows = ({ item, maxToRenderByParent }: LayoutProps) => maxToRenderByParent[rowKey(item)]?.checkSum
   // Every row is asked with each drawing, so no record is copied.
   for (const key in props) {
     const name = key as keyof LayoutProps

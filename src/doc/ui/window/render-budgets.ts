@@ -1,5 +1,6 @@
 import type { Item } from "../../classes/item"
-import { budgetKey, type Drawn, type RenderBudgets } from "../item/layout-props"
+import { rowKey } from "../../lookups/item-rows"
+import type { Drawn, RenderBudgets } from "../item/layout-props"
 import { countedRows, countRows, isRowShown, isScrollContainer } from "./count-rows"
 import { inPageOrder } from "./row-numbers"
 
@@ -42,7 +43,7 @@ export function shareOutRows(root: Item, ...given: RowRange[]): RenderBudgets {
       const isOpen = (rows ?? 0) > 1 || (child.isVisuallyExpanded && !isScrollContainer(child))
       checkSum = mix(mix(checkSum, hash(child.id)), isOpen ? drawChildren(child) : 0)
     }
-    if (drawn.length) budgets[budgetKey(parent)] = { value, checkSum, drawn }
+    if (drawn.length) budgets[rowKey(parent)] = { value, checkSum, drawn }
     return checkSum
   }
   drawChildren(root)
@@ -51,7 +52,7 @@ export function shareOutRows(root: Item, ...given: RowRange[]): RenderBudgets {
 
 /** One entry, for a list that decides by itself how many children it draws. */
 export function fixedRenderBudget(item: Item, value: number, checkSum = mix(value, item.version)): RenderBudgets {
-  return { [budgetKey(item)]: { value, checkSum } }
+  return { [rowKey(item)]: { value, checkSum } }
 }
 
 function mix(sum: number, value: number): number {

@@ -5,7 +5,8 @@ import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import { platformFlags } from "../../../org/platform/flags"
 import type { Item } from "../../classes/item"
 import { itemSelection } from "../../commands/selection"
-import { budgetKey, type RenderBudgets } from "../item/layout-props"
+import { rowKey } from "../../lookups/item-rows"
+import type { RenderBudgets } from "../item/layout-props"
 import { shareOutRows } from "./render-budgets"
 import { RowWindow } from "./row-window"
 import { useRowCount } from "./use-row-count"
@@ -35,6 +36,6 @@ export function useVisibleItemWindow(
   const budgets = shareOutRows(item, ...view.rangesToDraw(rows, screenful, itemSelection.entries.length > 0))
   const { rowsBelow } = view
   if (scrolls === "box" && rowsBelow)
-    budgets[budgetKey(item)]?.drawn?.push({ firstRow: rows - rowsBelow, rows: rowsBelow })
+    budgets[rowKey(item)]?.drawn?.push({ firstRow: rows - rowsBelow, rows: rowsBelow })
   return [budgets, rowsBelow * lineHeight, view.element]
 }

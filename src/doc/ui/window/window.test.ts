@@ -2,8 +2,8 @@ import { beforeEach, expect, test } from "vitest"
 import { initializeAppState, updateState } from "../../../org/state/store"
 import { outline, sharedOutline } from "../../../testing/outline"
 import type { Item } from "../../classes/item"
+import { rowKey } from "../../lookups/item-rows"
 import type { ProjectTree } from "../../trees/project-tree"
-import { budgetKey } from "../item/layout-props"
 import { RowCounter } from "./count-rows"
 import { shareOutRows } from "./render-budgets"
 import { itemAtRow, rowNumberOf } from "./row-numbers"
@@ -59,7 +59,7 @@ test("an item of somebody else's list that has the id of one's own draws nothing
   const shared = sharedOutline("r(a(c))", "S")
   for (const each of [item(tree, "list"), item(shared, "a")]) each.isExpanded = true
   const budgets = shareOutRows(tree.rootProject, { from: 0, to: 9 })
-  const below = [tree, shared].map(each => budgets[budgetKey(item(each, "a"))]!.drawn)
+  const below = [tree, shared].map(each => budgets[rowKey(item(each, "a"))]!.drawn)
   expect(below).toEqual([[item(tree, "b")], [item(shared, "c")]])
 })
 
