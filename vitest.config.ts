@@ -51,7 +51,7 @@ export default defineConfig({
         test: {
           ...patience,
           name: "app",
-          setupFiles: [patience.setupFiles, "./src/testing/app/after-failures.ts"],
+          setupFiles: [patience.setupFiles, "./src/testing/app/after-tests.ts"],
           include: ["test/**/*.test.ts", "src/**/*.app.test.ts"],
           globalSetup: "./src/testing/app/build.ts",
           sequence: { groupOrder: 2 },

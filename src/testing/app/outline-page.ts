@@ -28,6 +28,8 @@ const flags = [
   "--disable-renderer-backgrounding",
   "--disable-background-timer-throttling",
   "--disable-backgrounding-occluded-windows",
+  // Playwright asks for the place of each error. Without this, the page's first one has all of its program parsed again.
+  "--js-flags=--no-enable-lazy-source-positions",
 ]
 
 /** In milliseconds, as for `expect.poll`: on a busy machine everything comes late. */
@@ -57,12 +59,11 @@ interface Stage {
   browser: Browser
   service: Service
   data: string
-  users: number
 }
 
 let stage: Promise<Stage> | undefined
 
-/** One browser and one service serve all outlines that are open at the same time. */
+/** One browser and one service serve all outlines of a test file. */
 function openStage(): Promise<Stage> {
   stage ??= (async () => {
     const data = mkdtempSync(join(tmpdir(), "plorin-outline-"))
@@ -71,15 +72,15 @@ function openStage(): Promise<Stage> {
       startService({ port: 0, dataFolder: data, pageFolder, passwordCost: 4 }),
       launchBrowser(),
     ])
-    return { browser, service, data, users: 0 }
+    return { browser, service, data }
   })()
   return stage
 }
 
-async function leaveStage() {
-  const { browser, service, data, users } = await stage!
-  if (users > 0) return
-  stage = undefined
+/** Runs after the file's last test. */
+export async function leaveStage(): Promise<void> {
+  if (!stage) return
+  const { browser, service, data } = await stage
   await inTime(browser.close())
   await service.close()
   rmSync(data, { recursive: true, force: true, maxRetries: 20 })
@@ -123,7 +124,6 @@ interface OpenOptions {
  */
 export async function openOutline(outline = "", options: OpenOptions = {}): Promise<OutlinePage> {
   const current = await openStage()
-  current.users += 1
   const context = await current.browser.newContext({
     viewport: { width: 1000, height: 800 },
     userAgent: options.userAgent,
@@ -390,11 +390,8 @@ export class OutlinePage {
     await this.reload()
   }
 
-  async close(): Promise<void> {
-    await inTime(this.context.close())
-    const current = await stage!
-    current.users -= 1
-    await leaveStage()
+  close(): Promise<void> {
+    return inTime(this.context.close())
   }
 
   private tool<Name extends keyof PageTools>(
