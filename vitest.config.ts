@@ -54,7 +54,6 @@ export default defineConfig({
           setupFiles: [patience.setupFiles, "./src/testing/app/after-tests.ts"],
           include: ["test/**/*.test.ts", "src/**/*.app.test.ts"],
           globalSetup: "./src/testing/app/build.ts",
-          sequence: { groupOrder: 2 },
         },
       },
     ],
