@@ -501,6 +501,8 @@ test("a new query begins at the top, and going back to a search returns to its p
       const names = [...document.querySelectorAll(".page .children .name")]
       return names.find(name => name.getBoundingClientRect().top > 100)?.textContent
     })
+  const height = () => outline.page.evaluate(() => document.documentElement.scrollHeight)
+  await expect.poll(height).toBeGreaterThan(140_000)
   // A busy page keeps the height of the whole outline for a while.
   const devtools = await outline.devtools()
   await devtools.send("Emulation.setCPUThrottlingRate", { rate: 8 })
@@ -511,7 +513,7 @@ test("a new query begins at the top, and going back to a search returns to its p
   expect((await rows()).length).toBeLessThan(200)
 
   await outline.press("Tab")
-  await expect.poll(() => outline.page.evaluate(() => document.documentElement.scrollHeight)).toBeGreaterThan(70_000)
+  await expect.poll(height).toBeGreaterThan(70_000)
   await outline.page.evaluate(() => scrollTo(0, 60_000))
   await expect.poll(topRow).toMatch(/odd \d{4}/)
   const place = await topRow()
