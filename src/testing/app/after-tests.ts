@@ -1,7 +1,7 @@
 import { afterAll, afterEach } from "vitest"
-import { leaveStage, noteFailure } from "./outline-page"
+import { closeStage, noteFailure } from "./outline-page"
 
 afterEach(({ task }) => {
   if (task.result?.state === "fail") noteFailure()
 })
-afterAll(leaveStage)
+afterAll(closeStage)

@@ -78,7 +78,7 @@ function openStage(): Promise<Stage> {
 }
 
 /** Runs after the file's last test. */
-export async function leaveStage(): Promise<void> {
+export async function closeStage(): Promise<void> {
   if (!stage) return
   const { browser, service, data } = await stage
   await inTime(browser.close())
