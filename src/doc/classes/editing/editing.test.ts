@@ -8,6 +8,7 @@ import { search } from "../../../org/ports/search"
 import { outline, sharedOutline, show, treeOf } from "../../../testing/outline"
 import type { ProjectTree } from "../../trees/project-tree"
 import type { Item } from "../item"
+import { wouldShowToOthers } from "./move"
 
 errorReporting.config.reporter = { log: value => value, warn: value => value, flush: async () => {} }
 
@@ -257,4 +258,33 @@ test.each([
   const [a, b] = rootProject.children as [Item, Item]
   a.shape(b)
   expect(b.layoutMode).toBe(to)
+})
+
+test.each([
+  { name: "into a list of one's own", item: "own1", parent: "own2", shows: false },
+  { name: "out of a shared list", item: "row1", parent: "own1", shows: false },
+  { name: "into a shared list", item: "own1", parent: "mine", shows: true },
+  { name: "into a deeper row of it", item: "own1", parent: "row1", shows: true },
+  { name: "within a shared list", item: "row1", parent: "mine", shows: false },
+  { name: "from a shared list into one within it", item: "row1", parent: "inner", shows: true },
+  { name: "out of the inner list", item: "deep", parent: "mine", shows: false },
+  { name: "from a shared list into another", item: "row1", parent: "top1", shows: true },
+  { name: "into what mirrors a shared list", item: "own1", parent: "mirr", shows: true },
+  { name: "into a followed list", item: "own1", parent: "list", shows: true },
+  { name: "from the top of a followed list into it", item: "top1", parent: "list", shows: false },
+  { name: "from deeper in a followed list to its top", item: "step", parent: "list", shows: false },
+  { name: "within a followed list", item: "top2", parent: "top1", shows: false },
+  { name: "out of a followed list", item: "top1", parent: "own1", shows: false },
+])("moving $name shows an item to others: $shows", ({ item, parent, shows }) => {
+  const tree = outline("own1 own2 mine(row1 inner(deep)) mirr>mine list")
+  for (const id of ["mine", "inner"]) tree.getItemById(id)!.applyLocalShare()
+  tree.applyLocalMakeSharedSubtreePlaceholder("list", "share")
+  const followed = sharedOutline("root(top1(step) top2)", "share")
+  const find = (id: string) => tree.getItemById(id) ?? followed.getItemById(id)!
+  expect(wouldShowToOthers(find(item), find(parent))).toBe(shows)
+})
+
+test("on a link's page all that there is lies in the shared list", () => {
+  const [a, b] = itemsOf(outline("a b"), "a b") as [Item, Item]
+  expect(wouldShowToOthers(a, b)).toBe(false)
 })

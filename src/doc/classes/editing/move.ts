@@ -40,8 +40,8 @@ export function moveUnder(item: ProjectItem, items: Item[], priority: number): I
 
 /** Below this parent the item would be in a shared list that it isn't in now. */
 export function wouldShowToOthers(item: Item, parent: Item): boolean {
-  // A mirror elsewhere may show the parent.
-  const place = parent.toDestination()
+  // A mirror elsewhere may show the parent. The rows at the top of a followed list lie in the list's placeholder.
+  const place = parent.toDestination().toViewable()
   const list = [place, ...place.getAncestors()].find(above => above.sharedInfo || above.isEmbedded())
   return list !== undefined && !list.isAncestor(item)
 }
