@@ -162,6 +162,8 @@ test("into a shared list a private item comes by the user's own copy, not by a w
     .getByText("diary", { exact: true })
     .click({ modifiers: ["Alt"] })
   await outline.press("Control+c")
+  await outline.served()
+  await outline.reload()
   await goTo("asoup", "End")
   await outline.press("Control+v")
   expect(await outline.show()).toBe("list{asoup / diary|{secret}} / diary{secret}")

@@ -6,7 +6,7 @@ import type { Item } from "../../classes/item"
 import { shownName, shownNote } from "../../classes/shown-text"
 import { contentTextFromElement } from "../../text/content-text"
 import { changeOutline } from "../../undo/change-outline"
-import { copiedHere, setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
+import { rememberCopied, setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
 import { cutChildren, cutItems } from "./cut-items"
 import { type ChildrenOf, clipboardHtml, copiedChildren, textHtml, walkItems } from "./item-html"
 
@@ -15,7 +15,7 @@ export function copyItemsToClipboard(items: Item[], event: ClipboardEvent, delet
   if (!event.clipboardData) return
   event.preventDefault()
   setClipboardHoldsMirrors(false)
-  for (const { id } of items) copiedHere.add(id)
+  rememberCopied(items.map(({ id }) => id))
   const childrenOf = deleteItems ? cutChildren(items) : copiedChildren
   event.clipboardData.setData("text/html", clipboardHtml(items, childrenOf))
   event.clipboardData.setData("text/plain", indentedText(items, childrenOf))

@@ -5,7 +5,7 @@ import type { Reference } from "../../classes/reference"
 import { getProject, getProjectReferenceFromElement, type Row, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
 import { deleteProjects, projectIsEmpty } from "../items"
-import { copiedHere } from "./clipboard-flags"
+import { copiedIds } from "./clipboard-flags"
 
 interface Place {
   parent: Item
@@ -16,7 +16,7 @@ interface Place {
 
 /**
  * Pastes items of this outline at the item whose name has the caret. Any web page can put an item's id on the clipboard:
- * false if that would show others what this window hasn't copied.
+ * false if that would show others what the user hasn't copied in this browser.
  */
 export function pasteCopiedItems(
   content: Element,
@@ -28,10 +28,11 @@ export function pasteCopiedItems(
   const place = row && findPlace(row, caret)
   if (!place) return true
   const { parent, priority, replaced } = place
+  const copied = copiedIds()
   const isForeign = (reference: Reference) => {
     // What another window has cut is deleted now.
     const item = wereCut ? reference.getItem() : reference.getExistingOrDeletedItem()
-    return item && !copiedHere.has(item.id) && wouldShowToOthers(item, parent)
+    return item && !copied.has(item.id) && wouldShowToOthers(item, parent)
   }
   if (references.some(isForeign)) return false
   changeOutline(() => {
