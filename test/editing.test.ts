@@ -122,6 +122,18 @@ describe("Delete", () => {
     ["in a note deletes a letter", "a // b|c", "Delete", "a // b|"],
     ["at the end of a note does nothing", "a // b| / c", "Delete", "a // b| / c"],
   ])
+
+  test("above a shared list joins an empty line with its title, but no private words", async () => {
+    await outline.set("diary /  / list{a|}")
+    await outline.page.evaluate(() => {
+      const { ioc } = globalThis as any
+      ioc("undo").batch.sync(() => ioc("item").root.children[2].applyLocalShare())
+    })
+    await outline.press("ArrowUp ArrowUp Delete")
+    expect(await outline.show()).toBe("diary / |list{a}")
+    await outline.press("Backspace ArrowUp End Delete")
+    expect(await outline.show()).toBe("diary| / list{a}")
+  })
 })
 
 describe("Tab", () => {

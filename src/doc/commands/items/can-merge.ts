@@ -51,7 +51,9 @@ export function projectIsMergeable(row: Row, targetRow: Row): boolean {
     !merged.isCompleted &&
     !merged.isReadOnly() &&
     ![merged, target].some(item => isBoard(item) || item.isMirror() || hasMirrors(item)) &&
-    merged.layoutMode === target.layoutMode
+    merged.layoutMode === target.layoutMode &&
+    // A private line above a shared list would become a part of its title.
+    (projectIsEmpty(row) || !wouldShowToOthers(merged.toDestination(), target))
   return hooks("item:can-merge", { merged, target }, canMerge)
 }
 

@@ -1,6 +1,7 @@
-import { afterEach, expect, test } from "vitest"
+import { afterEach, expect, onTestFinished, test } from "vitest"
 import { dateMarkup, daysFromNow } from "../../../testing/app/dates"
 import { OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
+import { shareFirstItem } from "../../../testing/app/shared-list"
 
 const today = dateMarkup(daysFromNow(0))
 const yesterday = dateMarkup(daysFromNow(-1))
@@ -285,4 +286,14 @@ test("a shared entry of a former day, to which others have given today's date, g
   await outline.reload()
   await run("zoomTo", "log")
   await expect.poll(() => outline.show()).toContain(`log{${tomorrow}{| } / ${tomorrow}{x}}`)
+})
+
+test("a followed list that bears today's date gets none of today's notes", async () => {
+  const friend = await openOutline(`${today}{x}`)
+  onTestFinished(() => friend.close())
+  outline = await openOutline("a")
+  await shareFirstItem(friend, outline)
+  await outline.page.getByRole("button", { name: "Change layout" }).first().click()
+  await outline.page.getByText("Daily Notes").click()
+  await expect.poll(() => outline.show()).toBe(`${today}{| } / + ${today}{x} / a`)
 })

@@ -207,11 +207,11 @@ function findTodayEntry(item: Item): Item | undefined {
   return item.children.find(child => isToday(child) && !isOthers(child))
 }
 
-/** A shared entry of a former day may get any date from others, and with it the day's notes. */
+/** A followed list, or a shared entry of a former day, may get any date from others, and with it the day's notes. */
 function isOthers(entry: Item): boolean {
   const { ct = 0, parent, projectTreeOrThrow: tree } = entry
   const isNew = tree.clientTimestampToDate(ct).toDateString() === new Date().toDateString()
-  return !isNew && parent !== null && wouldShowToOthers(parent, entry)
+  return entry.isAddedSubtreePlaceholder() || (!isNew && parent !== null && wouldShowToOthers(parent, entry))
 }
 
 /** The entry that this device has made, until the service has it. */
