@@ -4,6 +4,7 @@ import { generateGuid } from "../../../org/util/guid"
 import { ItemMetadata } from "../../model/item-metadata"
 import type { Item } from "../item"
 import { itemFactory } from "../item-factory"
+import { isMirrorRoot } from "../mirrors/is-mirror"
 import type { ProjectItem } from "../project-item"
 import { wouldShowToOthers } from "./move"
 import { canDuplicateSubtrees } from "./size-limits"
@@ -88,8 +89,14 @@ function detachedCopy({ identity }: Item, record: object): Item {
 export function duplicateUnder(parent: ProjectItem, items: Item[], priority: number, addCopySuffix: boolean): Item[] {
   if (!canDuplicateSubtrees(items)) return []
   const copies = items.map(item => {
-    // In a shared list others would read the copy, but not what a mirror shows.
-    if (item.isMirror() && wouldShowToOthers(item.toDestination(), parent.asHeld)) return item.mirrorProjectTree()
+    const shown = item.toDestination()
+    if (isMirrorRoot(item) && wouldShowToOthers(shown, parent.asHeld)) {
+      // In a shared list others would read the copy, but not what a mirror shows. So the copy stays with the original,
+      // unless that is in somebody else's list.
+      const isOwn = shown.projectTree?.isMainProjectTree
+      const [copy = item] = isOwn ? shown.parentOrThrow.duplicateUnder([shown], shown.priority + 1, addCopySuffix) : []
+      return copy.mirrorProjectTree()
+    }
     const copy = item.duplicateProjectTree()
     if (addCopySuffix) copy.nm = `${copy.nm ?? ""} #copy`
     return copy

@@ -5,9 +5,12 @@ import { tellOriginalsOnce } from "../mirrors/attach"
 /** The ids of the items that are being deleted just now. All that is below them goes too. */
 const beingDeleted = new Set<string>()
 
-/** Deletes items together: what is mirrored in one of them finds no shelter in another. */
-export function deleteItems(items: Item[]): void {
-  deletePrepared(items, item => item.applyLocalDelete())
+/**
+ * Deletes items together: what is mirrored in one of them finds no shelter in another. True when mirrors elsewhere are
+ * left with nothing to show.
+ */
+export function deleteItems(items: Item[]): boolean {
+  return deletePrepared(items, item => item.applyLocalDelete())
 }
 
 /** What an item does when it is deleted itself. */
@@ -26,11 +29,11 @@ function remove(item: Item) {
   item.projectTreeOrThrow.applyLocalDelete(item)
 }
 
-function deletePrepared(items: Item[], deleteOne: (item: Item) => void) {
+function deletePrepared(items: Item[], deleteOne: (item: Item) => void): boolean {
   const going = new Map(items.filter(({ id }) => !beingDeleted.has(id)).map(item => [item.id, item]))
   for (const id of going.keys()) beingDeleted.add(id)
   try {
-    letMirroredLiveOn(going)
+    const leavesMirrors = letMirroredLiveOn(going)
     // Commands that open their undo step by hand, such as deleting, don't queue their operations together.
     queueTogether(() =>
       tellOriginalsOnce(() => {
@@ -38,6 +41,7 @@ function deletePrepared(items: Item[], deleteOne: (item: Item) => void) {
         for (const item of going.values()) if (item.identity.valid) deleteOne(item)
       }),
     )
+    return leavesMirrors
   } finally {
     for (const { id } of going.values()) beingDeleted.delete(id)
   }
@@ -46,8 +50,10 @@ function deletePrepared(items: Item[], deleteOne: (item: Item) => void) {
 /**
  * An item that has a mirror elsewhere exchanges places with it, and the mirror is deleted instead. The mirrors inside
  * the item are saved with it, and may in turn save their originals: so this repeats until nothing changes.
+ *
+ * True when an item goes though it has a mirror that stays, as in a list where others would read it.
  */
-function letMirroredLiveOn(going: Map<string, Item>) {
+function letMirroredLiveOn(going: Map<string, Item>): boolean {
   let mirrored: Item[] = []
   for (const top of going.values()) {
     if (!top.isDeletable()) continue
@@ -69,4 +75,7 @@ function letMirroredLiveOn(going: Map<string, Item>) {
       return !mirror
     })
   }
+  return mirrored.some(item =>
+    item.featured("sourceMirror")?.mirrorRootItems.some((each: Item) => !isBeingDeleted(each)),
+  )
 }

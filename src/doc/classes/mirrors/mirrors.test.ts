@@ -276,25 +276,47 @@ test("an original finds no shelter in what else is deleted with it", () => {
 })
 
 test.each([
-  ["stays out", "list(mirr>plan) hold(plan)", "list(mirr>plan) hold"],
-  ["lives on elsewhere", "list(mirr>plan) hold(plan) some(mor2>plan)", "list(mirr>plan) hold some(plan)"],
-  ["lives on in the list if it was there", "list(hold(plan) mirr>plan)", "list(hold plan)"],
-])("mirrored in a shared list, a deleted item %s", (_name, before, after) => {
+  ["stays out, and the user is told", "list(mirr>plan) hold(plan)", "list(mirr>plan) hold", true],
+  ["lives on elsewhere", "list(mirr>plan) hold(plan) some(mor2>plan)", "list(mirr>plan) hold some(plan)", false],
+  ["lives on in the list if it was there", "list(hold(plan) mirr>plan)", "list(hold plan)", false],
+])("mirrored in a shared list, a deleted item %s", (_name, before, after, leavesMirrors) => {
   const tree = outline(before)
   const [list, hold, plan, mirr] = itemsOf(tree, "list hold plan mirr") as [Item, Item, Item, Item]
   list.applyLocalShare()
   // Into itself, by way of the mirror: for that, the two would exchange their places.
   if (!list.isAncestor(plan)) expect(mirr.moveUnder([hold])).toEqual([])
-  plan.applyLocalDelete()
+  expect(deleteItems([plan])).toBe(leavesMirrors)
   expect(show(tree)).toBe(after)
 })
 
-test("in a shared list, a duplicate of what shows a private item shows it, too", () => {
-  const tree = outline("list(mirr>plan note) plan(step)")
-  const [list, mirr, note] = itemsOf(tree, "list mirr note") as [Item, Item, Item]
+test("in a shared list, a duplicate of what shows a private item shows a private copy", () => {
+  const tree = outline("list(mirr>plan note) plan(step) last")
+  const before = show(tree)
+  const [list, mirr, note, plan] = itemsOf(tree, "list mirr note plan") as [Item, Item, Item, Item]
   list.applyLocalShare()
-  const [shown, copy] = list.duplicateUnder([mirr, note], 2, true) as [Item, Item]
-  expect([shown.isMirror(), shown.toDestination().id, copy.name]).toEqual([true, "plan", "note #copy"])
+  const [shown, copy] = changeOutline(() => list.duplicateUnder([mirr, note], 2, true)) as [Item, Item]
+  expect([shown.isMirror(), shown.toDestination(), copy.name]).toEqual([true, plan.nextSibling, "note #copy"])
+  expect(tree.rootProject.children.map(({ name }) => name)).toEqual(["list", "plan", "plan #copy", "last"])
+  undo()
+  expect(show(tree)).toBe(before)
+})
+
+test("what is copied into a shared list is a copy there, though the original has mirrors", () => {
+  const tree = outline("list plan(step) mirr>plan")
+  const [list, plan] = itemsOf(tree, "list plan") as [Item, Item]
+  list.applyLocalShare()
+  const [copy] = list.duplicateUnder([plan], 0) as [Item]
+  expect([copy.isMirror(), copy.name, shown(copy)]).toEqual([false, "plan", "step"])
+})
+
+test("in a shared list, a duplicate of what shows an item of another person's list shows the same item", () => {
+  const tree = outline("list(mirr>theirs) place")
+  tree.applyLocalMakeSharedSubtreePlaceholder("place", "S")
+  const theirs = sharedOutline("root(theirs)", "S")
+  const [list, mirr] = itemsOf(tree, "list mirr") as [Item, Item]
+  list.applyLocalShare()
+  const [shown] = list.duplicateUnder([mirr], 1, true) as [Item]
+  expect([shown.isMirror(), shown.toDestination().id, show(theirs)]).toEqual([true, "theirs", "theirs"])
 })
 
 test("a mirror finds its original behind a hundred others, but not behind thousands", () => {

@@ -40,11 +40,11 @@ export function deleteProjects(items: Item[], options: DeleteOptions = {}): void
     return
   }
   if (!skipSave) saveEditingContent()
-  const message = undoNoticeMark === undefined ? undeleteMessage(references) : undefined
+  let message = undoNoticeMark === undefined ? undeleteMessage(references) : undefined
   startOperationBatch(skipSave)
   try {
     const placeCaret = leaveItems(items, hasPlaceToGoOn(items) && focusNeighbour)
-    deleteAll()
+    if (deleteAll() && undoNoticeMark === undefined) message = [MIRRORS_GONE, false, MessageType.Undelete]
     // Before the step ends, so that redo comes back here, and at once, so that no letter typed next is lost.
     if (!writesElsewhere(items)) placeCaret?.()
   } finally {
@@ -52,6 +52,9 @@ export function deleteProjects(items: Item[], options: DeleteOptions = {}): void
   }
   if (message) ioc.maybe("messages")?.showMessage(...message)
 }
+
+const MIRRORS_GONE =
+  'Deleted. What was mirrored elsewhere is gone from there, too. <a class="undelete" href="#">Undelete</a>'
 
 /** Many items, or a list that belongs to somebody else, can be brought back by a link. */
 function undeleteMessage(references: Reference[]): Parameters<Messages["showMessage"]> | undefined {

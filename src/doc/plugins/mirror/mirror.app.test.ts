@@ -41,3 +41,22 @@ test("a search finds a mirrored item in its own place, and in a mirror too when 
   await outline.press("Control+Enter")
   await found("needl", "needle", 2)
 })
+
+test("whoever deletes what a shared list mirrors is told that it is gone there, too, and can bring it back", async () => {
+  await outline.set("list{a} / diary")
+  await outline.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    const [list, diary] = ioc("item").root.children
+    ioc("undo").batch.sync(() => {
+      list.applyLocalShare()
+      list.mirrorUnder([diary], 0)
+    })
+  })
+  const rows = outline.page.locator(".page .content", { hasText: "diary" })
+  await rows.nth(1).click()
+  await outline.press("Control+Shift+Backspace")
+  await expect.poll(() => rows.count()).toBe(0)
+  await outline.page.getByText("What was mirrored elsewhere is gone from there, too.").waitFor()
+  await outline.page.getByRole("link", { name: "Undelete" }).click()
+  await expect.poll(() => rows.count()).toBe(2)
+})
