@@ -1,6 +1,7 @@
 import type { UserId } from "../../doc/model/item-record"
 import { marksComment } from "../../doc/rules/comment-mark"
 import { idsOfRecords } from "../../doc/rules/refusal"
+import { makesMirror } from "../../doc/rules/template-button"
 import type { Access } from "../outline/documents"
 import { isShareOperation } from "../outline/share-operations"
 import { rootId, type StoredOutline } from "../outline/stored-outline"
@@ -95,7 +96,10 @@ const changesKind = ({ metadataPatches = [] }: any) =>
 const typeKeys = new Set<unknown>(["layoutMode", "fmt", "cmnt", undefined])
 
 const changesWords = ({ name, description, metadataPatches = [] }: any) =>
-  name !== undefined || description !== undefined || metadataPatches.some(({ path }: any) => typeKeys.has(path[0]))
+  name !== undefined ||
+  description !== undefined ||
+  makesMirror(metadataPatches) ||
+  metadataPatches.some(({ path }: any) => typeKeys.has(path[0]))
 
 function idsIn(json: string): unknown[] {
   try {

@@ -1,5 +1,6 @@
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import type { Item } from "../item"
+import { listsAround, mayRead } from "../readers"
 import { DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "../sentinels"
 
 /** Mirrors are made of originals. In a shared list others may name one after another, and each would walk them all. */
@@ -8,20 +9,31 @@ const longestChain = 100
 /**
  * Follows a mirror to the item it shows, and on from there while that shows another one.
  *
- * A way that ends nowhere or leads back to itself ends at the stand-in for missing items.
+ * A way that ends nowhere, leads back to itself or may not be gone ends at the stand-in for missing items.
  */
 export function findLastInMirrorChain(mirror: Item, goesOn: (item: Item) => boolean = () => true): Item {
-  const passed = new Set([mirror.id])
+  const passed = new Map([[mirror.id, mirror]])
   let item = mirror
   for (;;) {
     const nextId: string | undefined = item.identity.mirroringMetadata?.originalId
     if (nextId === undefined || !goesOn(item)) break
     const next = passed.has(nextId) || passed.size > longestChain ? null : findItemByProjectIdGlobally(nextId)
     if (!next) return DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT
-    passed.add(nextId)
+    passed.set(nextId, next)
     item = next
   }
-  return item === mirror ? DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT : item
+  const isOpen = item !== mirror && [...passed.values()].every(each => each === item || mayShow(each, item))
+  return isOpen ? item : DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT
+}
+
+/**
+ * Others can make mirrors in a shared list, too, and name any item of the user's. He sees only what the maker can read:
+ * a copy of it would end up in that list.
+ */
+export function mayShow(mirror: Item, original: Item): boolean {
+  if (mayRead(mirror.cb ?? mirror.ownerId, original)) return true
+  const [list] = listsAround(mirror)
+  return !list || listsAround(original).includes(list)
 }
 
 /** A mirror with a record of its own, not one that is shown inside another mirror. */

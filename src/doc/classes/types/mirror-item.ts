@@ -9,7 +9,7 @@ import { canDetachMirrorSubtrees } from "../editing/size-limits"
 import type { Item, MetadataObject, MirrorMetadata, NewItem } from "../item"
 import type { ItemInfo } from "../item-info"
 import { attachToOriginal, detachFromOriginal } from "../mirrors/attach"
-import { findLastInMirrorChain, isStoredMirrorRoot } from "../mirrors/chain"
+import { findLastInMirrorChain, isStoredMirrorRoot, mayShow } from "../mirrors/chain"
 import {
   createNewMirrorChildFrom,
   obtainMirrorChildren,
@@ -75,8 +75,8 @@ export class MirrorItem extends ProjectItem {
   get original(): Item {
     const known = this.originalItem
     // The tree may have made the item anew since, or have been closed and opened again.
-    const found =
-      known?.projectTree?.isDefunct === false ? (known.identity.fromTree ?? known) : findLastInMirrorChain(this)
+    const isThere = known?.projectTree?.isDefunct === false && mayShow(this, known)
+    const found = isThere ? (known.identity.fromTree ?? known) : findLastInMirrorChain(this)
     if (found !== known && !found.isOriginalNotFound) {
       this.originalItem = found
       // The new object counts its versions from 0, so the noted one can't be compared with them.
@@ -342,8 +342,12 @@ export class MirrorItem extends ProjectItem {
 
   override mirrorProjectTree(): Item {
     const { original, mirroring } = this
-    // The original may only be out of reach for now, as in a shared list that isn't open.
-    if (original.isOriginalNotFound) return mirrorProjectTree(this, mirroring.originalId)
+    if (original.isOriginalNotFound) {
+      // It may only be out of reach for now, as in a shared list that isn't open. One that is there but must not show here
+      // would do so in a copy of the user's own, unless that leads through this mirror.
+      const isHidden = findItemByProjectIdGlobally(mirroring.originalId!) !== null
+      return mirrorProjectTree(this, isHidden ? this.id : mirroring.originalId)
+    }
     const mirror = original.mirrorProjectTree()
     const { backlink } = this.metadata
     if (backlink) mirror.metadata.backlink = backlink

@@ -1,7 +1,7 @@
 import { isRecord } from "../../../org/util/is-record"
 import type { Item } from "../../classes/item"
 import type { MetadataPatch } from "../../model/metadata-patch"
-import { makesButton } from "../../rules/template-button"
+import { makesAnew } from "../../rules/template-button"
 import { applyMetadataPatches } from "../item-data"
 import { type Apply, previousStamp } from "./apply"
 import { getItemByIdOrThrow } from "./find-item"
@@ -16,9 +16,9 @@ export const applyEditOperation: Apply<"edit"> = (data, by) => {
     metadataPatches: data.metadataInversePatches ?? [],
   }
   const { name, description, metadataPatches } = data
+  if (makesAnew(data, item.name)) item.cb = executedBy ?? tree.ownerId
   if (name != null) {
     undoData.previous_name = item.name
-    if (makesButton(name, item.name)) item.cb = executedBy ?? tree.ownerId
     guarded(() => {
       item.name = name
     })

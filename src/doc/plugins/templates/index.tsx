@@ -9,10 +9,10 @@ import { focusRing } from "../../../org/kit/style/focus-ring"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
-import { getUserId } from "../../../org/user/user-readers"
 import { copyTextToClipboard } from "../../../org/util/clipboard"
 import { wouldShowToOthers } from "../../classes/editing/move"
 import type { Item } from "../../classes/item"
+import { mayRead } from "../../classes/readers"
 import { hasTemplateTagOutsideLinks, isTemplate } from "../../classes/templates"
 import { holdsCaret } from "../../commands/caret"
 import { createNewProjectReference } from "../../commands/items"
@@ -63,8 +63,7 @@ const templatesProvider: Provider = {
           duplicate({ original, duplicate }) {
             const source = original.name.includes("#use-template:") && templateButtonLabel(original).source
             // The copy is the user's own, and would do what the original may not.
-            if (source && !mayUse(original, source.toDestination()))
-              duplicate.nm = duplicate.nm?.replace(/(#use-template):\w+/g, "$1")
+            if (source && !mayUse(original, source)) duplicate.nm = duplicate.nm?.replace(/(#use-template):\w+/g, "$1")
           },
         },
       },
@@ -226,21 +225,23 @@ function copyButton(template: Item) {
 }
 
 /**
- * Others write in shared lists, too, and a button can name any item. What they can't see is copied there only by a
- * button in which the user himself has named it.
+ * Others write in shared lists, too, and a button can name any item. What isn't in the list is copied there only if all
+ * who have named it on the way, in the button or in mirrors, can read it.
  */
-function mayUse(button: Item, template: Item): boolean {
-  const isOwn = ({ cb }: Item) => cb === getUserId()
+function mayUse(button: Item, source: Item): boolean {
+  const template = source.toDestination()
   const place = button.toSource()
-  return !wouldShowToOthers(template, place.parent ?? place) || [place, button.toDestination()].every(isOwn)
+  const way = [place, button.toDestination(), source].filter(item => item !== template)
+  return !wouldShowToOthers(template, place.parent ?? place) || way.every(({ cb }) => mayRead(cb, template))
 }
 
 /** Puts a copy of the template after its button, with the name selected for typing over it. */
 function insertCopy(button: Item) {
   const { parent } = button
   if (!parent || parent.childrenAreInReadOnlyTree) return
-  const template = (templateButtonLabel(button).source ?? button).toDestination()
-  if (!mayUse(button, template)) {
+  const source = templateButtonLabel(button).source ?? button
+  const template = source.toDestination()
+  if (template.isOriginalNotFound || !mayUse(button, source)) {
     ioc("messages").failure("Somebody else has changed this button. Copy a new one from your private template.", 5000)
     return
   }

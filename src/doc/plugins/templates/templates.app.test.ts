@@ -134,4 +134,16 @@ test("in a shared list, a private template is copied by the user's own buttons a
     .toBe(
       `list{+ taken ${use}{} / + forged ${use}{} / + own ${use}{} / + [diary |{secret} / ${rest}} / + diary #template{secret} / z`,
     )
+  // Now others can read the template.
+  await ann.press("ArrowRight")
+  await ann.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    const template = ioc("item").root.children[1]
+    ioc("undo").batch.sync(() => {
+      template.applyLocalShare()
+      template.projectTree.applyLocalAddSharedUrl(template, 1)
+    })
+  })
+  await click("forged")
+  await expect.poll(() => ann.show()).toContain(`+ forged ${use}{} / + [diary |{secret} / + own ${use}{}`)
 })

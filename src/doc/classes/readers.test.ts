@@ -1,0 +1,54 @@
+import { expect, test } from "vitest"
+import { sharedOutline, treeOf } from "../../testing/outline"
+import type { ItemRecord, PermissionLevel, SharedRecord } from "../model/item-record"
+import type { Item } from "./item"
+
+const mirror = (id: string, cb: number, originalId: string): ItemRecord => ({
+  id,
+  cb,
+  metadata: { mirror: { originalId, isMirrorRoot: true } },
+})
+
+/** A shared item in which these people have entered their names. */
+const list = (id: string, people: number[], shared: Partial<SharedRecord>, ch: ItemRecord[]): ItemRecord => ({
+  id,
+  shared: { share_id: id, ...shared },
+  metadata: { participants: Object.fromEntries(people.map(user => [user, "name"])) },
+  ch,
+})
+const byLink = (permission_level: PermissionLevel) => ({ url_shared_info: { permission_level } })
+const toBob = { email: "bob@example.org", access_token: "token", permission_level: 1 as const, user_id: 2 }
+
+test.each([
+  { name: "the user has put there himself", maker: 1, original: "secret", shows: true },
+  { name: "of a private item", original: "secret", shows: false },
+  { name: "of the user's whole outline", original: "None", shows: false },
+  { name: "of the user's own mirror of a private item", original: "own", shows: false },
+  { name: "of an item beside it", original: "near", shows: true },
+  { name: "of a list in which its maker writes, too", original: "joined", shows: true },
+  { name: "of an item there", original: "task", shows: true },
+  { name: "of an item in a list of others", original: "closed", shows: false },
+  { name: "of an item in a list whose link has been switched off", original: "former", shows: false },
+  { name: "of an item in a list to which its maker is invited", original: "invited", shows: true },
+  { name: "of an item that a link lets everybody read", original: "public", shows: true },
+  { name: "of an item in its maker's own list", original: "his", shows: true },
+  { name: "that has come into a private place", place: "home", original: "secret", shows: true },
+])(
+  "a mirror in a shared list, $name, shows it, as does a copy: $shows",
+  ({ maker = 2, place = "list", original, shows }) => {
+    const mirrorIn = (id: string) => (id === place ? [mirror("mirr", maker, original)] : [])
+    const tree = treeOf([
+      { id: "home", ch: [{ id: "secret" }, ...mirrorIn("home")] },
+      list("list", [1], byLink(2), [{ id: "near" }, mirror("own", 1, "secret"), ...mirrorIn("list")]),
+      list("joined", [1, 2], byLink(2), [{ id: "task" }]),
+      list("others", [1, 3], byLink(2), [{ id: "closed" }]),
+      list("unlinked", [1, 2], {}, [{ id: "former" }]),
+      list("mailed", [1], { email_shared_info: { emails: [toBob] } }, [{ id: "invited" }]),
+      list("published", [1], byLink(1), [{ id: "public" }]),
+    ])
+    sharedOutline("root(his)", "share")
+    const mirr = tree.getItemById("mirr")!
+    const [copy] = tree.rootProject.createUnder([mirr.copyProjectTree()], 0) as [Item]
+    expect([mirr, copy].map(item => !item.toDestination().isOriginalNotFound)).toEqual([shows, shows])
+  },
+)
