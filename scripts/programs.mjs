@@ -37,6 +37,9 @@ export async function startService({ port, data, publicAddress }) {
     ["--import", new URL("end-with-parent.mjs", import.meta.url).href, join(root, "dist", "node", "service.js")],
     { PLORIN_PORT: String(port), PLORIN_DATA: data, ...(publicAddress && { PLORIN_ADDRESS: publicAddress }) },
   )
+  // While it brings a large database up to date, it doesn't hear of this command's end.
+  const giveUp = () => kill(child)
+  process.once("exit", giveUp)
   /** @type {string | undefined} */
   const address = await new Promise(resolve => {
     const lines = createInterface({ input: /** @type {import("node:stream").Readable} */ (child.stdout) })
@@ -48,6 +51,7 @@ export async function startService({ port, data, publicAddress }) {
     child.once("exit", () => resolve(undefined))
     child.once("error", () => resolve(undefined))
   })
+  process.off("exit", giveUp)
   if (!address) {
     // Else it has said why.
     if (child.signalCode) console.error(`The service was ended by ${child.signalCode} while it started.`)

@@ -255,6 +255,24 @@ test("Ctrl+C also ends a window that doesn't open", async () => {
   expect(starts()).toBe(before)
 })
 
+test("Ctrl+C also ends a service that hears nothing while it starts", async () => {
+  const beats = join(data, "beats")
+  const busy = join(data, "busy.cjs")
+  writeFileSync(
+    busy,
+    `for (let beat = 0; process.argv[1]?.endsWith("service.js") && beat < 300; beat++) {
+      require("node:fs").appendFileSync(${JSON.stringify(beats)}, ".")
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100)
+    }`,
+  )
+  const started = start({ PLORIN_SHELL: "none", NODE_OPTIONS: `--require ${busy}` })
+  await vi.waitUntil(() => existsSync(beats), { timeout: 180_000 })
+  await stop(started)
+  const before = readFileSync(beats).length
+  await new Promise(resolve => setTimeout(resolve, 1_000))
+  expect(readFileSync(beats)).toHaveLength(before)
+})
+
 test("when no window works the address still does, unless a window was asked for by name", async () => {
   const broken = { ...standInElectron("exit 1"), CHROMIUM_PATH: join(data, "none") }
   const asked = start({ ...broken, PLORIN_SHELL: "electron" })

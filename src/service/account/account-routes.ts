@@ -40,7 +40,7 @@ export function addAccountRoutes(routes: Routes): void {
     const newEmailUntil = context.now() + linkLifetime
     changeAccount(context, { user, client }, { newEmail: isSame ? null : email, newEmailUntil })
     if (!isSame) {
-      const warning = `Your Plorin account is about to use another address: ${email}\n\nIf you didn't ask for this, log in with your present address and enter it again in the settings. That ends the change. Then choose a new password.`
+      const warning = `Your Plorin account is about to use another address: ${email}\n\nIf you didn't ask for this, choose a new password, which ends the change:\n\n${context.address}/accounts/password_reset`
       mailer.send({ kind: "address", to: user.email, subject: "A new email for your Plorin account", text: warning })
       const link = `${context.address}/accounts/confirm_email/${secrets.makeLink("address", String(user.id))}/`
       const text = `Open this page to use this address for your Plorin account:\n\n${link}\n\nIt works for one day.`
@@ -49,7 +49,7 @@ export function addAccountRoutes(routes: Routes): void {
     return { success: true }
   })
 
-  routes.user("post", "/change_password", async ({ form, user, session, client }) => {
+  routes.user("post", "/change_password", async ({ form, user, session }) => {
     const { new_password1 = "", new_password2 = "", old_password = "" } = form
     if (failures.isReached(user.email)) return refused(tooOften)
     if (new_password1.length < shortestPassword) return refused(tooShort, "new_password1")
@@ -65,8 +65,10 @@ export function addAccountRoutes(routes: Routes): void {
       failures.clear(user.email)
     }
     const password = await passwords.hash(new_password1, user.id)
-    documents.change(client, effects => {
-      users.update(user.id, { password })
+    // This page hears of it, too: an address that it shows may not have been confirmed yet, and ends.
+    documents.change(undefined, effects => {
+      users.update(user.id, { password, newEmail: null })
+      secrets.removeLinks(user.id)
       sessions.endOthers(user.id, session)
       effects.accounts.add(user.id)
     })

@@ -216,6 +216,31 @@ test("an unattended page can't give the account another address, and the present
   expect((await ann.post(confirm)).status).toBe(404)
 })
 
+test.each<[string, (ann: Person, links: Record<"reset" | "confirm", string>) => Promise<Response>]>([
+  ["password by mail", (ann, { reset }) => ann.post(reset, { password: "new horse 1", repeated: "new horse 1" })],
+  [
+    "password in the settings",
+    ann =>
+      ann.post("/change_password", {
+        new_password1: "new horse 1",
+        new_password2: "new horse 1",
+        old_password: password,
+      }),
+  ],
+  ["address", (ann, { confirm }) => ann.post(confirm)],
+])("a new %s ends the links that were mailed before, and the wish for another address", async (_name, change) => {
+  const ann = await newPerson()
+  const linkOf = async (path: string, form = {}) => {
+    expect((await ann.post(path, form)).status).toBe(200)
+    return linkIn(world.mails().at(-1)!)
+  }
+  const confirm = await linkOf("/api/change_email", { email: `other-${ann.email}` })
+  const end = await linkOf("/api/delete_account")
+  const reset = await linkOf("/accounts/password_reset", { email: ann.email })
+  expect((await change(ann, { reset, confirm })).status).toBe(200)
+  for (const link of [reset, confirm, end]) expect((await ann.get(link)).status).toBe(404)
+})
+
 test("the second factor", async () => {
   const ann = await newPerson()
   world.now += quarter

@@ -1,4 +1,5 @@
 import { randomBytes, randomInt } from "node:crypto"
+import type { UserId } from "../../doc/model/item-record"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
 import { hashOf } from "./sessions"
@@ -62,6 +63,11 @@ export class OneTimeSecrets {
   remove(kind: SecretKind, subject: string): void {
     this.#sql.remove.run(kind, subject)
   }
+
+  /** Ends all links that were mailed to the user. Once the password or the address is new, others may still have them. */
+  removeLinks(user: UserId): void {
+    this.#sql.removeAll.run(String(user))
+  }
 }
 
 const statementsOf = statements(db => ({
@@ -72,5 +78,6 @@ const statementsOf = statements(db => ({
   get: db.prepare("SELECT secret_hash AS hash, expires, tries FROM codes WHERE kind = ? AND subject = ?"),
   countTry: db.prepare("UPDATE codes SET tries = tries + 1 WHERE kind = ? AND subject = ?"),
   remove: db.prepare("DELETE FROM codes WHERE kind = ? AND subject = ?"),
+  removeAll: db.prepare("DELETE FROM codes WHERE subject = ?"),
   subject: db.prepare("SELECT subject FROM codes WHERE kind = ? AND secret_hash = ? AND expires > ?").pluck(),
 }))

@@ -7,7 +7,7 @@ import { placeBehind } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
 import { settledEdit, type TextField, textBefore, textFields } from "../../doc/rules/seen-texts"
 import { firstPart, type PartedText, placeOfNew, secondPart } from "../../doc/rules/split-text"
-import { makesButton } from "../../doc/rules/template-button"
+import { makesAnew } from "../../doc/rules/template-button"
 import { toJson } from "../../org/util/to-json"
 import { statements } from "../storage/statements"
 import type { Documents } from "./documents"
@@ -252,7 +252,7 @@ export class OutlineTransaction {
         operation.data.name = secondPart(name, this.#parted)
         this.#parted = undefined
       }
-      if (makesButton(operation.data.name ?? "", record.nm)) record.cb = this.author.user
+      if (makesAnew(operation.data, record.nm)) record.cb = this.author.user
       return editRecord(record, operation.data)
     })
     if (!isStored) return false
@@ -289,10 +289,17 @@ export class OutlineTransaction {
       // The page that sent this knows nothing of it.
       this.refused = true
     }
-    const parentid: string = operation.data.parentid ?? outline.parentOf(id)!
+    let parentid: string = operation.data.parentid ?? outline.parentOf(id)!
+    // Somebody else's list can't stand in one that the user has shared since: it comes back right behind that.
+    let around: string | undefined
+    while (shown.length && outline.sharesOver(parentid).length) {
+      around = parentid
+      parentid = outline.parentOf(parentid)!
+      this.refused = true
+    }
     const siblings = outline.childrenOf(parentid)
     const { after, joined, ...rest } = operation.data
-    const place = placeBehind(after, operation.data.priority!, siblings, sibling => sibling)
+    const place = placeBehind(around ?? after, operation.data.priority!, siblings, sibling => sibling)
     const priority = Math.min(place, siblings.length)
     if (joined) {
       const { name, below } = joined

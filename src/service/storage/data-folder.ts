@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync } from "node:fs"
+import { chmodSync, mkdirSync, statfsSync } from "node:fs"
 import { join } from "node:path"
 import Database from "better-sqlite3"
 import { copyDatabase, hasCopies } from "./database-copies"
@@ -95,6 +95,7 @@ async function updateSchema(db: Db, path: string, now: () => number, log: (messa
   }
   if (version === schemaSteps.length) return
   if (version > 0) {
+    checkRoom(db, path)
     log("Plorin brings its database up to date. With gigabytes of data this takes some minutes.")
     await copyDatabase(db, path, now())
   } else if (hasCopies(path)) {
@@ -110,9 +111,26 @@ async function updateSchema(db: Db, path: string, now: () => number, log: (messa
   if (version > 0) dropFreePages(db)
 }
 
+/**
+ * An update that runs out of room leaves a full disk, and each further try would push one more daily copy out. It takes up
+ * to 4.1 times the database's size: for the copy, the tables that are written anew, and SQLite's log and journal of both.
+ */
+function checkRoom(db: Db, path: string) {
+  const pages = db.pragma("page_count", { simple: true }) as number
+  const needed = 4.5 * pages * (db.pragma("page_size", { simple: true }) as number)
+  const { bavail, bsize } = statfsSync(path)
+  if (bavail * bsize >= needed) return
+  const megabytes = (bytes: number) => `${Math.ceil(bytes / 1e6).toLocaleString("en-US")} MB`
+  throw new StartError(
+    `To bring its database up to date, Plorin needs ${megabytes(needed)} of free disk for a while, and there are ${megabytes(bavail * bsize)}. Nothing has changed yet. Make room on the disk of ${path}, for example by moving older files out of its folder "copies", and start Plorin again.`,
+  )
+}
+
 /** Earlier versions left deleted texts in them. */
 function dropFreePages(db: Db) {
   try {
+    // The log of the update still takes the room that this needs.
+    db.pragma("wal_checkpoint(TRUNCATE)")
     db.exec("VACUUM")
   } catch (error) {
     // It takes as much room again as the database has. Without that room the service works all the same.

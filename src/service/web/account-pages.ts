@@ -59,8 +59,8 @@ export function addAccountPages(routes: Routes): void {
     // Another request with the same link may have come first.
     if (!userOf(c, "password")) return expired(c)
     documents.change(undefined, effects => {
-      users.update(user.id, { password: hash })
-      secrets.remove("password", String(user.id))
+      users.update(user.id, { password: hash, newEmail: null })
+      secrets.removeLinks(user.id)
       sessions.endOthers(user.id)
       effects.accounts.add(user.id)
     })
@@ -91,7 +91,7 @@ export function addAccountPages(routes: Routes): void {
     documents.change(undefined, effects => {
       users.update(user.id, { email: newEmail })
       users.endClaims(newEmail)
-      secrets.remove("address", String(user.id))
+      secrets.removeLinks(user.id)
       effects.accounts.add(user.id)
     })
     return page(c, "Your email is confirmed", html`<p>Your account now uses ${newEmail}.</p>`)
@@ -100,7 +100,8 @@ export function addAccountPages(routes: Routes): void {
   routes.open("get", "/accounts/delete/:token", ({ c }) => {
     const user = userOf(c, "deletion")
     if (!user) return expired(c)
-    const text = html`<p>This deletes the account of ${user.email} with its whole outline. Nothing can bring it back.</p>`
+    const text = html`<p>This deletes the account of ${user.email} with its whole outline. The lists that you share go too,
+      with all that others have written in them. Nothing can bring any of it back.</p>`
     return page(c, "Delete your account?", html`${text}<form method="post"><button>Delete everything</button></form>`)
   })
 
@@ -133,7 +134,13 @@ const passwordForm = (c: Context, problem = "") =>
   )
 
 const expired = (c: Context) =>
-  page(c, "This link no longer works", html`<p>It was used already, or it is older than a day.</p>`, 404)
+  page(
+    c,
+    "This link no longer works",
+    html`<p>It was used already, it is older than a day, or your password or address has changed since. You can ask for a
+      new one.</p>`,
+    404,
+  )
 
 /** They look like the log-in screen, from which most people come. */
 const style = `:root { color-scheme: light dark }

@@ -1,0 +1,28 @@
+import { mkdtempSync, readdirSync, rmSync, type StatsFs, statfsSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import Database from "better-sqlite3"
+import { expect, test, vi } from "vitest"
+import { openDataFolder } from "./data-folder"
+import { schemaSteps } from "./schema"
+
+vi.mock("node:fs", { spy: true })
+
+test("an update without enough room on the disk changes nothing, and comes when there is room", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "plorin-room-"))
+  const db = new Database(join(folder, "plorin.db"))
+  db.exec(`${schemaSteps[0]}; PRAGMA user_version = 1`)
+  const pages = db.pragma("page_count", { simple: true }) as number
+  db.close()
+  const free = (size: number) =>
+    vi.mocked(statfsSync).mockReturnValue({ bavail: size * pages, bsize: 4096 } as unknown as StatsFs)
+  free(4)
+  await expect(openDataFolder(folder)).rejects.toThrow("Nothing has changed yet")
+  expect(readdirSync(folder)).toEqual(["lock", "plorin.db"])
+  free(5)
+  const { db: updated, close } = await openDataFolder(folder)
+  expect(updated.pragma("user_version", { simple: true })).toBe(schemaSteps.length)
+  close()
+  expect(readdirSync(join(folder, "copies"))).toHaveLength(1)
+  rmSync(folder, { recursive: true })
+})
