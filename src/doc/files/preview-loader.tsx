@@ -11,6 +11,7 @@ import { flushSync } from "react-dom"
 import { useRedraw } from "../../org/kit/hooks/use-redraw"
 import { cssClass } from "../../org/kit/style/css-class"
 import { useTheme } from "../../org/kit/style/theme-context"
+import { listen } from "../../org/platform/listen"
 import type { Size } from "../../org/util/size"
 import { type Attachment, PREVIEW_STEP } from "./attachment"
 
@@ -41,10 +42,11 @@ export function PreviewLoader({ for: attachment, size, width, className, childre
   useLayoutEffect(() => {
     const element = box.current!
     const loadForPrinting = () => {
-      if (element.querySelector("img")?.complete) return []
+      if (element.querySelector("img")?.complete || element.querySelector("iframe.done")) return []
       return loadPreview(attachment, pixelsOf(element, size)).then(() => {
         flushSync(redraw)
-        return element.querySelector("img")?.decode()
+        const frame = element.querySelector("iframe.begun")
+        return frame ? new Promise(resolve => listen(frame, { load: resolve })) : element.querySelector("img")?.decode()
       })
     }
     shownLoaders.add(loadForPrinting)
@@ -60,7 +62,11 @@ export function PreviewLoader({ for: attachment, size, width, className, childre
       style={{ width, aspectRatio: `${size.width} / ${size.height}` }}
     >
       <div className={cssClass({ ...imageBox, background: theme.gray7 }, "image--graybox")}>
-        {src && <img src={src} alt={attachment.desc} draggable={false} />}
+        {src?.startsWith("data:") ? (
+          <Drawing key={src} data={src} title={attachment.desc} />
+        ) : (
+          src && <img src={src} alt={attachment.desc} draggable={false} />
+        )}
       </div>
       {children}
     </div>
@@ -72,8 +78,27 @@ const imageBox = {
   inset: 0,
   overflow: "hidden",
   borderRadius: "inherit",
-  "> img": { display: "block", width: "100%", height: "100%" },
+  "> img, > iframe": { display: "block", width: "100%", height: "100%", border: 0 },
+  // The box gets the clicks.
+  "> iframe": { pointerEvents: "none" },
 } as const
+
+/** In milliseconds. A hostile drawing never ends, and fills the memory. */
+const LONGEST_DRAWING = 10_000
+
+/** A frame without rights has a process of its own, so the page goes on whatever the drawing does to that one. */
+function Drawing({ data, title }: { data: string; title: string }) {
+  const [state, setState] = useState<"begun" | "done" | "stopped">("begun")
+  useEffect(() => {
+    const timer = setTimeout(() => setState(state => (state === "begun" ? "stopped" : state)), LONGEST_DRAWING)
+    return () => clearTimeout(timer)
+  }, [])
+  if (state === "stopped") return null
+  const page = `<!doctype html><body style="margin:0"><img src="${data}" style="display:block;width:100vw;height:100vh">`
+  return (
+    <iframe sandbox="" srcDoc={page} title={title} tabIndex={-1} className={state} onLoad={() => setState("done")} />
+  )
+}
 
 const shownLoaders = new Set<() => Promise<unknown> | never[]>()
 

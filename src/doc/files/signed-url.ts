@@ -30,14 +30,14 @@ export class SignedUrl {
     return request
   }
 
-  /** For pictures: an address that has just been loaded. The last one is tried first, since the browser has its bytes. */
+  /** For pictures, which are loaded then. The last address is tried first, since the browser has its bytes. */
   async cached(): Promise<string> {
     const last = recall(this.path)
-    if (last?.includes(this.folder) && (await Size.ofImageAt(last).catch(() => false))) return last
+    const picture = last?.includes(this.folder) && (await load(last).catch(() => undefined))
+    if (picture) return picture
     const address = await this.fresh()
     remember(this.path, address)
-    await Size.ofImageAt(address)
-    return address
+    return load(address)
   }
 
   /** The service knows a file by its item, and may not have heard yet that the item has this one. */
@@ -53,6 +53,20 @@ export class SignedUrl {
     await sendEdits()
     return ask()
   }
+}
+
+/** Drawings (SVG) come as data, and aren't decoded here: a few kilobytes can keep the page busy for ever. */
+async function load(address: string): Promise<string> {
+  if (!address.includes("&drawing=")) {
+    await Size.ofImageAt(address)
+    return address
+  }
+  const answer = await fetch(address)
+  if (!answer.ok) throw new Error(`No drawing at ${address}`)
+  const reader = new FileReader()
+  reader.readAsDataURL(await answer.blob())
+  await new Promise(resolve => (reader.onloadend = resolve))
+  return reader.result as string
 }
 
 /** Fails when the service can't get all edits now. A text that is too long for it doesn't matter here. */

@@ -6,6 +6,7 @@ const date = '<time startYear="2024" startMonth="5" startDay="1">Wed, May 1, 202
 const link = '<a href="https://example.org/a b">the plan</a>'
 const mention = (by: number) => `<mention class="mention" id="1" by="${by}" ts="${by}"> </mention>`
 const address = '<a href="https://x.org">https://x.org</a>'
+const accents = "\u0303".repeat(600)
 
 test.each<[name: string, seen: string, current: string, wanted: string, merged: string]>([
   ["both add at the end", "call Ann", "call Ann. She is ill.", "call Ann ok", "call Ann ok. She is ill."],
@@ -110,6 +111,13 @@ test.each<[name: string, seen: string, current: string, wanted: string, merged: 
   ["the same, with a word that ends like the one before", "cake good", "cake apple good", "cakgood", "cak apple good"],
   ["a word for all, made of their first and last letters", "call my bag door", "call my bag mat", "car", "car mat"],
   ["the same, and the other adds a word", "call my bag door", "call my big bag door", "car", "car big"],
+  [
+    "more accents than a letter may have",
+    "a\u0301\u0302",
+    `a\u0301\u0302${accents}`,
+    `a${accents}\u0301\u0302`,
+    `a${accents}\u0301\u0302`,
+  ],
 ])("%s", (_, seen, current, wanted, merged) => {
   expect(mergeTexts(seen, current, wanted)).toBe(merged)
 })
@@ -167,7 +175,7 @@ test("whatever two writers add to a text is there, and what either took away is 
 test("the longest texts cost no more than a moment, whatever they hold", () => {
   const fill = (part: string) => part.repeat((LONGEST_TEXT - 100) / part.length)
   const start = process.cpuUsage()
-  for (const part of ["a ", "\n", "a", "<b>a</b> ", `${link} `, `${"word ".repeat(20)}\n`, "<b>"]) {
+  for (const part of ["a ", "\n", "a", "<b>a</b> ", `${link} `, `${"word ".repeat(20)}\n`, "<b>", `a${accents}`]) {
     const text = fill(part)
     const shorter = text.slice(0, -1000 * part.length)
     expect(mergeTexts(text, `x ${shorter} y`, `z ${text} q`).length).toBeLessThanOrEqual(LONGEST_TEXT)

@@ -1,3 +1,4 @@
+import { hasCountlessMarks } from "../../org/text/plain-text"
 import { findFirst } from "../../org/util/find-first"
 import {
   common,
@@ -57,7 +58,9 @@ export function merge(seen: string, current: string, wanted: string, onConflict:
   }
   const merger = new Merger(read(seen), read(current), read(wanted), onConflict, table)
   if (table.isFull) return replaced
-  const text = writeFormatted(merger.merge(), table, LONGEST_TEXT)
+  const merged = merger.merge()
+  // Each side may have added as many as it may.
+  const text = hasCountlessMarks(merged.text) ? undefined : writeFormatted(merged, table, LONGEST_TEXT)
   return text === undefined ? replaced : { text, losesWords: merger.losesWords }
 }
 

@@ -38,10 +38,30 @@ export function escapeMarkupText(text: string): string {
 /** An attribute's value in a name's or note's markup. */
 export const escapeMarkupAttribute = (value: string): string => escapeMarkupText(value).replaceAll('"', "&quot;")
 
+const mark = String.raw`[\p{M}\p{DI}\p{EMod}]`
+const allMarks = new RegExp(mark, "gu")
+// The search begins only where no mark stands before, else each place in a shorter run would be a search of its own.
+const countlessMarks = new RegExp(`${mark}(?<!${mark}{2})${mark}{999,}`, "gu")
+
+/** A letter loses its accents, unseen ones included, if it has a thousand or more: browsers may take minutes to draw it. */
+export function dropCountlessMarks(text: string): string {
+  return text.length < 1000 ? text : text.replace(countlessMarks, "")
+}
+
+/** Fewer can't be too many for one letter, whatever tags stand between them. */
+export function hasManyMarks(text: string): boolean {
+  let count = 0
+  for (const _ of text.matchAll(allMarks)) if (++count === 1000) return true
+  return false
+}
+
+export const hasCountlessMarks = (text: string): boolean => dropCountlessMarks(text) !== text
+
 /** Control characters and halves of emoji: with one of them inside, a formatted name could not be read again. */
 const forbidden = /(?![\t\n\r\x7f-\x9f])\p{Control}|[\ufffe\uffff]|\p{Surrogate}/u
 const allForbidden = new RegExp(forbidden.source, "gu")
 
+/** Also drops what the service would refuse, and with it all that was pasted in one go. */
 export function dropForbiddenCharacters(text: string): string {
-  return forbidden.test(text) ? text.replace(allForbidden, "") : text
+  return dropCountlessMarks(forbidden.test(text) ? text.replace(allForbidden, "") : text)
 }

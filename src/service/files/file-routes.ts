@@ -79,7 +79,7 @@ export function addFileRoutes(routes: Routes): void {
     return c.json({})
   })
 
-  const signedAddress = (request: OpenRequest, box = "") => {
+  const signedAddress = async (request: OpenRequest, box = "") => {
     const [owner, item] = itemOf(request)
     const folder = levelAt(documents, request, owner, item) >= 1 && files.folderOf(owner, item)
     if (!folder || !files.has(folder)) throw new Refusal(404)
@@ -87,7 +87,10 @@ export function addFileRoutes(routes: Routes): void {
     // All visitors of an owner's links share one turn, since anybody can be a thousand visitors.
     const by = box && String(userOf(request) ?? `link-${owner}`)
     const signature = signer.sign(["get", folder, box, by, until])
-    return { url: `/store/file/${folder}?${new URLSearchParams({ ...(box && { box, by }), until, signature })}` }
+    const query = new URLSearchParams({ until, signature, ...(box && { box, by }) })
+    // What the item says of its file may be wrong, and the page must not take a drawing for a photo.
+    if (/svg/i.test((await files.about(folder)).type)) query.set("drawing", "1")
+    return { url: `/store/file/${folder}?${query}` }
   }
 
   routes.open("get", "/file-proxy/signed-original/:owner/:item", request => signedAddress(request))

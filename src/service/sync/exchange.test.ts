@@ -140,8 +140,23 @@ test.each<[string, unknown]>([
   expect(world.log.slice(before).join()).not.toContain("OR 1")
 })
 
-test("refuses only what is too large, and keeps it aside", async () => {
-  const { own, reply, result } = await ann.push([rename("a", "x".repeat(2 ** 20 + 1)), rename("b", "fine")])
+const accents = "\u0301".repeat(1000)
+const paste = (record: object): [string, object] => [
+  "bulk_create",
+  { parentid: "None", starting_priority: 0, project_trees: JSON.stringify([{ id: id("new"), nm: "new", ...record }]) },
+]
+
+test.each([
+  { what: "a long text", operation: rename("a", "x".repeat(2 ** 20 + 1)) },
+  { what: "a thousand accents on a letter", operation: rename("a", `x${accents}`) },
+  {
+    what: "tags that show nothing between them",
+    operation: rename("a", `x${accents.replaceAll("\u0301", '\u0301<b class=">"></b>')}`),
+  },
+  { what: "them in a new note", operation: paste({ no: accents }) },
+  { what: "them in a file's name", operation: paste({ metadata: { s3File: { fileName: accents } } }) },
+])("refuses only what is too large, and keeps it aside: $what", async ({ operation }) => {
+  const { own, reply, result } = await ann.push([operation, rename("b", "fine")])
   expect(own!.ops.map(operation => operation.server_data)).toEqual([{ was_noop: true }, undefined])
   expect(result.need_refreshed_project_tree).toBe(true)
   expect(reply.dropdown_message).toContain("too large")

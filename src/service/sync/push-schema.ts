@@ -3,7 +3,9 @@ import type { ItemRecord } from "../../doc/model/item-record"
 import type { MetadataPatch } from "../../doc/model/metadata-patch"
 import type { OperationData, OperationType, SentOperationType } from "../../doc/operations/types"
 import { LONGEST_TEXT } from "../../doc/rules/longest-text"
+import { readElements } from "../../doc/rules/read-elements"
 import type { EditedTexts } from "../../doc/rules/seen-texts"
+import { hasCountlessMarks, hasManyMarks } from "../../org/text/plain-text"
 import { getOrMake } from "../../org/util/get-or-make"
 import { isRecord } from "../../org/util/is-record"
 import { largestMetadata } from "../outline/outline-transaction"
@@ -214,12 +216,25 @@ function isTooLarge(type: string, data: any): boolean {
       return Object.keys(data.read_state_changes).length > mostReadStates
     default: {
       const { name, description, metadataPatches: patches } = data
-      return tooLong(name) || tooLong(description) || (patches && JSON.stringify(patches).length > largestMetadata)
+      return isTooLargeText(name) || isTooLargeText(description) || (patches && isTooLargeJson(patches))
     }
   }
 }
 
-const tooLong = (value: unknown) => typeof value === "string" && value.length > LONGEST_TEXT
+function isTooLargeText(markup?: string | null): boolean {
+  if (!markup || markup.length < 1000) return false
+  if (markup.length > LONGEST_TEXT || hasCountlessMarks(markup)) return true
+  if (!hasManyMarks(markup)) return false
+  // Tags that show nothing may stand between them.
+  let text = ""
+  readElements(markup, true, { enter: () => true, add: run => void (text += run) })
+  return hasCountlessMarks(text)
+}
+
+function isTooLargeJson(value: unknown): boolean {
+  const json = JSON.stringify(value)
+  return json.length > largestMetadata || hasCountlessMarks(json)
+}
 
 function refuseCountless(json: string, most = mostValues) {
   if (holdsMoreValues(json, most)) throw new TooMuchError("it concerns too many items")
@@ -232,9 +247,8 @@ function isTooLargePaste(text: string): boolean {
   for (let value = waiting.pop(); value !== undefined; value = waiting.pop()) {
     const { nm, no, metadata, ch } = newItem.parse(value)
     if (++count > mostRecords) throw new TooMuchError("it makes too many items")
-    if (tooLong(nm) || tooLong(no)) return true
-    if (metadata && (isDeeperThan(deepestMetadata, metadata) || JSON.stringify(metadata).length > largestMetadata))
-      return true
+    if (isTooLargeText(nm) || isTooLargeText(no)) return true
+    if (metadata && (isDeeperThan(deepestMetadata, metadata) || isTooLargeJson(metadata))) return true
     if (ch) for (const child of ch) waiting.push(child)
   }
   return false

@@ -26,6 +26,7 @@ beforeAll(async () => {
   await plain(11_000, 11_000).png({ compressionLevel: 1 }).toFile(pathOf("huge.png"))
   writeFileSync(pathOf(pdf), randomBytes(300_000))
   writeFileSync(pathOf("broken.png"), "no picture")
+  writeFileSync(pathOf("plan.svg"), '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"></svg>')
   writeFileSync(pathOf("large.bin"), Buffer.alloc(LARGEST_FILE + 1))
   outline = await openOutline("a")
   page = outline.page
@@ -514,6 +515,18 @@ test("odd values from a collaborator show as a plain item or an ordinary file", 
   await receive([...plain, ...ordinary])
   expect(await page.getByText("theirs").count()).toBe(plain.length + ordinary.length)
   expect(await page.locator(".file-preview").allInnerTexts()).toEqual(ordinary.map(() => "Download"))
+})
+
+test("only a frame without rights draws an uploaded SVG, also one that passes for a photo", async () => {
+  await outline.set("|")
+  await pick("plan.svg")
+  const drawing = page.locator(".page .image-viewer iframe[sandbox=''].done")
+  await drawing.waitFor()
+  await outline.served()
+  const [item] = (await outline.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
+  await receive([{ ...item.metadata.s3File, fileType: "image/png" }])
+  await expect.poll(() => drawing.count()).toBe(2)
+  expect(await page.locator(".page img").count()).toBe(0)
 })
 
 test("on a phone, a tap on a picture brings the caret into its name", async () => {
