@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
-import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+import { type OutlinePage, openOutline, openPage, press } from "../src/testing/app/outline-page"
 
 let outline: OutlinePage
 beforeAll(async () => {
@@ -47,6 +47,24 @@ test("letters typed into a mirror outlive a page that goes away unasked", async 
   })
   await outline.reload()
   await expect.poll(() => outline.client.show()).toContain("textabc")
+})
+
+test("a second tab keeps nothing on this machine, and sends its last letters though nobody is asked", async () => {
+  await outline.set("text")
+  await outline.served()
+  const tab = await openPage(outline.context, outline.client.address)
+  await tab.evaluate(() => addEventListener("beforeunload", event => event.stopImmediatePropagation(), true))
+  // The tab ends before the answer to its first push.
+  const session = await outline.context.newCDPSession(tab)
+  const slow = { offline: false, latency: 2_000, downloadThroughput: -1, uploadThroughput: -1 }
+  await session.send("Network.emulateNetworkConditions", slow)
+  const pushing = tab.waitForRequest("**/push_and_poll")
+  await tab.click("text=text")
+  await press(tab, "End Enter 'new'")
+  await pushing
+  await press(tab, "Enter 'abc'")
+  await tab.close({ runBeforeUnload: true })
+  await expect.poll(() => outline.client.show()).toBe("text / new / abc")
 })
 
 test("without a connection the letters wait on this machine", async () => {

@@ -886,6 +886,37 @@ describe("a shared list", () => {
     expect([await trashed(), await trashed(guest)]).toMatchObject([[], [{ name: "x y" }]])
   })
 
+  test.each<[name: string, close: () => void, open: () => void, left: string, lost: string[]]>([
+    ["whose row is deleted", () => act(a, "remove b"), () => act(a, "undo"), "a(b z)", ["x"]],
+    [
+      "that may only be viewed",
+      () => a.page.shareByLink(a.page.id("a"), 1),
+      () => a.page.shareByLink(a.page.id("a"), 2),
+      "a(b c)",
+      ["x", "z"],
+    ],
+  ])("%s for a moment leaves what was refused in the guest's trash", async (_name, close, open, left, lost) => {
+    await shareWithBob("a(b c)", "a", 2)
+    guest.goOffline()
+    act(guest, "rename b x", "create y under x at 0", "rename c z")
+    close()
+    await world.calm()
+    guest.network.latency = 5_000
+    guest.network.intercept = path => {
+      if (!path.startsWith("/get_user_data")) return undefined
+      guest.network.intercept = undefined
+      open()
+      return undefined
+    }
+    guest.goOnline()
+    await world.calm()
+    await expectSame(left)
+    await expectSame(`{${left}} own`, [guest])
+    const found = await trashed(guest)
+    expect(found.map(({ name }: { name: string }) => name).sort()).toEqual(lost)
+    expect(found.flatMap(({ children }: { children: string[] }) => children)).toEqual(["y"])
+  })
+
   test.each<[name: string, replace: (write: () => void) => unknown]>([
     ["", write => write()],
     [

@@ -208,6 +208,22 @@ export async function pushNow(longestWait = requestTimeoutInMs): Promise<void> {
   }
 }
 
+/**
+ * For a page that ends and keeps nothing on the device. Its requests outlive it, but it gets no answers: should the browser
+ * bring it back, it starts anew.
+ */
+export function pushBeforeEnd(): void {
+  if (!client || isHeld || !isAnythingToSend()) return
+  if (!running && isRedoDue()) post(true).catch(reportLog)
+  if (anyProjectTreeHasPendingOperations()) {
+    wish("")
+    beginExchange()
+    post(false).catch(reportLog)
+  }
+  holdPushAndPoll()
+  addEventListener("pageshow", () => location.reload())
+}
+
 function pushAndPollServer(): Promise<boolean> {
   if (pageGlobals.DEMO_MODE) {
     reportLog("pushAndPollServer called in DEMO_MODE. Not actually calling")
@@ -270,14 +286,9 @@ async function carryOut(isRedo: boolean): Promise<number> {
   const isPush = anyProjectTreeHasInFlightOperations()
   // A page that ends now must remember that it sent this, or it would send it anew and have it run twice.
   await localStore.settled()
-  const body = requestForm(isRedo)
   // A push waits for as long as it takes. The user must know meanwhile that nothing is saved.
   const silence = setTimeout(() => pageGlobals.FULL_OFFLINE_ENABLED && showOffline(true), requestTimeoutInMs)
-  const reply = await ajax<PushPollResponse>("/push_and_poll", {
-    method: "POST",
-    body,
-    timeout: isPush ? 0 : requestTimeoutInMs,
-  }).finally(() => clearTimeout(silence))
+  const reply = await post(isRedo, isPush ? 0 : requestTimeoutInMs).finally(() => clearTimeout(silence))
   if (reply.push_lock_timeout) throw new Error("pushAndPollServer received push_lock_timeout response.")
 
   if (reply.logged_out) {
@@ -308,6 +319,11 @@ async function carryOut(isRedo: boolean): Promise<number> {
   tellOutcome(reply, completed)
   reactor.fire("PushPoll", "succeeded", undefined)
   return { "at once": immediateDelayInMs, soon: retryDelayInMs, "as usual": 0 }[completed.next]
+}
+
+function post(isRedo: boolean, timeout = 0): Promise<PushPollResponse> {
+  const keepalive = !pageGlobals.FULL_OFFLINE_ENABLED
+  return ajax("/push_and_poll", { method: "POST", body: requestForm(isRedo), timeout, keepalive })
 }
 
 function requestForm(isRedo: boolean): URLSearchParams {

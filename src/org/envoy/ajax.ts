@@ -16,6 +16,8 @@ export interface AjaxOptions {
   beacon?: string
   /** Milliseconds until the reply's head must have come, 30,000 by default. With 0 it may take for ever. */
   timeout?: number
+  /** A small form still reaches the service when the page ends. */
+  keepalive?: boolean
   /** Gives back the platform's response, whatever its status. */
   rawResponse?: boolean
 }
@@ -71,6 +73,7 @@ export async function ajax(url: string, options: AjaxOptions = {}, onHeaders?: O
         body: request.body,
         headers: { Accept: "application/json", "X-Requested-With": "XMLHttpRequest", ...request.headers },
         signal: request.signal,
+        keepalive: options.keepalive,
       },
       // The time-out covers the wait for the head. A large body may take as long as it needs.
       { onHead: () => clearTimeout(timer), untouched: options.rawResponse },

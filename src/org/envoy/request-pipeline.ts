@@ -6,23 +6,29 @@ export interface TransportOptions {
   headers: Record<string, string>
   body?: URLSearchParams | FormData | Blob
   signal?: AbortSignal
+  keepalive?: boolean
 }
 
 interface Transport {
   send(url: string, options: TransportOptions): Promise<Response>
 }
 
+/** In bytes. Browsers refuse to keep more than 64 KB alive at once. */
+const largestKeptAlive = 60_000
+
 class FetchTransport implements Transport {
-  send(url: string, { method, headers, body, signal }: TransportOptions): Promise<Response> {
+  send(url: string, { method, headers, body, signal, keepalive }: TransportOptions): Promise<Response> {
     const isForm = body instanceof URLSearchParams
+    const sent = isForm ? body.toString() : body
     return globalThis.fetch(url, {
       method,
       headers: {
         ...headers,
         ...(isForm && { "Content-Type": "application/x-www-form-urlencoded; charset=UTF-8" }),
       },
-      body: isForm ? body.toString() : body,
+      body: sent,
       signal,
+      keepalive: keepalive && typeof sent === "string" && sent.length < largestKeptAlive,
       credentials: platformFlags.desktopApp ? "include" : "same-origin",
     })
   }

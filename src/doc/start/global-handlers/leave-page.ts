@@ -3,7 +3,7 @@ import { hooks } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { anyProjectTreeHasUnsavedData } from "../../lookups/find-items"
-import { isPushAndPollHeld, pushNow } from "../../sync/driver"
+import { isPushAndPollHeld, pushBeforeEnd, pushNow } from "../../sync/driver"
 import { isRescuing } from "../../sync/rescued-words"
 import { forgetTypedText, keepTypedText } from "./typed-text"
 
@@ -18,6 +18,17 @@ export function installLeavePageHandlers(): void {
     window.addEventListener("pagehide", keepTypedText)
     // A page that comes back from the browser's cache saves the text itself. The kept one would undo deletions.
     window.addEventListener("pageshow", ({ persisted }) => persisted && forgetTypedText())
+  } else {
+    window.addEventListener("pagehide", () => {
+      saveEditingContent()
+      pushBeforeEnd()
+    })
+    // A phone may end a page that is put away without another word.
+    document.addEventListener("visibilitychange", () => {
+      if (!document.hidden) return
+      saveEditingContent()
+      void pushNow()
+    })
   }
   // A refusal there would keep the window from closing, without a question that the user could answer.
   if (platformFlags.packagedApp) return

@@ -12,6 +12,7 @@ import type { ProjectTree } from "../../trees/project-tree"
 import { makeItemRecord } from "../../trees/tree-snapshot"
 
 interface Written {
+  id: string
   /** Unknown for an item that stood here before. */
   parentId?: string | null
   record: NewItem & { ch: NewItem[] }
@@ -21,15 +22,10 @@ interface Written {
  * An item may be deleted, or its list closed, while words that were written in it or below it are on their way. The
  * service refuses those, and its trash holds the item without them. Answers new items with what would be lost.
  */
-export function lostWords(
-  refused: readonly Operation[],
-  isGone: (id: string) => boolean,
-  /** Whether the text of an item that still stands takes no edit. */
-  isClosed = isGone,
-): NewItem[] {
+export function lostWords(refused: readonly Operation[], isLost: (written: Written) => boolean): NewItem[] {
   const written = new Map<string, Written>()
   const create = (id: string, parentId: string, { ch: _, id: __, ...fields }: Partial<ItemRecord> = {}) => {
-    written.set(id, { parentId, record: { ...fields, ch: [] } })
+    written.set(id, { id, parentId, record: { ...fields, ch: [] } })
   }
   for (const { type, data } of refused) {
     if (type === "create") create(data.projectid, data.parentid)
@@ -43,7 +39,7 @@ export function lostWords(
       }
     }
     if (type === "edit") {
-      const item = written.get(data.projectid) ?? { record: { ch: [] } }
+      const item = written.get(data.projectid) ?? { id: data.projectid, record: { ch: [] } }
       written.set(data.projectid, item)
       const { record } = item
       record.nm = data.name ?? record.nm
@@ -52,14 +48,13 @@ export function lostWords(
     }
   }
 
-  const tops: NewItem[] = []
-  for (const [id, { parentId, record }] of written) {
+  const items = [...written.values()]
+  for (const { parentId, record } of items) {
     record.metadata = apartFromOthers(record.metadata)
-    const parent = parentId && written.get(parentId)
-    if (parent) parent.record.ch.push(record)
-    else if (parentId ? isGone(parentId) : isClosed(id)) tops.push(record)
+    written.get(parentId ?? "")?.record.ch.push(record)
   }
-  return tops.flatMap(withoutEmptyTop)
+  const tops = items.filter(item => !written.has(item.parentId ?? "") && isLost(item))
+  return tops.flatMap(({ record }) => withoutEmptyTop(record))
 }
 
 const TITLE = "What the older copy lacks"

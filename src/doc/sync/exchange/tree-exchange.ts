@@ -7,6 +7,7 @@ import { isWaiting } from "../../operations/runner/kept-for-service"
 import { withSeenTexts } from "../../operations/seen-texts"
 import type { Operation, OperationTransaction } from "../../operations/types"
 import type { ProjectTree } from "../../trees/project-tree"
+import { isFailedRescue } from "../rescued-words"
 import { partHeld } from "./held-texts"
 import { lostWords, noteWords } from "./lost-words"
 import { notePortionTaken, portionToSend, sendFewerOperations } from "./portions"
@@ -183,20 +184,29 @@ function merged(tree: ProjectTree, result: PushPollResult, isPush: boolean, isRe
   }
 }
 
-/** What this device wrote in places that are gone. */
+/** What this device wrote in places that are gone, and what was refused while they were. */
 function wordsNotRun(tree: ProjectTree, serverRun: OperationTransaction | null, isRefreshed: boolean): NewItem[] {
-  // A push that was repeated gets no answer to its operations: any of them may have been refused.
-  const notRun = serverRun?.ops.filter(({ server_data }) => server_data?.was_noop) ?? tree.getInFlightOperationList()
-  const refused = isRefreshed ? notRun : []
-  const written = [...refused, ...(refused.length ? textsToCome(tree) : []), ...tree.operationRunner.takeDropped()]
-  // What was refused for another reason, such as its size, must not come back in this way.
   const isGone = (id: string) => !tree.getItemById(id) || tree.isReadOnly()
   // Its maker may have moved an item into a comment, whose text is nobody else's.
   const isClosed = (id: string) => {
     const item = tree.getItemById(id)
     return isGone(id) || (!item?.isRoot && item?.isReadOnly() === true)
   }
-  return lostWords(written, isGone, isClosed)
+  // A push that was repeated may get no answer to its operations: any of them may have been refused.
+  const notRun = serverRun?.ops.filter(({ server_data }) => server_data?.was_noop) ?? tree.getInFlightOperationList()
+  // What was refused for another reason, such as its size, ends here: as rescued words it was refused again.
+  const isHopeless = serverRun !== null && isFailedRescue(notRun)
+  const refused = isRefreshed && !isHopeless ? notRun : []
+  const toCome = refused.length ? textsToCome(tree).filter(({ data }) => isClosed(data.projectid!)) : []
+  const written = [...refused, ...toCome, ...tree.operationRunner.takeDropped()]
+  return lostWords(written, ({ id, parentId, record }) => {
+    if (parentId ? isGone(parentId) : isClosed(id)) return true
+    // The place may be back by the time of the fresh copy, without what was refused meanwhile.
+    if (!serverRun) return false
+    const item = tree.getItemById(id)
+    const has = (text: string, words = "") => plainText(text).includes(plainText(words))
+    return !item || (!parentId && (record.ch.length > 0 || !has(item.name, record.nm) || !has(item.note, record.no)))
+  })
 }
 
 type ItemBelow = { id: string; name: string }
