@@ -274,6 +274,15 @@ describe("somebody else", () => {
     expect(await outline.show()).toBe("xy| / heard")
   })
 
+  const closeFirstList = async (owner: OutlinePage) => {
+    await owner.page.evaluate(() => {
+      const { projectTree } = document.querySelector<any>(".page .content").editor.item
+      const [list] = projectTree.rootProject.children
+      ;(globalThis as any).ioc("undo").batch.sync(() => projectTree.applyLocalUnshare(list))
+    })
+    await owner.served()
+  }
+
   test("closes the shared list that fills the page under a menu: the next letters stand in a new row", async () => {
     const owner = await openOutline("list{one}")
     const follower = await openOutline("mine")
@@ -281,16 +290,53 @@ describe("somebody else", () => {
     await follower.page.locator(".addedShared .bullet").first().click()
     await follower.page.locator(".page .project .project .content", { hasText: "one" }).click()
     await follower.press("F10")
-    await owner.page.evaluate(() => {
-      const { item } = document.querySelector<any>(".page .project .project .content").editor
-      ;(globalThis as any).ioc("undo").batch.sync(() => item.projectTree.applyLocalUnshare(item))
-    })
-    await owner.served()
+    await closeFirstList(owner)
     await expect.poll(() => follower.show()).toContain("removed by owner")
     await follower.press("Escape")
     await follower.page.keyboard.type("xy", { delay: 80 })
     expect(await follower.show()).toBe("xy| / <i>(removed by owner)</i> / mine")
     await Promise.all([owner.close(), follower.close()])
+  })
+
+  test("closes a shared list around another one: whoever writes there goes on in the inner one, with all his words", async () => {
+    const owner = await openOutline("outer{inner{milk}}")
+    const follower = await openOutline("mine")
+    await shareFirstItem(owner, follower)
+    await follower.page.locator(".page .project .project .content", { hasText: "outer" }).click()
+    await follower.press("Control+ArrowDown")
+    await owner.page.locator(".page .project .project .bullet").first().click()
+    await expect.poll(() => owner.show()).toContain("@")
+    await shareFirstItem(owner, follower)
+    await expect.poll(() => follower.show()).toMatch(/inner.*inner/)
+    await follower.page.locator(".page .project .project .content", { hasText: "milk" }).click()
+    await follower.press("End")
+    let release = () => {}
+    const held = new Promise<void>(resolve => (release = resolve))
+    await follower.page.route("**/push_and_poll", route => held.then(() => route.continue()))
+    await follower.page.keyboard.type(" and", { delay: 80 })
+    await closeFirstList(owner)
+    release()
+    await expect.poll(() => follower.show()).toContain("removed by owner")
+    await follower.page.keyboard.type(" eggs", { delay: 80 })
+    expect(await follower.show()).toBe("inner{milk and eggs|} / <i>(removed by owner)</i> / mine")
+    await Promise.all([owner.close(), follower.close()])
+  })
+
+  test("deletes the mirror that is being written in: the writer goes on in its original, on another page", async () => {
+    await outline.set("@ list{a} / private / z")
+    const projectid: string = await page.evaluate(() => {
+      const { item } = document.querySelector<any>(".page .project.root .content").editor
+      const [mirror] = (globalThis as any).ioc("undo").batch.sync(() => item.mirrorUnder([item.nextSibling], 1))
+      return mirror.id
+    })
+    await page.locator(".page .project .project .content", { hasText: "private" }).click()
+    await outline.press("End")
+    await type(" and")
+    await outline.served()
+    await outline.client.push([["delete", { projectid }]])
+    await expect.poll(() => outline.show()).toContain("list{a}")
+    await type(" more")
+    expect(await outline.show()).toBe("list{a} / @ private and more| / z")
   })
 
   test("moves the row that is being written in to another page: its words stand only there", async () => {

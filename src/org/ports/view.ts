@@ -34,6 +34,8 @@ export interface WrittenPlace {
   /** Where to go on when the row has been moved or deleted. Noted only where that may happen, since it takes a while. */
   surroundings?: {
     sourceId: string
+    /** What a mirror, or an item inside one, shows. */
+    originalId?: string | undefined
     name: string
     /** Others may join the row with it. */
     below?: { id: string; name: string } | undefined

@@ -3,7 +3,6 @@ import {
   focusFirstChildOfSelected,
   getCurrentlyFocusedContent,
   getCurrentlyFocusedContentOrInput,
-  saveContentDebounced,
 } from "../../../editor/content"
 import { closeDateAutocomplete, closeTagAutocomplete } from "../../../editor/signals"
 import { search } from "../../../org/ports/search"
@@ -12,12 +11,14 @@ import { type CaptureOptions, view, type WrittenPlace } from "../../../org/ports
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { findOnPage, hiddenWith, isItemVisible } from "../../classes/item-visibility"
+import { isMirror } from "../../classes/mirrors/is-mirror"
 import type { Reference } from "../../classes/reference"
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
+import { PROJECT_TREES } from "../../lookups/open-trees"
 import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import { isInOperationBatch } from "../../undo/batches"
 import { getSelectedItems, getSelectedItemsInOrder, nextOutside } from "../selection"
-import { beforeTypingGoesOn, spareTextAtCaret } from "./type-on"
+import { beforeTypingGoesOn, type noteUnsentWords, spareTextAtCaret } from "./type-on"
 import { putCaret, readWrittenPlace } from "./written-place"
 
 /** The place with all that leads on from there when its row is moved or deleted. While rows are selected, it is the first. */
@@ -59,7 +60,9 @@ function surroundingsOf(written: Item): Surroundings {
   // By id: a fresh copy of the tree has other objects.
   const { nextSibling: next, name } = written
   const below = next && { id: next.id, name: next.name }
-  return { sourceId: written.toSource().id, name, below, isReadOnly: written.isReadOnly(), parents, neighbours }
+  const originalId = isMirror(written) ? written.toDestination().id : undefined
+  const isReadOnly = written.isReadOnly()
+  return { sourceId: written.toSource().id, originalId, name, below, isReadOnly, parents, neighbours }
 }
 
 interface ReturnOptions {
@@ -67,7 +70,7 @@ interface ReturnOptions {
   /** The user has removed the row himself, by undo or from its menu, so he sees where the caret goes. */
   isOwnChange?: boolean
   /** What was begun in the row and would be lost with it. */
-  unsentWords?: (() => string) | undefined
+  unsentWords?: ReturnType<typeof noteUnsentWords>
   /** The user has put the row out of sight himself, if it is: then no other text gets the caret, and keys do nothing. */
   onlyInSight?: boolean
 }
@@ -77,10 +80,13 @@ interface ReturnOptions {
  * row. What has the focus meanwhile keeps it.
  */
 export function returnTo(place: WrittenPlace, options: ReturnOptions = {}): void {
-  const { sourceId, isReadOnly, parents } = place.surroundings!
+  const { sourceId, originalId, isReadOnly, parents } = place.surroundings!
   const { scroll, isOwnChange = isInOperationBatch(), unsentWords, onlyInSight = false } = options
+  // A list inside another one has a copy of the row. That lacks what was on its way when the outer list closed.
+  const isListClosed = !PROJECT_TREES.has(place.projectReference.treeId)
   const putInto = (item: Item) => {
-    putCaret(place, item, scroll)
+    const text = isListClosed ? unsentWords?.(place.contentType === "name" ? item.name : item.note) : undefined
+    putCaret(text === undefined ? place : { ...place, changedContentText: text }, item, scroll)
     return hasFocus()
   }
   const createInPlace = () => {
@@ -103,10 +109,19 @@ export function returnTo(place: WrittenPlace, options: ReturnOptions = {}): void
   if (page?.toSource().id === sourceId && putInto(page)) return
   for (const { id } of parents) {
     const moved = findBelow(findItemByProjectIdGlobally(id), sourceId)
-    if (moved && (onlyInSight ? findOnPage()(moved) : openUpTo(moved)) && putInto(moved)) return
+    // The user may be allowed to write in one of two lists that show the row, but not in the other.
+    if (!moved || (moved.isReadOnly() && !isReadOnly)) continue
+    if ((onlyInSight ? findOnPage()(moved) : openUpTo(moved)) && putInto(moved)) return
   }
   if (onlyInSight) return
   if (!isOwnChange && goOnInJoined(place)) return
+  // The text of a mirror may be the user's own, while others can read the rows beside it.
+  const original = !isOwnChange && originalId ? findItemByProjectIdGlobally(originalId)?.toViewable() : undefined
+  if (original) {
+    bringIntoSight(original)
+    if (!findOnPage()(original)) view.navigate(original.projectReference, null, false)
+    if (putInto(original)) return
+  }
   // They stand beside a text that is gone.
   closeTagAutocomplete()
   closeDateAutocomplete()
@@ -130,8 +145,6 @@ function goOnInJoined(place: WrittenPlace): boolean {
   const changedContentText = name + joined.name.slice(heard.length)
   // All that has changed stands behind the caret.
   putCaret({ ...place, plainText: "", ...(!isAllThere && { changedContentText }) }, joined)
-  const content = getCurrentlyFocusedContent()
-  if (content && !isAllThere) saveContentDebounced(content)
   return hasFocus()
 }
 

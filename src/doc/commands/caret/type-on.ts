@@ -147,7 +147,7 @@ function ignoreKeys(meantFor: "deletion" | "list" | "row that has gone", isIgnor
  * heard of it: somebody who deletes the row meanwhile hasn't seen those words. Call this once the typed text has been
  * saved.
  */
-export function noteUnsentWords(): (() => string) | undefined {
+export function noteUnsentWords(): ((text?: string) => string) | undefined {
   const content = getCurrentlyFocusedContent()
   const reference = content && getProjectReferenceFromElement(content)
   const source = reference?.getItem()?.toSource()
@@ -158,7 +158,7 @@ export function noteUnsentWords(): (() => string) | undefined {
   for (const { type, data, undo_data } of tree.getUnsavedOperationList()) {
     if (type !== "edit" || data.projectid !== source.id) continue
     const before = isName ? undo_data?.previous_name : undo_data?.previous_description
-    if (before != null) return () => mergeTexts(before, "", text)
+    if (before != null) return (current = "") => mergeTexts(before, current, text)
   }
   return undefined
 }

@@ -15,6 +15,7 @@ import {
   getContentBeingSaved,
   getCurrentlyFocusedContent,
   isComposing,
+  saveContentDebounced,
   setContentText,
   storedText,
 } from "../../../editor/content"
@@ -69,7 +70,7 @@ export function putCaret(
   if (!content || isComposing()) return
   if (place.changedContentText !== undefined) {
     setContentText(content, place.changedContentText)
-    item.unsaved = true
+    saveContentDebounced(content)
   }
   // Another device may have written in front of the caret, which stays at the letters where it was.
   const { plainText: before } = place
