@@ -325,7 +325,7 @@ test("the toolbar comes with selected text, formats it and goes with it", async 
   await outline.press("Control+z Control+y 's'")
   expect(await outline.show()).toBe("<b>ones|</b> two")
   await nameOf("ones two").dblclick({ position: { x: 5, y: 8 } })
-  await toolbar.getByRole("button", { name: "Heading 1" }).click()
+  await toolbar.getByRole("button", { name: "Heading 1" }).dblclick({ delay: 60 })
   await outline.press("'!'")
   expect(await outline.show()).toBe("<b>ones!|</b> two")
 

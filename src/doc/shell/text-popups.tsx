@@ -13,6 +13,7 @@ import { HoverTooltip } from "../../org/kit/primitives/hover-tooltip"
 import { bareButton } from "../../org/kit/style/bare-button"
 import { classNames, cssClass } from "../../org/kit/style/css-class"
 import { useTheme } from "../../org/kit/style/theme-context"
+import { ignoreSecondClick } from "../../org/platform/ignore-second-click"
 import { listen } from "../../org/platform/listen"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import { getAppState } from "../../org/state/store"
@@ -137,6 +138,7 @@ function FormattingButton({ control, popup, item }: ToolbarProps & { control: Fo
     if (isDisabled) return
     control.onClick(target)
     popup.shutDown()
+    ignoreSecondClick()
   }
   return (
     <HoverTooltip content={tooltip} delay={[500, 0]} placement="top">

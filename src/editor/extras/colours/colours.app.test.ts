@@ -64,7 +64,7 @@ test("selected items are coloured whole, by mouse; the shortcut then repeats the
   await setRootMetadata({ latestColor: null })
   await outline.set("a| // n / b / c")
   await outline.press(`Shift+ArrowDown Shift+ArrowDown ${SHORTCUT}`)
-  await outline.page.locator(".picker-text").getByTitle("Red").click()
+  await outline.page.locator(".picker-text").getByTitle("Red").dblclick({ delay: 60 })
   expect(await outline.show()).toContain(`* ${span("c-red", "a")} // ${span("c-red", "n")} / * ${span("c-red", "b")}`)
   await outline.press("Control+z")
   expect(await outline.show()).not.toContain("colored")

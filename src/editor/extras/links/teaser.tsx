@@ -5,6 +5,7 @@ import type { Anchor } from "../../../org/kit/primitives/floating-box"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
+import { ignoreSecondClick } from "../../../org/platform/ignore-second-click"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import { getCurrentlyFocusedContent } from "../../content"
 import type { Box } from "../../core"
@@ -39,6 +40,7 @@ export abstract class FormPopup<T extends PopupTarget & { readonly box: Box }> e
   override shutDown(): boolean {
     if (!super.shutDown()) return false
     this.loan.end()
+    ignoreSecondClick()
     // What is typed next would replace the selected text.
     if (getCurrentlyFocusedContent()) window.getSelection()?.collapseToStart()
     return true

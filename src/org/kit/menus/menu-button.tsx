@@ -11,7 +11,6 @@ import {
   useState,
 } from "react"
 import { ErrorBoundary } from "../../errors/error-boundary"
-import { ignoreSecondClick } from "../../platform/ignore-second-click"
 import { isByKey } from "../../platform/user-acts"
 import { view } from "../../ports/view"
 import { InsideControl } from "../controls/inside-control"
@@ -114,7 +113,6 @@ export function MenuButton(props: PropsWithChildren<MenuButtonProps>) {
   /** Whoever has walked to the button from his text goes on writing after his choice, too. In a form he goes on there. */
   const endChoice = () => {
     turn(false)
-    ignoreSecondClick()
     const button = root.current
     if (button && button === document.activeElement && isByKey() && !button.closest("[role=dialog]")) view.returnCaret()
   }

@@ -8,6 +8,7 @@ import {
   useRef,
 } from "react"
 import { platformFlags } from "../../platform/flags"
+import { ignoreSecondClick } from "../../platform/ignore-second-click"
 import { Icon, type IconName } from "../icons/icon"
 import { COLOR_GRAY_4, COLOR_GRAY_8 } from "../style/colors"
 import { classNames, cssClass } from "../style/css-class"
@@ -76,6 +77,7 @@ function MenuRow(props: MenuItemProps) {
     if (disabled) return event.stopPropagation()
     if (platformFlags.mobileLayout) flash(event.currentTarget, theme)
     props.onSelect?.()
+    ignoreSecondClick()
   }
 
   const small = { ...ellipsis, color: light, fontSize: font.helpTextFontSize }
