@@ -3,7 +3,7 @@ import { type OutlinePage, openOutline } from "../../testing/app/outline-page"
 
 const items = [
   "food / foo-bar / x#tag / c++x / or / R&amp;D",
-  "Crème brûlée / cafe\u0301 noir / 東京タワーの夜 / 1東京",
+  "Crème brûlée / cafe\u0301 noir / 東京タワーの夜 / 1東京 / 用Excel做表 / #会議室 / #会議",
   'say "hi there" / red apple / green apple // ripe pear / <b>bo</b>ld &amp; true',
   "<i>slanted</i> / plain // <u>lined</u>",
   "+ closed{deep{treasure}} / ✓ done{below}",
@@ -81,6 +81,10 @@ test.each([
   ["タワー", "東京[タワー]の夜"],
   ["東京", "[東京]タワーの夜 / 1[東京]"],
   ["東京1", ""],
+  ["excel ", "用[Excel]做表"],
+  ["xcel", ""],
+  ["会議 ", "#[会議]室 / #[会議]"],
+  ["#会議 ", "[#会議]"],
   ['"d app"', "re[d app]le"],
   ['"hi there"x', ""],
   ['apple -"red a"', "green [apple] // ripe pear"],

@@ -6,7 +6,7 @@ import { SearchIndex } from "./search-index"
 const DAY = 86_400
 const today = 1000 * DAY
 const config: SearchIndexConfig = {
-  dataWordRegExp: QueryWords.wordRegExp,
+  dataWordRegExp: QueryWords.indexedRegExp,
   dateJoinedByTreeId: { "-1": Math.floor(Date.now() / 1000) - today },
   starredIds: ["star"],
 }
@@ -58,6 +58,11 @@ test.each([
   ["internationalisation", "internationalisaXYZ", true],
   ["green garden", "gr garden", true],
   ["green garden", "red garden", false],
+  ["明日の会議", "会議", true],
+  ["明日の会議", "議会", false],
+  ["用Excel做表", "excel", true],
+  ["用Excel做表", "xcel", false],
+  ["ประชุมที่นี่", "ที่นี่", true],
 ])("in %j the query %j finds something: %s", (name, query, isFound) => {
   const words = new QueryWords(query).splitIntoWords()
   expect(new SearchIndex([item({ name })], config).retrieve(words)).toEqual(isFound ? ["item"] : [])

@@ -42,13 +42,15 @@ export class SearchIndex {
   retrieve(words: readonly string[]): string[] {
     const cut = [...new Set(words.map(word => word.slice(0, LONGEST_WORD)))]
     const word = cut.reduce((longest, other) => (other.length > longest.length ? other : longest))
-    const inName = this.nameIdx.retrieve(word)
-    const inNote = this.noteIdx.retrieve(word)
+    // Where a word may begin at each character, the index knows no longer ones.
+    const [key = word] = this.splitIntoWords(word)
+    const inName = this.nameIdx.retrieve(key)
+    const inNote = this.noteIdx.retrieve(key)
     const noteRatio = ({ note }: Entry) => (word.length / note.length) * NOTE_WEIGHT
 
     const found: { id: string; score: number }[] = []
     const add = ({ id, name, note }: Entry, score: number) => {
-      if (cut.length === 1 || cut.every(each => name.includes(each) || note.includes(each))) found.push({ id, score })
+      if (cut.every(each => name.includes(each) || note.includes(each))) found.push({ id, score })
     }
     for (const entry of inName) {
       add(entry, entry.nameScore * (word.length / entry.name.length) * (inNote.has(entry) ? noteRatio(entry) : 1))

@@ -141,7 +141,7 @@ function* allItems(): Iterable<SearchIndexItem> {
 function currentConfig(): SearchIndexConfig {
   const joined = getProjectTrees().map(tree => [keyOfTree(tree.treeId), tree.dateJoinedTimestampInSeconds])
   return {
-    dataWordRegExp: QueryWords.wordRegExp,
+    dataWordRegExp: QueryWords.indexedRegExp,
     dateJoinedByTreeId: Object.fromEntries(joined),
     starredIds: getStarredLocations().map(location => location.zoomedProjectId),
   }

@@ -5,7 +5,7 @@ import type { AttrString } from "../../text/attr-string"
 import type { OffsetRange } from "../../text/content-text"
 import { AndNode, type MatchResult, NotNode, OrNode, type SearchQueryNode, type SearchQueryNodeClass } from "./nodes"
 import { searchQueryNodes } from "./registry"
-import { LiteralStringNode, TermNode, TextualMatchNode } from "./text-nodes"
+import { TermNode, TextualMatchNode } from "./text-nodes"
 
 /** Any text is a query. Its tokens must all match, "OR" parts alternatives, and "-" negates a token. */
 export class SearchQuery {
@@ -83,7 +83,7 @@ function parse(text: string): { nodes: SearchQueryNode[]; root: SearchQueryNode 
     const isPrefix = !isFinished && place === tokens.length - 1
     const Node = classes.find(each => each.matchesToken(token))
     // The colon in ordinary words, such as "5:30pm", follows no operator.
-    const plain = Node ? new Node(Node.alsoMatchesAsWords ? token : valueIn(token)) : wordNode(token, isPrefix)
+    const plain = Node ? new Node(Node.alsoMatchesAsWords ? token : valueIn(token)) : new TermNode(token, isPrefix)
     const node = isNegated ? new NotNode(plain) : plain
     nodes.push(node)
     groups.at(-1)!.push(Node?.alsoMatchesAsWords && !isNegated ? new OrNode([node, wordsNode(token, isPrefix)]) : node)
@@ -109,15 +109,9 @@ const valueIn = (token: string) => (token.startsWith('"') ? token : token.slice(
 
 const allOf = (nodes: SearchQueryNode[]) => (nodes.length === 1 ? nodes[0]! : new AndNode(nodes))
 
-const WITHOUT_BLANKS = /^[\p{scx=Han}\p{scx=Hangul}\p{scx=Hiragana}\p{scx=Katakana}]+$/u
-
-function wordNode(word: string, isPrefix: boolean): SearchQueryNode {
-  return WITHOUT_BLANKS.test(word) ? new LiteralStringNode(word) : new TermNode(word, isPrefix)
-}
-
 function wordsNode(token: string, endsInPrefix: boolean): SearchQueryNode {
   const words = token.trim().split(/\s+/)
-  return allOf(words.map((word, place) => wordNode(word, endsInPrefix && place === words.length - 1)))
+  return allOf(words.map((word, place) => new TermNode(word, endsInPrefix && place === words.length - 1)))
 }
 
 const MOST_CLUES = 8

@@ -1,18 +1,21 @@
 import { foldDiacritics } from "../../../org/text/fold-diacritics"
-import { escapeRegExp } from "../../../org/text/query-words"
+import { escapeRegExp, UNSPACED } from "../../../org/text/query-words"
 import type { Item } from "../../classes/item"
 import type { AttrString } from "../../text/attr-string"
 import type { OffsetRange } from "../../text/content-text"
 import { type MatchResult, NO_MATCH, SearchQueryNode } from "./nodes"
 
 // Shared, since an expression with these classes takes a millisecond to compile, and a query may have thousands of words.
-const NO_WORD_BEFORE = /(?<![\p{L}\p{Nd}])/uy
-const NO_WORD_AFTER = /(?![\p{L}\p{Nd}])/uy
+const boundary = (letter: string) => new RegExp(`(?<!${letter})|(?!${letter})`, "vy")
+const WORD_BOUNDARY = boundary(String.raw`[[\p{L}\p{Nd}]--[${UNSPACED}]]`)
+/** In every script: "#会議" isn't "#会議室". */
+const TAG_BOUNDARY = boundary(String.raw`[\p{L}\p{Nd}]`)
 
 /** The browser refuses very long expressions. What follows so many characters is compared without one. */
 const HEAD = /^.{0,200}/su
 
-const holdsAt = (boundary: RegExp, text: string, offset: number) => {
+const holdsAt = (boundary: RegExp | undefined, text: string, offset: number) => {
+  if (!boundary) return true
   boundary.lastIndex = offset
   return boundary.test(text)
 }
@@ -24,8 +27,8 @@ export class TextualMatchNode extends SearchQueryNode {
 
   constructor(
     private readonly text: string,
-    private readonly startsWord = false,
-    private readonly endsWord = false,
+    private readonly start?: RegExp,
+    private readonly end?: RegExp,
   ) {
     super()
     const head = HEAD.exec(text)![0]
@@ -66,8 +69,8 @@ export class TextualMatchNode extends SearchQueryNode {
       const end = head.lastIndex + tail.length
       const start = end - text.length
       const isFound =
-        (!this.startsWord || holdsAt(NO_WORD_BEFORE, folded, start)) &&
-        (!this.endsWord || holdsAt(NO_WORD_AFTER, folded, end)) &&
+        holdsAt(this.start, folded, start) &&
+        holdsAt(this.end, folded, end) &&
         (!tail || folded.slice(head.lastIndex, end).toLowerCase() === tail)
       if (isFound) return start
       head.lastIndex = start + (folded.codePointAt(start)! > 0xffff ? 2 : 1)
@@ -82,18 +85,12 @@ export class TermNode extends TextualMatchNode {
     readonly term: string,
     isPrefix = false,
   ) {
-    super(term, !holdsAt(NO_WORD_AFTER, term, 0), !isPrefix && !holdsAt(NO_WORD_BEFORE, term, term.length))
+    super(term, WORD_BOUNDARY, isPrefix ? undefined : /^[#@]/.test(term) ? TAG_BOUNDARY : WORD_BOUNDARY)
   }
 }
 
-/** A text that is found anywhere, also inside words: for scripts that set no blanks between them. */
-export class LiteralStringNode extends TextualMatchNode {
-  constructor(readonly literalString: string) {
-    super(literalString)
-  }
-}
-
-export class QuotedStringNode extends LiteralStringNode {
+/** A text that is found anywhere, also inside words. */
+export class QuotedStringNode extends TextualMatchNode {
   constructor(token: string) {
     super(token.slice(1, -1))
   }
