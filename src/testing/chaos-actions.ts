@@ -236,7 +236,7 @@ async function forge({ device, run, random, name }: Turn): Promise<string> {
   if (!outside.length) return "found nothing outside"
   const own = () => random.pick(inside) ?? run.sharedList
   const others = () => random.pick(outside)!
-  const fresh = id(name)
+  const fresh = id(String(Number.parseInt(name, 10)))
   const gone = random.pick(before.deleted) ?? others()
   const place = { priority: 0 }
   const address = { shared_email: "eve@example.org", permission_level: 3, access_token: `${name}ForEve` }

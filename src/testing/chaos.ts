@@ -5,6 +5,7 @@ import { actions, followLink, type Place, type Run, type Turn } from "./chaos-ac
 import { outlineOfService, outlineText } from "./comparable-outline"
 import type { Device } from "./device"
 import type { ListedItem } from "./device-program"
+import { PrivateWords } from "./private-words"
 import { SeededRandom } from "./random"
 import { World } from "./world"
 
@@ -51,6 +52,7 @@ class Chaos {
   private names = 0
   private readonly run: Run
   private readonly hadFullDisk = new Set<Device>()
+  private privateWords: PrivateWords | undefined
 
   constructor(
     private readonly world: World,
@@ -89,9 +91,23 @@ class Chaos {
     this.run.sharedList = list
     this.run.owner = first
     await this.world.calm()
+    this.watchFollowers(list)
     await followLink(await this.world.device("bob"), this.run.token)
     await this.world.calm()
     if (this.random.chance(0.5)) await this.world.device("bob")
+  }
+
+  /** Whatever the service tells them, by any road, must have stood in the list. */
+  private watchFollowers(list: string) {
+    const { world } = this
+    this.privateWords = new PrivateWords(world.devices[0]!.page.userId(), list)
+    world.listener = (network, sent, received) => {
+      const db = world.openDatabase()
+      this.privateWords!.look(db)
+      db.close()
+      const isFollower = world.devices.find(device => device.network === network)!.name.startsWith("bob")
+      if (isFollower) this.privateWords!.check(sent, received)
+    }
   }
 
   async step(): Promise<void> {
@@ -105,7 +121,9 @@ class Chaos {
   }
 
   private checkDevices(): void {
-    const { world } = this
+    const { world, privateWords } = this
+    if (privateWords?.leaks.length)
+      throw new Error(`A follower was told what never stood in the list: ${privateWords.leaks}`)
     for (const { isRunning, page, name } of world.devices) {
       const faults = isRunning && (page.countItems() > 20_000 ? "too many items" : page.faults())
       if (faults) throw new Error(`${name}: ${faults}`)
@@ -217,7 +235,7 @@ class Chaos {
     const items: ListedItem[] = JSON.parse(page.items())
     const any = () => random.pick(items)?.[0] ?? "missing"
     const anyParent = () => (random.chance(0.2) ? "None" : any())
-    const name = `${device.name.at(-1)}${++this.names}`
+    const name = `${device.name.at(-1)}${++this.names}word`
     const turn: Turn = { device, page, random, run, items, name, place: random.below(5), any, anyParent }
 
     const possible = Object.entries(actions).filter(([, action]) => action.when?.(turn) ?? true)

@@ -6,6 +6,8 @@ import type { VirtualClock } from "./virtual-clock"
 /** The service as devices reach it; absent while it is down. */
 export interface Reachable {
   service: Service | undefined
+  /** Hears all that goes over the lines of the devices. */
+  listener?: ((network: DeviceNetwork, sent: string, received: string) => void) | undefined
 }
 
 interface Reply {
@@ -90,7 +92,9 @@ export class DeviceNetwork {
     const answer = await service.request(request)
     const cookie = answer.headers.get("set-cookie")?.split(";")[0]
     if (cookie) this.cookie = cookie
-    return { status: answer.status, headers: [...answer.headers], text: await answer.text() }
+    const text = await answer.text()
+    this.world.listener?.(this, `${url} ${body ?? ""}`, text)
+    return { status: answer.status, headers: [...answer.headers], text }
   }
 
   private socketClass(isAlive: () => boolean) {
@@ -109,7 +113,10 @@ export class DeviceNetwork {
               ? service.openSignals(
                   { url, cookie: network.cookie, origin: service.address },
                   {
-                    send: text => network.later(() => this.readyState === 1 && this.emit("message", { data: text })),
+                    send: text => {
+                      network.world.listener?.(network, "", text)
+                      network.later(() => this.readyState === 1 && this.emit("message", { data: text }))
+                    },
                     close: () => this.cut(),
                   },
                 )

@@ -4,6 +4,7 @@ import Database from "better-sqlite3"
 import type { Db } from "../service/storage/data-folder"
 import { copyDatabase } from "../service/storage/database-copies"
 import { Device } from "./device"
+import type { Reachable } from "./device-network"
 import { TestService } from "./service"
 import { VirtualClock } from "./virtual-clock"
 
@@ -13,6 +14,7 @@ const databaseFiles = ["plorin.db", "plorin.db-wal", "plorin.db-shm"]
 export class World {
   readonly clock = new VirtualClock()
   readonly devices: Device[] = []
+  listener: Reachable["listener"]
   private readonly logIns = new Map<string, string>()
   private test!: TestService
   private isUp = true
@@ -70,9 +72,13 @@ export class World {
 
   /** For the service's daily jobs, whose day never comes in a test. */
   async useDatabase(job: (db: Db) => Promise<void>): Promise<void> {
-    const db = new Database(join(this.test.folder, "plorin.db"))
+    const db = this.openDatabase()
     await job(db)
     db.close()
+  }
+
+  openDatabase(): Db {
+    return new Database(join(this.test.folder, "plorin.db"))
   }
 
   /** Apart from the service's own copies, since it may be making one. */
