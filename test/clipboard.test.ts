@@ -403,6 +403,15 @@ test.each([
   await expect.poll(() => outline.show()).toBe(after(link))
 })
 
+test("a word pasted beside a link that somebody has written makes no mirror", async () => {
+  await outline.set("a / |")
+  const link = `/mirror/${await outline.id("a")}`
+  await outline.page.keyboard.insertText(`${link} `)
+  await outline.page.evaluate(() => navigator.clipboard.writeText("word"))
+  await outline.press("Control+v '!'")
+  expect(await outline.show()).toBe(`a / ${link} word!|`)
+})
+
 test("a mirror that a link makes has the caret at once", async () => {
   await outline.set("a / |")
   const text = await outline.page.evaluate(

@@ -519,7 +519,10 @@ export class ProjectItem extends ProjectTreeObject {
   }
 
   isAncestor(other: Item): boolean {
-    for (let each: Item | null = other; each; each = each.parent) if (each.id === this.id) return true
+    for (let each: Item | null = other; each; each = each.parent) {
+      // In a list that the user follows, its owner may give an item the id of one of the user's own.
+      if (each.id === this.id && each.projectTree?.treeId === this.projectTree?.treeId) return true
+    }
     return false
   }
 

@@ -29,6 +29,7 @@ test.each([
   { name: "of an item there", original: "task", shows: true },
   { name: "of an item in a list of others", original: "closed", shows: false },
   { name: "of an item in a list whose link has been switched off", original: "former", shows: false },
+  { name: "that was named there before that", original: "kept", shows: true },
   { name: "of an item in a list to which its maker is invited", original: "invited", shows: true },
   { name: "of an item that a link lets everybody read", original: "public", shows: true },
   { name: "of an item in its maker's own list", original: "his", shows: true },
@@ -42,7 +43,7 @@ test.each([
       list("list", [1], byLink(2), [{ id: "near" }, mirror("own", 1, "secret"), ...mirrorIn("list")]),
       list("joined", [1, 2], byLink(2), [{ id: "task" }]),
       list("others", [1, 3], byLink(2), [{ id: "closed" }]),
-      list("unlinked", [1, 2], {}, [{ id: "former" }]),
+      list("unlinked", [1, 2], {}, [{ id: "former" }, { id: "kept", metadata: { virtualRootIds: { mirr: true } } }]),
       list("mailed", [1], { email_shared_info: { emails: [toBob] } }, [{ id: "invited" }]),
       list("published", [1], byLink(1), [{ id: "public" }]),
     ])

@@ -25,3 +25,16 @@ export function mayRead(user: UserId | undefined, item: Item): boolean {
     return linkLevel === 1 || (linkLevel && hasEntered) || info.getEmailInfos().some(({ user_id }) => user_id === user)
   })
 }
+
+/**
+ * Whoever reads what stands below the item, as far as this page knows, can read the other one, too. Only for items that are
+ * shared already: those who write in a list could take their names out of it.
+ */
+export function allMayRead(place: Item, item: Item): boolean {
+  return listsAround(place).every(({ shared_info: info, metadata: { participants }, ownerId }) => {
+    const isOpenToAll = info?.getUrlSharingPermissionLevel() === 1
+    const invited = info?.getEmailInfos().map(({ user_id }) => user_id) ?? []
+    const readers = [ownerId, ...Object.keys(participants ?? {}).map(Number), ...invited]
+    return (isOpenToAll ? [undefined] : readers).every(user => mayRead(user, item))
+  })
+}

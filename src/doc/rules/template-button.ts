@@ -1,7 +1,23 @@
+import { dropForbiddenCharacters, escapeMarkupText } from "../../org/text/plain-text"
 import type { MetadataPatch } from "../model/metadata-patch"
+import { readElements } from "./read-elements"
 
 /** The short id of the template that an item with this name makes copies of. */
 export const templateNamedIn = (name = ""): string | undefined => /#use-template:(\w+)/.exec(name)?.[1]
+
+/**
+ * The name without what parts the letters that make it a button, such as an empty tag. That would go as soon as somebody
+ * else edits the text or a copy of it, and he would have made the button.
+ */
+export function withWholeButtons(name: string): string {
+  if (!name.includes("#")) return name
+  const seen = dropForbiddenCharacters(name).replaceAll("\ufeff", "")
+  const parts: string[] = []
+  if (!readElements(seen, true, { enter: () => true, add: part => void parts.push(part) })) return seen
+  const buttonsIn = (text: string) => text.match(/#use-template:\w+/g)?.join()
+  const text = parts.join("")
+  return buttonsIn(text) === buttonsIn(parts.join("<")) ? seen : escapeMarkupText(text)
+}
 
 /**
  * Whoever names the template in a button, or the original in a mirror, has made it: page and service note him as the
@@ -12,7 +28,7 @@ export const makesAnew = ({ name, metadataPatches }: NamingEdit, former?: string
   makesMirror(metadataPatches)
 
 export const makesMirror = (patches: NamingEdit["metadataPatches"]): boolean =>
-  !!patches?.length && JSON.stringify(patches).includes('"originalId"')
+  !!patches?.length && /"(originalId|backlink)"/.test(JSON.stringify(patches))
 
 interface NamingEdit {
   name?: string

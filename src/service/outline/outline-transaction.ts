@@ -7,7 +7,7 @@ import { placeBehind } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
 import { settledEdit, type TextField, textBefore, textFields } from "../../doc/rules/seen-texts"
 import { firstPart, type PartedText, placeOfNew, secondPart } from "../../doc/rules/split-text"
-import { makesAnew } from "../../doc/rules/template-button"
+import { makesAnew, withWholeButtons } from "../../doc/rules/template-button"
 import { toJson } from "../../org/util/to-json"
 import { statements } from "../storage/statements"
 import type { Documents } from "./documents"
@@ -252,6 +252,7 @@ export class OutlineTransaction {
         operation.data.name = secondPart(name, this.#parted)
         this.#parted = undefined
       }
+      if (operation.data.name) operation.data.name = withWholeButtons(operation.data.name)
       if (makesAnew(operation.data, record.nm)) record.cb = this.author.user
       return editRecord(record, operation.data)
     })
@@ -328,7 +329,7 @@ export class OutlineTransaction {
   #newItems(records: ItemRecord[]): NewItem[] {
     const copy = ({ id, nm, no, cp, gid, metadata, ch }: ItemRecord): NewItem => ({
       id,
-      nm: nm ?? "",
+      nm: withWholeButtons(nm ?? ""),
       ...(no && { no }),
       ...(typeof cp === "number" && { cp: this.stamp.time }),
       ct: this.stamp.time,

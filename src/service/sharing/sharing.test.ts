@@ -185,15 +185,16 @@ test("the words and the type of a comment are its writer's, and its place and it
     rename(`c${name}`),
     ["edit", { projectid: id(`c${name}`), description: "note" }],
     patch(`c${name}`, "layoutMode"),
+    patch(`c${name}`, "mirror", "originalId"),
     rename(`t${name}`),
     patch(`c${name}`, "changes"),
     move(`c${name}`, "b"),
   ]
   const refused = async (person: Person, changes: Change[], share = "") =>
     (await person.push(changes, { share })).own!.ops.map(({ server_data }) => server_data !== undefined)
-  expect(await refused(ann, edits("b"))).toEqual([true, true, true, true, false, false])
-  expect(await refused(bob, edits("a"), share)).toEqual([true, true, true, true, false, false])
-  expect(await refused(ann, [remove("cb"), ...edits("a")])).toEqual(Array(7).fill(false))
+  expect(await refused(ann, edits("b"))).toEqual([true, true, true, true, true, false, false])
+  expect(await refused(bob, edits("a"), share)).toEqual([true, true, true, true, true, false, false])
+  expect(await refused(ann, [remove("cb"), ...edits("a")])).toEqual(Array(8).fill(false))
 })
 
 test("a new level reaches the page as operations that it knows", async () => {
@@ -299,6 +300,17 @@ test.each<[metadata: object, isTaken: boolean]>([
   expect(!own!.ops[0]!.server_data?.was_noop).toBe(isTaken)
 })
 
+test.each<[change: object, isMaker: boolean]>([
+  [{ name: "new" }, false],
+  [{ name: "a #use-template:0123456789ab" }, true],
+  [{ metadataPatches: [{ op: "add", path: ["mirror", "mirrorRootIds"], value: { [id("b")]: true } }] }, false],
+  [{ metadataPatches: [{ op: "add", path: ["mirror"], value: { originalId: id("o") } }] }, true],
+])("who names a template or an original in an item counts as its creator: %o", async (change, isMaker) => {
+  await bob.push([["edit", { projectid: id("a"), ...change }]], { share })
+  const list = (await ann.load()).main.rootProjectChildren[0]!.ch![0]!
+  expect(list.ch!.find(item => item.id === id("a"))!.cb).toBe(isMaker ? bob.id : ann.id)
+})
+
 test("a follower's new item can't have the short id of another one, be it a deleted one, and so take its address", async () => {
   const likeOf = (name: string) => id(name).replace(/^./, "f")
   const create = (projectid: string): Change => ["create", { projectid, parentid: "None", priority: 0 }]
@@ -365,6 +377,22 @@ test("the trash doesn't bring back a second place of a list that was added anew"
   const { placeholder_projectid: present } = await join(eve, token)
   expect(await restore()).toEqual({ succeeded: true })
   expect(await places()).toEqual([present])
+})
+
+test.each(["the trash", "an undo"])("%s brings a list back right behind what was shared since", async way => {
+  const eve = await world.person(`eve${invitations}`)
+  await eve.plant("x(y) z")
+  const { placeholder_projectid: projectid } = await join(eve, `${link}${invitations}`)
+  const place = { projectid, parentid: id("y"), priority: 0 }
+  await eve.push([
+    ["move", place],
+    ["delete", { projectid }],
+    ["share", { projectid: id("x") }],
+  ])
+  if (way === "the trash") await eve.post(`/trash/restore/${projectid}`)
+  else await eve.push([["undelete", place]])
+  const { main } = await eve.load()
+  expect(main.rootProjectChildren.map(item => item.id)).toEqual([id("x"), projectid, id("z")])
 })
 
 test("a list added on one page appears on the other, and a new follower sees it as the owner has it open", async () => {

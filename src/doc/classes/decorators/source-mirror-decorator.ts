@@ -1,7 +1,7 @@
 import { clipboard } from "../../../org/ports/clipboard"
 import { replaceByCopy } from "../editing/copy"
 import { isBeingDeleted } from "../editing/delete"
-import { wouldShowToOthers } from "../editing/move"
+import { wouldGainReaders } from "../editing/move"
 import { canDetachMirrorSubtrees } from "../editing/size-limits"
 import type { Item, ItemDecorator } from "../item"
 import { findAttached } from "../mirrors/attach"
@@ -13,7 +13,8 @@ import { findAttached } from "../mirrors/attach"
 export class SourceMirrorDecorator implements ItemDecorator {
   static readonly lazy = true
   readonly featureId = "sourceMirror"
-  private lastCandidate?: Item
+  /** The mirror that was deleted last in the item's stead. */
+  lastCandidate?: Item
 
   constructor(public item: Item) {}
 
@@ -55,7 +56,7 @@ export class SourceMirrorDecorator implements ItemDecorator {
       each =>
         reference.childrenAreInSameTree(each.projectReference) &&
         !isBeingDeleted(each) &&
-        !wouldShowToOthers(held, each.parentOrThrow),
+        !wouldGainReaders(held, each.parentOrThrow),
     )
     if (!mirror) return undefined
     this.lastCandidate = mirror

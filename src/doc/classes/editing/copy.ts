@@ -6,7 +6,7 @@ import type { Item } from "../item"
 import { itemFactory } from "../item-factory"
 import { isMirrorRoot } from "../mirrors/is-mirror"
 import type { ProjectItem } from "../project-item"
-import { wouldShowToOthers } from "./move"
+import { wouldGainReaders } from "./move"
 import { canDuplicateSubtrees } from "./size-limits"
 
 declare module "../../../metal/keys" {
@@ -90,7 +90,7 @@ export function duplicateUnder(parent: ProjectItem, items: Item[], priority: num
   if (!canDuplicateSubtrees(items)) return []
   const copies = items.map(item => {
     const shown = item.toDestination()
-    if (isMirrorRoot(item) && wouldShowToOthers(shown, parent.asHeld)) {
+    if (isMirrorRoot(item) && wouldGainReaders(shown, parent.asHeld)) {
       // In a shared list others would read the copy, but not what a mirror shows. So the copy stays with the original,
       // unless that is in somebody else's list.
       const isOwn = shown.projectTree?.isMainProjectTree

@@ -156,6 +156,17 @@ test("an item that lived on in its mirror's place comes back itself when it is c
   expect(show(tree)).toBe("some other(plan(step))")
 })
 
+test("a row that is moved within a shared list by cutting it stays there, though the user has mirrored it elsewhere", () => {
+  const tree = outline("list(plan(step) last) some(mirr>plan)")
+  const [list, plan] = itemsOf(tree, "list plan") as [Item, Item]
+  list.applyLocalShare()
+  clipboard.bind({ isCut: () => true })
+  plan.applyLocalDelete()
+  expect(show(tree)).toBe("list(last) some(plan(step))")
+  list.pasteUnder([plan.projectReference], 1)
+  expect(show(tree)).toBe("list(last plan(step)) some(mirr>plan)")
+})
+
 test("what was cut from another user's list is copied whole, also where it has a mirror", () => {
   const tree = outline("list mirr>step b")
   tree.applyLocalMakeSharedSubtreePlaceholder("list", "share")
@@ -275,11 +286,13 @@ test.each([
   { name: "from deeper in a followed list to its top", item: "step", parent: "list", shows: false },
   { name: "within a followed list", item: "top2", parent: "top1", shows: false },
   { name: "out of a followed list", item: "top1", parent: "own1", shows: false },
+  { name: "into an item there that has got its id", item: "own1", parent: "twin", shows: true },
 ])("moving $name shows an item to others: $shows", ({ item, parent, shows }) => {
   const tree = outline("own1 own2 mine(row1 inner(deep)) mirr>mine list")
   for (const id of ["mine", "inner"]) tree.getItemById(id)!.applyLocalShare()
   tree.applyLocalMakeSharedSubtreePlaceholder("list", "share")
-  const followed = sharedOutline("root(top1(step) top2)", "share")
+  const followed = sharedOutline("root(top1(step) top2 own1(twin))", "share")
+  followed.getItemById("own1")!.applyLocalShare()
   const find = (id: string) => tree.getItemById(id) ?? followed.getItemById(id)!
   expect(wouldShowToOthers(find(item), find(parent))).toBe(shows)
 })

@@ -3,6 +3,7 @@ import { search } from "../../../org/ports/search"
 import type { Item } from "../item"
 import { tellOriginalsOnce } from "../mirrors/attach"
 import type { ProjectItem } from "../project-item"
+import { allMayRead, listsAround } from "../readers"
 
 /** Asked of the new parent. */
 export function canMoveUnder(parent: ProjectItem, item: Item, isUndelete: boolean): boolean {
@@ -45,6 +46,10 @@ export function wouldShowToOthers(item: Item, parent: Item): boolean {
   const list = [place, ...place.getAncestors()].find(above => above.sharedInfo || above.isEmbedded())
   return list !== undefined && !list.isAncestor(item)
 }
+
+/** Below this parent somebody would read the item who can't do so now. Friends may share both lists. */
+export const wouldGainReaders = (item: Item, parent: Item): boolean =>
+  wouldShowToOthers(item, parent) && !(listsAround(item).length && allMayRead(parent.toDestination(), item))
 
 /** Two items of one tree exchange their places. */
 export function swap(item: ProjectItem, other: Item): void {

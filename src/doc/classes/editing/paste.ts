@@ -7,6 +7,7 @@ import type { ProjectItem } from "../project-item"
 import type { Reference } from "../reference"
 import type { MirrorItem } from "../types/mirror-item"
 import { tellAdded } from "./create"
+import { wouldShowToOthers } from "./move"
 import { canPasteItems } from "./size-limits"
 
 type Action = { type: "undelete"; item: Item } | { type: "bulk_create"; projectTrees: Item[] }
@@ -22,6 +23,14 @@ export function pasteUnder(parent: ProjectItem, references: Reference[], priorit
   if (!canPasteItems(items)) return false
 
   tellOriginalsOnce(() => paste(parent.asHeld, items, priority))
+  for (const { projectReference } of items) {
+    const mirror = projectReference.getItem()
+    const original = mirror?.toDestination()
+    // It was deleted in the stead of its original, which was cut. In a shared list others couldn't read what it shows.
+    if (!mirror || !original || original === mirror) continue
+    const isStandIn = original.featured("sourceMirror")?.lastCandidate?.id === mirror.id
+    if (isStandIn && wouldShowToOthers(original, mirror.parentOrThrow)) original.swap(mirror)
+  }
   return true
 }
 

@@ -26,12 +26,16 @@ export function findLastInMirrorChain(mirror: Item, goesOn: (item: Item) => bool
   return isOpen ? item : DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT
 }
 
+/** The item as it stands now: its owner may have moved it to another of his lists, which is another tree. */
+export const findAgain = ({ identity, id }: Item): Item | null => identity.fromTree ?? findItemByProjectIdGlobally(id)
+
 /**
  * Others can make mirrors in a shared list, too, and name any item of the user's. He sees only what the maker can read:
  * a copy of it would end up in that list.
  */
 export function mayShow(mirror: Item, original: Item): boolean {
-  if (mayRead(mirror.cb ?? mirror.ownerId, original)) return true
+  // Whoever wrote in the original had the mirror named there, and may have left that list since.
+  if (mayRead(mirror.cb ?? mirror.ownerId, original) || original.metadata.virtualRootIds?.[mirror.id]) return true
   const [list] = listsAround(mirror)
   return !list || listsAround(original).includes(list)
 }

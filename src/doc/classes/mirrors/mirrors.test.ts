@@ -269,6 +269,19 @@ test.each([
   if (plan) expect(plan.metadata.toJSON()).toEqual({})
 })
 
+test("a mirror goes on showing what its owner moves to another of his lists", () => {
+  const tree = outline("one two mirr>item")
+  tree.applyLocalMakeSharedSubtreePlaceholder("one", "S")
+  tree.applyLocalMakeSharedSubtreePlaceholder("two", "T")
+  const former = sharedOutline("root(item(step))", "S")
+  const mirr = tree.getItemById("mirr")!
+  const [step] = mirr.initChildrenIfNeeded() as [Item]
+  former.getItemById("item")!.applyLocalDelete()
+  expect(mirr.isDisplayable()).toBe(false)
+  sharedOutline("top(item(step))", "T")
+  expect([mirr, step].map(item => item.isDisplayable())).toEqual([true, true])
+})
+
 test("an original finds no shelter in what else is deleted with it", () => {
   const tree = outline("plan(step) some(mirr>plan) rest(mor2>plan)")
   deleteItems(itemsOf(tree, "plan some"))
@@ -286,6 +299,21 @@ test.each([
   // Into itself, by way of the mirror: for that, the two would exchange their places.
   if (!list.isAncestor(plan)) expect(mirr.moveUnder([hold])).toEqual([])
   expect(deleteItems([plan])).toBe(leavesMirrors)
+  expect(show(tree)).toBe(after)
+})
+
+test.each([
+  { people: "the same people", team: ["1", "2"], after: "list(plan) team" },
+  { people: "one more", team: ["1"], after: "list(mirr>plan) team" },
+])("a deleted item of a list lives on in another one, which $people can read: $after", ({ team, after }) => {
+  const tree = outline("list(mirr>plan) team(plan)")
+  for (const [id, people] of Object.entries({ list: ["1", "2"], team })) {
+    const item = tree.getItemById(id)!
+    item.applyLocalShare()
+    tree.applyLocalAddSharedUrl(item, 2)
+    item.setMetadata(draft => void (draft.participants = Object.fromEntries(people.map(user => [user, "name"]))))
+  }
+  tree.getItemById("plan")!.applyLocalDelete()
   expect(show(tree)).toBe(after)
 })
 
@@ -309,14 +337,14 @@ test("what is copied into a shared list is a copy there, though the original has
   expect([copy.isMirror(), copy.name, shown(copy)]).toEqual([false, "plan", "step"])
 })
 
-test("in a shared list, a duplicate of what shows an item of another person's list shows the same item", () => {
+test("in a shared list, a duplicate of what shows an item of another person's list is a copy of its own", () => {
   const tree = outline("list(mirr>theirs) place")
   tree.applyLocalMakeSharedSubtreePlaceholder("place", "S")
   const theirs = sharedOutline("root(theirs)", "S")
   const [list, mirr] = itemsOf(tree, "list mirr") as [Item, Item]
   list.applyLocalShare()
-  const [shown] = list.duplicateUnder([mirr], 1, true) as [Item]
-  expect([shown.isMirror(), shown.toDestination().id, show(theirs)]).toEqual([true, "theirs", "theirs"])
+  const [copy] = list.duplicateUnder([mirr], 1, true) as [Item]
+  expect([copy.isMirror(), copy.name, show(theirs)]).toEqual([false, "theirs #copy", "theirs"])
 })
 
 test("a mirror finds its original behind a hundred others, but not behind thousands", () => {

@@ -9,7 +9,7 @@ import { canDetachMirrorSubtrees } from "../editing/size-limits"
 import type { Item, MetadataObject, MirrorMetadata, NewItem } from "../item"
 import type { ItemInfo } from "../item-info"
 import { attachToOriginal, detachFromOriginal } from "../mirrors/attach"
-import { findLastInMirrorChain, isStoredMirrorRoot, mayShow } from "../mirrors/chain"
+import { findAgain, findLastInMirrorChain, isStoredMirrorRoot, mayShow } from "../mirrors/chain"
 import {
   createNewMirrorChildFrom,
   obtainMirrorChildren,
@@ -75,8 +75,8 @@ export class MirrorItem extends ProjectItem {
   get original(): Item {
     const known = this.originalItem
     // The tree may have made the item anew since, or have been closed and opened again.
-    const isThere = known?.projectTree?.isDefunct === false && mayShow(this, known)
-    const found = isThere ? (known.identity.fromTree ?? known) : findLastInMirrorChain(this)
+    const current = known?.projectTree?.isDefunct === false ? (findAgain(known) ?? known) : undefined
+    const found = current && mayShow(this, current) ? current : findLastInMirrorChain(this)
     if (found !== known && !found.isOriginalNotFound) {
       this.originalItem = found
       // The new object counts its versions from 0, so the noted one can't be compared with them.

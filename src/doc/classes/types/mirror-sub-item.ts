@@ -3,7 +3,7 @@ import { suffixFromVirtualId } from "../../model/virtual-ids"
 import { canDetachMirrorSubtrees } from "../editing/size-limits"
 import type { Item } from "../item"
 import type { ItemInfo } from "../item-info"
-import { findLastInMirrorChain, isStoredMirrorRoot } from "../mirrors/chain"
+import { findAgain, findLastInMirrorChain, isStoredMirrorRoot } from "../mirrors/chain"
 import { PATH_PIECE_LENGTH } from "../mirrors/children"
 import { MirrorItem } from "./mirror-item"
 
@@ -16,7 +16,7 @@ export class MirrorSubItem extends MirrorItem {
   findMirrorRootOrOriginal(): Item {
     const known = this.shownItem
     if (known?.projectTree?.isDefunct === false) {
-      const current = known.identity.fromTree
+      const current = findAgain(known)
       if (current && current !== known) this.shownItem = current
       return this.shownItem!
     }

@@ -50,10 +50,11 @@ function insertInline(content: ContentElement, markup: string): void {
   const joined = joinAtCaret(content, pasted)
   if (!joined) return
   const { before, combined } = joined
-  const mirrorLink = new MirrorUrlParser(combined)
+  // Others may have written such a link into this text before.
+  const mirrorLink = new MirrorUrlParser(pasted)
   if (mirrorLink.getUrlToMirror() && extractUrlAndMirrorItem(content, combined) !== false) {
     // The mirror stands for the link alone, not for words that came with it.
-    if (!mirrorLink.isUrlToMirror() && !new MirrorUrlParser(pasted).isUrlToMirror()) show(content, combined)
+    if (!mirrorLink.isUrlToMirror() && !new MirrorUrlParser(combined).isUrlToMirror()) show(content, combined)
     return
   }
   show(content, combined)

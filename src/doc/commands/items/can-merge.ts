@@ -53,7 +53,7 @@ export function projectIsMergeable(row: Row, targetRow: Row): boolean {
     ![merged, target].some(item => isBoard(item) || item.isMirror() || hasMirrors(item)) &&
     merged.layoutMode === target.layoutMode &&
     // A private line above a shared list would become a part of its title.
-    (projectIsEmpty(row) || !wouldShowToOthers(merged.toDestination(), target))
+    (projectIsEmpty(row) || !wouldShowToOthers(merged, target))
   return hooks("item:can-merge", { merged, target }, canMerge)
 }
 

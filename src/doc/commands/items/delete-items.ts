@@ -1,6 +1,6 @@
 import { saveEditingContent } from "../../../editor/content/save-content"
 import { hooks, ioc } from "../../../metal/registries"
-import { type Messages, MessageType } from "../../../org/ports/messages"
+import { MessageType } from "../../../org/ports/messages"
 import { deleteItems } from "../../classes/editing/delete"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
@@ -44,31 +44,27 @@ export function deleteProjects(items: Item[], options: DeleteOptions = {}): void
   startOperationBatch(skipSave)
   try {
     const placeCaret = leaveItems(items, hasPlaceToGoOn(items) && focusNeighbour)
-    if (deleteAll() && undoNoticeMark === undefined) message = [MIRRORS_GONE, false, MessageType.Undelete]
+    if (deleteAll() && undoNoticeMark === undefined) message = MIRRORS_GONE
     // Before the step ends, so that redo comes back here, and at once, so that no letter typed next is lost.
     if (!writesElsewhere(items)) placeCaret?.()
   } finally {
     finishOperationBatch(undoNoticeMark ?? message !== undefined)
   }
-  if (message) ioc.maybe("messages")?.showMessage(...message)
+  if (message) ioc.maybe("messages")?.showMessage(message, false, MessageType.Undelete)
 }
 
 const MIRRORS_GONE =
   'Deleted. What was mirrored elsewhere is gone from there, too. <a class="undelete" href="#">Undelete</a>'
 
 /** Many items, or a list that belongs to somebody else, can be brought back by a link. */
-function undeleteMessage(references: Reference[]): Parameters<Messages["showMessage"]> | undefined {
+function undeleteMessage(references: Reference[]): string | undefined {
   const count = references.reduce((sum, reference) => sum + (reference.getItem()?.countItemsInSubtree() ?? 0), 0)
   if (references.length && references.every(reference => reference.isAddedSubtreePlaceholder())) {
     const lists = count > 1 ? "lists" : "list"
-    return [
-      `Embedded ${lists} removed from this account. <a class="undelete" href="#">Undo</a>`,
-      false,
-      MessageType.Undelete,
-    ]
+    return `Embedded ${lists} removed from this account. <a class="undelete" href="#">Undo</a>`
   }
   if (count < NUM_DELETED_ITEMS_NEEDED_FOR_DROPDOWN_MESSAGE) return undefined
-  return [`${count} items deleted. <a class="undelete" href="#">Undelete</a>`, false, MessageType.Undelete]
+  return `${count} items deleted. <a class="undelete" href="#">Undelete</a>`
 }
 
 /** Asks first when a lot would go, or a list that belongs to somebody else. */

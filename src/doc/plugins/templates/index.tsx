@@ -232,7 +232,9 @@ function mayUse(button: Item, source: Item): boolean {
   const template = source.toDestination()
   const place = button.toSource()
   const way = [place, button.toDestination(), source].filter(item => item !== template)
-  return !wouldShowToOthers(template, place.parent ?? place) || way.every(({ cb }) => mayRead(cb, template))
+  // Nobody has chosen the place of a backlink.
+  const isNamed = !button.isBacklink && way.every(({ cb }) => mayRead(cb, template))
+  return isNamed || !wouldShowToOthers(template, place.parent ?? place)
 }
 
 /** Puts a copy of the template after its button, with the name selected for typing over it. */

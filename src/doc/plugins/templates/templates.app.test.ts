@@ -147,3 +147,21 @@ test("in a shared list, a private template is copied by the user's own buttons a
   await click("forged")
   await expect.poll(() => ann.show()).toContain(`+ forged ${use}{} / + [diary |{secret} / + own ${use}{}`)
 })
+
+test("among the backlinks of a shared item, a private template makes no copy", async () => {
+  await outline.set("list{task} / + plan #template{secret}")
+  const link = `<a href="#/${(await outline.id("task")).slice(-12)}">task</a> #template`
+  await outline.page.evaluate(link => {
+    const { ioc } = globalThis as any
+    const [list, plan] = ioc("item").root.children
+    ioc("undo").batch.sync(() => {
+      list.applyLocalShare()
+      plan.applyLocalEdit(link)
+    })
+    const [task] = list.children
+    task.isExpanded = task.children[0].isExpanded = true
+  }, link)
+  await outline.page.getByRole("button", { name: "+ New task" }).first().click()
+  await outline.page.getByText("Copy a new one from your private template.").waitFor()
+  expect(await outline.show()).not.toMatch(/secret.*secret.*secret/)
+})
