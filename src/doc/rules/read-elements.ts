@@ -53,6 +53,12 @@ export function readElements<Inside>(markup: string, outside: Inside, reader: El
   return !open.length
 }
 
+/** The text between the tags, piece by piece; nothing when the markup has an error. */
+export function textPieces(markup: string): string[] | undefined {
+  const pieces: string[] = []
+  return readElements(markup, true, { enter: () => true, add: text => void pieces.push(text) }) ? pieces : undefined
+}
+
 function readAttributes(written: string, into: Record<string, string>): boolean {
   for (const [, name = "", quoted, single] of written.matchAll(attribute)) {
     const value = decode(quoted ?? single ?? "")

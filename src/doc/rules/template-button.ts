@@ -1,6 +1,6 @@
 import { dropForbiddenCharacters, escapeMarkupText } from "../../org/text/plain-text"
 import type { MetadataPatch } from "../model/metadata-patch"
-import { readElements } from "./read-elements"
+import { textPieces } from "./read-elements"
 
 /** The short id of the template that an item with this name makes copies of. */
 export const templateNamedIn = (name = ""): string | undefined => /#use-template:(\w+)/.exec(name)?.[1]
@@ -12,11 +12,11 @@ export const templateNamedIn = (name = ""): string | undefined => /#use-template
 export function withWholeButtons(name: string): string {
   if (!name.includes("#")) return name
   const seen = dropForbiddenCharacters(name).replaceAll("\ufeff", "")
-  const parts: string[] = []
-  if (!readElements(seen, true, { enter: () => true, add: part => void parts.push(part) })) return seen
+  const pieces = textPieces(seen)
+  if (!pieces) return seen
   const buttonsIn = (text: string) => text.match(/#use-template:\w+/g)?.join()
-  const text = parts.join("")
-  return buttonsIn(text) === buttonsIn(parts.join("<")) ? seen : escapeMarkupText(text)
+  const text = pieces.join("")
+  return buttonsIn(text) === buttonsIn(pieces.join("<")) ? seen : escapeMarkupText(text)
 }
 
 /**

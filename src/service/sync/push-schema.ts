@@ -3,7 +3,7 @@ import type { ItemRecord } from "../../doc/model/item-record"
 import type { MetadataPatch } from "../../doc/model/metadata-patch"
 import type { OperationData, OperationType, SentOperationType } from "../../doc/operations/types"
 import { LONGEST_TEXT } from "../../doc/rules/longest-text"
-import { readElements } from "../../doc/rules/read-elements"
+import { textPieces } from "../../doc/rules/read-elements"
 import type { EditedTexts } from "../../doc/rules/seen-texts"
 import { hasCountlessMarks, hasManyMarks } from "../../org/text/plain-text"
 import { getOrMake } from "../../org/util/get-or-make"
@@ -226,9 +226,7 @@ function isTooLargeText(markup?: string | null): boolean {
   if (markup.length > LONGEST_TEXT || hasCountlessMarks(markup)) return true
   if (!hasManyMarks(markup)) return false
   // Tags that show nothing may stand between them.
-  let text = ""
-  readElements(markup, true, { enter: () => true, add: run => void (text += run) })
-  return hasCountlessMarks(text)
+  return hasCountlessMarks(textPieces(markup)?.join("") ?? "")
 }
 
 function isTooLargeJson(value: unknown): boolean {
