@@ -24,7 +24,7 @@ export interface DateCaretMatch {
   range: OffsetRange
 }
 
-/** The date or range that is being typed at the caret. A range may begin with a date element. */
+/** The date or range that is being typed at the caret. A range may begin with a date element, which also takes a time. */
 export function findDateAtCaret(content: ContentText, caret: OffsetRange): DateCaretMatch | undefined {
   const stretch = stretchAt(content, caret)
   if (!stretch) return undefined
@@ -40,7 +40,7 @@ export function findDateAtCaret(content: ContentText, caret: OffsetRange): DateC
     const separator = open ? (open[1] ?? "-") : result.end ? separatorIn(result.text) : ""
     if (separator === undefined) continue
     const isInLead = lead !== undefined && result.index < lead.length
-    if (isInLead && !separator) continue
+    if (isInLead && !separator && resultEnd <= lead.length) continue
 
     const typed = { start: result.start, end: open ? addDays(result.start, 1) : result.end }
     const dates: DateRange = { start: asStored(typed.start), end: typed.end && asStored(typed.end) }
@@ -84,7 +84,10 @@ function stretchAt(content: ContentText, caret: OffsetRange): Stretch | undefine
   const text = plain.slice(start, end).replace(/[\ufeff\u00a0]/g, " ")
 
   const isAfterDate = before?.attribute === AttributeType.Date && before.end === start
-  const date = isAfterDate && /^ *(-|to )/.test(text) && dateAttributesToResult(before.value as DateAttributes, false)
+  const date =
+    isAfterDate &&
+    /^ *(-|to |at |\d+(:|[ap]m))/.test(text) &&
+    dateAttributesToResult(before.value as DateAttributes, false)
   if (!before || !date || date.end) return { text, shift: start }
   // Not as it is shown: the user's format may lack the year, or put the day before the month.
   const written = formatDateRangeDefault(date)

@@ -41,6 +41,7 @@ test.each([
   ["Jan 5 2025-|", "[2025/1/5 to 2025/1/6]"],
   ["Jan 5 2025 to Jan| 7 2025", "[2025/1/5 to 2025/1/7]!"],
   [`go ${monday} - Jan 9 2025|`, "go [2025/1/6 to 2025/1/9]!"],
+  [`go ${monday} at 5pm|`, "go [2025/1/6/17/0]!"],
   [`${monday} and today|`, "06/01 and [2025/1/10]"],
   ["things to do tomorrow|", "things to do [2025/1/11]"],
   ["à demain|", "à [2025/1/11]"],
