@@ -167,6 +167,19 @@ test("a row that is moved within a shared list by cutting it stays there, though
   expect(show(tree)).toBe("list(last plan(step)) some(mirr>plan)")
 })
 
+test.each([
+  ["plan", "list(some(mirr>plan)) other(plan(step))"],
+  ["step", "list(some(mirr>step)) other(plan(step))"],
+])("a row that is cut from a shared list leaves it, though others have mirrored %s there", (original, after) => {
+  const tree = outline(`list(plan(step) some(mirr>${original})) other`)
+  const [list, plan, other] = itemsOf(tree, "list plan other") as [Item, Item, Item]
+  list.applyLocalShare()
+  clipboard.bind({ isCut: () => true })
+  plan.applyLocalDelete()
+  other.pasteUnder([plan.projectReference], 0)
+  expect(show(tree)).toBe(after)
+})
+
 test("what was cut from another user's list is copied whole, also where it has a mirror", () => {
   const tree = outline("list mirr>step b")
   tree.applyLocalMakeSharedSubtreePlaceholder("list", "share")

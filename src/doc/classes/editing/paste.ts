@@ -3,6 +3,7 @@ import { clipboard } from "../../../org/ports/clipboard"
 import { MessageType } from "../../../org/ports/messages"
 import type { Item } from "../item"
 import { tellOriginalsOnce } from "../mirrors/attach"
+import { isMirror } from "../mirrors/is-mirror"
 import type { ProjectItem } from "../project-item"
 import type { Reference } from "../reference"
 import type { MirrorItem } from "../types/mirror-item"
@@ -22,14 +23,19 @@ export function pasteUnder(parent: ProjectItem, references: Reference[], priorit
   const items = references.flatMap(reference => reference.getExistingOrDeletedItem()?.toPastable() ?? [])
   if (!canPasteItems(items)) return false
 
+  const cut = items.filter(({ projectReference }) => !projectReference.isValid())
   tellOriginalsOnce(() => paste(parent.asHeld, items, priority))
-  for (const { projectReference } of items) {
-    const mirror = projectReference.getItem()
-    const original = mirror?.toDestination()
-    // It was deleted in the stead of its original, which was cut. In a shared list others couldn't read what it shows.
-    if (!mirror || !original || original === mirror) continue
-    const isStandIn = original.featured("sourceMirror")?.lastCandidate?.id === mirror.id
-    if (isStandIn && wouldShowToOthers(original, mirror.parentOrThrow)) original.swap(mirror)
+  const mirrors: Item[] = []
+  for (const { projectReference } of cut) {
+    projectReference.getItem()?.forEachItemInSubtree(item => isMirror(item) && mirrors.push(item) > 0)
+  }
+  for (const mirror of mirrors) {
+    const original = mirror.toDestination()
+    // It was deleted in the stead of its original, which was cut. Between a shared list and a private place, others would
+    // read what is written here, or couldn't.
+    if (original.featured("sourceMirror")?.lastCandidate?.id !== mirror.id) continue
+    const [from, to] = [original.parentOrThrow, mirror.parentOrThrow]
+    if (wouldShowToOthers(original, to) || wouldShowToOthers(mirror, from)) original.swap(mirror)
   }
   return true
 }
