@@ -343,8 +343,8 @@ export class MirrorItem extends ProjectItem {
   override mirrorProjectTree(): Item {
     const { original, mirroring } = this
     if (original.isOriginalNotFound) {
-      // It may only be out of reach for now, as in a shared list that isn't open. One that is there but must not show here
-      // would do so in a copy of the user's own, unless that leads through this mirror.
+      // One in a shared list that isn't open is found again later. One that is there but must not show here would do so in a
+      // copy of the user's own, unless that leads through this mirror.
       const isHidden = findItemByProjectIdGlobally(mirroring.originalId!) !== null
       return mirrorProjectTree(this, isHidden ? this.id : mirroring.originalId)
     }
