@@ -322,7 +322,7 @@ describe("somebody else", () => {
     await Promise.all([owner.close(), follower.close()])
   })
 
-  test("deletes the mirror that is being written in: the writer goes on in its original, on another page", async () => {
+  test("deletes the mirror that is being written in: the next letter leads to its original, on another page", async () => {
     await outline.set("@ list{a} / private / z")
     const projectid: string = await page.evaluate(() => {
       const { item } = document.querySelector<any>(".page .project.root .content").editor
@@ -334,7 +334,7 @@ describe("somebody else", () => {
     await type(" and")
     await outline.served()
     await outline.client.push([["delete", { projectid }]])
-    await expect.poll(() => outline.show()).toContain("list{a}")
+    await expect.poll(() => outline.show()).toBe("@ list{a|} / private and / z")
     await type(" more")
     expect(await outline.show()).toBe("list{a} / @ private and more| / z")
   })

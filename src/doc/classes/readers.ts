@@ -10,6 +10,12 @@ export function listsAround(item: Item): Item[] {
   return lists
 }
 
+/** The shared lists that the item would enter below this parent: those around that which it isn't in. */
+export function listsToEnter(item: Item, parent: Item): Item[] {
+  const around = listsAround(item).map(({ identity }) => identity)
+  return listsAround(parent).filter(({ identity }) => !around.includes(identity))
+}
+
 /**
  * Whether somebody can read the item, as far as this page knows. Whoever may write in a list has entered his name there.
  * Those who only read have not, so a list that a link opens for reading, or that the user can only read himself, counts as
@@ -26,15 +32,18 @@ export function mayRead(user: UserId | undefined, item: Item): boolean {
   })
 }
 
+/** Strangers can read the list: a link proves nothing about who has it. */
+export const isOpenByLink = ({ shared_info: info, projectTree }: Item): boolean =>
+  info ? info.isSharedViaUrl() : projectTree?.shareType === "url"
+
 /**
- * Whoever reads what stands below the item, as far as this page knows, can read the other one, too. Only for items that are
- * shared already: those who write in a list could take their names out of it.
+ * Below this parent somebody could read the item who can't do so now. Only invitations to both lists prove that friends
+ * share them: people enter and remove their names as they like, and some of those invited may not have come yet.
  */
-export function allMayRead(place: Item, item: Item): boolean {
-  return listsAround(place).every(({ shared_info: info, metadata: { participants }, ownerId }) => {
-    const isOpenToAll = info?.getUrlSharingPermissionLevel() === 1
-    const invited = info?.getEmailInfos().map(({ user_id }) => user_id) ?? []
-    const readers = [ownerId, ...Object.keys(participants ?? {}).map(Number), ...invited]
-    return (isOpenToAll ? [undefined] : readers).every(user => mayRead(user, item))
-  })
+export function wouldGainReaders(item: Item, parent: Item): boolean {
+  const invitedTo = (list: Item) => list.shared_info?.getEmailInfos().map(({ email }) => email) ?? []
+  const lists = listsAround(item)
+  const readers = new Set(lists.flatMap(invitedTo))
+  const hasOthers = (list: Item) => isOpenByLink(list) || invitedTo(list).some(email => !readers.has(email))
+  return listsToEnter(item, parent.toDestination()).some(list => !lists.length || hasOthers(list))
 }

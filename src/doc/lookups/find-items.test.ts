@@ -34,6 +34,8 @@ test("of all trees, shared ones come first, by their numbers, but the user's own
     other,
   ])
   expect(findItemByProjectIdGlobally("None")).toBe(main.rootProject)
+  main.getItemById(guid("b"))!.applyLocalDelete()
+  expect(findItemByProjectIdGlobally(guid("b"))).toBeNull()
 })
 
 test("a reference's short text leads back to its item", () => {

@@ -51,7 +51,8 @@ export function findProjectReferenceByProjectIdGlobally(id: string): Reference |
 }
 
 /**
- * The user's own item comes first: in a list that he follows, others give their items what ids they like.
+ * The user's own item comes first, also while it is deleted: in a list that he follows, others give their items what ids
+ * they like, and his mirrors would show those.
  *
  * A list inside another one has copies of its items in both. An edit must go to the copy that the user sees: a list whose
  * place was removed may be gone before it is sent.
@@ -60,7 +61,7 @@ export function findProjectReferenceByProjectIdGlobally(id: string): Reference |
  */
 function treeHolding(id: string): ProjectTree | undefined {
   const main = getMainProjectTreeIfReady()
-  if (main?.idToItemMap.contains(id)) return main
+  if (main && (main.idToItemMap.contains(id) || main.getDeletedItemById(id))) return main
   const trees = getProjectTrees().filter(tree => tree.idToItemMap.contains(id))
   return trees.find(tree => tree.isInGlobalTree()) ?? trees[0]
 }

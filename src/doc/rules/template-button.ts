@@ -1,4 +1,4 @@
-import { dropForbiddenCharacters, escapeMarkupText } from "../../org/text/plain-text"
+import { dropForbiddenCharacters, escapeMarkupText, plainText } from "../../org/text/plain-text"
 import type { MetadataPatch } from "../model/metadata-patch"
 import { textPieces } from "./read-elements"
 
@@ -21,11 +21,15 @@ export function withWholeButtons(name: string): string {
 
 /**
  * Whoever names the template in a button, or the original in a mirror, has made it: page and service note him as the
- * item's creator.
+ * item's creator. An id that stood in the name before isn't his, in whatever form somebody has left it for him to mend.
  */
-export const makesAnew = ({ name, metadataPatches }: NamingEdit, former?: string): boolean =>
-  (!!name?.includes("#use-template:") && templateNamedIn(name) !== templateNamedIn(former)) ||
-  makesMirror(metadataPatches)
+export function makesAnew({ name, metadataPatches }: NamingEdit, former = ""): boolean {
+  const template = templateNamedIn(name)
+  const isThere = (text: string) => digitsIn(text).includes(digitsIn(template!))
+  return (template !== undefined && !isThere(former) && !isThere(plainText(former))) || makesMirror(metadataPatches)
+}
+
+const digitsIn = (text: string) => text.toLowerCase().replace(/[^\da-f]/g, "")
 
 export const makesMirror = (patches: NamingEdit["metadataPatches"]): boolean =>
   !!patches?.length && /"(originalId|backlink)"/.test(JSON.stringify(patches))

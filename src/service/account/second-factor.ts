@@ -1,8 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto"
-import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs"
-import { join } from "node:path"
 import { Secret, TOTP } from "otpauth"
 import { generateRandomId } from "../../org/util/random-id"
+import { secretKey } from "../storage/secret-key"
 import type { User } from "./users"
 
 const codeCount = 10
@@ -18,7 +17,6 @@ interface Factor {
 
 /** What an account's second factor needs is shown to its user again, so it is encrypted, not hashed. */
 export class SecondFactors {
-  /** The key lies outside the database: a copy of the database alone doesn't tell the secrets. */
   constructor(
     readonly dataFolder: string,
     readonly now: () => number,
@@ -56,27 +54,17 @@ export class SecondFactors {
   }
 
   #encrypt(text: string): string {
-    const path = join(this.dataFolder, "key")
-    if (!existsSync(path)) {
-      // Renamed when it is whole: half a key would lock everybody out.
-      writeFileSync(`${path}.new`, randomBytes(32), { mode: 0o600, flush: true })
-      renameSync(`${path}.new`, path)
-    }
     const nonce = randomBytes(12)
-    const cipher = createCipheriv("aes-256-gcm", this.#key, nonce)
+    const cipher = createCipheriv("aes-256-gcm", secretKey(this.dataFolder), nonce)
     const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()])
     return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString("base64")
   }
 
   #decrypt(text: string): string {
     const bytes = Buffer.from(text, "base64")
-    const decipher = createDecipheriv("aes-256-gcm", this.#key, bytes.subarray(0, 12))
+    const decipher = createDecipheriv("aes-256-gcm", secretKey(this.dataFolder), bytes.subarray(0, 12))
     decipher.setAuthTag(bytes.subarray(12, 28))
     return decipher.update(bytes.subarray(28), undefined, "utf8") + decipher.final("utf8")
-  }
-
-  get #key(): Buffer {
-    return readFileSync(join(this.dataFolder, "key"))
   }
 }
 

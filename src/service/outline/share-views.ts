@@ -39,11 +39,15 @@ export class ShareViews {
   look(ids: readonly string[]): Sight {
     const sight: Sight = new Map()
     if (!this.outline.shares.anyOpen) return sight
-    const byParent = new Map<string, Set<Share>>()
+    const nearest = this.outline.nearestOf(this.outline.shares.all.flatMap(({ isOpen, item }) => (isOpen ? item : [])))
+    const byNearest = new Map<string, Set<Share>>()
     for (const id of ids) {
-      const parent = this.outline.parentOf(id) ?? "None"
-      const shares = getOrMake(byParent, parent, () => new Set(this.outline.sharesOver(parent)))
-      sight.set(id, shares)
+      const shared = nearest(this.outline.parentOf(id) ?? "None")
+      if (shared)
+        sight.set(
+          id,
+          getOrMake(byNearest, shared, () => new Set(this.outline.sharesOver(shared))),
+        )
     }
     return sight
   }
@@ -112,6 +116,7 @@ export class ShareViews {
   /** Followers never saw these items: they come with everything in them. */
   #arrive(shares: readonly Share[], ids: readonly string[], { data, client_timestamp }: Operation) {
     if (!shares.length) return
+    this.outline.forgetOrigins(ids)
     const texts = ids.map(id => {
       const below = itemsBelow(this.db, this.outline, id, false).join("")
       const own = JSON.stringify(this.outline.record(id))

@@ -157,18 +157,25 @@ export class StoredOutline implements OutlineView {
 
   /** The live open shares on these items or in them. */
   sharesIn(tops: readonly string[]): Share[] {
-    // Shares may be many and lie deep, so each item on the way up is looked at once.
-    const answers = new Map<string | null, boolean>([[null, false]])
-    for (const top of tops) answers.set(top, true)
-    return this.shares.all.filter(share => {
-      if (!share.isOpen || !this.isLive(share.item)) return false
+    const nearest = this.nearestOf(tops)
+    return this.shares.all.filter(({ isOpen, item }) => isOpen && this.isLive(item) && nearest(item) !== undefined)
+  }
+
+  /**
+   * For many items: answers which of the given ones is the nearest that an item is, or lies in. Thousands may lie each in
+   * the one before, so everything on the way up is looked at once.
+   */
+  nearestOf(tops: readonly string[]): (id: string) => string | undefined {
+    const answers = new Map<string | null, string | undefined>([[null, undefined]])
+    for (const top of tops) answers.set(top, top)
+    return id => {
       const way: string[] = []
-      let above: string | null = share.item
+      let above: string | null = id
       for (; !answers.has(above); above = this.parentOf(above!)) way.push(above!)
-      const isIn = answers.get(above)!
-      for (const id of way) answers.set(id, isIn)
-      return isIn
-    })
+      const answer = answers.get(above)
+      for (const item of way) answers.set(item, answer)
+      return answer
+    }
   }
 
   /** The placeholders that were deleted together with this item, as the shares they show. */
@@ -179,6 +186,11 @@ export class StoredOutline implements OutlineView {
   /** The shares whose followers saw this item being deleted. */
   deletedFrom(id: string): string[] {
     return JSON.parse((this.#sql.deletedFrom.get(this.document, id) as string | null | undefined) ?? "[]")
+  }
+
+  /** In milliseconds, 0 if it is no item that was deleted itself. */
+  deletedAt(id: string): number {
+    return (this.#sql.deletedAt.get(this.document, id) as number | null | undefined) ?? 0
   }
 
   formerPriority(id: string): number {
@@ -268,6 +280,11 @@ export class StoredOutline implements OutlineView {
       this.#leavePlace(id)
     })
     for (const id of ids) this.#sql.stamp.run(stamp.time, stamp.ex, this.document, id)
+  }
+
+  /** Pages note on an item from where it was moved: in another list, that would tell ids of private places. */
+  forgetOrigins(tops: readonly string[]): void {
+    for (const top of tops) this.#sql.forgetOrigins.run({ document: this.document, top })
   }
 
   show(id: string, shareId: string): void {
@@ -395,12 +412,17 @@ const statementsOf = statements(db => ({
     .prepare("SELECT shows FROM items WHERE document = ? AND deleted_root = ? AND shows IS NOT NULL")
     .pluck(),
   deletedFrom: db.prepare("SELECT deleted_from FROM items WHERE document = ? AND id = ?").pluck(),
+  deletedAt: db.prepare("SELECT deleted_at FROM items WHERE document = ? AND id = ?").pluck(),
   formerPriority: db.prepare("SELECT former_priority FROM items WHERE document = ? AND id = ?").pluck(),
   edit: db.prepare("UPDATE items SET record = ?, lm = ?, lmb = ? WHERE document = ? AND id = ?"),
   stamp: db.prepare("UPDATE items SET lm = ?, lmb = ? WHERE document = ? AND id = ?"),
   add: db.prepare("INSERT INTO items (document, id, parent, place, record, lm, lmb) VALUES (?, ?, ?, ?, ?, ?, ?)"),
   move: db.prepare("UPDATE items SET parent = ?, place = ? WHERE document = ? AND id = ?"),
   show: db.prepare("UPDATE items SET record = ?, shows = ? WHERE document = ? AND id = ?"),
+  forgetOrigins: db.prepare(`
+    ${liveInside}
+    UPDATE items INDEXED BY items_by_id SET record = json_remove(record, '$.metadata.changes.mv.from')
+    WHERE document = @document AND id IN inside AND instr(record, '"from":')`),
   delete: db
     .prepare(`
       ${liveInside}

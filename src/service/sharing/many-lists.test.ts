@@ -34,6 +34,23 @@ test("thousands of ids are checked against hundreds of lists in a moment", async
   expect((await eve.postJson("/push/send/", { send_to, title: "x" })).status).toBe(403)
 }, 15_000)
 
+test("thousands of items that lie each in the one before are moved at once in a moment", async () => {
+  await eve.plant("list(a)")
+  await eve.push(link("list"))
+  await follow(["list"])
+  const { others } = await ann.load()
+  const ids = Array.from(
+    { length: 14_000 },
+    (_, at) => `${at.toString(16).padStart(8, "0")}-1111-0000-0000-000000000000`,
+  )
+  const project_trees = `${ids.map(each => `[{"id":"${each}","ch":`).join("")}[]${"}]".repeat(ids.length)}`
+  const share = others[0]!.shareId!
+  await ann.push([["bulk_create", { parentid: id("a"), starting_priority: 0, project_trees }]], { share })
+  const move = { projectids_json: JSON.stringify(ids), parentid: id("a"), priority: 0 }
+  const { own } = await ann.push([["bulk_move", move]], { share })
+  expect(own!.ops[0]).not.toHaveProperty("server_data")
+}, 15_000)
+
 test("lists that lie in each other are sent again only up to a limit, and the outermost always", async () => {
   const levels = 24
   const names = Array.from({ length: levels }, (_, at) => `n${at}`)

@@ -475,6 +475,53 @@ test.each(["link", "invitation"])("who joins by %s reads nothing of the time bef
   expect((await eve.push([], { share })).transactions).toMatchObject([{ ops: [{ data: { name: "later" } }] }])
 })
 
+test("a visitor reads and restores what has gone since he came, and nothing from before", async () => {
+  const before = ann.bases.get("")!
+  await ann.push([rename("a", "secret"), rename("a", "harmless"), remove("c")])
+  const fields = { share_id: share }
+  const visitor = new Person(world, "")
+  visitor.linkToken = `${link}${invitations}`
+  visitor.client = (await visitor.get(`/get_initialization_data?share_id=${share}`)).headers.get("plclientid")!
+  const came = ann.bases.get("")!
+  const readFrom = async (base: string) => {
+    visitor.bases.set(share, base)
+    const { reply, result } = await visitor.push([], { share, fields })
+    expect(JSON.stringify(reply)).not.toContain("secret")
+    return result.need_refreshed_project_tree === true
+  }
+  await world.restart()
+  await ann.push([remove("d")])
+  expect([await readFrom(before), await readFrom(came)]).toEqual([true, false])
+  await visitor.push([bring("c", "b"), bring("d", "b")], { share, fields })
+  expect(await shared(bob)).toBe("a b(d)")
+
+  visitor.client = visitor.client.replace(/\d+/, before)
+  expect([await readFrom(before), await readFrom(came)]).toEqual([true, true])
+})
+
+test("who joins restores nothing that was deleted before", async () => {
+  await ann.push([remove("a")])
+  const eve = await world.person(`eve${invitations}`)
+  await join(eve, `${link}${invitations}`)
+  await eve.load()
+  await ann.push([remove("d")])
+  await eve.push([bring("a", "s"), bring("d", "s")], { share })
+  expect(await shared(bob)).toBe("d b(c)")
+  // Bob was there.
+  await bob.push([bring("a", "s")], { share })
+  expect(await shared(bob)).toBe("a d b(c)")
+})
+
+test("what comes into a list doesn't tell from which places it was moved", async () => {
+  const from = (place: string) => [{ op: "add", path: ["changes", "mv"], value: { by: 1, ts: 1, from: id(place) } }]
+  const stamp = (name: string, place: string): Change => ["edit", { projectid: id(name), metadataPatches: from(place) }]
+  await ann.push([stamp("y", "z"), stamp("a", "b"), move("x", "s")])
+  const live = JSON.stringify((await bob.push([], { share })).transactions)
+  const loaded = JSON.stringify((await bob.load()).others)
+  for (const text of [live, loaded]) expect([text.includes(id("y")), text.includes(id("z"))]).toEqual([true, false])
+  expect(loaded).toContain(JSON.stringify(from("b")[0]!.value))
+})
+
 test("a page that has missed more than the outline holds gets a fresh copy", async () => {
   const other = await ann.secondPage()
   const poll = async () => [(await other.push([])).result, (await bob.push([], { share })).result]

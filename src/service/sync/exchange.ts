@@ -16,12 +16,14 @@ import { textAsHtml } from "../outline/text-as-html"
 import { statements } from "../storage/statements"
 import { mayRun, named } from "./operation-rights"
 import { baseOf, type PushedOperation, type PushedTree, readOperation, TooMuchError } from "./push-schema"
-import { followerView, ownView } from "./views"
+import { followerView, ownView, timeOfComing } from "./views"
 
 export interface ExchangeRequest extends Reader {
   /** On the page of a link: the share that is its main tree. */
   pageShare?: string | undefined
   client: string
+  /** The transaction with which a visitor's page began. */
+  visitStart: number
   pushId: string
   isRedo: boolean
   trees: PushedTree[]
@@ -169,7 +171,7 @@ class Exchange {
     const document = access?.document ?? request.user
     const base = baseOf(tree)
     const earlier = operations.length ? this.#earlierRun(document, tree) : []
-    const view = access ? followerView(documents, access, request.user, base) : ownView(documents, document, base)
+    const view = access ? followerView(documents, access, request, base) : ownView(documents, document, base)
     if (view.needsCopy) noteLoss(documents, effects, document, base, document === request.user)
 
     let needsCopy = view.needsCopy || earlier.some(run => run.refused)
@@ -282,7 +284,8 @@ class Exchange {
     // Asked anew each time: an operation before this one may have changed the level.
     const current = access ? this.#access(access.share.id) : "owner"
     const operation = inDocument(pushed, access)
-    const isAllowed = mayRun(operation, this.request.user, current, outline)
+    const cameAt = () => timeOfComing(this.documents, access!, this.request)
+    const isAllowed = mayRun(operation, this.request.user, current, outline, cameAt)
     if (access && !isAllowed) {
       const { id, item } = access.share
       const level = current === "owner" ? 3 : (current?.level ?? 0)

@@ -18,21 +18,29 @@ export function named(data: any, root: string): any {
 /**
  * Whether somebody may run this operation, as the outline stands now: every rule about it is asked here, for owners and
  * followers alike. `access` is "owner" in the user's own outline, and undefined for a follower who has lost the list.
+ * `cameAt` tells since when the follower has it.
  */
 export function mayRun(
   { type, data, isTooLarge }: PushedOperation,
   user: UserId,
   access: Access | "owner" | undefined,
   outline: StoredOutline,
+  cameAt: () => number,
 ): boolean {
   const isForService = type.endsWith("_team_space")
   if (isTooLarge || isForService || !access) return false
-  if (access !== "owner" && !isWithinList(type, data, access, outline)) return false
+  if (access !== "owner" && !isWithinList(type, data, access, outline, cameAt)) return false
   return !rewritesComment(type, data, user, outline)
 }
 
 /** Whether the operation stays inside the follower's list, and their level allows it there. */
-function isWithinList(type: string, data: any, { share, level }: Access, outline: StoredOutline): boolean {
+function isWithinList(
+  type: string,
+  data: any,
+  { share, level }: Access,
+  outline: StoredOutline,
+  cameAt: () => number,
+): boolean {
   const isInside = (id: unknown) => typeof id === "string" && outline.isInside(id, share.item)
   // A new item takes the place of a deleted one with its id, which the owner could then never restore. With the same short
   // id as another one it would take its address, and get what the owner writes there.
@@ -58,15 +66,20 @@ function isWithinList(type: string, data: any, { share, level }: Access, outline
     case "delete":
       return isBelow(data.projectid)
     case "undelete":
-      // Where it was deleted from counts: its former parent may have moved since.
+      // Where it was deleted from counts: its former parent may have moved since. What went before somebody came is none of
+      // his business.
       return (
+        outline.deletedAt(data.projectid) > cameAt() &&
         outline.deletedFrom(data.projectid).includes(share.id) &&
         isInside(data.parentid ?? outline.parentOf(data.projectid))
       )
     case "move":
       return isBelow(data.projectid) && isInside(data.parentid)
-    case "bulk_move":
-      return isInside(data.parentid) && idsIn(data.projectids_json).every(isBelow)
+    case "bulk_move": {
+      const nearest = outline.nearestOf([share.item])
+      const isMovable = (id: unknown) => typeof id === "string" && id !== share.item && nearest(id) !== undefined
+      return isInside(data.parentid) && idsIn(data.projectids_json).every(isMovable)
+    }
     default:
       return false
   }

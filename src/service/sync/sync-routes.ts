@@ -1,8 +1,6 @@
 import { createHash } from "node:crypto"
 import { join } from "node:path"
 import { z } from "zod"
-import type { UserId } from "../../doc/model/item-record"
-import { generateRandomId } from "../../org/util/random-id"
 import { linkPageUserData, noteFirstLoad, userData } from "../account/user-data"
 import type { Reader } from "../outline/documents"
 import { VISITOR } from "../outline/share-table"
@@ -12,6 +10,7 @@ import { userOf } from "../sharing/rights"
 import { keepFile, timeInName } from "../storage/bounded-folder"
 import { storageProblem } from "../storage/storage-problem"
 import { isOthersPage, type OpenRequest, parseJson, Refusal, type Routes } from "../web/routes"
+import { newClientId, startOfVisit, visitorClientId } from "./client-id"
 import { exchange } from "./exchange"
 import { flatTree } from "./flat-tree"
 import { answerJson, initialData, linkPageData } from "./initial-data"
@@ -48,7 +47,7 @@ export function addSyncRoutes(routes: Routes): void {
     const shareId = c.req.query("share_id")
     if (shareId) {
       const { user, access } = enterLinkPage(context.documents, request, shareId)
-      c.header("plclientid", newClientId(user))
+      c.header("plclientid", user === VISITOR ? visitorClientId(context, access) : newClientId(user))
       return answerJson(c, linkPageData(context, user, access))
     }
     const { user } = routes.requireUser(request)
@@ -73,9 +72,6 @@ export function addSyncRoutes(routes: Routes): void {
   }
   routes.open("post", "/push_and_poll", answerPush, 6 * largestPush)
 }
-
-/** A page of another user can't pass this id off as its own: `openSignals` reads the number in it. */
-const newClientId = (user: UserId) => `${user === VISITOR ? "v" : user}x${generateRandomId(16)}`
 
 async function pushAndPoll(
   context: ServiceContext,
@@ -114,6 +110,7 @@ async function pushAndPoll(
       ...reader,
       pageShare,
       client: fields.client_id,
+      visitStart: isVisitor ? (startOfVisit(context, pageShare!, fields.client_id) ?? Number.POSITIVE_INFINITY) : 0,
       pushId,
       isRedo: form.is_redo === "true",
       trees,

@@ -6,6 +6,7 @@ import { transactionText } from "../outline/outline-transaction"
 import { isInvited, type Share } from "../outline/share-table"
 import { liveInside } from "../outline/stored-outline"
 import { statements } from "../storage/statements"
+import type { ExchangeRequest } from "./exchange"
 
 /** What happened in a tree since the transaction that a page knows. */
 export interface View {
@@ -41,9 +42,23 @@ interface Entry {
   undeletes: number
 }
 
-export function followerView(documents: Documents, access: Access, user: UserId, base: number): View {
+type Follower = Pick<ExchangeRequest, "user" | "visitStart">
+
+/** In milliseconds: since when a follower has the list, or 0 if the log has forgotten. */
+export function timeOfComing(
+  documents: Documents,
+  { document, share }: Access,
+  { user, visitStart }: Follower,
+): number {
+  if (visitStart === Number.POSITIVE_INFINITY) return visitStart
+  return (statementsOf(documents.db).timeOfComing.get({ document, share: share.id, user, visitStart }) as number) ?? 0
+}
+
+export function followerView(documents: Documents, access: Access, { user, visitStart }: Follower, base: number): View {
   const { share, document } = access
-  if (base < share.logFrom || !documents.knows(document, base)) return freshCopy()
+  // Without a known start, a visitor may have come just now.
+  const isBefore = base < Math.min(visitStart, documents.newest(document))
+  if (isBefore || base < share.logFrom || !documents.knows(document, base)) return freshCopy()
   const sql = statementsOf(documents.db)
   const sizeOfList = () => sql.listSize.get({ document, top: share.item })
   if (isCopySmaller(sql.followedSize.get(share.id, base), sizeOfList)) return freshCopy()
@@ -145,6 +160,12 @@ const statementsOf = statements(db => ({
   followedSize: db.prepare("SELECT total(octet_length(operations)) FROM share_log WHERE share = ? AND id > ?").pluck(),
   listSize: db
     .prepare(`${liveInside} SELECT total(octet_length(record)) FROM items WHERE document = @document AND id IN inside`)
+    .pluck(),
+  timeOfComing: db
+    .prepare(`
+      SELECT made FROM transactions WHERE document = @document AND id = max(@visitStart, ifnull(
+        (SELECT max(id) FROM level_log WHERE share = @share AND user = @user AND old_level = 0), 0
+      ))`)
     .pluck(),
   followed: db.prepare(`
     SELECT id, operations, admin_operations AS adminOperations, client_timestamp AS clientTimestamp, ex, refresh,

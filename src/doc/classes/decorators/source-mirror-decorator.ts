@@ -1,10 +1,10 @@
 import { clipboard } from "../../../org/ports/clipboard"
 import { replaceByCopy } from "../editing/copy"
 import { isBeingDeleted } from "../editing/delete"
-import { wouldGainReaders } from "../editing/move"
 import { canDetachMirrorSubtrees } from "../editing/size-limits"
 import type { Item, ItemDecorator } from "../item"
 import { findAttached } from "../mirrors/attach"
+import { wouldGainReaders } from "../readers"
 
 /**
  * What an original does for its mirrors. Deleted in one place, it lives on in another: it exchanges places with one of

@@ -6,7 +6,7 @@ import type { Item } from "../item"
 import { itemFactory } from "../item-factory"
 import { isMirrorRoot } from "../mirrors/is-mirror"
 import type { ProjectItem } from "../project-item"
-import { wouldGainReaders } from "./move"
+import { isOpenByLink, listsAround, listsToEnter } from "../readers"
 import { canDuplicateSubtrees } from "./size-limits"
 
 declare module "../../../metal/keys" {
@@ -88,20 +88,28 @@ function detachedCopy({ identity }: Item, record: object): Item {
 
 export function duplicateUnder(parent: ProjectItem, items: Item[], priority: number, addCopySuffix: boolean): Item[] {
   if (!canDuplicateSubtrees(items)) return []
+  const target = parent.asHeld.toDestination()
   const copies = items.map(item => {
     const shown = item.toDestination()
-    if (isMirrorRoot(item) && wouldGainReaders(shown, parent.asHeld)) {
-      // In a shared list others would read the copy, but not what a mirror shows. So the copy stays with the original,
-      // unless that is in somebody else's list.
-      const isOwn = shown.projectTree?.isMainProjectTree
-      const [copy = item] = isOwn ? shown.parentOrThrow.duplicateUnder([shown], shown.priority + 1, addCopySuffix) : []
+    if (isMirrorRoot(item) && staysWithOriginal(shown, target)) {
+      const [copy = item] = shown.parentOrThrow.duplicateUnder([shown], shown.priority + 1, addCopySuffix)
       return copy.mirrorProjectTree()
     }
     const copy = item.duplicateProjectTree()
     if (addCopySuffix) copy.nm = `${copy.nm ?? ""} #copy`
     return copy
   })
-  return parent.asHeld.toDestination().createUnder(copies, priority)
+  return target.createUnder(copies, priority)
+}
+
+/**
+ * In a shared list others can read a copy, but not what a mirror shows. So the copy of a private item stands beside that,
+ * as does one of any of the user's items where strangers read.
+ */
+function staysWithOriginal(original: Item, place: Item): boolean {
+  const lists = listsToEnter(original, place)
+  const isPrivate = !listsAround(original).length
+  return !!original.projectTree?.isMainProjectTree && lists.some(list => isPrivate || isOpenByLink(list))
 }
 
 export function mirrorUnder(parent: ProjectItem, items: Item[], priority: number): Item[] {

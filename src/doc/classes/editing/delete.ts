@@ -58,7 +58,13 @@ function letMirroredLiveOn(going: Map<string, Item>): boolean {
   for (const top of going.values()) {
     if (!top.isDeletable()) continue
     top.forEachItemInSubtree(item => {
-      if (item.toDestination() !== item) return true
+      const original = item.toDestination()
+      if (original !== item) {
+        // Deleted itself, it no longer stands for its original when it is pasted.
+        const source = original.featured("sourceMirror")
+        if (source?.lastCandidate?.id === item.id) source.lastCandidate = undefined
+        return true
+      }
       if (item.isMirror()) mirrored.push(item)
       return false
     })

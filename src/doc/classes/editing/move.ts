@@ -3,7 +3,7 @@ import { search } from "../../../org/ports/search"
 import type { Item } from "../item"
 import { tellOriginalsOnce } from "../mirrors/attach"
 import type { ProjectItem } from "../project-item"
-import { allMayRead, listsAround } from "../readers"
+import { listsToEnter } from "../readers"
 
 /** Asked of the new parent. */
 export function canMoveUnder(parent: ProjectItem, item: Item, isUndelete: boolean): boolean {
@@ -39,17 +39,9 @@ export function moveUnder(item: ProjectItem, items: Item[], priority: number): I
   return parent.children.slice(first, first + former.length).map((moved, place) => moved.syncSubtree(former[place]!))
 }
 
-/** Below this parent the item would be in a shared list that it isn't in now. */
-export function wouldShowToOthers(item: Item, parent: Item): boolean {
-  // A mirror elsewhere may show the parent. The rows at the top of a followed list lie in the list's placeholder.
-  const place = parent.toDestination().toViewable()
-  const list = [place, ...place.getAncestors()].find(above => above.sharedInfo || above.isEmbedded())
-  return list !== undefined && !list.isAncestor(item)
-}
-
-/** Below this parent somebody would read the item who can't do so now. Friends may share both lists. */
-export const wouldGainReaders = (item: Item, parent: Item): boolean =>
-  wouldShowToOthers(item, parent) && !(listsAround(item).length && allMayRead(parent.toDestination(), item))
+/** Below this parent the item would be in a shared list that it isn't in now. Mirrors elsewhere may show either of them. */
+export const wouldShowToOthers = (item: Item, parent: Item): boolean =>
+  listsToEnter(item.toDestination(), parent.toDestination()).length > 0
 
 /** Two items of one tree exchange their places. */
 export function swap(item: ProjectItem, other: Item): void {

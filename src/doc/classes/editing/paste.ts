@@ -35,7 +35,7 @@ export function pasteUnder(parent: ProjectItem, references: Reference[], priorit
     // read what is written here, or couldn't.
     if (original.featured("sourceMirror")?.lastCandidate?.id !== mirror.id) continue
     const [from, to] = [original.parentOrThrow, mirror.parentOrThrow]
-    if (wouldShowToOthers(original, to) || wouldShowToOthers(mirror, from)) original.swap(mirror)
+    if (wouldShowToOthers(original, to) || wouldShowToOthers(to, from)) original.swap(mirror)
   }
   return true
 }

@@ -1,6 +1,6 @@
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import type { Item } from "../item"
-import { listsAround, mayRead } from "../readers"
+import { listsToEnter, mayRead } from "../readers"
 import { DELETED_OR_NO_ACCESS_PROJECT_TREE_OBJECT } from "../sentinels"
 
 /** Mirrors are made of originals. In a shared list others may name one after another, and each would walk them all. */
@@ -30,14 +30,16 @@ export function findLastInMirrorChain(mirror: Item, goesOn: (item: Item) => bool
 export const findAgain = ({ identity, id }: Item): Item | null => identity.fromTree ?? findItemByProjectIdGlobally(id)
 
 /**
- * Others can make mirrors in a shared list, too, and name any item of the user's. He sees only what the maker can read:
- * a copy of it would end up in that list.
+ * Others can make mirrors in a shared list, too, and name any item of the user's own outline. He sees only what the maker
+ * can read: a copy of it would end up in that list.
  */
 export function mayShow(mirror: Item, original: Item): boolean {
+  // Who else reads somebody else's list isn't known here.
+  if (!original.projectTree?.isMainProjectTree || mayRead(mirror.cb ?? mirror.ownerId, original)) return true
   // Whoever wrote in the original had the mirror named there, and may have left that list since.
-  if (mayRead(mirror.cb ?? mirror.ownerId, original) || original.metadata.virtualRootIds?.[mirror.id]) return true
-  const [list] = listsAround(mirror)
-  return !list || listsAround(original).includes(list)
+  const { virtualRootIds, mirror: named } = original.metadata
+  if (virtualRootIds?.[mirror.id] || named?.backlinkMirrorRootIds?.[mirror.id]) return true
+  return !listsToEnter(original, mirror).length
 }
 
 /** A mirror with a record of its own, not one that is shown inside another mirror. */

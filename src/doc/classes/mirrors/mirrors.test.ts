@@ -303,18 +303,40 @@ test.each([
 })
 
 test.each([
-  { people: "the same people", team: ["1", "2"], after: "list(plan) team" },
-  { people: "one more", team: ["1"], after: "list(mirr>plan) team" },
+  { people: "the same people", team: ["bob", "cat"], after: "list(plan) team" },
+  { people: "one more", team: ["bob"], after: "list(mirr>plan) team" },
 ])("a deleted item of a list lives on in another one, which $people can read: $after", ({ team, after }) => {
   const tree = outline("list(mirr>plan) team(plan)")
-  for (const [id, people] of Object.entries({ list: ["1", "2"], team })) {
+  for (const [id, people] of Object.entries({ list: ["bob", "cat"], team })) {
     const item = tree.getItemById(id)!
     item.applyLocalShare()
-    tree.applyLocalAddSharedUrl(item, 2)
-    item.setMetadata(draft => void (draft.participants = Object.fromEntries(people.map(user => [user, "name"]))))
+    for (const name of people) tree.applyLocalAddSharedEmail(item, `${name}@example.org`, 2)
   }
   tree.getItemById("plan")!.applyLocalDelete()
   expect(show(tree)).toBe(after)
+})
+
+test("in a list with a link, a duplicate of what shows an item of another list shows a copy there", () => {
+  const tree = outline("list(mirr>plan) team(plan)")
+  const [list, mirr, team] = itemsOf(tree, "list mirr team") as [Item, Item, Item]
+  for (const item of [list, team]) item.applyLocalShare()
+  const [own] = list.duplicateUnder([mirr], 1) as [Item]
+  expect([own.isMirror(), own.name, show(team)]).toEqual([false, "plan", "plan"])
+  tree.applyLocalAddSharedUrl(list, 1)
+  const [copy] = list.duplicateUnder([mirr], 1) as [Item]
+  expect([copy.isMirror(), copy.toDestination().parent]).toEqual([true, team])
+})
+
+test("a mirror that was once deleted in its original's stead, and came back, moves alone when it is cut", () => {
+  const tree = outline("home(plan hold(mirr>plan)) list")
+  const [plan, hold, list] = itemsOf(tree, "plan hold list") as [Item, Item, Item]
+  list.applyLocalShare()
+  changeOutline(() => void deleteItems([plan]))
+  undo()
+  const { projectReference } = hold
+  changeOutline(() => void deleteItems([hold]))
+  list.pasteUnder([projectReference], 0)
+  expect(show(tree)).toBe("home(plan) list(hold(mirr>plan))")
 })
 
 test("in a shared list, a duplicate of what shows a private item shows a private copy", () => {

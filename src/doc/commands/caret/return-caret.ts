@@ -90,6 +90,13 @@ export function returnTo(place: WrittenPlace, options: ReturnOptions = {}): void
     return hasFocus()
   }
   const createInPlace = () => {
+    // The text of a mirror may be the user's own, while others can read the rows beside it.
+    const original = originalId ? findItemByProjectIdGlobally(originalId)?.toViewable() : undefined
+    if (original?.isReadOnly() === false) {
+      bringIntoSight(original)
+      if (!findOnPage()(original)) view.navigate(original.projectReference, null, false)
+      if (putInto(original)) return
+    }
     const created = createNearby(parents)?.getItem()
     const words = created && isLost(sourceId) ? unsentWords?.() : undefined
     if (words) putCaret(asBeginning(words, place), created)
@@ -115,13 +122,6 @@ export function returnTo(place: WrittenPlace, options: ReturnOptions = {}): void
   }
   if (onlyInSight) return
   if (!isOwnChange && goOnInJoined(place)) return
-  // The text of a mirror may be the user's own, while others can read the rows beside it.
-  const original = !isOwnChange && originalId ? findItemByProjectIdGlobally(originalId)?.toViewable() : undefined
-  if (original) {
-    bringIntoSight(original)
-    if (!findOnPage()(original)) view.navigate(original.projectReference, null, false)
-    if (putInto(original)) return
-  }
   // They stand beside a text that is gone.
   closeTagAutocomplete()
   closeDateAutocomplete()

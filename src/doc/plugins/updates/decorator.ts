@@ -1,4 +1,5 @@
 import type { HookStep } from "../../../metal/keys"
+import { wouldShowToOthers } from "../../classes/editing/move"
 import type { Item, ItemDecorator, NewItem } from "../../classes/item"
 import { isMirror } from "../../classes/mirrors/is-mirror"
 import {
@@ -115,12 +116,15 @@ export class UpdatesDecorator implements ItemDecorator, UpdatesFeature {
     if (indentOutdentFlag || !this.stamps) return this.item.moveUnder(items, priority)
     // A mirror that moves leaves its original where it is.
     const sources = items.map(item => item.toSource()).filter(source => !isMirror(source))
-    const formerParents = new Map(sources.map(source => [source, source.pa?.id]))
+    // Others have no business with the place outside their list.
+    const formerParents = new Map(
+      sources.map(source => [source, wouldShowToOthers(source, this.item) ? {} : { from: source.pa?.id }]),
+    )
     const moved = this.item.moveUnder(items, priority)
     if (!moved.length) return moved
     const stamp = this.changesData()
     for (const [source, from] of formerParents)
-      new EntryPatches(source, "changes").set("mv", { ...stamp, from }).apply()
+      new EntryPatches(source, "changes").set("mv", { ...stamp, ...from }).apply()
     addCurrentUserToParticipantsList(moved[0]!.toSource())
     return moved
   }

@@ -12,7 +12,7 @@ import { listen } from "../../../org/platform/listen"
 import { useAppState } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
 import { hasVisibleChildren } from "../../classes/item-visibility"
-import { findItemByProjectIdGlobally } from "../../lookups/find-items"
+import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { getProject, type Row } from "../../screen/rows"
 import { drawHoverButtons } from "../../ui/item/hover-buttons"
 import { placesControls } from "../../ui/item/row-styles"
@@ -88,7 +88,7 @@ export function ItemHoverMenu() {
   }, [])
   ioc("location:change:before").use(reset)
 
-  const item = target && findItemByProjectIdGlobally(target.id)
+  const item = target && getProjectReferenceFromDomProject(target.row).getItem()
   const isGone = target !== undefined && (!item || item.isBacklinkRoot)
   useEffect(() => {
     if (isGone) reset()
