@@ -1,5 +1,5 @@
 import type { Server } from "node:http"
-import type { AddressInfo } from "node:net"
+import { type AddressInfo, createServer } from "node:net"
 import { join } from "node:path"
 import { createAdaptorServer } from "@hono/node-server"
 import { Hono } from "hono"
@@ -106,7 +106,12 @@ export async function startService(options: ServiceOptions & { port: number }): 
     await service.close()
     throw error
   }
-  const { port } = server.address() as AddressInfo
+  const { port, family } = server.address() as AddressInfo
+  // "localhost" may have two addresses. Proxies try both, and keep away for a while from one that doesn't answer.
+  const other = createServer({ allowHalfOpen: true, noDelay: true }, socket => server.emit("connection", socket))
+  await new Promise(resolve => {
+    other.on("error", resolve).listen(port, family === "IPv6" ? "127.0.0.1" : "::1", () => resolve(undefined))
+  })
   // Browsers leave out the port that is the protocol's own.
   context.address = options.address ?? new URL(`http://localhost:${port}`).origin
   return {
@@ -115,6 +120,7 @@ export async function startService(options: ServiceOptions & { port: number }): 
     port,
     async close() {
       stopSignals()
+      other.close()
       server.closeIdleConnections()
       await new Promise(resolve => {
         server.close(resolve)

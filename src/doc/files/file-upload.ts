@@ -98,6 +98,11 @@ function tellFailure(fileName: string, error: unknown) {
     tellLost(fileName, "There is no more room for your files. Delete some that you don’t need, then empty the trash.")
   } else if (body?.error === "disk_full") {
     tellLost(fileName, "The disk of Plorin’s service is full. Whoever runs it has to make room.")
+  } else if (status === 413 && !body) {
+    tellLost(
+      fileName,
+      "A proxy before Plorin’s service takes no file of this size. Whoever runs it can raise the limit.",
+    )
   } else if (status === 413) tellLost(fileName, TOO_LARGE)
   else if (status === 403) tellLost(fileName, explainWrongAddress(error) ?? "You may not add files here.")
   else tellLost(fileName, "Plorin’s service has a problem. Please try again later.")

@@ -60,7 +60,8 @@ export function addLogInRoutes(routes: Routes): void {
     const user = users.byEmail(email)
     if (!user) {
       // The log-in screen also says that it allows signing up, but there an unknown address is a typing slip.
-      const maySignUp = form.allowSignup === "true" && c.req.header("pl_beacon") !== "login-screen"
+      const screen = form.beacon ?? c.req.header("pl_beacon")
+      const maySignUp = form.allowSignup === "true" && screen !== "login-screen"
       if ((!maySignUp || form.crosscheck_user_id) && users.byNewEmail(email)?.password) return { authType: "password" }
       if (!maySignUp) return refused("email", "There is no account with this email.")
       // The form asks only once, and may stay open for hours: so this lasts as long as a link.

@@ -115,7 +115,7 @@ export class MailQueue {
     entry.tries++
     const hasTime = answer ? entry.tries < urgentTries : now() - entry.made < keptFor
     if (failure && hasTime && !isFinal(failure)) {
-      if (entry.tries === 1) log(`A mail (${mail.kind}) could not be sent and is tried again: ${failure.message}`)
+      if (entry.tries === 1) log(`A mail (${mail.kind}) could not be sent and is tried again: ${reasonOf(failure)}`)
       const resume = () => {
         entry.pause = undefined
         this.#sendNext()
@@ -126,14 +126,18 @@ export class MailQueue {
     this.#entries.delete(entry)
     answer?.(!failure)
     if (failure)
-      log(`A mail (${mail.kind}) could not be sent${file ? " and lies in the outbox" : ""}: ${failure.message}`)
+      log(`A mail (${mail.kind}) could not be sent${file ? " and lies in the outbox" : ""}: ${reasonOf(failure)}`)
     if (!file) return
     if (failure) giveUp(mail)
     rmSync(file, { force: true })
   }
 }
 
-type Failure = Error & { responseCode?: number; command?: string }
+type Failure = Error & { responseCode?: number; command?: string; code?: string }
+
+/** A host with several addresses that all refuse has no message of its own. */
+const reasonOf = ({ message, code, errors }: Failure & { errors?: Error[] }) =>
+  message || errors?.map(error => error.message).join(", ") || code
 
 /** The server refuses this very mail. A refused log-in or sender passes when the operator mends the setting. */
 const isFinal = ({ responseCode = 0, command }: Failure) =>

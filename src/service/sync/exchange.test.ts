@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
+import Database from "better-sqlite3"
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest"
 import { id, type Person, TestService } from "../../testing/service"
 
@@ -286,4 +287,18 @@ test("gives the outline as a flat list too", async () => {
   const [first, second] = ["b", "c"].map(name => items.find((item: any) => item.nm === name).pr)
   expect(first).toBeLessThan(second)
   expect(most_recent_operation_transaction_id).toBe(ann.bases.get(""))
+})
+
+test("what the log forgets leaves its room to what comes later", async () => {
+  const fresh = await TestService.start()
+  const eve = await fresh.person("eve")
+  await eve.plant("a")
+  for (let edit = 0; edit < 200; edit++) await eve.push([rename("a", `${edit} ${"x".repeat(600)}`)])
+  fresh.now += 36 * 86_400_000
+  await eve.push([rename("a", "late")])
+  await fresh.service.runDailyJobs()
+  const db = new Database(`${fresh.folder}/plorin.db`, { readonly: true })
+  expect(db.pragma("freelist_count", { simple: true })).toBeGreaterThan(20)
+  db.close()
+  await fresh.close()
 })

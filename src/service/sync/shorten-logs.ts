@@ -34,7 +34,10 @@ const statementsOf = statements(db => ({
   cut: [
     // The last one stays: pages stand at it, and the next id follows it.
     "DELETE FROM transactions WHERE document = @document AND id < @last AND (push IS NULL OR made < @time)",
-    "UPDATE transactions SET text = '', client = NULL WHERE document = @document AND id <= @last AND text <> ''",
+    // Written anew at the end of the table: as long as a page of the database holds any row, it keeps its room.
+    `INSERT OR REPLACE INTO transactions
+     SELECT document, id, '', undeletes, refused, user, NULL, push, made FROM transactions
+     WHERE document = @document AND id <= @last AND text <> ''`,
     `DELETE FROM share_log WHERE ${ofShares}`,
     `DELETE FROM level_log WHERE ${ofShares}`,
     "UPDATE documents SET log_from = @last WHERE owner = @document",

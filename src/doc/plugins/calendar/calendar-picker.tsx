@@ -47,6 +47,8 @@ export const CalendarPicker = memo(function Picker(_: { today: string }) {
     const timer = setTimeout(redraw, new Date().setHours(24, 0, 0, 0) - Date.now())
     return () => clearTimeout(timer)
   })
+  const thisMonth = new Date().getMonth()
+  useEffect(() => picker.actions.setMonth(new Date()), [thisMonth])
   const show = (next: View) => {
     hadFocus.current = box.current!.contains(document.activeElement)
     setView(next)

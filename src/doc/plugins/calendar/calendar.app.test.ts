@@ -148,12 +148,13 @@ test("the keyboard reaches any day", async () => {
   expect(await query()).toBe(term(new Date(year - (year % 10) + 1, 1, 8)))
 })
 
-test("a page that stays open marks the new day", async () => {
+test("a page that stays open marks the new day, and shows the new month", async () => {
   const { page } = outline
   const marked = page.locator(".calendar [aria-current=date]")
-  await page.clock.install({ time: new Date(2030, 5, 12, 23, 59) })
+  await page.clock.install({ time: new Date(2030, 5, 30, 23, 59) })
   await page.reload()
-  await expect.poll(() => marked.getAttribute("aria-label")).toContain("June 12")
+  await expect.poll(() => marked.getAttribute("aria-label")).toContain("June 30")
   await page.clock.runFor(90_000)
-  await expect.poll(() => marked.getAttribute("aria-label")).toContain("June 13")
+  await expect.poll(() => marked.getAttribute("aria-label")).toContain("July 1")
+  await expect.poll(() => page.getByRole("button", { name: "July", exact: true }).count()).toBe(1)
 })
