@@ -222,7 +222,9 @@ test("what happens by itself is told in regions that were there before", async (
 
 test("selected items are read aloud, and framed where high contrast leaves their colour out", async () => {
   await page.emulateMedia({ forcedColors: "active" })
-  await outline.press("Shift+ArrowDown Shift+ArrowDown")
+  await outline.press("Shift+ArrowDown")
+  await page.getByText("line, 1 item selected").waitFor()
+  await outline.press("Shift+ArrowDown")
   await page.getByText("task, 2 items selected").waitFor()
   const frame = () => getComputedStyle(document.querySelector(".addedToSelection")!, "::before").outlineStyle
   expect(await page.evaluate(frame)).toBe("solid")
@@ -230,12 +232,36 @@ test("selected items are read aloud, and framed where high contrast leaves their
   expect(await page.evaluate(frame)).toBe("none")
 })
 
-test("the focused text says at which level it is and whether it is completed", async () => {
+test("the focused text says what its row shows", async () => {
   const described = () => page.locator("[aria-description]").getAttribute("aria-description")
   await outline.press("Control+Enter ArrowUp")
   expect(await described()).toBe("level 1, completed")
   await outline.press("Control+Enter")
   expect(await described()).toBe("level 1")
+  await caretAfter("#tag link")
+  expect(await described()).toBe("level 1, with a note")
+  await caretAfter("hello")
+  expect(await described()).toBe("comment by Ann, level 3")
+  await caretAfter("talk")
+  await outline.press("Alt+ArrowRight")
+  await expect.poll(() => page.locator(".page .project.root .content").first().innerText()).toContain("talk")
+  await page.locator(".page .project.root > .name > .content").click()
+  expect(await described()).toBe("level 1")
+  await outline.press("Alt+ArrowLeft")
+})
+
+test("after a start Tab leads to each control of the page's header, and to none that would change the outline", async () => {
+  await outline.served()
+  await page.reload()
+  await page.locator(".page .project").first().waitFor()
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  const names: (string | null)[] = []
+  while (names.length < 50 && names.at(-1) !== "More") {
+    await outline.press("Tab")
+    names.push(await page.evaluate(() => document.activeElement!.getAttribute("aria-label")))
+  }
+  expect(names).toEqual(expect.arrayContaining(["Search", "Show completed", "More"]))
+  expect(names).not.toContain("Add an item")
 })
 
 test("the set-up of two factors", async () => {

@@ -156,6 +156,9 @@ export function enterSearchBox(event: KeyboardEvent): void {
   focusSearchBox()
 }
 
+/** False when Tab has led there from another button. */
+export const wasBoxEnteredFromOutline = (): boolean => beforeSearch !== undefined
+
 /** Call it when Shift+Tab leads from the empty box to the header: from there, too, the user goes on in his row. */
 export function lendCaretFromBox(): void {
   if (beforeSearch?.location.equals(Location.current)) lendPlace(beforeSearch.place)

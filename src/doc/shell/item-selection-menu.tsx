@@ -12,7 +12,8 @@ import { cssClass } from "../../org/kit/style/css-class"
 import { useFont } from "../../org/kit/style/font-context"
 import { useTheme } from "../../org/kit/style/theme-context"
 import { useAppStateSelector } from "../../org/state/react-bindings"
-import { nameContent, type Row } from "../screen/rows"
+import { itemSelection } from "../commands/selection"
+import type { Row } from "../screen/rows"
 import { placesControls } from "../ui/item/row-styles"
 
 const MAX_WIDTH = 260
@@ -25,11 +26,12 @@ export const ItemSelectionMenu = observer(function SelectionMenu() {
   const font = useFont()
   const { lastSelectedProject: row, isReadOnly, itemCount } = ioc("item-selection:ui:state")
   const [left, top, direction] = usePlaceBeside(row)
-  const count = `${itemCount} ${itemCount === 1 ? "item" : "items"}`
-  // The focus has left the text, so nothing else tells a screen reader what the arrows do.
+  // The focus has left the text, so nothing else tells a screen reader what the arrows do. One leaf has no menu.
+  const selected = itemSelection.selectedItems
+  const last = selected.at(-1)?.item
   useEffect(() => {
-    if (row) announce(`${nameContent(row)?.textContent.trim() ?? ""}, ${count} selected`)
-  }, [row, count])
+    if (last) announce(`${last.nameInPlainText.trim()}, ${countOf(selected.length)} selected`)
+  }, [last, selected.length])
   const keys = row ? appConfig("item-selection-menu", []) : []
   const entries = keys
     .flatMap(key => ioc.maybe(key as `item-selection-menu:${string}`) ?? [])
@@ -51,11 +53,13 @@ export const ItemSelectionMenu = observer(function SelectionMenu() {
       ))}
       {!isReadOnly && entries.length > 0 && <MenuSeparator />}
       <div className={cssClass({ textAlign: "center", fontSize: font.helpTextFontSize, color: theme.gray3 })}>
-        {count}
+        {countOf(itemCount)}
       </div>
     </Menu>
   )
 })
+
+const countOf = (items: number) => `${items} ${items === 1 ? "item" : "items"}`
 
 /**
  * The row's top right corner on the page, or its lower one where the menu would leave the window. The menu is centred

@@ -29,6 +29,10 @@ export function registerCommentRows(): void {
     else if (isCommentText(item)) classes.push("comment-text")
     return next(row)
   })
+  hooks.middleware("item:description", (row, next) => {
+    if (isComment(row.item)) row.words.unshift(`comment by ${authorOf(row.item)}`)
+    return next(row)
+  })
   hooks.middleware("item:name-component", (item, next) => (isHeader(item) ? ContainerHeader : next()))
   uiDecorators.decorate("item:name:before", ({ item, pieces }, next) => {
     if (isComment(item)) pieces.push(() => <Attribution item={item} />)
@@ -71,14 +75,16 @@ function comment(item: Item, event: string) {
   trackAppEvent(event)
 }
 
+const authorOf = (item: Item) => getUserNames().get(String(item.toDestination().cb)) || "Anonymous"
+
 function Attribution({ item }: { item: Item }) {
-  const { cb, ct, projectTree } = item.toDestination()
+  const { ct, projectTree } = item.toDestination()
   const date = typeof ct === "number" ? projectTree?.clientTimestampToDate(ct) : undefined
   // On touch screens the text's place follows its size.
   const indent = { "--text-indent": `${nameIndent(useFont())}px` } as CSSProperties
   return (
     <div className="commentAttribution" style={indent}>
-      <span className="commentAttributionName">{getUserNames().get(String(cb)) || "Anonymous"}</span>
+      <span className="commentAttributionName">{authorOf(item)}</span>
       {"\u00a0 • \u00a0"}
       {date && <RelativeTime date={date} />}
     </div>

@@ -33,6 +33,7 @@ import {
   runSearch,
   SEARCH_INPUT_ID,
   scheduleSearch,
+  wasBoxEnteredFromOutline,
 } from "../actions"
 import { type OperatorValue, operatorAutocomplete } from "../query/autocomplete"
 import { type EditedQuery, getWordAtCaret, insertQueryTerm, toggleQueryTerm } from "../query/query-terms"
@@ -111,7 +112,7 @@ export const SearchBox = memo(function Box({ currentItem }: { currentItem: Item 
     // Shift+Tab goes on to the breadcrumbs and the left bar, which no other key reaches.
     if (event.key === "Tab" && event.shiftKey) {
       if (!text) lendCaretFromBox()
-    } else if (event.key === "Tab") {
+    } else if (event.key === "Tab" && (text || wasBoxEnteredFromOutline())) {
       event.preventDefault()
       void enterResults()
     } else if (event.key === "Enter") {

@@ -56,6 +56,8 @@ export function AddChildButton({ item }: { item: Item }) {
       type="button"
       className={`addChildButton ${buttonClass(theme, font)}`}
       aria-label="Add an item"
+      // It stands before all other buttons. Whoever has no pointer adds items by Enter.
+      tabIndex={-1}
       onMouseDown={keepWriting}
       onClick={event => void expandAndAddChild(event.currentTarget)}
     >

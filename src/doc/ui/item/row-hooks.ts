@@ -10,12 +10,15 @@ declare module "../../../metal/keys" {
     "item:unmount": Item
     "item:render": Item
     "item:classes": { item: Item; classes: string[] }
+    /** What a screen reader says of the row that has the caret, besides its text. */
+    "item:description": { item: Item; words: string[] }
     /** The component that shows the name. */
     "item:name-component": Item
     "item:is-draggable": Item
   }
   interface HookAnswers {
     "item:classes": string[]
+    "item:description": string[]
     "item:name-component": NameComponent
     "item:is-draggable": boolean
   }

@@ -148,7 +148,9 @@ function MenuRow(props: MenuItemProps) {
           {badge && <span className={cssClass(badgeLook)}>{badge}</span>}
         </div>
         {shortcut && !platformFlags.mobileLayout && (
-          <span className={cssClass({ color: light, marginLeft: 16, minWidth: 22, flexShrink: 0 })}>{shortcut}</span>
+          <span className={cssClass({ ...ellipsis, color: light, marginLeft: 16, minWidth: 22, flexShrink: 9999 })}>
+            {shortcut}
+          </span>
         )}
         {extra && <span className={cssClass({ marginLeft: 6, flexShrink: 0 })}>{extra}</span>}
       </div>

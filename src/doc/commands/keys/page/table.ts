@@ -90,7 +90,8 @@ const inName = (action: () => void) => (event: KeyboardEvent) => {
 const unlessTabWalks = (action: (event: KeyboardEvent) => void) => (event: KeyboardEvent) => {
   const active = document.activeElement as HTMLElement | null
   // Buttons and fields are reached by Tab, and left by it.
-  if (!active || active === document.body || active.tabIndex < 0) action(event)
+  const isFree = !active || active === document.body
+  if (isFree ? itemsMeantByKeys().length : active.tabIndex < 0) action(event)
 }
 
 const bindings: KeyBinding<KeyboardEvent>[] = [

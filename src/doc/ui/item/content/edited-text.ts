@@ -1,6 +1,6 @@
 import type { DOMAttributes, RefObject, SyntheticEvent } from "react"
 import { clearFormatFlags } from "../../../../editor/caret"
-import { isComposing, noteCaretBeforeEdit, saveContent, setComposing } from "../../../../editor/content"
+import { editsName, isComposing, noteCaretBeforeEdit, saveContent, setComposing } from "../../../../editor/content"
 import { Editor } from "../../../../editor/core/editor"
 import { EditorInputEvent } from "../../../../editor/core/editor-input-event"
 import { closeDateAutocomplete, closeTagAutocomplete, Responders } from "../../../../editor/signals"
@@ -65,7 +65,7 @@ export class EditedText {
    */
   describeState(): void {
     const root = this.element.current!
-    const state = stateOf(this.props.item)
+    const state = stateOf(this.props.item, editsName(root))
     if (root.ariaDescription === state) return
     if (root.ariaDescription) announce(state)
     root.ariaDescription = state
@@ -105,9 +105,11 @@ export class EditedText {
   }
 }
 
-function stateOf(item: Item): string {
-  const list = item.children.length > 0 && (item.isVisuallyExpanded ? "expanded" : "collapsed")
-  return [`level ${item.level}`, item.isCompleted && "completed", list].filter(Boolean).join(", ")
+function stateOf(item: Item, isName: boolean): string {
+  const list = item.children.length > 0 && !item.isCurrentItem && (item.isVisuallyExpanded ? "expanded" : "collapsed")
+  const note = isName && item.hasNote && "with a note"
+  const words = [`level ${item.level}`, item.isCompleted && "completed", list, note].filter(word => word !== false)
+  return hooks("item:description", { item, words }, words).join(", ")
 }
 
 const on =
