@@ -168,7 +168,8 @@ test.each<[name: string, below: string, joined: string, current: string, after: 
     ]
     await ann.push([edit("a", name), edit("b", below), edit("a", now)])
     const joined = { name, below }
-    const { own } = await ann.push([edit("b", text, {}), ["delete", { projectid: id("a"), joined }]])
+    // A second may end between the two.
+    const { own } = await ann.push([edit("b", text, {}), ["delete", { projectid: id("a"), joined }, 61]])
     expect((await ann.load()).main.rootProjectChildren).toMatchObject([{ id: id("b"), nm: after }])
     expect(JSON.stringify(own)).not.toContain("joined")
   },

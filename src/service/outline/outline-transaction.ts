@@ -59,6 +59,7 @@ export class OutlineTransaction {
   refused = false
   hasRun = false
   #undeletes = false
+  #before: Operation[] = []
   /** An item whose name the next edit parts from that of the one above. */
   #parted: (PartedText & { projectid: string | undefined }) | undefined
   readonly #views: ShareViews
@@ -76,6 +77,12 @@ export class OutlineTransaction {
     this.outline = documents.outline(document)
     this.stamp = { ex: author.user === document ? null : author.user, time, now: documents.now() }
     this.#views = new ShareViews(documents.db, this.outline)
+  }
+
+  /** For operations of the same push: a second may have ended in the midst of what the user did by one key. */
+  goOnFrom(former: OutlineTransaction): void {
+    this.#before = former.operations.slice(-mostBetween)
+    this.#parted = former.#parted
   }
 
   /** Runs one operation. Only the page that sent it hears of a refused one: whoever sends it could fill the log. */
@@ -272,7 +279,8 @@ export class OutlineTransaction {
 
   /** The item that has taken over the deleted one's name gets what others have written there unseen, too. */
   #addNewsOfJoined(joined: JoinedText, current: string) {
-    const edit = this.operations.slice(-mostBetween).findLast(({ type, data }) => type === "edit" && data.name != null)
+    const before = [...this.#before, ...this.operations.slice(-mostBetween)].slice(-mostBetween)
+    const edit = before.findLast(({ type, data }) => type === "edit" && data.name != null)
     if (!edit || edit.server_data?.was_noop || current === joined.name) return
     const projectid = edit.data.projectid!
     const former = this.outline.record(projectid)?.nm ?? ""

@@ -263,8 +263,10 @@ class Exchange {
       limit.check(place)
       const time = operation.clientTimestamp ?? documents.timeIn(document)
       if (transaction?.hasRun && transaction.stamp.time !== time) {
-        finished.push(transaction.finish())
-        transaction = undefined
+        const former = transaction
+        finished.push(former.finish())
+        transaction = new OutlineTransaction(documents, effects, document, author, time)
+        transaction.goOnFrom(former)
       }
       transaction ??= new OutlineTransaction(documents, effects, document, author, time)
       transaction.stamp.time = time
