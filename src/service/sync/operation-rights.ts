@@ -1,7 +1,7 @@
 import type { UserId } from "../../doc/model/item-record"
 import { marksComment } from "../../doc/rules/comment-mark"
+import { makesMirror } from "../../doc/rules/item-maker"
 import { idsOfRecords } from "../../doc/rules/refusal"
-import { makesMirror } from "../../doc/rules/template-button"
 import type { Access } from "../outline/documents"
 import { isShareOperation } from "../outline/share-operations"
 import { rootId, type StoredOutline } from "../outline/stored-outline"

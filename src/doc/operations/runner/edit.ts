@@ -1,7 +1,7 @@
 import { isRecord } from "../../../org/util/is-record"
 import type { Item } from "../../classes/item"
 import type { MetadataPatch } from "../../model/metadata-patch"
-import { makesAnew } from "../../rules/template-button"
+import { makesAnew } from "../../rules/item-maker"
 import { applyMetadataPatches } from "../item-data"
 import { type Apply, previousStamp } from "./apply"
 import { getItemByIdOrThrow } from "./find-item"
