@@ -61,7 +61,8 @@ export function findProjectReferenceByProjectIdGlobally(id: string): Reference |
  */
 function treeHolding(id: string): ProjectTree | undefined {
   const main = getMainProjectTreeIfReady()
-  if (main && (main.idToItemMap.contains(id) || main.getDeletedItemById(id))) return main
+  if (main?.idToItemMap.contains(id)) return main
+  if (main?.getDeletedItemById(id)) return undefined
   const trees = getProjectTrees().filter(tree => tree.idToItemMap.contains(id))
   return trees.find(tree => tree.isInGlobalTree()) ?? trees[0]
 }

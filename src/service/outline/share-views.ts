@@ -40,14 +40,11 @@ export class ShareViews {
     const sight: Sight = new Map()
     if (!this.outline.shares.anyOpen) return sight
     const nearest = this.outline.nearestOf(this.outline.shares.all.flatMap(({ isOpen, item }) => (isOpen ? item : [])))
-    const byNearest = new Map<string, Set<Share>>()
+    const known = new Map<string, Set<Share>>()
+    const sharesOver = (item: string) => getOrMake(known, item, () => new Set(this.outline.sharesOver(item)))
     for (const id of ids) {
       const shared = nearest(this.outline.parentOf(id) ?? "None")
-      if (shared)
-        sight.set(
-          id,
-          getOrMake(byNearest, shared, () => new Set(this.outline.sharesOver(shared))),
-        )
+      if (shared) sight.set(id, sharesOver(shared))
     }
     return sight
   }
@@ -116,11 +113,9 @@ export class ShareViews {
   /** Followers never saw these items: they come with everything in them. */
   #arrive(shares: readonly Share[], ids: readonly string[], { data, client_timestamp }: Operation) {
     if (!shares.length) return
-    this.outline.forgetOrigins(ids)
     const texts = ids.map(id => {
-      const below = itemsBelow(this.db, this.outline, id, false).join("")
-      const own = JSON.stringify(this.outline.record(id))
-      return below === "[]" ? own : `${own.slice(0, -1)},"ch":${below}}`
+      const text = this.#textOf(id)
+      return text.includes('"from":') && this.outline.forgetOrigins(id) ? this.#textOf(id) : text
     })
     const text = `[${texts.join(",")}]`
     // New items can't be born with a completion time, a share or another's list: only a fresh copy shows those.
@@ -136,6 +131,12 @@ export class ShareViews {
       client_timestamp,
     }
     for (const share of shares) this.#add(share, arrival)
+  }
+
+  #textOf(id: string): string {
+    const below = itemsBelow(this.db, this.outline, id, false).join("")
+    const own = JSON.stringify(this.outline.record(id))
+    return below === "[]" ? own : `${own.slice(0, -1)},"ch":${below}}`
   }
 
   #add(share: Share, operation: Operation, onlyAdmins = false) {

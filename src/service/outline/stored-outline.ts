@@ -282,9 +282,12 @@ export class StoredOutline implements OutlineView {
     for (const id of ids) this.#sql.stamp.run(stamp.time, stamp.ex, this.document, id)
   }
 
-  /** Pages note on an item from where it was moved: in another list, that would tell ids of private places. */
-  forgetOrigins(tops: readonly string[]): void {
-    for (const top of tops) this.#sql.forgetOrigins.run({ document: this.document, top })
+  /**
+   * Pages note on items from where they were moved. In another list, that would tell the ids of private places. True if
+   * any item there, or below, had such a note.
+   */
+  forgetOrigins(top: string): boolean {
+    return this.#sql.forgetOrigins.run({ document: this.document, top }).changes > 0
   }
 
   show(id: string, shareId: string): void {

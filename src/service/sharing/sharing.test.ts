@@ -520,6 +520,12 @@ test("what comes into a list doesn't tell from which places it was moved", async
   const loaded = JSON.stringify((await bob.load()).others)
   for (const text of [live, loaded]) expect([text.includes(id("y")), text.includes(id("z"))]).toEqual([true, false])
   expect(loaded).toContain(JSON.stringify(from("b")[0]!.value))
+
+  await ann.push([stamp("z", "p")])
+  const inO = await open("o", 2, `OtherToken123456${invitations}`)
+  await join(bob, `OtherToken123456${invitations}`)
+  const list = (await bob.load()).others.find(({ shareId }) => shareId === inO)
+  expect([show(list!.rootProjectChildren), JSON.stringify(list).includes(id("p"))]).toEqual(["z", false])
 })
 
 test("a page that has missed more than the outline holds gets a fresh copy", async () => {
