@@ -44,7 +44,7 @@ interface Entry {
 
 type Follower = Pick<ExchangeRequest, "user" | "visitStart">
 
-/** In milliseconds: since when a follower has the list, or 0 if the log has forgotten. */
+/** In milliseconds: since when a follower has the list, as far back as the log goes. */
 export function timeOfComing(
   documents: Documents,
   { document, share }: Access,
@@ -163,9 +163,11 @@ const statementsOf = statements(db => ({
     .pluck(),
   timeOfComing: db
     .prepare(`
-      SELECT made FROM transactions WHERE document = @document AND id = max(@visitStart, ifnull(
-        (SELECT max(id) FROM level_log WHERE share = @share AND user = @user AND old_level = 0), 0
-      ))`)
+      SELECT made FROM transactions WHERE document = @document AND id = max(
+        @visitStart,
+        ifnull((SELECT max(id) FROM level_log WHERE share = @share AND user = @user AND old_level = 0), 0),
+        (SELECT log_from FROM documents WHERE owner = @document)
+      )`)
     .pluck(),
   followed: db.prepare(`
     SELECT id, operations, admin_operations AS adminOperations, client_timestamp AS clientTimestamp, ex, refresh,
