@@ -33,11 +33,16 @@ export function outlineOfService({ projectTreeData, rootProjectMetadata }: any):
   return outlineText(roots)
 }
 
-/** JSON with sorted keys. Missing, empty and null say the same. */
+/**
+ * JSON with sorted keys. Missing, empty and null say the same. From where a row was moved is left out: the service forgets
+ * that when the row comes into a list.
+ */
 function sorted(value: unknown): string {
   return JSON.stringify(value, (_key, inner) => {
     if (typeof inner !== "object" || inner === null || Array.isArray(inner)) return inner === "" ? undefined : inner
-    const entries = Object.entries(inner).filter(([, each]) => each !== null && each !== "" && !isEmpty(each))
+    const entries = Object.entries(inner).filter(
+      ([key, each]) => key !== "from" && each !== null && each !== "" && !isEmpty(each),
+    )
     return Object.fromEntries(entries.sort(([a], [b]) => (a < b ? -1 : 1)))
   })
 }

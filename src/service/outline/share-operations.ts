@@ -34,7 +34,7 @@ export function applyShareOperation(transaction: OutlineTransaction, operation: 
       opened.isOpen = true
       opened.logFrom = transaction.id
       shares.save(opened)
-      transaction.outline.forgetOrigins(data.projectid!)
+      transaction.outline.forgetOrigins([data.projectid!])
     }
     operation.data = { ...data, share_id: opened.id }
     return true

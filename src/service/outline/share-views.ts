@@ -81,7 +81,10 @@ export class ShareViews {
       if (!after.has(share)) this.#add(share, leaving(operation, seen))
       else if (seen.length === ids.length) this.#add(share, operation)
       else if (!seen.length) arrivals.push(share)
-      else this.#view(share).refresh = true
+      else {
+        this.#view(share).refresh = true
+        this.outline.forgetOrigins(ids)
+      }
     }
     this.#arrive(arrivals, ids, operation)
   }
@@ -113,9 +116,11 @@ export class ShareViews {
   /** Followers never saw these items: they come with everything in them. */
   #arrive(shares: readonly Share[], ids: readonly string[], { data, client_timestamp }: Operation) {
     if (!shares.length) return
+    this.outline.forgetOrigins(ids)
     const texts = ids.map(id => {
-      const text = this.#textOf(id)
-      return text.includes('"from":') && this.outline.forgetOrigins(id) ? this.#textOf(id) : text
+      const below = itemsBelow(this.db, this.outline, id, false).join("")
+      const own = JSON.stringify(this.outline.record(id))
+      return below === "[]" ? own : `${own.slice(0, -1)},"ch":${below}}`
     })
     const text = `[${texts.join(",")}]`
     // New items can't be born with a completion time, a share or another's list: only a fresh copy shows those.
@@ -131,12 +136,6 @@ export class ShareViews {
       client_timestamp,
     }
     for (const share of shares) this.#add(share, arrival)
-  }
-
-  #textOf(id: string): string {
-    const below = itemsBelow(this.db, this.outline, id, false).join("")
-    const own = JSON.stringify(this.outline.record(id))
-    return below === "[]" ? own : `${own.slice(0, -1)},"ch":${below}}`
   }
 
   #add(share: Share, operation: Operation, onlyAdmins = false) {

@@ -283,11 +283,11 @@ export class StoredOutline implements OutlineView {
   }
 
   /**
-   * Pages note on items from where they were moved. In another list, that would tell the ids of private places. True if
-   * any item there, or below, had such a note.
+   * For items that come into a list, with all below them. Pages have noted from where they moved them, which would tell
+   * the list's followers the ids of private places. To the owner's pages the notes do no harm.
    */
-  forgetOrigins(top: string): boolean {
-    return this.#sql.forgetOrigins.run({ document: this.document, top }).changes > 0
+  forgetOrigins(tops: readonly string[]): void {
+    this.#sql.forgetOrigins.run({ document: this.document, tops: JSON.stringify(tops) })
   }
 
   show(id: string, shareId: string): void {
@@ -423,7 +423,7 @@ const statementsOf = statements(db => ({
   move: db.prepare("UPDATE items SET parent = ?, place = ? WHERE document = ? AND id = ?"),
   show: db.prepare("UPDATE items SET record = ?, shows = ? WHERE document = ? AND id = ?"),
   forgetOrigins: db.prepare(`
-    ${liveInside}
+    ${liveInside.replace("VALUES (@top)", "SELECT value FROM json_each(@tops)")}
     UPDATE items INDEXED BY items_by_id SET record = json_remove(record, '$.metadata.changes.mv.from')
     WHERE document = @document AND id IN inside AND instr(record, '"from":')`),
   delete: db
