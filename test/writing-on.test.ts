@@ -322,6 +322,20 @@ describe("somebody else", () => {
     await Promise.all([owner.close(), follower.close()])
   })
 
+  test("reads a mirror of a private item, which is emptied: the next row stands behind it", async () => {
+    await outline.set("@ list{a} / private / z")
+    await page.evaluate(() => {
+      const { item } = document.querySelector<any>(".page .project.root .content").editor
+      ;(globalThis as any).ioc("undo").batch.sync(() => {
+        item.mirrorUnder([item.nextSibling], 0)
+        item.applyLocalShare()
+      })
+    })
+    await page.locator(".page .project .project .content", { hasText: "private" }).click()
+    await outline.press("Home Shift+End Delete Enter 'x'")
+    expect(await outline.show()).toBe("@ list{ / x| / a} /  / z")
+  })
+
   test("deletes the mirror that is being written in: the next letter leads to its original, on another page", async () => {
     await outline.set("@ list{a} / private / z")
     const projectid: string = await page.evaluate(() => {

@@ -22,6 +22,9 @@ test("a new user signs up with a password and finds one empty item", async () =>
     json(ann.post("/api/auth?client_version=23", { email: ann.email, allowSignup }, { pl_beacon: beacon }))
   expect(await lookUp("false", "signup-screen")).toHaveProperty("errors.email")
   expect(await lookUp("true", "login-screen")).toHaveProperty("errors.email")
+  // Some proxies drop the header.
+  const form = { email: ann.email, allowSignup: "true", beacon: "login-screen" }
+  expect(await json(ann.post("/api/auth?client_version=23", form))).toHaveProperty("errors.email")
   expect(await ann.logIn()).toHaveProperty("errors.password")
   expect(await lookUp("true", "signup-screen")).toEqual({ authType: "password" })
   expect(await ann.logIn({ password: "too short" })).toHaveProperty("errors.password")

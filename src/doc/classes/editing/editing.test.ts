@@ -299,6 +299,7 @@ test.each([
   { name: "from deeper in a followed list to its top", item: "step", parent: "list", shows: false },
   { name: "within a followed list", item: "top2", parent: "top1", shows: false },
   { name: "out of a followed list", item: "top1", parent: "own1", shows: false },
+  { name: "inside a mirror of a shared list", item: "virtual", parent: "mine", shows: false },
   { name: "into an item there that has got its id", item: "own1", parent: "twin", shows: true },
 ])("moving $name shows an item to others: $shows", ({ item, parent, shows }) => {
   const tree = outline("own1 own2 mine(row1 inner(deep)) mirr>mine list")
@@ -306,7 +307,8 @@ test.each([
   tree.applyLocalMakeSharedSubtreePlaceholder("list", "share")
   const followed = sharedOutline("root(top1(step) top2 own1(twin))", "share")
   followed.getItemById("own1")!.applyLocalShare()
-  const find = (id: string) => tree.getItemById(id) ?? followed.getItemById(id)!
+  const [virtual] = tree.getItemById("mirr")!.initChildrenIfNeeded()
+  const find = (id: string) => (id === "virtual" ? virtual! : (tree.getItemById(id) ?? followed.getItemById(id)!))
   expect(wouldShowToOthers(find(item), find(parent))).toBe(shows)
 })
 

@@ -193,6 +193,7 @@ const refuse =
 test.each([
   { how: "is refused",            before: "|{b}", end: refuse(500),                                    after: "{b}", says: "has a problem" },
   { how: "finds no room",         before: "|",    end: refuse(413, "no_room"),                         after: "",    says: "then empty the trash" },
+  { how: "no proxy lets through", before: "|",  end: (route: Route) => route.fulfill({ status: 413, body: "<h1>" }), after: "", says: "A proxy before Plorin’s service" },
   { how: "finds the disk full",   before: "|",    end: refuse(507, "disk_full"),                       after: "",    says: "The disk of Plorin’s service is full" },
   { how: "is cancelled",          before: "|{b}", end: () => page.getByLabel("Cancel upload").click(), after: "{b}", says: "was cancelled" },
   { how: "fails in a used child", before: "|{b}", end: (route: Route) => outline.press("End '!'").then(() => refuse(500)(route)), after: "{a&amp;b c.pdf! / b}", says: pdf },

@@ -70,7 +70,7 @@ function enterInName({ content, row, item }: ContentKey) {
   const atStart = caret.start === 0 && caret.end === 0
   const after: boolean = hooks("item:create-after?", { content, item }, () => {
     if (row.classList.contains("selected")) return true
-    if (keepsName(item)) return !atStart
+    if (keepsName(item)) return !atStart || isEmpty
     return caretIsAtEnd(content) && !(nameIsEmpty && !isEmpty)
   })
   changeOutline(() => {
