@@ -268,3 +268,25 @@ test("what goes on in place of a deleted row is no reply to the comment above it
   expect(await rows(ann.page)).toBe("list{milk  butter| / jam}")
   await Promise.all([ann.close(), bob.close()])
 })
+
+test("a comment from a row's menu stands in that row, also where a list shows twice", async () => {
+  const owner = await openOutline("outer{inner{milk}}")
+  const follower = await openOutline("own")
+  await shareFirstItem(owner, follower)
+  await owner.page.locator(".page .project .project .bullet").first().click()
+  await poll(() => owner.show()).toContain("@")
+  await shareFirstItem(owner, follower)
+  await poll(() => follower.show()).toMatch(/inner.*inner/)
+  const { page } = follower
+  // Only in its own place, not within the other list.
+  await name(page, "inner").first().click()
+  await follower.press("Control+ArrowDown")
+  await name(page, "own").click()
+  await name(page, "milk").hover()
+  await page.getByRole("button", { name: "Item menu" }).click()
+  await page.getByRole("menuitem", { name: "Add comment" }).click()
+  await page.locator(".comment > .name > .content:focus").waitFor()
+  await follower.press("'fresh'")
+  expect(await page.locator(".comment > .name > .content:focus").innerText()).toContain("fresh")
+  await Promise.all([owner.close(), follower.close()])
+})
