@@ -65,6 +65,8 @@ test("a second tab keeps nothing on this machine, and sends its last letters tho
   await press(tab, "Enter 'abc'")
   await tab.close({ runBeforeUnload: true })
   await expect.poll(() => outline.client.show()).toBe("text / new / abc")
+  // Heard of later, they would stand in the next test's outline.
+  await expect.poll(() => outline.show()).toBe("text / new / abc")
 })
 
 test("without a connection the letters wait on this machine", async () => {
