@@ -506,12 +506,15 @@ test("a new query begins at the top, and going back to a search returns to its p
   // A busy page keeps the height of the whole outline for a while.
   const devtools = await outline.devtools()
   await devtools.send("Emulation.setCPUThrottlingRate", { rate: 8 })
-  await outline.page.evaluate(() => void (globalThis.requestIdleCallback = () => 0))
+  await outline.page.evaluate(() => {
+    Object.assign(globalThis, { idle: requestIdleCallback, requestIdleCallback: () => 0 })
+  })
   await outline.press("Control+End Escape 'odd' Enter")
   await expect.poll(counter).toBe("3000 matching nodes.")
   expect((await rows()).slice(0, 2)).toEqual(["odd 1", "odd 3"])
   expect((await rows()).length).toBeLessThan(200)
 
+  await outline.page.evaluate("requestIdleCallback = idle")
   await outline.press("Tab")
   await expect.poll(height).toBeGreaterThan(70_000)
   await outline.page.evaluate(() => scrollTo(0, 60_000))
