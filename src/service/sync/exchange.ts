@@ -262,13 +262,12 @@ class Exchange {
     for (const [place, operation] of operations.entries()) {
       limit.check(place)
       const time = operation.clientTimestamp ?? documents.timeIn(document)
-      if (transaction?.hasRun && transaction.stamp.time !== time) {
+      if (!transaction || (transaction.hasRun && transaction.stamp.time !== time)) {
         const former = transaction
-        finished.push(former.finish())
+        if (former) finished.push(former.finish())
         transaction = new OutlineTransaction(documents, effects, document, author, time)
-        transaction.goOnFrom(former)
+        if (former) transaction.goOnFrom(former)
       }
-      transaction ??= new OutlineTransaction(documents, effects, document, author, time)
       transaction.stamp.time = time
       if (this.#runOne(transaction, access, operation)) continue
       const last = refused.at(-1)

@@ -22,7 +22,6 @@ import { ItemMenuItems } from "./item-menu-items"
 interface Target {
   row: Row
   name: Element
-  id: string
   isOpen: boolean
 }
 
@@ -107,9 +106,10 @@ function preventBrowserMenu() {
 }
 
 function targetIn(row: Row | null, isOpen: boolean): Target | undefined {
-  const id = row?.getAttribute("projectid")
   const name = row?.querySelector(":scope > .name")
-  return row && id && name && !row.classList.contains("mainTreeRoot") ? { row, name, id, isOpen } : undefined
+  return row?.hasAttribute("projectid") && name && !row.classList.contains("mainTreeRoot")
+    ? { row, name, isOpen }
+    : undefined
 }
 
 interface Props {
