@@ -22,9 +22,9 @@ export function readSettings(env = process.env) {
     port,
     shell: /** @type {ShellName | undefined} */ (shell),
     /** The address of a service elsewhere. */
-    service: address("PLORIN_SERVICE", env.PLORIN_SERVICE),
+    service: serviceAddress("PLORIN_SERVICE", env.PLORIN_SERVICE),
     /** The address under which others reach the service started here. */
-    publicAddress: address("PLORIN_ADDRESS", env.PLORIN_ADDRESS),
+    publicAddress: serviceAddress("PLORIN_ADDRESS", env.PLORIN_ADDRESS),
     data: resolve(env.PLORIN_DATA || usualDataFolder(env)),
   }
 }
@@ -38,6 +38,13 @@ export const windowEnvironment = (settings, service) => ({
   PLORIN_SERVICE: service,
   PLORIN_ADDRESS: settings.service ?? settings.publicAddress ?? service,
 })
+
+/** The page asks for its files at the root of its address. @param {string} name @param {string | undefined} text */
+function serviceAddress(name, text) {
+  const given = address(name, text)
+  if (!given || new URL(given).pathname === "/") return given
+  throw new Refusal(`${name} can't have a path: Plorin needs a host name of its own.`)
+}
 
 /** The web address in a setting, if it is set. @param {string} name @param {string | undefined} text */
 export function address(name, text) {

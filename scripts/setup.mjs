@@ -62,12 +62,12 @@ export function check() {
   for (const name of ["check-layers", "check-waits"]) run(process.execPath, join("scripts", `${name}.mjs`))
 }
 
-/** Installs the packages, when the list of them or Node changed. */
+/** Installs the packages, when the list of them, Node or the kind of machine changed. */
 async function packages() {
   const stamp = join(root, "node_modules", ".installed")
   const wanted = createHash("sha256")
     .update(readFileSync(join(root, "package-lock.json")))
-    .update(process.version)
+    .update(process.version + process.platform + process.arch)
     .digest("hex")
   if (readStamp(stamp) === wanted) return
   console.error("Installing packages…")

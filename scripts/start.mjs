@@ -1,5 +1,5 @@
 // Installs, builds and opens Plorin. Standard output gets one line: where it runs.
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { findChromium } from "./find-chromium.mjs"
 import { RELAUNCH } from "./instance.mjs"
@@ -31,6 +31,10 @@ const waiting = []
 
 exitOnFailure(async () => {
   const settings = readSettings()
+  // Not refused: in a container, root often runs what belongs to a user of the machine around it.
+  if (!process.env.PLORIN_DATA && process.getuid?.() === 0 && statSync(root).uid !== 0) {
+    console.error("This folder is another user's. If he uses Plorin, start it as him, or his outlines don't show.")
+  }
   const data = openDataFolder(settings.data)
   const args = process.argv.slice(2)
 

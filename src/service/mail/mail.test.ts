@@ -1,8 +1,9 @@
 import { once } from "node:events"
 import type { AddressInfo } from "node:net"
 import { SMTPServer } from "smtp-server"
-import { afterEach, beforeEach, expect, test } from "vitest"
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { id, Person, TestService } from "../../testing/service"
+import { Mailer } from "./mailer"
 import { type SmtpSettings, smtpSettings } from "./smtp"
 
 let server: SMTPServer
@@ -22,7 +23,8 @@ beforeEach(async () => {
     disabledCommands: ["STARTTLS"],
     disableReverseLookup: true,
     maxClients: 5,
-    onAuth: ({ username, password }, _, done) => done(password === "p@ss" ? null : new Error("no"), { user: username }),
+    onAuth: ({ username, password }, _, done) =>
+      done(password === "p@:s/?#%25" ? null : new Error("no"), { user: username }),
     onRcptTo({ address }, _, done) {
       const responseCode = refusal(address)
       done(responseCode ? Object.assign(new Error("refused"), { responseCode }) : undefined)
@@ -34,7 +36,9 @@ beforeEach(async () => {
   })
   const listening = server.listen(0, "127.0.0.1")
   await once(listening, "listening")
-  smtp = smtpSettings(`smtp://me:p%40ss@127.0.0.1:${(listening.address() as AddressInfo).port}?from=plorin@example.org`)
+  smtp = smtpSettings(
+    `smtp://me:p@:s/?#%25@127.0.0.1:${(listening.address() as AddressInfo).port}?from=plorin@example.org`,
+  )
   world = await TestService.start()
   ann = await world.person("ann")
   await world.restart({ smtp })
@@ -95,10 +99,21 @@ test("a waiting mail is sent after a restart; one that is refused for good goes 
   await expect.poll(() => received).toEqual([expect.stringContaining("To: bob@example.org")])
 })
 
+test("on port 465 encryption begins at once, whatever the address says", () => {
+  const parts = { host: "mail.example.org", port: 465, secure: true, from: "me@example.org" }
+  expect(smtpSettings("smtp://me@example.org:1@mail.example.org:465")).toMatchObject(parts)
+  expect(smtpSettings("smtps://mail.example.org?from=me@example.org")).toEqual(parts)
+  expect(smtpSettings("smtp://mail.example.org")).toMatchObject({ port: 587, secure: false })
+})
+
 test("strangers get a few codes an hour, and keep nobody with an account from theirs", async () => {
   await lookUp("bob@example.org")
   await new Person(world, "bob@example.org").logIn({ password: "", code: /code is (\d{6})/.exec(received[0]!)![1]! })
-  await Promise.all(Array.from({ length: 50 }, (_, at) => lookUp(`stranger${at}@example.org`)))
-  expect(received).toHaveLength(20)
+  // The mail server takes its time for each.
+  const sendNow = vi.spyOn(Mailer.prototype, "sendNow").mockResolvedValue(true)
+  onTestFinished(() => sendNow.mockRestore())
+  await Promise.all(Array.from({ length: 90 }, (_, at) => lookUp(`stranger${at}@example.org`)))
+  // Bob's was the first.
+  expect(sendNow).toHaveBeenCalledTimes(59)
   expect(await lookUp("bob@example.org")).toEqual({ authType: "code" })
 })

@@ -36,13 +36,15 @@ const kindOf = (fileName: string) => /-\d{4,}-([a-z]{1,20})\.txt$/.exec(fileName
 export class Mailer {
   readonly #outbox: string
   readonly #queue: MailQueue | undefined
-  readonly #budgets: Record<"address" | "stranger" | "user" | "all", RateLimit>
+  readonly #budgets: Record<"address" | "newcomer" | "stranger" | "user" | "all", RateLimit>
   #count = 0
 
   constructor(readonly options: MailerOptions) {
     const { dataFolder, smtp, now, log } = options
     this.#budgets = {
       address: new RateLimit(now, 5, hour / 4),
+      // A club may sign up in one evening.
+      newcomer: new RateLimit(now, 60, hour),
       stranger: new RateLimit(now, 20, hour),
       user: new RateLimit(now, 50, hour),
       all: new RateLimit(now, 300, hour),
@@ -62,11 +64,11 @@ export class Mailer {
    * which ends the one that was mailed before.
    */
   allows(sender: Sender, kind: Mail["kind"], to: string): boolean {
-    const { address, stranger, user, all } = this.#budgets
+    const { address, newcomer, stranger, user, all } = this.#budgets
     const charges: [RateLimit, string][] = []
     // Somebody may well share a dozen lists with one colleague.
     if (!["invitation", "push", "report"].includes(kind)) charges.push([address, `${kind} ${to}`])
-    if (sender === "stranger") charges.push([stranger, kind])
+    if (sender === "stranger") charges.push([kind === "code" ? newcomer : stranger, ""])
     else if (sender !== "service") charges.push([user, `${kind} ${sender}`])
     // The service's own mails don't count: a flood must not keep people from logging in.
     if (sender !== "service") charges.push([all, ""])

@@ -5,27 +5,31 @@ import type { Mail } from "./mailer"
 export interface SmtpSettings {
   host: string
   port: number
-  /** Encrypted from the start (port 465). Else encryption begins when the server offers it. */
+  /** Encrypted from the start, as always on port 465. Else encryption begins when the server offers it. */
   secure: boolean
   user?: string | undefined
   password?: string | undefined
   from: string
 }
 
-/** "smtp://user:password@mail.example.org:587?from=plorin@example.org"; "smtps://" for a connection secure from the start. */
+/**
+ * "smtp://user:password@mail.example.org:587?from=plorin@example.org"; "smtps://" for a connection secure from the start.
+ * User and password are taken as they are written, whatever signs they hold.
+ */
 export function smtpSettings(address: string): SmtpSettings {
-  const url = URL.canParse(address) ? new URL(address) : undefined
-  if (url?.protocol !== "smtp:" && url?.protocol !== "smtps:") {
-    throw new StartError("The mail server's address must begin with smtp:// or smtps://.")
+  const [server = "", from] = address.split("?from=")
+  const [, scheme, user, password, place] = /^(smtps?:\/\/)(?:([^:]*)(?::(.*))?@)?([^@]+)$/.exec(server) ?? []
+  if (!scheme || !URL.canParse(scheme + place)) {
+    throw new StartError("The mail server's address must begin with smtp:// or smtps://, then name the server.")
   }
-  const secure = url.protocol === "smtps:"
-  const user = decodeURIComponent(url.username)
+  const { hostname, port } = new URL(scheme + place)
+  const secure = scheme === "smtps://" || port === "465"
   return {
-    host: url.hostname.replace(/^\[|\]$/g, ""),
-    port: Number(url.port) || (secure ? 465 : 587),
+    host: hostname.replace(/^\[|\]$/g, ""),
+    port: Number(port) || (secure ? 465 : 587),
     secure,
-    ...(user && { user, password: decodeURIComponent(url.password) }),
-    from: url.searchParams.get("from") ?? (user.includes("@") ? user : `plorin@${url.hostname}`),
+    ...(user && { user, password }),
+    from: from ?? (user?.includes("@") ? user : `plorin@${hostname}`),
   }
 }
 
