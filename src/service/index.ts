@@ -120,12 +120,9 @@ export async function startService(options: ServiceOptions & { port: number }): 
     port,
     async close() {
       stopSignals()
-      other.close()
       server.closeIdleConnections()
-      await new Promise(resolve => {
-        server.close(resolve)
-        setTimeout(() => server.closeAllConnections(), 2000).unref()
-      })
+      setTimeout(() => server.closeAllConnections(), 2000).unref()
+      await Promise.all([server, other].map(listener => new Promise(resolve => listener.close(resolve))))
       await service.close()
     },
   }

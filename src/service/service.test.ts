@@ -12,6 +12,7 @@ import {
 import { connect } from "node:net"
 import { tmpdir } from "node:os"
 import { join, sep } from "node:path"
+import { setTimeout } from "node:timers/promises"
 import Database from "better-sqlite3"
 import { afterEach, expect, test, vi } from "vitest"
 import WebSocket from "ws"
@@ -258,6 +259,20 @@ test("serves requests and signals at a port, and the page to browsers", async ()
   }
   expect((await fetch(`${address}/ping`)).status).toBe(200)
   await service.close()
+})
+
+test.each(["127.0.0.1", "::1"])("a service that ends still answers what has begun to come by %s", async host => {
+  const service = await startService({ port: 0, dataFolder: newFolder(), passwordCost: 4 })
+  const body = "email=ann@example.org&allowSignup=true"
+  const line = connect(service.port, host)
+  line.write(`POST /api/auth HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\nExpect: 100-continue\r\n`)
+  line.write(`Content-Type: application/x-www-form-urlencoded\r\nContent-Length: ${body.length}\r\n\r\n`)
+  await once(line, "data")
+  const closed = service.close()
+  await Promise.race([closed, setTimeout(100)])
+  line.write(body)
+  expect((await line.toArray()).join("")).toContain(`{"authType":"password"}`)
+  await closed
 })
 
 test("a daily job runs once a day, also across a restart, and again after it failed", async () => {

@@ -130,7 +130,9 @@ export function addLogInRoutes(routes: Routes): void {
     return needsFactor ? { is_mfa_required: true, sid } : { sid }
   }
 
-  routes.open("post", "/ajax_logout", ({ c, session }) => {
+  routes.open("post", "/ajax_logout", ({ c, form, session }) => {
+    // The page of somebody whose log-in had ended: this one is the next user's.
+    if (session && isOthersPage(form, users.byId(session.user))) return {}
     if (session) endSessions(c)
     removeSessionCookie(c, context)
     return {}

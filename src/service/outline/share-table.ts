@@ -11,7 +11,7 @@ export interface Invitation {
   token: string
   level: PermissionLevel
   isOn: boolean
-  /** The first account that used the token. */
+  /** The account that has accepted it. */
   user: UserId | null
   /** Whose it was before it was removed: undoing the removal gives it back. */
   formerUser: UserId | null

@@ -8,8 +8,8 @@ import { statements } from "../storage/statements"
 export type Joined = { shareId: string } | { ownItem: string } | undefined
 
 /**
- * Lets a user into the share that a token opens. A link lets everybody in while it is on; an invitation only the first
- * account that uses it. Nothing comes back for a token that opens nothing for this user.
+ * Lets a user into the share that a token opens. A link lets everybody in while it is on; an invitation only one account.
+ * Nothing comes back for a token that opens nothing for this user.
  */
 export function join(documents: Documents, user: UserId, token: string, client?: string): Joined {
   const found = findToken(documents, token)
@@ -41,18 +41,33 @@ export function join(documents: Documents, user: UserId, token: string, client?:
       })
     }
   } else {
-    if (invitation.user !== null && invitation.user !== user) return undefined
-    if (invitation.user === null) {
+    if (!mayAccept(documents, user, share, invitation)) return undefined
+    if (invitation.user !== user) {
       documents.change(client, effects => {
         const transaction = new OutlineTransaction(documents, effects, document, { user: document, isService: true })
-        const data = { projectid: share.item, access_token: token, user_id: user }
-        transaction.run({ type: "register_shared_email_user", data })
+        const data = { projectid: share.item, access_token: token }
+        if (invitation.user !== null) transaction.run({ type: "register_shared_email_user", data })
+        transaction.run({ type: "register_shared_email_user", data: { ...data, user_id: user } })
         transaction.finish()
       })
     }
   }
   if (!hadAccess) takeOverExpansions(documents, user, document, share.id, share.item)
   return { shareId: share.id }
+}
+
+/**
+ * Whether an invitation is for this user: for the account of its address, and if there is none, for the first that uses
+ * it. Until that one has added the list by it, it may just be whoever was logged in on the invited person's computer.
+ */
+export function mayAccept(documents: Documents, user: UserId, share: Share, invitation: Invitation): boolean {
+  const { email, user: holder } = invitation
+  if (holder === user) return true
+  const others = share.invitations.filter(other => other !== invitation)
+  const needsIt = holder !== null && !levelIn({ ...share, invitations: others }, holder)
+  if (needsIt && documents.outline(holder).placeholderOf(share.id)) return false
+  const invited = statementsOf(documents.db).userOf.get(email.trim())
+  return invited === undefined || invited === user
 }
 
 /** The open share that has this token for its link, which may be off, or for one of its invitations. */
@@ -76,6 +91,7 @@ function takeOverExpansions(documents: Documents, user: UserId, owner: UserId, s
 }
 
 const statementsOf = statements(db => ({
+  userOf: db.prepare("SELECT id FROM users WHERE email = ?").pluck(),
   noteJoin: db.prepare(
     "INSERT OR REPLACE INTO level_log (share, user, id, old_level, new_level) VALUES (?, ?, ?, 0, ?)",
   ),

@@ -9,7 +9,7 @@ import type { Access, Documents } from "../outline/documents"
 import { VISITOR } from "../outline/share-table"
 import { page } from "../web/account-pages"
 import { type OpenRequest, Refusal, type Routes, sessionTokens } from "../web/routes"
-import { findToken, join } from "./join"
+import { findToken, join, mayAccept } from "./join"
 import { userOf } from "./rights"
 
 /**
@@ -17,25 +17,25 @@ import { userOf } from "./rights"
  * here, since mail scanners and other sites open addresses too: the page does that when it asks for the list.
  */
 export function addLinkPage(routes: Routes, pageFolder: string, settings: PageSettings = {}): void {
-  const { documents, sessions } = routes.context
+  const { documents, sessions, users } = routes.context
 
   routes.open("get", "/s/:slug/:token", ({ c }) => {
     const token = c.req.param("token")!
     const found = findToken(documents, token)
     const user = userIn(c)
-    if (!found) return notShared(c)
+    if (!found) return notShared(c, user)
     const { share, invitation } = found
     const hasAccess = user !== undefined && documents.pageAccess({ user }, share.id) !== undefined
     // Without a session an invitation leads to the log-in screen: it may be this person's own.
-    const mayJoin = invitation ? user === undefined || invitation.user === null : share.linkOn
-    return hasAccess || mayJoin ? outliner(c, share.id, token) : notShared(c)
+    const mayJoin = invitation ? !user || mayAccept(documents, user, share, invitation) : share.linkOn
+    return hasAccess || mayJoin ? outliner(c, share.id, token) : notShared(c, user)
   })
 
   routes.open("get", "/s/:share", ({ c }) => {
     const shareId = c.req.param("share")!
     const user = userIn(c)
     // Whether there is such a share is told only after the log-in.
-    return user === undefined || documents.pageAccess({ user }, shareId) ? outliner(c, shareId) : notShared(c)
+    return user === undefined || documents.pageAccess({ user }, shareId) ? outliner(c, shareId) : notShared(c, user)
   })
 
   const userIn = (c: Context) => userOf({ session: sessions.find(sessionTokens(c.req.header("cookie"))) })
@@ -55,6 +55,19 @@ export function addLinkPage(routes: Routes, pageFolder: string, settings: PageSe
       "x-content-type-options": "nosniff",
       "x-frame-options": "DENY",
     })
+  }
+
+  async function notShared(c: Context, user: UserId | undefined) {
+    const account = user && users.byId(user)
+    const loggedIn =
+      account &&
+      html`<p>You are logged in as ${account.newEmail ?? account.email}. To use another account, log out and open this page
+        again.</p>`
+    const content = html`<p>The link may have been turned off, or the invitation belongs to another account.</p>
+      ${loggedIn}<p><a href="/">Go to Plorin</a></p>`
+    const answer = await page(c, "You can't open this list", content, 404)
+    for (const [name, value] of Object.entries(secretAddress)) answer.headers.set(name, value)
+    return answer
   }
 }
 
@@ -78,14 +91,6 @@ export function enterLinkPage(
 /** A token counts only for the share that the page names, so it can't be guessed here without knowing that. */
 export function joinByPage(documents: Documents, user: UserId, token: string | undefined, shareId: string): void {
   if (token && findToken(documents, token)?.share.id === shareId) join(documents, user, token)
-}
-
-async function notShared(c: Context): Promise<Response> {
-  const content = html`<p>The link may have been turned off, or the invitation belongs to another account.</p>
-<p><a href="/">Go to Plorin</a></p>`
-  const answer = await page(c, "This list is no longer shared.", content, 404)
-  for (const [name, value] of Object.entries(secretAddress)) answer.headers.set(name, value)
-  return answer
 }
 
 /** The address holds the token. */

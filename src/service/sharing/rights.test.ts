@@ -55,6 +55,7 @@ const byAnn =
 const owner: Step = async scene => (scene.person = await scene.ann.secondPage())
 const account: Step = async scene => (scene.person = await world.person(`bob${++scenes}`))
 const joins: Step = ({ person, token }) => person.post("/get-share-id/", { access_token: token })
+const adds: Step = ({ person, share }) => person.post("/add_shared_subtree", { share_id: share })
 const guesses: Step = async scene => (scene.token = "AnotherToken1234")
 const newToken = byAnn("add_shared_url", { permission_level: 2, access_token: `New${Math.random()}` })
 
@@ -67,7 +68,7 @@ const roles: { role: string; steps: Step[]; level: number; isVisitor?: true; may
   { role: "a user who opens the link", steps: [link(2), account], level: 2 },
   { role: "an invited user", steps: [invitation(2), account], level: 2 },
   { role: "somebody invited, not logged in", steps: [invitation(3)], level: 0, isVisitor: true, mayLogIn: true },
-  { role: "a second user of one invitation", steps: [invitation(3), account, joins, account], level: 0 },
+  { role: "a second user of one invitation", steps: [invitation(3), account, joins, adds, account], level: 0 },
   {
     role: "a removed user",
     steps: [invitation(3), account, joins, byAnn("remove_shared_email", { shared_email: "b@example.org" })],
@@ -181,7 +182,9 @@ describe.each(roles)("$role", ({ steps, level, isVisitor, mayLogIn }) => {
     const scene = await arrange(...steps)
     const page = await scene.person.get(`/s/any-name/${scene.token}`)
     expect(page.status).toBe(level || mayLogIn ? 200 : 404)
-    expect((await page.text()).includes(scene.share)).toBe(page.ok)
+    const text = await page.text()
+    expect(text.includes(scene.share)).toBe(page.ok)
+    if (!page.ok && !isVisitor) expect(text).toContain(`logged in as ${scene.person.email}`)
     expect(page.headers.get("referrer-policy")).toBe("strict-origin")
 
     const working: string[] = []

@@ -1,3 +1,5 @@
+import { rmSync } from "node:fs"
+import { join as joinPath } from "node:path"
 import Database from "better-sqlite3"
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest"
 import type { Operation, OperationTransaction } from "../../doc/operations/types"
@@ -272,6 +274,28 @@ test("an invitation belongs to the first account that uses it, also after it was
   expect(world.mails()).toHaveLength(mails)
 })
 
+test.each<[whose: string, to: string, does: "opens" | "adds" | "has", opened: boolean, opens: boolean, keeps: boolean]>(
+  [
+    ["somebody's with an account", "EVE%@example.org", "opens", false, true, false],
+    ["somebody's who signs up later", "new%@example.org", "opens", true, true, false],
+    ["somebody's who uses another address", "work%@example.org", "opens", true, true, false],
+    ["its own, by another address", "work%@example.org", "adds", true, false, true],
+    ["somebody's, in a list that it has by link", "work%@example.org", "has", true, true, true],
+  ],
+)("an account uses an invitation before another one does: %s", async (_whose, to, does, opened, opens, keeps) => {
+  const token = `InviteToken${invitations}`
+  const first = does === "has" ? bob : await world.person(`first${invitations}`)
+  const eve = await world.person(`eve${invitations}`)
+  await ann.push([invite(to.replace("%", String(invitations)), 2, token)])
+  const open = async (person: Person) =>
+    "share_id" in (await (await person.post("/get-share-id/", { access_token: token })).json())
+  expect(await open(first)).toBe(opened)
+  if (does === "adds") await join(first, token)
+  const second = to.startsWith("new") ? await world.person(`new${invitations}`) : eve
+  expect(await open(second)).toBe(opens)
+  expect((await first.post("/get-auxiliary-tree-info/", { share_id: share })).ok).toBe(keeps)
+})
+
 test("a new item with the id of a deleted one replaces neither what lay outside the list nor its privacy", async () => {
   const paste = (text: string): Change => [
     "bulk_create",
@@ -499,12 +523,55 @@ test("a visitor reads and restores what has gone since he came, and nothing from
   expect([await readFrom(before), await readFrom(came)]).toEqual([true, true])
 })
 
-test("who joins restores nothing that was deleted before", async () => {
+test.each<[change: string, run: (visitor: Person) => unknown]>([
+  ["the service's key was lost", () => rmSync(joinPath(world.folder, "key"))],
+  [
+    "its link was replaced by another",
+    async visitor => {
+      visitor.linkToken = `Next${link}${invitations}`
+      await ann.push([["add_shared_url", { ...setLink(2)[1], access_token: visitor.linkToken }]])
+    },
+  ],
+])("after %s, a visitor's page goes on as if it had just begun", async (_change, run) => {
+  const fields = { share_id: share }
+  const visitor = new Person(world, "")
+  visitor.linkToken = `${link}${invitations}`
+  const start = await visitor.get(`/get_initialization_data?share_id=${share}`)
+  visitor.client = start.headers.get("plclientid")!
+  visitor.bases.set(share, ann.bases.get("")!)
+  await ann.push([rename("a", "secret"), rename("a", "harmless"), remove("c")])
+  await run(visitor)
+  const { reply, result } = await visitor.push([bring("c", "b")], { share, fields })
+  expect(JSON.stringify(reply)).not.toContain("secret")
+  expect(result.need_refreshed_project_tree).toBe(true)
+
+  await visitor.push([remove("a")], { share, fields })
+  await visitor.push([bring("a", "s")], { share, fields })
+  expect(await ann.outline()).toBe("p(s(a b d)) o(x(y) z)")
+  await ann.push([rename("a")])
+  expect((await visitor.push([], { share, fields })).transactions).toHaveLength(1)
+})
+
+test("a visitor restores nothing from before, also when an older copy of the database has lost the moment he came", async () => {
+  await ann.push([remove("c")])
+  await ann.push([rename("a")])
+  const visitor = new Person(world, "")
+  visitor.linkToken = `${link}${invitations}`
+  visitor.client = (await visitor.get(`/get_initialization_data?share_id=${share}`)).headers.get("plclientid")!
+  const db = new Database(`${world.folder}/plorin.db`)
+  db.prepare("DELETE FROM transactions WHERE document = ? AND id = ?").run(ann.id, ann.bases.get(""))
+  db.close()
+  await visitor.push([bring("c", "b")], { share, fields: { share_id: share } })
+  expect(await shared(bob)).toBe("a b d")
+})
+
+test("who joins neither restores nor replaces what was deleted before", async () => {
   await ann.push([remove("a")])
   const eve = await world.person(`eve${invitations}`)
   await join(eve, `${link}${invitations}`)
   await eve.load()
   await ann.push([remove("d")])
+  await eve.push([["create", { projectid: id("a"), parentid: id("s"), priority: 0 }]], { share })
   await eve.push([bring("a", "s"), bring("d", "s")], { share })
   expect(await shared(bob)).toBe("d b(c)")
   // Bob was there.

@@ -189,7 +189,7 @@ export const schemaSteps = [
   UPDATE shares SET log_from = ifnull((SELECT max(id) FROM transactions WHERE document = shares.document), 0);
   `,
   `
-  -- The last day, in the user's own time zone, that a summary mail has covered.
+  -- The time up to which summary mails have told of changes. It was a day once.
   CREATE TABLE summaries (user INTEGER PRIMARY KEY REFERENCES users ON DELETE CASCADE, day TEXT NOT NULL) STRICT;
   `,
   `

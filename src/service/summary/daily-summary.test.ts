@@ -78,6 +78,21 @@ test("days go by the user's clock, and those on which the service didn't run are
   expect(mail).toContain("2 additions")
 })
 
+test.each([
+  ["west", "Europe/Berlin", "America/Los_Angeles"],
+  ["east", "America/Los_Angeles", "Europe/Berlin"],
+])("after a flight %s, no hour is left out and none comes twice", async (_, from, to) => {
+  await subscribe(ann)
+  const mails: string[] = []
+  for (let time = 0; time < 96; time++) {
+    await ann.push([create("a", `h${time}`)], { fields: { timezone: time < 40 ? from : to } })
+    mails.push(...(await summariesAfter(1)))
+  }
+  const told = mails.flatMap(mail => mail.match(/(?<= - h)\d+/g) ?? []).map(Number)
+  expect(told.length).toBeGreaterThan(60)
+  expect(told).toEqual(told.map((_, place) => told[0]! + place))
+})
+
 test("says who did what in a shared list, and shows followers nothing outside it", async () => {
   const bob = await world.person("bob")
   await bob.post("/change_name", { name: "Bob Stone" })

@@ -24,7 +24,8 @@ interface List {
 
 const shownAdditions = 200
 const longestLine = 400
-const day = 86_400_000
+const quarter = 900_000
+const day = 96 * quarter
 
 /**
  * Mails everybody who asked for it what changed on the previous day, by the clock of their own time zone. Days on which
@@ -39,20 +40,24 @@ export async function mailSummaries(context: ServiceContext): Promise<void> {
     const user = users.byId(id)
     if (!user) continue
     const { format: dayOf } = new Intl.DateTimeFormat("en-CA", { timeZone: timeZoneOf(user) })
-    const last = addDays(dayOf(context.now()), -1)
-    const covered = sql.covered.get(id) as string | undefined
-    // A later day than any time zone has is from a clock that ran ahead. Mails would stop until then.
-    const first = covered && covered <= addDays(last, 2) ? addDays(covered, 1) : last
-    if (first > last) continue
+    const now = context.now()
+    // Midnight. All time zones differ by quarters of an hour.
+    let until = now - (now % quarter)
+    while (dayOf(until - 1) === dayOf(now)) until -= quarter
+    const covered = Number(sql.covered.get(id))
+    // A later time is from a clock that ran ahead. Mails would stop until then.
+    const from = covered <= now ? covered : until - day
+    if (from >= until) continue
 
     const parts = listsOf(context, user).flatMap(list => {
-      const changes = changesIn(list, made => (dayOf(made) < first ? -1 : dayOf(made) > last ? 1 : 0))
+      const changes = changesIn(list, from, until)
       return describe(context, user, list, changes) ?? []
     })
+    const [first, last] = [dayOf(from), dayOf(until - 1)]
     const when = first === last ? `on ${last}` : `from ${first} to ${last}`
     const text = [...parts, "You can turn these summaries off in Plorin's settings."].join("\n\n")
     if (parts.length) mailer.send({ kind: "summary", to: user.email, subject: `Changes in your Plorin ${when}`, text })
-    sql.cover.run(id, last)
+    sql.cover.run(id, String(until))
     // Requests are answered in between.
     await new Promise(setImmediate)
   }
@@ -77,14 +82,12 @@ function listsOf({ documents }: ServiceContext, user: User): List[] {
   ]
 }
 
-/** `compare` says whether a time lies before (-1), in (0) or after (1) the days of the summary. */
-function changesIn({ log }: List, compare: (made: number) => number): Map<UserId, Changes> {
+function changesIn({ log }: List, from: number, until: number): Map<UserId, Changes> {
   const transactions: { user: UserId; text: string }[] = []
   for (const transaction of log) {
-    const place = compare(transaction.made)
     // An empty text is older than the part of the log that is kept.
-    if (place < 0 || !transaction.text) break
-    if (place === 0) transactions.push(transaction)
+    if (transaction.made < from || !transaction.text) break
+    if (transaction.made < until) transactions.push(transaction)
   }
 
   const byPerson = new Map<UserId, Changes>()
@@ -158,8 +161,6 @@ const nameOf = (user: User | undefined) =>
   user ? `${user.firstName} ${user.lastName}`.trim() || user.email.split("@")[0]! : "Anonymous"
 
 const counted = (count: number, kind: Kind) => `${count} ${kind}${count === 1 ? "" : "s"}`
-
-const addDays = (date: string, days: number) => new Date(Date.parse(date) + days * day).toISOString().slice(0, 10)
 
 const statementsOf = statements(db => ({
   log: db.prepare("SELECT made, user, text FROM transactions WHERE document = ? ORDER BY id DESC"),

@@ -1,7 +1,9 @@
 import { createHmac } from "node:crypto"
 import type { UserId } from "../../doc/model/item-record"
+import { getOrMake } from "../../org/util/get-or-make"
 import { generateRandomId } from "../../org/util/random-id"
 import type { Access } from "../outline/documents"
+import type { Share } from "../outline/share-table"
 import type { ServiceContext } from "../service-context"
 import { secretKey } from "../storage/secret-key"
 
@@ -14,14 +16,24 @@ export const newClientId = (user: UserId): string => `${user}x${generateRandomId
  */
 export function visitorClientId(context: ServiceContext, { document, share }: Access): string {
   const start = `v${context.documents.newest(document)}x${generateRandomId(16)}`
-  return start + signatureOf(context, share.id, start)
+  return start + signatureOf(context, share, start)
 }
 
-/** The transaction with which a visitor's page began, if this service has given it its id. */
-export function startOfVisit(context: ServiceContext, shareId: string, clientId: string): number | undefined {
+/** With which transaction pages began whose ids aren't signed by the present key. */
+const firstHeard = new Map<string, number>()
+
+/**
+ * The transaction with which a visitor's page began. One that has been open since before an update, or since the key was
+ * lost, counts as begun when the service first hears of it.
+ */
+export function startOfVisit(context: ServiceContext, { document, share }: Access, clientId: string): number {
   const [, start, transaction, signature] = /^(v(\d+)x\w{16})(\w+)$/.exec(clientId) ?? []
-  return signature && signature === signatureOf(context, shareId, start!) ? Number(transaction) : undefined
+  if (signature && signature === signatureOf(context, share, start!)) return Number(transaction)
+  if (firstHeard.size > 10_000) firstHeard.clear()
+  const visit = [share.id, share.linkToken, clientId].join()
+  return getOrMake(firstHeard, visit, () => context.documents.newest(document))
 }
 
-const signatureOf = ({ folder }: ServiceContext, ...parts: string[]) =>
-  createHmac("sha256", secretKey(folder.path)).update(parts.join()).digest("hex").slice(0, 32)
+/** The token is in it, so that a page of a former link doesn't go on with the new one. */
+const signatureOf = ({ folder }: ServiceContext, { id, linkToken }: Share, start: string) =>
+  createHmac("sha256", secretKey(folder.path)).update([id, linkToken, start].join()).digest("hex").slice(0, 32)

@@ -42,12 +42,15 @@ function isWithinList(
   cameAt: () => number,
 ): boolean {
   const isInside = (id: unknown) => typeof id === "string" && outline.isInside(id, share.item)
+  // What went before somebody came is none of his business.
+  const wasThere = (deleted: string) =>
+    outline.deletedFrom(deleted).includes(share.id) && outline.deletedAt(deleted) > cameAt()
   // A new item takes the place of a deleted one with its id, which the owner could then never restore. With the same short
   // id as another one it would take its address, and get what the owner writes there.
   const mayTake = (id: string) => {
     if (outline.hasNamesake(id)) return false
     const deletedWith = outline.deletedWith(id)
-    return deletedWith === null || outline.deletedFrom(deletedWith).includes(share.id)
+    return deletedWith === null || wasThere(deletedWith)
   }
   const isBelow = (id: unknown) => id !== share.item && isInside(id)
   if (isShareOperation(type)) return level === 3 && isInside(data.projectid)
@@ -66,13 +69,8 @@ function isWithinList(
     case "delete":
       return isBelow(data.projectid)
     case "undelete":
-      // Where it was deleted from counts: its former parent may have moved since. What went before somebody came is none of
-      // his business.
-      return (
-        outline.deletedAt(data.projectid) > cameAt() &&
-        outline.deletedFrom(data.projectid).includes(share.id) &&
-        isInside(data.parentid ?? outline.parentOf(data.projectid))
-      )
+      // Where it was deleted from counts: its former parent may have moved since.
+      return wasThere(data.projectid) && isInside(data.parentid ?? outline.parentOf(data.projectid))
     case "move":
       return isBelow(data.projectid) && isInside(data.parentid)
     case "bulk_move": {

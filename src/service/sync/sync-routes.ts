@@ -84,7 +84,8 @@ async function pushAndPoll(
   const pageShare = form.share_id || undefined
   const isVisitor = reader.user === VISITOR
   // Before anything is read or kept in `rejected`: so far this may be anybody.
-  if (isVisitor && !context.documents.pageAccess(reader, pageShare!)) {
+  const visited = isVisitor ? context.documents.pageAccess(reader, pageShare!) : undefined
+  if (isVisitor && !visited) {
     return { results: [{ share_id: pageShare, error: "shared_project_does_not_exist" }] }
   }
   if (body.length > largestPush) throw new Refusal(413)
@@ -110,7 +111,7 @@ async function pushAndPoll(
       ...reader,
       pageShare,
       client: fields.client_id,
-      visitStart: isVisitor ? (startOfVisit(context, pageShare!, fields.client_id) ?? Number.POSITIVE_INFINITY) : 0,
+      visitStart: visited ? startOfVisit(context, visited, fields.client_id) : 0,
       pushId,
       isRedo: form.is_redo === "true",
       trees,

@@ -50,15 +50,12 @@ export function timeOfComing(
   { document, share }: Access,
   { user, visitStart }: Follower,
 ): number {
-  if (visitStart === Number.POSITIVE_INFINITY) return visitStart
   return (statementsOf(documents.db).timeOfComing.get({ document, share: share.id, user, visitStart }) as number) ?? 0
 }
 
 export function followerView(documents: Documents, access: Access, { user, visitStart }: Follower, base: number): View {
   const { share, document } = access
-  // Without a known start, a visitor may have come just now.
-  const isBefore = base < Math.min(visitStart, documents.newest(document))
-  if (isBefore || base < share.logFrom || !documents.knows(document, base)) return freshCopy()
+  if (base < visitStart || base < share.logFrom || !documents.knows(document, base)) return freshCopy()
   const sql = statementsOf(documents.db)
   const sizeOfList = () => sql.listSize.get({ document, top: share.item })
   if (isCopySmaller(sql.followedSize.get(share.id, base), sizeOfList)) return freshCopy()
@@ -163,11 +160,12 @@ const statementsOf = statements(db => ({
     .pluck(),
   timeOfComing: db
     .prepare(`
-      SELECT made FROM transactions WHERE document = @document AND id = max(
+      SELECT made FROM transactions WHERE document = @document AND id <= max(
         @visitStart,
         ifnull((SELECT max(id) FROM level_log WHERE share = @share AND user = @user AND old_level = 0), 0),
         (SELECT log_from FROM documents WHERE owner = @document)
-      )`)
+      )
+      ORDER BY id DESC LIMIT 1`)
     .pluck(),
   followed: db.prepare(`
     SELECT id, operations, admin_operations AS adminOperations, client_timestamp AS clientTimestamp, ex, refresh,
