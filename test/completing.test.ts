@@ -40,6 +40,21 @@ test("completed items leave after a pause, and the caret goes on at once", async
   await toggleShown()
 })
 
+test("rows don't move up while the pointer is on its way to the next one", async () => {
+  await toggleShown()
+  await outline.set("a / b| / c")
+  // Sent inside the page: on a busy machine a hand would seem to rest.
+  const hand = await outline.page.evaluate(() =>
+    setInterval(() => document.body.dispatchEvent(new MouseEvent("mousemove", { bubbles: true })), 50),
+  )
+  await outline.press("Control+Enter")
+  await outline.pause(1400)
+  expect(await rows()).toEqual(["a", "b", "c"])
+  await outline.page.evaluate(hand => clearInterval(hand), hand)
+  await showsRows("a", "c")
+  await toggleShown()
+})
+
 test("an item that isn't completed any more stays", async () => {
   await toggleShown()
   await outline.set("a / b| / c")

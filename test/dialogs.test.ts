@@ -25,6 +25,13 @@ test("keys and clipboard of an open dialog leave what is selected behind it alon
   expect(await outline.show()).toBe("a| / d")
 })
 
+test("a double click that closes a dialog leaves the caret where it was", async () => {
+  await outline.set("a| / b / c")
+  await outline.page.evaluate("ioc('dialogs').showAlert('done')")
+  await outline.page.getByRole("button", { name: "Close" }).dblclick()
+  await expect.poll(() => outline.show()).toBe("a| / b / c")
+})
+
 test.each(["Control+k", "Alt+Control+m"])(
   "undo in the field that %s opens leaves the text behind it alone",
   async key => {

@@ -203,6 +203,7 @@ describe("Modifier keys", () => {
     ["Letters begin an empty outline", "a|", "Control+Shift+Backspace 'Bc'", "Bc|", 2],
     ["Alt+Right zooms in", "a|b{c} / d", "Alt+ArrowRight", "@ ab{|c} / d"],
     ["Alt+Right on a leaf stays in its title", "a|b / d", "Alt+ArrowRight", "@ a|b / d"],
+    ["… and in its note", "a // b|c / d", "Alt+ArrowRight", "@ a // b|c / d"],
     ["Alt+Left zooms out", "a{@ b{c|}}", "Alt+ArrowLeft", "@ a{|b{c}}"],
     [
       "Letters typed while the page moves arrive",

@@ -14,6 +14,7 @@ const name = (item: string) => part(item, "> .name .content")
 /** What a hand does, as the tables below write it: "zoom b, button Back". */
 const gestures: Record<string, (...words: string[]) => Promise<unknown>> = {
   click: async item => (await name(item!)).click(),
+  "double-click": async item => (await name(item!)).dblclick({ position: { x: 4, y: 8 } }),
   /** Into the air between two rows. */
   "click-above": async item => (await name(item!)).click({ position: { x: 1, y: -2 }, force: true }),
   "alt-click": async item => (await name(item!)).click({ modifiers: ["Alt"] }),
@@ -32,6 +33,7 @@ const gestures: Record<string, (...words: string[]) => Promise<unknown>> = {
   "double-arrow": async item => (await part(item!, "> .name > .expand")).click({ clickCount: 2 }),
   crumb: text => outline.page.locator(".breadcrumbs").getByText(text!, { exact: true }).click(),
   button: (...label) => outline.page.getByRole("button", { name: label.join(" "), exact: true }).click(),
+  "double-button": (...label) => outline.page.getByRole("button", { name: label.join(" "), exact: true }).dblclick(),
   below: () => outline.page.locator(".listEndSpacer").click({ position: { x: 200, y: 100 } }),
   back: () => outline.page.goBack(),
   type: text => outline.page.keyboard.type(text!),
@@ -153,8 +155,22 @@ describe("beside the text", () => {
   table([
     ["a click between two rows takes the lower one", "ab / cd", "click-above cd", "ab / |cd"],
     ["a click below an open note selects nothing", "a // 1\n2\n3| / b / c", "shaky-click b", "a // 1\n2\n3 / b| / c"],
+    [
+      "… and a double click the word there",
+      "a // 1\n2\n3| / b / c / d",
+      "double-click b",
+      "a // 1\n2\n3 / [b| / c / d",
+    ],
+    [
+      "… and the next click hits the row that it aims at",
+      "a // 1\n2\n3| / b / c / d",
+      "shaky-click b, shaky-click c, type x",
+      "a // 1\n2\n3 / b / cx| / d",
+    ],
     ["a click goes on writing in the last item", "a{b}", "below", "a{b|}"],
     ["the button adds an item", "a{b}", "button Add an item", "a{b} / |"],
+    ["a double click on it adds one", "a{b}", "double-button Add an item, pause, type x", "a{b} / x|"],
+    ["… and after a list", "a{b}", "double-button Add an item after this list, pause, type x", "a{b} / x|"],
     ["undo leads back from there", "a|b / c", "button Add an item, press Control+z, type x", "ax|b / c"],
     [
       "and from a row after a list",
@@ -170,8 +186,11 @@ describe("a link", () => {
   test("to an item zooms there", async () => {
     await outline.set("target{x} / see |")
     await outline.page.keyboard.type(`${outline.client.address}/#/${(await outline.id("target")).slice(-12)} `)
-    await outline.page.locator(".contentLink").click()
+    // The second click of a double click would take the caret on the new page.
+    await outline.page.locator(".contentLink").dblclick()
     await vi.waitFor(async () => expect(await outline.page.title()).toBe("target - Plorin"))
+    await outline.press("'y'")
+    expect(await outline.show()).toMatch(/^@ target{y\|x/)
   })
 
   test("that leads elsewhere opens another page", async () => {

@@ -117,3 +117,18 @@ test("it gets neither today's note nor a day from the calendar", async () => {
   await outline.served()
   expect(await outline.show()).not.toContain("<time")
 })
+
+test("a browser may translate it, but not what can be saved, also once one may write in the list", async () => {
+  await outline.page.evaluate("PL.zoomTo(PL.rootItem())")
+  await outline.place(readOutline("list{ab{x} / cd // n} / mine"))
+  const names = outline.page.locator(".page .project .project > .name > .content")
+  const written = await names.allTextContents()
+  await names.evaluateAll(texts => {
+    for (const text of texts as HTMLElement[]) if (text.translate) text.innerHTML = "<font>translated</font>"
+  })
+  expect(await names.allTextContents()).toEqual([...Array(4).fill("translated"), written[4]])
+  const link = { projectid: await owner.id("list"), permission_level: 2, access_token: "a-token-for-the-list" }
+  await owner.client.push([["add_shared_url", link]])
+  await expect.poll(() => names.allTextContents()).toEqual(written)
+  expect(await names.evaluateAll(texts => texts.some(text => (text as HTMLElement).translate))).toBe(false)
+})

@@ -1,7 +1,7 @@
 import type { Page, Route } from "playwright"
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
 import { Devices } from "../src/testing/app/devices"
-import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
+import { type OutlinePage, openOutline, openPage, press } from "../src/testing/app/outline-page"
 
 /** Another user. Keeps the browser and the service open between the tests. */
 let eve: OutlinePage
@@ -89,37 +89,79 @@ test("a service that takes edits and never answers shows as offline too", async 
   await device.close()
 })
 
-test("when the session has ended, the same user logs in and everything is saved", async () => {
+test("when the session has ended, the same user logs in once for all tabs, and everything is saved", async () => {
   const device = await openOutline("one|")
   const email = await emailOf(device)
+  const tab = await openPage(device.context, device.client.address)
   await pressAsSessionEnds(device, "Enter 'two'")
-  await device.page.waitForSelector("text=Your current login has expired")
+  for (const page of [tab, device.page]) await page.waitForSelector("text=Your current login has expired")
   await logIn(device.page, await emailOf(eve))
   await device.page.waitForSelector("text=You’ve used a different email")
   await logIn(device.page, email)
   await device.page.waitForSelector("[role=dialog]", { state: "detached" })
+  await tab.evaluate(() => dispatchEvent(new Event("focus")))
+  await tab.waitForSelector("[role=dialog]", { state: "detached" })
   expect(await device.served()).toBe("one / two")
   await device.close()
 })
 
-test("who logs out with unsent edits is asked, and leaves nothing for the next user", async () => {
+const logOut = (page: Page) => page.evaluate('ioc("more-menu.auth.log-out").onSelect()')
+const isLoggedOut = (page: Page) => page.getByRole("button", { name: "Log in" }).waitFor()
+
+test("where a log-in has ended, unsent edits wait for their user, and the next one comes to the own outline", async () => {
   const device = await openOutline("one|")
+  onTestFinished(() => device.close())
+  const { page, context, client } = device
+  const email = await emailOf(device)
   await pressAsSessionEnds(device, "Enter 'two'")
-  const { page } = device
-  const logOut = page.locator("[role=dialog] button", { hasText: "Log out" })
   await page.waitForSelector("text=Your current login has expired")
-  await logOut.click()
-  await page.waitForSelector("text=Some changes aren't saved yet")
-  await page.click("text=Cancel")
-  await page.waitForSelector("text=Your current login has expired")
-  await logOut.click()
-  await page.waitForSelector("text=Some changes aren't saved yet")
-  await logOut.click()
+  await page.locator("[role=dialog] button", { hasText: "Log out" }).click()
+  await isLoggedOut(page)
   await page.click("text=Log in")
-  await logIn(page, await emailOf(eve))
+  await logIn(page, email)
+  await page.waitForSelector("text=two")
+  expect(await device.served()).toBe("one / two")
+
+  await context.route("**/push_and_poll", route => route.abort())
+  await page.click("text=two")
+  await device.press("End Enter 'three'")
+  await device.hasStored("three")
+  await client.post("/ajax_logout", {})
+  const tab = await context.newPage()
+  await tab.goto(client.address)
+  await tab.click("text=Log in")
+  await logIn(tab, await emailOf(eve))
+  await tab.waitForSelector("text=secret")
+  await tab.close()
+  // The page mustn't need an exchange to know whose outline it may show.
+  await page.reload()
   await page.waitForSelector("text=secret")
+  await context.unroute("**/push_and_poll")
   expect(await device.show()).toBe("secret")
-  await device.close()
+  expect(await eve.client.show()).toBe("secret")
+
+  await logOut(page)
+  await page.click("text=Log in")
+  await logIn(page, email)
+  await page.waitForSelector("text=three")
+  expect(await device.served()).toBe("one / two / three")
+})
+
+test.each([0, 1])("a log-out in tab %i empties the others, but for one with unsent edits", async place => {
+  const device = await openOutline("one|")
+  onTestFinished(() => device.close())
+  const { page, context, client } = device
+  const second = await openPage(context, client.address)
+  const unsent = await openPage(context, client.address)
+  await unsent.route("**/push_and_poll", route => route.abort())
+  await unsent.click("text=one")
+  await press(unsent, "End Enter 'two'")
+  const tabs = [page, second]
+  await logOut(tabs[place]!)
+  for (const tab of tabs) await isLoggedOut(tab)
+  await unsent.unroute("**/push_and_poll")
+  await unsent.waitForSelector("text=Your current login has expired")
+  expect(await unsent.locator("text=two").count()).toBe(1)
 })
 
 const refuse = (type: string) => `throw new DOMException("refused", "${type}")`

@@ -115,12 +115,43 @@ describe("Composing", () => {
     expect(await outline.show()).toBe("a xyz|")
   })
 
+  test("several lines at once keeps them apart", async () => {
+    await outline.set("a // b|")
+    await outline.compose(["x"], "1\n2")
+    expect((await outline.show()).replace("|", "")).toBe("a // b1\n2")
+  })
+
   test("into an empty item, with the placeholder gone at once", async () => {
     await outline.set("@ |")
     await outline.compose(["x"])
     expect(await outline.page.locator(".contentEditablePlaceholder").count()).toBe(0)
     await outline.compose([], "xy")
     expect(await outline.show()).toBe("@ xy|")
+  })
+})
+
+describe("Lines that arrive without a paste", () => {
+  const insertHtml = (html: string) =>
+    outline.page.evaluate(html => document.execCommand("insertHTML", false, html), html)
+  const execute = (text: string) => outline.page.evaluate(text => document.execCommand("insertText", false, text), text)
+  const type = async (text: string) => (await outline.devtools()).send("Input.insertText", { text })
+
+  test.each<[name: string, before: string, insert: () => Promise<unknown>, after: string]>([
+    ["typed into a name", "a| / z", () => type("b\nc"), "ab / c| / z"],
+    ["dictated behind a word", "a|", () => type(" b\nc"), "a b / c|"],
+    ["typed into a note", "a // b|d", () => type("\r\nc\n"), "a // b\nc\n|d"],
+    ["a line feed alone", "a|", () => type("\n"), "a / |"],
+    ["by a command", "a // b|d", () => execute("1\n\n2"), "a // b1\n\n2|d"],
+    ["by a command into an empty name", "|", () => execute("\nb\n"), "\nb\n|\n"],
+    ["as blocks", "a|b", () => insertHtml("<p>1</p><ul><li>2</li></ul><div><br></div>3"), "a1\n2\n\n3|b"],
+    ["with line breaks", "a // b|c", () => insertHtml("<i>1</i><br>2<br>"), "a // b<i>1</i>\n2\n|c"],
+  ])("%s stay lines, and are one step of undo", async (_name, before, insert, after) => {
+    await outline.set(before)
+    await insert()
+    expect(await outline.show()).toBe(after)
+    expect(await outline.mistakes()).toEqual([])
+    await outline.press("Control+z")
+    expect(await outline.show()).toBe(before)
   })
 })
 

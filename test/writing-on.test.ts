@@ -322,6 +322,48 @@ describe("somebody else", () => {
     await Promise.all([owner.close(), follower.close()])
   })
 
+  test("moves or deletes the row that is being written in, also in a mirror: no word is missing", async () => {
+    const owner = await openOutline("list{milk / tea / rice} / other")
+    const follower = await openOutline("mine")
+    const find = ({ page }: OutlinePage, hasText: string) => page.locator(".page .project .content", { hasText }).last()
+    await shareFirstItem(owner, follower)
+    await find(owner, "list").click()
+    await owner.press("Alt+Shift+ArrowDown")
+    await shareFirstItem(owner, follower)
+    await expect.poll(() => follower.show()).toMatch(/other.*list/)
+    await find(follower, "list").click()
+    await follower.press("Control+ArrowDown")
+    await follower.page.evaluate(() => {
+      const { item } = document.querySelector<any>(".content:focus").editor
+      const mine = item.nextSibling
+      ;(globalThis as any).ioc("undo").batch.sync(() => mine.mirrorUnder(item.children.slice(1), 0))
+      mine.isExpanded = true
+    })
+
+    const writeWhile = async (name: string, change: string) => {
+      await follower.served()
+      await find(follower, name).click()
+      await follower.press("End")
+      let release = () => {}
+      const held = new Promise<void>(resolve => (release = resolve))
+      await follower.page.route("**/push_and_poll", route => held.then(() => route.continue()))
+      await follower.page.keyboard.type(" and", { delay: 80 })
+      await find(owner, name).click()
+      await owner.press(change)
+      await owner.served()
+      release()
+      await follower.page.unrouteAll({ behavior: "wait" })
+      await expect.poll(() => follower.show()).not.toContain(`list{${name}`)
+      await follower.page.keyboard.type(" more", { delay: 80 })
+      return follower.show()
+    }
+    const toOtherList = "Alt+Shift+ArrowUp"
+    expect(await writeWhile("milk", toOtherList)).toMatch(/^other{milk and more\|} /)
+    expect(await writeWhile("tea", toOtherList)).toMatch(/ tea and more} .* mine{tea and more\| /)
+    expect(await writeWhile("rice", "Control+Shift+Backspace")).toMatch(/ mine{tea and more \/ and more\| /)
+    await Promise.all([owner.close(), follower.close()])
+  })
+
   test("reads a mirror of a private item, which is emptied: the next row stands behind it", async () => {
     await outline.set("@ list{a} / private / z")
     await page.evaluate(() => {
@@ -351,6 +393,32 @@ describe("somebody else", () => {
     await expect.poll(() => outline.show()).toBe("@ list{a|} / private and / z")
     await type(" more")
     expect(await outline.show()).toBe("list{a} / @ private and more| / z")
+  })
+
+  test("deletes what a mirror in a shared list shows: whoever was writing there goes on where others can't read it", async () => {
+    await outline.set("@ list{a} / private{secret} / z")
+    const projectid: string = await page.evaluate(() => {
+      const { item } = document.querySelector<any>(".page .project.root .content").editor
+      const [secret] = item.nextSibling.children
+      ;(globalThis as any).ioc("undo").batch.sync(() => {
+        item.mirrorUnder([secret], 1)
+        item.applyLocalShare()
+      })
+      return secret.id
+    })
+    await page.locator(".page .project .project .content", { hasText: "secret" }).click()
+    await outline.press("End")
+    await outline.served()
+    let release = () => {}
+    const held = new Promise<void>(resolve => (release = resolve))
+    await page.route("**/push_and_poll", route => held.then(() => route.continue()))
+    await type(" and")
+    await outline.client.push([["delete", { projectid }]])
+    release()
+    await page.unrouteAll({ behavior: "wait" })
+    await expect.poll(() => outline.show()).toContain("private / z")
+    await type(" more")
+    expect(await outline.show()).toBe("list{a / secret} / @ private{and more|} / z")
   })
 
   test("moves the row that is being written in to another page: its words stand only there", async () => {

@@ -2,6 +2,7 @@ import { App } from "../metal/app"
 import { ioc } from "../metal/registries"
 import { provideIdleCallbacks } from "../org/platform/idle-callbacks"
 import { pageGlobals, setPageGlobal } from "../org/platform/page-globals"
+import { tolerateTranslators } from "../org/platform/translated-pages"
 import { takeStorageLock } from "../org/storage/window-lock"
 import { cnf } from "./start/config-defaults"
 import { handleInitException } from "./start/handle-init-exception"
@@ -13,6 +14,7 @@ void start()
 async function start() {
   try {
     provideIdleCallbacks()
+    tolerateTranslators()
     if (pageGlobals.FULL_OFFLINE_ENABLED) pageGlobals.FULL_OFFLINE_ENABLED = await takeStorageLock()
     await App.start({ use, cnf })
     setPageGlobal("ioc", ioc)

@@ -315,10 +315,9 @@ export class ProjectItem extends ProjectTreeObject {
     return shown ? shown.name : (this.nm ?? "")
   }
 
+  /** The item's own, also in a mirror: others can name one, and must not change what it shows. */
   set name(name: string) {
-    const { shown } = this
-    if (shown) shown.name = name
-    else this.nameField.value = name
+    this.nameField.value = name
   }
 
   /** Markup, like the name. */
@@ -328,9 +327,7 @@ export class ProjectItem extends ProjectTreeObject {
   }
 
   set note(note: string) {
-    const { shown } = this
-    if (shown) shown.note = note
-    else this.noteField.value = note
+    this.noteField.value = note
   }
 
   get nameContentText(): ContentText {

@@ -16,6 +16,10 @@ export function listsToEnter(item: Item, parent: Item): Item[] {
   return listsAround(parent).filter(({ identity }) => !around.includes(identity))
 }
 
+/** Below this parent the item would be in a shared list that it isn't in now. Mirrors elsewhere may show either of them. */
+export const wouldShowToOthers = (item: Item, parent: Item): boolean =>
+  listsToEnter(item.toDestination(), parent.toDestination()).length > 0
+
 /**
  * Whether somebody can read the item, as far as this page knows. Whoever may write in a list has entered his name there.
  * Those who only read have not, so a list that a link opens for reading, or that the user can only read himself, counts as
@@ -33,7 +37,7 @@ export function mayRead(user: UserId | undefined, item: Item): boolean {
 }
 
 /** Strangers can read the list: a link proves nothing about who has it. */
-export const isOpenByLink = ({ shared_info: info, projectTree }: Item): boolean =>
+const isOpenByLink = ({ shared_info: info, projectTree }: Item): boolean =>
   info ? info.isSharedViaUrl() : projectTree?.shareType === "url"
 
 /**

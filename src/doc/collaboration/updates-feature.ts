@@ -1,6 +1,5 @@
 import type { Item } from "../classes/item"
 import type { BaseChange } from "./changes"
-import type { FeatureTs } from "./feature-time"
 
 declare module "../../metal/keys" {
   interface HookValues {
@@ -45,7 +44,7 @@ export interface UpdatesFeature {
   isInSharedSpace(): boolean
   // These three make operations: call them inside a batch.
   markRead(): void
-  markSubtreeRead(ts?: FeatureTs): void
+  markSubtreeRead(): void
   /** In the mentions view only the subtrees of the mentioning items, else the whole subtree. */
   markAllRead(): void
 }

@@ -1,4 +1,4 @@
-import type { ParsedComponents, ParsedResult, ParsingOption } from "chrono-node"
+import type { ParsedComponents, ParsedResult, ParsingOption, ParsingResult } from "chrono-node"
 import { Chrono, createConfiguration } from "chrono-node/de"
 import { casual, GB } from "chrono-node/en"
 import { casual as casualSpanish } from "chrono-node/es"
@@ -6,6 +6,7 @@ import { casual as casualFrench } from "chrono-node/fr"
 import { casual as japanese } from "chrono-node/ja"
 import { casual as chinese } from "chrono-node/zh"
 import { DATE_FIELDS, DateComponents, type DateValues } from "../text/kinds/date-text"
+import { DAY_FIELDS } from "./date-range"
 import { isDayFirst } from "./formats"
 import { namesMoment } from "./names-moment"
 import type { DateKind, DateResult } from "./parse-dates"
@@ -20,6 +21,12 @@ const french = withDayWords(casualFrench, { "après[- ]demain": 2, "avant[- ]hie
 const germanDays = { heute: 0, morgen: 1, übermorgen: 2, gestern: -1, vorgestern: -2 }
 const german = withDayWords(new Chrono(createConfiguration(false)), germanDays)
 
+for (const language of [monthFirst, dayFirst, german, spanish, french, japanese, chinese]) {
+  // A date is stored without a time zone, so "PST" is no part of it, nor is "get" in "5pm get milk", which names one, too.
+  language.refiners = language.refiners.filter(refiner => !("timezoneOverrides" in refiner))
+  language.refiners.push({ refine: (_, results) => results.map(endAfterStart) })
+}
+
 /**
  * Finds the dates of six languages, in text order. Each language reads the text by itself: with their rules mixed,
  * "things to do tomorrow" would hold a German Thursday ("Do") and lose that word to the date.
@@ -30,7 +37,11 @@ export function recognise(
   options: ParsingOption,
   accepts: (result: ParsedResult, text: string) => boolean = () => true,
 ): DateResult[] {
-  const readable = text.replace(dashBetweenDays, "–").replace(articleBehindWeekday, blanks => " ".repeat(blanks.length))
+  const readable = text
+    .replace(dashBetweenDays, "–")
+    .replace(signInZone, " ")
+    .replace(lastMidnight, "12:00 am")
+    .replace(articleBehindWeekday, blanks => " ".repeat(blanks.length))
   const read = (language: Chrono) =>
     language
       .parse(readable, reference, options)
@@ -43,8 +54,8 @@ export function recognise(
   for (const other of others) {
     if (isInOtherWeek(other, text)) continue
     const rivals = found.filter(each => each.index < endOf(other) && other.index < endOf(each))
-    const lead = CJK.test(other.text) ? 0 : SHORT
-    if (rivals.every(rival => DOTTED.test(rival.text) || other.text.length > rival.text.length + lead)) {
+    const lead = CJK.test(other.text) ? 0 : DOTTED.test(other.text) ? -1 : SHORT
+    if (rivals.every(rival => other.text.length > rival.text.length + lead)) {
       found = [...found.filter(each => !rivals.includes(each)), other]
     }
   }
@@ -73,13 +84,17 @@ export function* warmUp(): Generator<void> {
 
 /** The parser would take what follows the dash in "12/28-12/31" for a year. */
 const dashBetweenDays = /(?<=\d\/\d{1,4})-(?=\d{1,2}\/\d)/g
+/** It would count "5pm GMT+2" as local time, and "dinner 7pm +1" as well. */
+const signInZone = /(?<=\b(gmt|utc) ?)[+-](?=\d)|(?<=[\dm] )\+(?=\d\d?(?![\d:]))/gi
+/** It would count "9pm to midnight" from the midnight before. */
+const lastMidnight = /(?<=\d ?([ap]m)? ?(to|until|till|-|–) ?)midnight\b/gi
 /** It also stops at the article in "Tuesday the 5th of January". */
 const articleBehindWeekday = /(?<=day) the (?=\d+(st|nd|rd|th)\b)/gi
 
 const CJK = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u
 const SHORT = 3
 /** Who writes dates with dots puts the day first. */
-const DOTTED = /^\d+\.\d+\.\d+$/
+const DOTTED = /^\d+\.\d+\.\d+\b/
 const endOf = ({ index, text }: ParsedResult) => index + text.length
 
 /** In a year that has no such day, the parser takes "Feb 29" for February 2029. */
@@ -89,21 +104,31 @@ function takesNoDayForYear(result: ParsedResult): boolean {
   return !(endsInDay && (isMonth(result.start) || isMonth(result.end)))
 }
 
-/** Corrects what the parser makes of words that follow a time, and dates that it moves too far forward. */
-function readAgain(result: ParsedResult, language: Chrono, reference: Date, options: ParsingOption): ParsedResult {
-  const [, zone = ""] = /[\s,(]([a-z]{2,4})\)?$/i.exec(result.text) ?? []
-  // In "5pm get milk" the parser takes "get" for a time zone, that of Georgia.
-  const isWord = result.start.isCertain("timezoneOffset") && zone !== zone.toUpperCase() && !SMALL_ZONE.test(zone)
-  const text = isWord ? result.text.replace(/[\s,(]+\w+\)?$/, "") : result.text
+/** "9 to 5", "11:30 to 1pm", "22-2 Uhr". The parser mistakes which half of the day one of the hours belongs to. */
+const BARE_HOURS =
+  /(?<![\d:h])(?!12 ?am)(\d\d?)(?:[:h]\d\d)?(?: ?(?:am|uhr|h))? ?(?:to|-|–) ?(\d\d?)(?:[:h]\d\d)?(?: ?(?:pm|uhr|h))?$/i
 
-  const [undated] = options.forwardDate && !result.start.isCertain("year") ? language.parse(text, reference) : []
-  const [better] =
-    undated && !mayMoveForward(undated, reference) ? [undated] : isWord ? language.parse(text, reference, options) : []
-  return better ? Object.assign(result, { text, start: better.start, end: better.end }) : result
+/** Dated forward, both ends of "Friday 10pm to 2am" come to one day, and those of "Feb 5 10pm to 2am" to two years. */
+function endAfterStart(result: ParsingResult): ParsingResult {
+  const { start, end, text } = result
+  if (!end?.isCertain("hour")) return result
+  const [, from = 0, to = 0] = BARE_HOURS.exec(text)?.map(Number) ?? []
+  if (to < from) {
+    start.assign("hour", from)
+    end.assign("hour", from > 12 ? to : to + 12)
+  }
+  if (to < from || end.date() < start.date()) for (const field of DAY_FIELDS) end.assign(field, start.get(field)!)
+  if (end.date() < start.date()) end.addDurationAsImplied({ day: 1 })
+  return result
 }
 
-/** The time zones that are also written in small letters. */
-const SMALL_ZONE = /^(utc|gmt|bst|ces?t|[ecmp][sd]t)$/
+/** Corrects dates that the parser moves too far forward. */
+function readAgain(result: ParsedResult, language: Chrono, reference: Date, options: ParsingOption): ParsedResult {
+  const isMoved = options.forwardDate && !result.start.isCertain("year")
+  const [undated] = isMoved ? language.parse(result.text, reference) : []
+  if (!undated || mayMoveForward(undated, reference)) return result
+  return Object.assign(result, { start: undated.start, end: undated.end })
+}
 
 /** "Last Friday" and "this morning" aren't to come, and 30 December isn't over in its afternoon. */
 function mayMoveForward({ text, start, end }: ParsedResult, reference: Date): boolean {
@@ -167,7 +192,7 @@ function isTooFar(result: ParsedResult): boolean {
 
 const lastDayBefore = (date: ParsedComponents) => new Date(date.get("year")!, date.get("month")! - 1, 0, 12)
 
-/** "5pm EST" is stored as the local time that it is. */
+/** "2025-01-12T10:00Z" is stored as the local time that it is. */
 function toComponents(
   parsed: ParsedComponents,
   date = parsed.isCertain("timezoneOffset") ? parsed.date() : undefined,

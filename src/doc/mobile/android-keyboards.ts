@@ -35,7 +35,7 @@ export function followAndroidKeyboards(): void {
       if (event.inputType === "deleteContentBackward") pressBackspace(content, event)
       else if (/^insert(Paragraph|LineBreak)$/.test(event.inputType) || event.data === "\n") {
         if (pressEnter(content)) event.preventDefault()
-      } else if (event.data?.includes("\n")) pasteLines(content, event)
+      }
       if (event.defaultPrevented) event.stopPropagation()
     },
     true,
@@ -59,14 +59,6 @@ function pressEnter(content: ContentElement): boolean {
   const isTaken = !content.dispatchEvent(enter)
   isKeyNamed = false
   return isTaken
-}
-
-/** A keyboard's own clipboard inserts its text as if it were typed, and the browser would join the lines. */
-function pasteLines(content: ContentElement, event: InputEvent) {
-  event.preventDefault()
-  const clipboardData = new DataTransfer()
-  clipboardData.setData("text/plain", event.data!)
-  content.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }))
 }
 
 /** All that an edit does, but for drawing the text again, which would make the keyboard write the word twice. */

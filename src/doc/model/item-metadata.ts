@@ -119,8 +119,12 @@ function isSound(key: string, value: unknown): boolean {
     case "layoutMode":
     case "originalId":
       return value == null || isText(value)
+    case "mirrorRootIds":
+    case "backlinkMirrorRootIds":
+    case "virtualRootIds":
+      return value == null || isRecord(value)
     case "mirror":
-      return value == null || (isRecord(value) && isSound("originalId", value.originalId))
+      return value == null || (isRecord(value) && Object.entries(value).every(([key, part]) => isSound(key, part)))
     case "backlink":
       return value == null || (isRecord(value) && Object.values(value).every(isText))
     default:

@@ -8,20 +8,18 @@ export function showOfflineLogoutDialog(): void {
   ioc("dialogs").show(<OfflineLogout />)
 }
 
+const search = `Search for “${globalThis.location?.hostname}”`
+
 const stepsByBrowser = {
   Chrome: [
     "Open a new tab and go to chrome://settings/content/all",
-    "Search for “plorin”",
+    search,
     "Delete the data of all sites that are found",
   ],
-  Safari: [
-    "Open a new tab, then Settings, Privacy, “Manage Website Data”",
-    "Search for “plorin”",
-    "Click “Remove All”",
-  ],
+  Safari: ["Open a new tab, then Settings, Privacy, “Manage Website Data”", search, "Click “Remove All”"],
   Firefox: [
     "Open a new tab, go to about:preferences#privacy and click “Manage Data”",
-    "Search for “plorin”",
+    search,
     "Click “Remove All Shown”, then “Save Changes”",
   ],
   "MS Edge": [

@@ -3,7 +3,7 @@ import { explainWrongAddress, NetworkError } from "../../org/envoy"
 import { reportLog, reportWarn, setErrorReportingExtra } from "../../org/errors/report"
 import { platformFlags } from "../../org/platform/flags"
 import { hideLoadingScreen } from "../../org/platform/loading-screen"
-import { isLinkPage } from "../../org/platform/page-globals"
+import { pageGlobals } from "../../org/platform/page-globals"
 import { clearUserStorage } from "../commands/page/log-out"
 import { reloadPageFromServer } from "../commands/page/reload"
 import { findLastCopy } from "../sync/last-copy"
@@ -44,7 +44,7 @@ export async function handleInitException(error: unknown): Promise<void> {
     return
   }
   // What failed may be the outline as it was stored: the next start fetches it again, and adds what is unsent.
-  if (!isLinkPage()) await invalidateInitializationData(true).catch(reportLog)
+  if (pageGlobals.FULL_OFFLINE_ENABLED) await invalidateInitializationData(true).catch(reportLog)
   if (document.getElementById(SCREEN_ID)) return
   const container = document.createElement("div")
   container.id = SCREEN_ID

@@ -3,10 +3,16 @@ import { ioc } from "../../metal/registries"
 import { getAppState, initializeAppState } from "../../org/state/store"
 import { localStore } from "../../org/storage/local-store"
 import { MemoryStore } from "../../org/storage/memory-store"
-import { initPersistentStores } from "../../org/storage/persistent-stores"
+import { initPersistentStores, localStorageStore } from "../../org/storage/persistent-stores"
 import { OperationQueue } from "../operations/operation-queues"
 import { keepUpload, keptUploads, type UploadRecord } from "./kept-uploads"
-import { initUserstorage, readUserstorage, saveSettingsToUserstorage, storeServerSettings } from "./userstorage"
+import {
+  handleUserstorageKeyChange,
+  initUserstorage,
+  readUserstorage,
+  saveSettingsToUserstorage,
+  storeServerSettings,
+} from "./userstorage"
 
 const user = { email: "", firstName: "", lastName: "", hasPassword: true }
 
@@ -103,4 +109,20 @@ test("the service decides its own settings, this machine all others; unknown one
   storeServerSettings({ theme: "light", email: "theirs", odd: 2 })
   expect(getAppState().settings).toMatchObject({ theme: "dark", email: "theirs" })
   expect(JSON.parse(readUserstorage("settings")!)).toEqual({ theme: "dark", email: "theirs" })
+})
+
+test("a tab leaves the storage to whoever has logged in in another one, and keeps its settings to itself", async () => {
+  vi.stubGlobal("FULL_OFFLINE_ENABLED", true)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await localStore.init()
+  initializeAppState({ user: { id: 1, ...user }, settings: { email: "old" } })
+  initUserstorage()
+  localStore.write("userstorage.user_id", "2")
+  localStore.write("userstorage.settings", "theirs")
+  await localStore.settled()
+  await handleUserstorageKeyChange("user_id")
+  storeServerSettings({ email: "mine" })
+  await localStore.settled()
+  expect(getAppState().settings).toMatchObject({ email: "mine" })
+  expect(await localStorageStore.getItem("userstorage.settings")).toBe("theirs")
 })

@@ -102,6 +102,12 @@ const nameOf = (userId: string, joined = "") => userId + joined
 
 const prefixFor = (user: string) => `absent.${user}.`
 
+/** For a page that is about to clear the storage, though its user hasn't asked for that. */
+export function keepUnsentForReturn(): void {
+  const userId = readUserstorage("user_id")
+  if (userId) keepForReturn(nameOf(userId, readUserstorage("user_joined") ?? undefined))
+}
+
 /** Keeps a user's storage while somebody else is logged in, if it holds edits or files that never reached the service. */
 function keepForReturn(user: string): void {
   const keys = localStore.keys().filter(isUserstorageKey)
@@ -124,9 +130,15 @@ function takeBack(user: string): void {
   localStore.bulkRemove(keys)
 }
 
-/** Another window has written the key. */
-export function handleUserstorageKeyChange(name: string): void {
+/**
+ * Another window has written the key. If somebody else has logged in there, the storage is theirs, and this page goes on
+ * with one of its own.
+ */
+export async function handleUserstorageKeyChange(name: string): Promise<void> {
   if (name === "settings") reloadSettingsFromUserstorage()
+  if (name !== "user_id" || readUserstorage(name) === String(getAppState().user.id)) return
+  await localStore.keepInMemory()
+  initUserstorage()
 }
 
 export function reloadSettingsFromUserstorage(): void {

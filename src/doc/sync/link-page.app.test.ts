@@ -66,3 +66,32 @@ test.each([
     expect(await trashOf(ann)).toEqual([])
   },
 )
+
+test("an older copy costs a visitor no words, though the owner's page has put the same ones into the trash", async () => {
+  const ann = await openOutline("Trip{tent / map}")
+  const bob = await openOutline()
+  const { token } = await shareFirstItem(ann, bob)
+  await bob.context.clearCookies()
+  const visitors = await openPage(bob.context, `${ann.client.address}/s/trip/${token}`)
+  onTestFinished(async () => {
+    await ann.close()
+    await bob.close()
+  })
+  for (const page of [ann.page, visitors]) {
+    await page.route(/get_initialization_data/, async route => {
+      const response = await route.fetch()
+      const json = JSON.parse(await response.text(), (_, value) =>
+        Array.isArray(value) ? value.filter(item => item?.nm !== "map") : value,
+      )
+      json.projectTreeData.mainProjectTreeInfo.restorations = [[0, Number.MAX_SAFE_INTEGER]]
+      await route.fulfill({ response, json })
+    })
+    await page.locator(".page .content", { hasText: "tent" }).last().click()
+    await page.evaluate(() => {
+      document.querySelector<any>(".page .content").editor.item.projectTree.needsFreshCopy = true
+    })
+    await page.keyboard.type("s")
+    await page.getByText("What you wrote is in the trash").waitFor()
+  }
+  expect(await trashOf(ann)).toEqual(["map", "map"])
+})

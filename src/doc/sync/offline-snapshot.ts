@@ -1,6 +1,5 @@
 import { NetworkError } from "../../org/envoy"
 import { reportLog } from "../../org/errors/report"
-import { pageGlobals } from "../../org/platform/page-globals"
 import type { StoreOperation } from "../../org/storage/key-value-store"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { isAccountLost, isSameAccount } from "../../org/user/is-account-lost"
@@ -98,7 +97,7 @@ async function withinTime<T>(request: Promise<T>): Promise<T> {
 
 /** Makes the next start fetch the data again. A damaged snapshot stays marked as such until another replaces it. */
 export async function invalidateInitializationData(isDamaged = false): Promise<void> {
-  if (!pageGlobals.FULL_OFFLINE_ENABLED || !(await initializationDataStore.keys()).includes(SNAPSHOT_KEY)) return
+  if (!(await initializationDataStore.keys()).includes(SNAPSHOT_KEY)) return
   const writtenAt = (await initializationDataStore.getItem<number>(SNAPSHOT_TIME_KEY)) ?? 0
   await initializationDataStore.setItem(SNAPSHOT_TIME_KEY, isDamaged ? DAMAGED : Math.min(writtenAt, -LONGEST_AGE))
 }

@@ -46,7 +46,7 @@ export class ReconnectingSocket {
   }
 
   private connect() {
-    const socket = new globalThis.WebSocket(this.address, this.protocol)
+    const socket = openSocket(this.address, this.protocol)
     this.socket = socket
     const onCut = () => {
       // A socket that was given up may still tell of its end.
@@ -56,19 +56,20 @@ export class ReconnectingSocket {
       this.timer = setTimeout(() => this.connect(), this.delay)
       this.delay = Math.min(this.delay * 2, longestDelayInMs)
     }
+    // One that is refused has its ten seconds too: the poll that follows would, on success, try again without a pause.
     this.timer = setTimeout(onCut, openingTimeInMs)
-    socket.addEventListener("open", () => {
+    socket?.addEventListener("open", () => {
       if (socket !== this.socket) return
+      socket.addEventListener("close", onCut)
       clearTimeout(this.timer)
       this.delay = firstDelayInMs
       this.handlers.open()
     })
-    socket.addEventListener("message", ({ data }) => {
+    socket?.addEventListener("message", ({ data }) => {
       if (socket === this.socket) this.handlers.message(String(data))
     })
-    socket.addEventListener("close", onCut)
-    // Without a listener some platforms end the program; "close" follows in any case.
-    socket.addEventListener("error", () => {})
+    // Without a listener some platforms end the program.
+    socket?.addEventListener("error", () => {})
   }
 
   private drop() {
@@ -76,5 +77,14 @@ export class ReconnectingSocket {
     const { socket } = this
     this.socket = undefined
     socket?.close()
+  }
+}
+
+/** Where a policy refuses sockets, some browsers throw. That is as good as one that never opens. */
+function openSocket(address: string, protocol?: string): WebSocket | undefined {
+  try {
+    return new globalThis.WebSocket(address, protocol)
+  } catch {
+    return undefined
   }
 }

@@ -49,6 +49,8 @@ export function rescue(words: NewItem[], areWordsThere: () => boolean): boolean 
     return true
   }
   if (tree.isReadOnly()) return false
+  // The owner's pages rescue the same words, and a visitor may take no ids that are in the owner's trash.
+  if (isLinkPage()) giveNewIds(words)
   isUntold = true
   const { rootProject } = tree
   const createDeleted = () => {
@@ -102,11 +104,7 @@ export const isRescuing = (): boolean => requests > 0
  * answers. False when it refuses.
  */
 export async function putIntoOwnTrash(words: NewItem[]): Promise<boolean> {
-  const waiting = [...words]
-  for (let item = waiting.pop(); item; item = waiting.pop()) {
-    item.id = generateGuid()
-    waiting.push(...(item.ch ?? []))
-  }
+  giveNewIds(words)
   const operations = [
     { type: "bulk_create", data: { parentid: "None", starting_priority: 0, project_trees: toJson(words) } },
     ...words.map(({ id }) => ({ type: "delete", data: { projectid: id } })),
@@ -129,6 +127,14 @@ export async function putIntoOwnTrash(words: NewItem[]): Promise<boolean> {
     }
     await new Promise(resolve => setTimeout(resolve, retryDelayInMs))
     body.set("is_redo", "true")
+  }
+}
+
+function giveNewIds(words: readonly NewItem[]) {
+  const waiting = [...words]
+  for (let item = waiting.pop(); item; item = waiting.pop()) {
+    item.id = generateGuid()
+    waiting.push(...(item.ch ?? []))
   }
 }
 

@@ -75,7 +75,7 @@ test("waits longer and longer for a service that is away, and not at all once it
   for (const wait of [1_000, 2_000, 4_000]) {
     const count = FakeSocket.all.length
     socket().end()
-    vi.advanceTimersByTime(wait - 1)
+    vi.advanceTimersByTime(10_000 + wait - 1)
     expect(FakeSocket.all).toHaveLength(count)
     vi.advanceTimersByTime(1)
     expect(FakeSocket.all).toHaveLength(count + 1)
@@ -86,6 +86,31 @@ test("waits longer and longer for a service that is away, and not at all once it
   socket().end()
   client.reconnect()
   expect(FakeSocket.all).toHaveLength(6)
+})
+
+test.each([
+  [
+    "throws",
+    () => {
+      throw new Error("The operation is insecure.")
+    },
+  ],
+  ["ends at once", () => queueMicrotask(() => socket().end())],
+])("where a new socket %s, the page asks every ten seconds", async (_, refuse) => {
+  vi.stubGlobal(
+    "WebSocket",
+    class extends FakeSocket {
+      constructor(url: string) {
+        super(url)
+        refuse()
+      }
+    },
+  )
+  // Each time the service answers.
+  const onDisconnect = vi.fn(() => void setTimeout(() => client.reconnect()))
+  client.connect("me", { ...handlers, onDisconnect })
+  await vi.advanceTimersByTimeAsync(30_500)
+  expect(onDisconnect).toHaveBeenCalledTimes(3)
 })
 
 test("tells each signal to its handler, and nothing of what it doesn't know", () => {

@@ -45,7 +45,7 @@ test("an empty text has no container", () => {
 
 test("draws a tag with its sign outside, also inside a format", () => {
   expect(drawn("<b>#Plan</b>").querySelector("b")!.innerHTML).toBe(
-    '<span class="contentTag" title="Filter #Plan" data-val="#plan">#<span class="contentTagText">Plan</span><span class="contentTagNub"></span></span>',
+    '<span class="contentTag" title="Filter #Plan" data-val="#plan" translate="no">#<span class="contentTagText">Plan</span><span class="contentTagNub"></span></span>',
   )
   const tag = drawn("#<b>Pl</b>an").querySelector(".contentTag")!
   expect(tag.textContent).toBe("#Plan")

@@ -11,7 +11,7 @@ import type { Operation } from "../operations/types"
 import { finishOperationBatch, isInOperationBatch, runInOperationBatch, startOperationBatch } from "./batches"
 import { changeBehindUser } from "./behind-user"
 import { changeOutline } from "./change-outline"
-import { clearStacks, getNewestUndoStep, redo, undo, undoLastDeleteTriggeringDropdown } from "./undo"
+import { clearStacks, getNewestUndoStep, redirectSteps, redo, undo, undoLastDeleteTriggeringDropdown } from "./undo"
 
 /** A tree of one item. */
 let text: string
@@ -116,6 +116,21 @@ test("the last deletion can be taken back on its own, and a view state comes wit
   expect(restore).toHaveBeenCalledTimes(1)
   undo()
   expect(text).toBe("deleted")
+})
+
+test("what was made in an item that has gone comes back in the one that took its place", () => {
+  const { item, add, show } = openOutline("a b")
+  changeOutline(() => add("row", 0, item("a")))
+  const join = () => {
+    item("b").moveUnder([item("new")], 0)
+    item("a").applyLocalDelete()
+  }
+  changeOutline(join, { undoStep: "none" })
+  redirectSteps("a", "b")
+  undo()
+  expect(show()).toBe("b")
+  redo()
+  expect(show()).toBe("b(row)")
 })
 
 type Change = [type: string, data: object]

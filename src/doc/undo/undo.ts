@@ -50,6 +50,13 @@ export function joinNewestStep(to: OperationBatch): void {
   to.preBatchClientViewState = newest.preBatchClientViewState
 }
 
+/** What was made in an item stands in another one by now: there the steps bring it back. */
+export function redirectSteps(from: string, to: string): void {
+  for (const { operation } of [...undoStack, ...redoStack].flatMap(step => step.operationInfos)) {
+    for (const place of [operation.data, operation.undo_data]) if (place?.parentid === from) place.parentid = to
+  }
+}
+
 /** Reverts a batch that never became a step. */
 export function revertBatch(batch: OperationBatch): void {
   applyStep(inverseOf(batch), true)

@@ -3,6 +3,7 @@ import type { ReactNode } from "react"
 import { DialogParagraph, DialogTitle, WHOLE_TITLE } from "../kit/layers/dialog-text"
 import { cssClass } from "../kit/style/css-class"
 import { units } from "../kit/style/units"
+import { ignoreSecondClick } from "../platform/ignore-second-click"
 import type { DialogOptions, Dialogs } from "../ports/dialogs"
 
 /** What a dialog shows, with its options. A text names a UI slot. A change means a new record. */
@@ -42,6 +43,7 @@ export class DialogStore implements Dialogs {
   }
 
   hide(): void {
+    if (this._current) ignoreSecondClick()
     this._current = null
   }
 }

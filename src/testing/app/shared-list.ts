@@ -14,6 +14,6 @@ export async function shareFirstItem(owner: OutlinePage, follower: OutlinePage):
   const { share_id } = await follower.client.post("/get-share-id/", { access_token: token })
   await follower.client.post("/add_shared_subtree", { share_id })
   await follower.reload()
-  await follower.page.locator(".project.addedShared").waitFor()
+  await follower.page.locator(".project.addedShared").first().waitFor()
   return { token }
 }

@@ -2,9 +2,9 @@ import { view } from "../../../org/ports/view"
 import { isFeatureOn } from "../../features/feature"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import { deleteItems } from "../editing/delete"
-import { wouldShowToOthers } from "../editing/move"
 import type { Item, ItemDecorator, NewItem } from "../item"
 import { findAttached, tellOriginalsOnce } from "../mirrors/attach"
+import { wouldShowToOthers } from "../readers"
 import { findLinkedItems, mayLinkToItems } from "./linked-items"
 
 /** Lists an item under each item that it links to, as a backlink there, and keeps those lists up to date. */

@@ -4,9 +4,9 @@ import { generateGuid } from "../../../org/util/guid"
 import { ItemMetadata } from "../../model/item-metadata"
 import type { Item } from "../item"
 import { itemFactory } from "../item-factory"
-import { isMirrorRoot } from "../mirrors/is-mirror"
+import { isMirror, isMirrorRoot } from "../mirrors/is-mirror"
 import type { ProjectItem } from "../project-item"
-import { isOpenByLink, listsAround, listsToEnter } from "../readers"
+import { listsToEnter, wouldGainReaders } from "../readers"
 import { canDuplicateSubtrees } from "./size-limits"
 
 declare module "../../../metal/keys" {
@@ -43,13 +43,20 @@ export function duplicateProjectTree(item: ProjectItem, deep = false): Item {
   try {
     for (const copy of copies) {
       copy.duplicate.ch = copy.original.children
+        .map(child => (deep ? child : child.toSource()))
         .filter(child => child.isDuplicable())
-        .map(child => (deep ? child.duplicateProjectTree(deep) : child.copyProjectTree()))
+        .map(child => (isMirror(child) && !deep ? child.copyProjectTree() : child.duplicateProjectTree(deep)))
     }
   } finally {
     unfinished = undefined
   }
+  const copyIds = new Map(copies.map(copy => [copy.original.toDestination().id, copy.duplicate.id]))
   for (const copy of copies.reverse()) {
+    for (const { metadata } of copy.duplicate.ch) {
+      const originalId = copyIds.get(metadata.mirrorMetadata.originalId!)
+      // It shows what has been copied along. A change in the copy must not change that.
+      if (originalId) metadata.mirrorMetadata = { originalId, isMirrorRoot: true }
+    }
     reactor.fire("ProjectItem", "duplicate", { ...copy, original: copy.original.toDestination() })
   }
   return duplicate
@@ -92,7 +99,9 @@ export function duplicateUnder(parent: ProjectItem, items: Item[], priority: num
   const copies = items.map(item => {
     const shown = item.toDestination()
     if (isMirrorRoot(item) && staysWithOriginal(shown, target)) {
-      const [copy = item] = shown.parentOrThrow.duplicateUnder([shown], shown.priority + 1, addCopySuffix)
+      const { parent, priority } = shown.toViewable()
+      const isWritable = parent?.childrenAreInReadOnlyTree === false
+      const [copy = item] = isWritable ? parent.duplicateUnder([shown], priority + 1, addCopySuffix) : []
       return copy.mirrorProjectTree()
     }
     const copy = item.duplicateProjectTree()
@@ -103,14 +112,12 @@ export function duplicateUnder(parent: ProjectItem, items: Item[], priority: num
 }
 
 /**
- * In a shared list others can read a copy, but not what a mirror shows. So the copy of a private item stands beside that,
- * as does one of any of the user's items where strangers read.
+ * In a shared list others can read a copy, but not what a mirror shows. So the copy stands beside the original if that is
+ * in somebody else's list, and wherever people would read it who can't read the original.
  */
-function staysWithOriginal(original: Item, place: Item): boolean {
-  const lists = listsToEnter(original, place)
-  const isPrivate = !listsAround(original).length
-  return !!original.projectTree?.isMainProjectTree && lists.some(list => isPrivate || isOpenByLink(list))
-}
+const staysWithOriginal = (original: Item, place: Item): boolean =>
+  wouldGainReaders(original, place) ||
+  listsToEnter(original, place).some(list => list.projectTree !== original.projectTree)
 
 export function mirrorUnder(parent: ProjectItem, items: Item[], priority: number): Item[] {
   const originals = items.map(item => item.toDestination())

@@ -8,7 +8,7 @@ import { search } from "../../../org/ports/search"
 import { outline, sharedOutline, show, treeOf } from "../../../testing/outline"
 import type { ProjectTree } from "../../trees/project-tree"
 import type { Item } from "../item"
-import { wouldShowToOthers } from "./move"
+import { wouldShowToOthers } from "../readers"
 
 errorReporting.config.reporter = { log: value => value, warn: value => value, flush: async () => {} }
 

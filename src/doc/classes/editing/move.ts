@@ -3,7 +3,6 @@ import { search } from "../../../org/ports/search"
 import type { Item } from "../item"
 import { tellOriginalsOnce } from "../mirrors/attach"
 import type { ProjectItem } from "../project-item"
-import { listsToEnter } from "../readers"
 
 /** Asked of the new parent. */
 export function canMoveUnder(parent: ProjectItem, item: Item, isUndelete: boolean): boolean {
@@ -38,10 +37,6 @@ export function moveUnder(item: ProjectItem, items: Item[], priority: number): I
   const former = [...moving.values()]
   return parent.children.slice(first, first + former.length).map((moved, place) => moved.syncSubtree(former[place]!))
 }
-
-/** Below this parent the item would be in a shared list that it isn't in now. Mirrors elsewhere may show either of them. */
-export const wouldShowToOthers = (item: Item, parent: Item): boolean =>
-  listsToEnter(item.toDestination(), parent.toDestination()).length > 0
 
 /** Two items of one tree exchange their places. */
 export function swap(item: ProjectItem, other: Item): void {

@@ -5,10 +5,10 @@ import type { Item } from "../item"
 import { tellOriginalsOnce } from "../mirrors/attach"
 import { isMirror } from "../mirrors/is-mirror"
 import type { ProjectItem } from "../project-item"
+import { wouldShowToOthers } from "../readers"
 import type { Reference } from "../reference"
 import type { MirrorItem } from "../types/mirror-item"
 import { tellAdded } from "./create"
-import { wouldShowToOthers } from "./move"
 import { canPasteItems } from "./size-limits"
 
 type Action = { type: "undelete"; item: Item } | { type: "bulk_create"; projectTrees: Item[] }

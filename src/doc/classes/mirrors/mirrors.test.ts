@@ -316,16 +316,20 @@ test.each([
   expect(show(tree)).toBe(after)
 })
 
-test("in a list with a link, a duplicate of what shows an item of another list shows a copy there", () => {
-  const tree = outline("list(mirr>plan) team(plan)")
-  const [list, mirr, team] = itemsOf(tree, "list mirr team") as [Item, Item, Item]
-  for (const item of [list, team]) item.applyLocalShare()
-  const [own] = list.duplicateUnder([mirr], 1) as [Item]
-  expect([own.isMirror(), own.name, show(team)]).toEqual([false, "plan", "plan"])
-  tree.applyLocalAddSharedUrl(list, 1)
-  const [copy] = list.duplicateUnder([mirr], 1) as [Item]
-  expect([copy.isMirror(), copy.toDestination().parent]).toEqual([true, team])
-})
+test.each(["a link", "one more person"])(
+  "in a list with %s, a duplicate of what shows an item of another list shows a copy there",
+  reader => {
+    const tree = outline("list(mirr>plan) team(plan)")
+    const [list, mirr, team] = itemsOf(tree, "list mirr team") as [Item, Item, Item]
+    for (const item of [list, team]) item.applyLocalShare()
+    const [own] = list.duplicateUnder([mirr], 1) as [Item]
+    expect([own.isMirror(), own.name, show(team)]).toEqual([false, "plan", "plan"])
+    if (reader === "a link") tree.applyLocalAddSharedUrl(list, 1)
+    else tree.applyLocalAddSharedEmail(list, "cat@example.org", 2)
+    const [copy] = list.duplicateUnder([mirr], 1) as [Item]
+    expect([copy.isMirror(), copy.toDestination().parent]).toEqual([true, team])
+  },
+)
 
 test("a mirror that was once deleted in its original's stead, and came back, moves alone when it is cut", () => {
   const tree = outline("home(plan hold(mirr>plan)) list")
@@ -359,14 +363,33 @@ test("what is copied into a shared list is a copy there, though the original has
   expect([copy.isMirror(), copy.name, shown(copy)]).toEqual([false, "plan", "step"])
 })
 
-test("in a shared list, a duplicate of what shows an item of another person's list is a copy of its own", () => {
-  const tree = outline("list(mirr>theirs) place")
-  tree.applyLocalMakeSharedSubtreePlaceholder("place", "S")
-  const theirs = sharedOutline("root(theirs)", "S")
-  const [list, mirr] = itemsOf(tree, "list mirr") as [Item, Item]
-  list.applyLocalShare()
-  const [copy] = list.duplicateUnder([mirr], 1, true) as [Item]
-  expect([copy.isMirror(), copy.name, show(theirs)]).toEqual([false, "theirs #copy", "theirs"])
+test.each([
+  { place: "list", isReadOnly: false, shown: "theirs #copy", after: ["theirs", "theirs #copy"] },
+  { place: "team", isReadOnly: false, shown: "theirs #copy", after: ["theirs", "theirs #copy"] },
+  { place: "team", isReadOnly: true, shown: "theirs", after: ["theirs"] },
+])("a duplicate in $place shows $shown, but opens nothing of another person's list", options => {
+  const tree = outline("list(mir1>theirs) one two")
+  tree.applyLocalMakeSharedSubtreePlaceholder("one", "S")
+  tree.applyLocalMakeSharedSubtreePlaceholder("two", "T")
+  const theirs = sharedOutline("root(theirs)", "S", { isReadOnly: options.isReadOnly })
+  const team = sharedOutline("team(mir2>theirs)", "T", { ownerId: 3 }).rootProject
+  const list = tree.getItemById("list")!.applyLocalShare()
+  const place = options.place === "list" ? list : team
+  const [copy] = place.duplicateUnder([place.children[0]!], 1, true) as [Item]
+  expect([ioc("is-mirror")(copy), copy.name]).toEqual([true, options.shown])
+  expect(theirs.rootProject.children.map(({ name }) => name)).toEqual(options.after)
+})
+
+test.each([
+  { copied: "a card", id: "card" },
+  { copied: "a mirror of it", id: "mir5" },
+])("the duplicate of $copied has a to-do of its own, and its mirrors show what was copied along", ({ id }) => {
+  const tree = outline("card(todo(mir1>card) more(mir2>todo mir3>away)) away(mir4>todo) mir5>card")
+  const away = tree.getItemById("away")!
+  const [copy] = tree.rootProject.duplicateUnder([tree.getItemById(id)!], 0) as [Item]
+  const [todo, more] = copy.children as [Item, Item]
+  expect([todo.name, ioc("is-mirror")(todo), mirrorsOf(todo)]).toEqual(["todo", false, [more.children[0]!.id]])
+  expect([...todo.children, ...more.children].map(each => each.toDestination())).toEqual([copy, todo, away])
 })
 
 test("a mirror finds its original behind a hundred others, but not behind thousands", () => {
@@ -383,6 +406,13 @@ test.each(["mirrorRootIds", "backlinkMirrorRootIds"])("an item acts on nothing t
   expect(entry.isMirror()).toBe(false)
   entry.applyLocalDelete()
   expect(show(tree)).toBe("plan(step) mirr>plan")
+})
+
+test("an original learns of its mirror also where others have written something else than a list of them", () => {
+  const tree = treeOf([{ id: "plan", metadata: { mirror: { mirrorRootIds: 5 } } }])
+  const plan = tree.getItemById("plan")!
+  const [mirror] = tree.rootProject.mirrorUnder([plan], 1)
+  expect(mirrorsOf(plan)).toEqual([mirror!.id])
 })
 
 test("making, copying, deleting and restoring mirrors keeps the original's list of them", () => {
@@ -525,4 +555,13 @@ test("an item whose type can't be made keeps what its record holds", () => {
   ])
   expect(logged).toHaveBeenCalledWith("couldn't resolve type for item with id mirr")
   logged.mockRestore()
+})
+
+test("a name that others give to a mirror itself changes nothing in what it shows", () => {
+  const tree = outline("plan list")
+  const [plan, list] = itemsOf(tree, "plan list")
+  const [mirror] = changeOutline(() => list!.mirrorUnder([plan!], 0))
+  const forged = written("edit", { projectid: mirror!.id, name: "forged", description: "forged" })
+  tree.operationRunner.applyOperations([forged])
+  expect([plan!.name, plan!.note, mirror!.name]).toEqual(["plan", "", "plan"])
 })

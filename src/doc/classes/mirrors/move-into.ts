@@ -1,5 +1,5 @@
-import { wouldShowToOthers } from "../editing/move"
 import type { Item } from "../item"
+import { wouldShowToOthers } from "../readers"
 import type { MirrorItem } from "../types/mirror-item"
 import { isStoredMirrorRoot } from "./chain"
 

@@ -12,9 +12,9 @@ import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { findOnPage, hiddenWith, isItemVisible } from "../../classes/item-visibility"
 import { isMirror } from "../../classes/mirrors/is-mirror"
+import { wouldGainReaders } from "../../classes/readers"
 import type { Reference } from "../../classes/reference"
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
-import { PROJECT_TREES } from "../../lookups/open-trees"
 import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import { isInOperationBatch } from "../../undo/batches"
 import { getSelectedItems, getSelectedItemsInOrder, nextOutside } from "../selection"
@@ -46,12 +46,14 @@ const mostAbove = 100
 function surroundingsOf(written: Item): Surroundings {
   const parents: Surroundings["parents"] = []
   const neighbours: { id: string; isAbove: boolean }[] = []
+  const original = isMirror(written) ? written.toDestination() : undefined
   const add = (item: Item | null | undefined, isAbove: boolean) => item && neighbours.push({ id: item.id, isAbove })
   for (let item: Item | null = written; item && !item.isCurrentItem; item = item.parent) {
     const { parent, priority } = item
     if (parent) {
       const above = parent.children.slice(Math.max(0, priority - mostAbove), priority).map(({ id }) => id)
-      parents.push({ id: parent.id, priority, above })
+      const hasOtherReaders = original !== undefined && wouldGainReaders(original, parent)
+      parents.push({ id: parent.id, priority, above, hasOtherReaders })
     }
     add(item.previousVisibleItem, true)
     add(nextOutside(item), false)
@@ -60,9 +62,10 @@ function surroundingsOf(written: Item): Surroundings {
   // By id: a fresh copy of the tree has other objects.
   const { nextSibling: next, name } = written
   const below = next && { id: next.id, name: next.name }
-  const originalId = isMirror(written) ? written.toDestination().id : undefined
-  const isReadOnly = written.isReadOnly()
-  return { sourceId: written.toSource().id, originalId, name, below, isReadOnly, parents, neighbours }
+  const aroundOriginal: string[] = []
+  for (let item = original?.toViewable().parent; item; item = item.parent) aroundOriginal.push(item.id)
+  const ids = { sourceId: written.toSource().id, originalId: original?.id, aroundOriginal }
+  return { ...ids, name, below, isReadOnly: written.isReadOnly(), parents, neighbours }
 }
 
 interface ReturnOptions {
@@ -82,10 +85,9 @@ interface ReturnOptions {
 export function returnTo(place: WrittenPlace, options: ReturnOptions = {}): void {
   const { sourceId, originalId, isReadOnly, parents } = place.surroundings!
   const { scroll, isOwnChange = isInOperationBatch(), unsentWords, onlyInSight = false } = options
-  // A list inside another one has a copy of the row. That lacks what was on its way when the outer list closed.
-  const isListClosed = !PROJECT_TREES.has(place.projectReference.treeId)
   const putInto = (item: Item) => {
-    const text = isListClosed ? unsentWords?.(place.contentType === "name" ? item.name : item.note) : undefined
+    // Another list may show the row now, without what was on its way.
+    const text = unsentWords?.(place.contentType === "name" ? item.name : item.note)
     putCaret(text === undefined ? place : { ...place, changedContentText: text }, item, scroll)
     return hasFocus()
   }
@@ -97,9 +99,9 @@ export function returnTo(place: WrittenPlace, options: ReturnOptions = {}): void
       if (!findOnPage()(original)) view.navigate(original.projectReference, null, false)
       if (putInto(original)) return
     }
-    const created = createNearby(parents)?.getItem()
-    const words = created && isLost(sourceId) ? unsentWords?.() : undefined
-    if (words) putCaret(asBeginning(words, place), created)
+    const created = createNearby(place.surroundings!)?.getItem()
+    const words = unsentWords?.()
+    if (created && words) putCaret(asBeginning(words, place), created)
   }
 
   // A row whose item is gone stays in the page, with the focus, until the next drawing.
@@ -108,8 +110,10 @@ export function returnTo(place: WrittenPlace, options: ReturnOptions = {}): void
   // The owner of a list may have closed it, or lets others only read it now.
   const isClosed = content && !isReadOnly && getProjectReferenceFromElement(content).getItem()?.isReadOnly()
   if (isClosed && !isOwnChange) beforeTypingGoesOn(createInPlace)
-  if (hasFocus() || getSelectedItems().length) return
   const written = place.projectReference.getItem()
+  // A mirror stays when its original moves to another list.
+  if (content && !isClosed && written && unsentWords?.() !== undefined) putInto(written)
+  if (hasFocus() || getSelectedItems().length) return
   // A completed row may have stayed for as long as the user writes in it.
   if (written && findOnPage()(written) && putInto(written)) return
   const page = getAppState().currentItem
@@ -150,17 +154,21 @@ function goOnInJoined(place: WrittenPlace): boolean {
 
 const hasFocus = () => getCurrentlyFocusedContentOrInput() !== null
 
-/** The row is gone, or the user may only read it now. Moved to another page, it still holds his words. */
-const isLost = (id: string) => findItemByProjectIdGlobally(id)?.isReadOnly() ?? true
-
 /** The next word stays apart from the last one. */
 function asBeginning(words: string, { plainText, caret, ...place }: WrittenPlace): WrittenPlace {
   const isBehindBlank = /\s$/.test(plainText.slice(0, caret.start)) && !/\s$/.test(words)
   return { ...place, plainText, caret, contentType: "name", changedContentText: isBehindBlank ? `${words} ` : words }
 }
 
-function createNearby(parents: Surroundings["parents"]): Reference | undefined {
-  for (const { id, priority, above } of parents) {
+function createNearby({ parents, aroundOriginal }: Surroundings): Reference | undefined {
+  for (const { id, priority, above, hasOtherReaders } of parents) {
+    // What was written in a mirror is for those who can read the original.
+    const home = hasOtherReaders && aroundOriginal.map(findItemByProjectIdGlobally).find(item => item !== null)
+    if (home) {
+      home.isExpanded = true
+      if (!openUpTo(home)) view.navigate(home.projectReference, null, false)
+      return view.addChild(home.projectReference) ?? undefined
+    }
     const parent = findItemByProjectIdGlobally(id)
     const ids = parent?.children.map(child => child.id) ?? []
     const nearest = above.findLast(sibling => ids.includes(sibling))

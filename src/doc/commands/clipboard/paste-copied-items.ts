@@ -1,6 +1,6 @@
 import { type CaretOffsets, focusItemNameEnd } from "../../../editor/caret"
-import { wouldShowToOthers } from "../../classes/editing/move"
 import type { Item } from "../../classes/item"
+import { wouldShowToOthers } from "../../classes/readers"
 import type { Reference } from "../../classes/reference"
 import { getProject, getProjectReferenceFromElement, type Row, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"

@@ -255,6 +255,7 @@ function Preview({ isHtml, data, writePlainText }: PreviewProps) {
       className={cssClass(htmlLook, "previewWindow")}
       contentEditable={data !== undefined}
       spellCheck={false}
+      translate="no"
       onCut={prevent}
       onPaste={prevent}
       onDrop={prevent}

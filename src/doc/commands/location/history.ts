@@ -7,6 +7,7 @@ import {
 } from "../../../editor/content/focused-content"
 import { appConfig, hooks, reactor } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
+import { ignoreSecondClick } from "../../../org/platform/ignore-second-click"
 import { guides } from "../../../org/ports/guides"
 import { search } from "../../../org/ports/search"
 import { view } from "../../../org/ports/view"
@@ -125,6 +126,7 @@ export function navigateToInternalLink(address: string): boolean {
   const hash = address.includes("#") ? address.slice(address.indexOf("#")) : ""
   const location = hashToLocation(hash, true)
   if (location.empty) return false
+  ignoreSecondClick()
   location.navigate()
   window.dispatchEvent(new HashChangeEvent("hashchange"))
   return true

@@ -5,12 +5,15 @@ import { ajax, explainWrongAddress } from "../../../org/envoy"
 import { reportLog } from "../../../org/errors/report"
 import { clearCaches } from "../../../org/host/clear-caches"
 import { platformFlags } from "../../../org/platform/flags"
+import { isLinkPage, pageGlobals } from "../../../org/platform/page-globals"
 import { shell } from "../../../org/ports/shell"
+import { getAppState } from "../../../org/state/store"
 import { localStore } from "../../../org/storage/local-store"
 import { initializationDataStore, otherDataStore } from "../../../org/storage/persistent-stores"
+import { type Account, isSameAccount } from "../../../org/user/is-account-lost"
 import { anyProjectTreeHasUnsavedData } from "../../lookups/find-items"
 import { dropForgottenBytes } from "../../storage/kept-uploads"
-import { removeUserstorageKeys, userstorageIsEnabled } from "../../storage/userstorage"
+import { keepUnsentForReturn, removeUserstorageKeys, userstorageIsEnabled } from "../../storage/userstorage"
 import { holdPushAndPoll, pushNow } from "../../sync/driver"
 import { explainLastCopy, findLastCopy } from "../../sync/last-copy"
 import { showConfirmDialog } from "../items"
@@ -22,8 +25,32 @@ export const PACKAGED_APP_LOGGED_IN_KEY = "logged_in"
 /** In milliseconds. Whoever sees nothing for longer goes on writing, and a question would come in mid-sentence. */
 const LONGEST_PUSH = 1_000
 
-/** Logs the user out and removes what this machine holds of the outline. */
-export async function logoutUser(): Promise<void> {
+let otherTabs: BroadcastChannel | undefined
+
+/** Leaves the outline when its user logs out in another tab. With unsent edits the page stays, and asks for a log-in. */
+export function followLogOut(): void {
+  otherTabs = new BroadcastChannel("plorin-log-out")
+  otherTabs.onmessage = async ({ data }: MessageEvent<Account>) => {
+    if (!isSameAccount(data, getAppState().user)) return
+    saveEditingContent()
+    if (hasUnsentData()) return
+    holdPushAndPoll()
+    // Any other page would clear what the next user's page stores.
+    if (pageGlobals.FULL_OFFLINE_ENABLED) await clearUserStorage()
+    document.title = "Plorin"
+    document.documentElement.style.display = "none"
+    // Loaded unseen, it would show the log-in screen also when somebody has logged in since.
+    if (document.hidden) await new Promise(seen => document.addEventListener("visibilitychange", seen, { once: true }))
+    if (isLinkPage()) window.location.reload()
+    else window.location.assign("/")
+  }
+}
+
+/**
+ * Logs the user out and removes what this machine holds of the outline. Where the log-in `hasEnded` before, it may be
+ * somebody else who asks: the user's unsent edits then wait here for the next log-in.
+ */
+export async function logoutUser({ hasEnded = false } = {}): Promise<void> {
   saveEditingContent()
   if (!platformFlags.packagedApp && !navigator.onLine) {
     shell.showOfflineLogoutDialog()
@@ -31,8 +58,9 @@ export async function logoutUser(): Promise<void> {
   }
   if (navigator.onLine && anyProjectTreeHasUnsavedData()) await pushNow(LONGEST_PUSH)
   const resume = holdPushAndPoll()
-  const isWarned = hasUnsentData()
-  if ((isWarned && !(await confirmLoss(losesEdits))) || !(await mayLoseOutline(isWarned))) {
+  const losesEdits = () => !(hasEnded && pageGlobals.FULL_OFFLINE_ENABLED) && hasUnsentData()
+  const isWarned = losesEdits()
+  if ((isWarned && !(await confirmLoss(editsLost))) || !(await mayLoseOutline(isWarned))) {
     resume()
     return
   }
@@ -51,11 +79,13 @@ export async function logoutUser(): Promise<void> {
         return
       }
     }
+    const { id, dateJoined } = getAppState().user
+    otherTabs?.postMessage({ id, dateJoined } satisfies Account)
     await clearCaches().catch(reportLog)
   }
   // Without a network all this took its time, and the user may have written on.
   saveEditingContent()
-  if (!isWarned && hasUnsentData() && !(await confirmLoss(losesEdits))) {
+  if (!isWarned && losesEdits() && !(await confirmLoss(editsLost))) {
     resume()
     return
   }
@@ -64,6 +94,7 @@ export async function logoutUser(): Promise<void> {
   } catch (error) {
     reportLog(error)
   }
+  if (hasEnded) keepUnsentForReturn()
   await clearUserStorage()
   if (platformFlags.packagedApp) {
     await otherDataStore.setItem(PACKAGED_APP_LOGGED_IN_KEY, false)
@@ -87,13 +118,13 @@ export async function clearUserStorage(done?: () => void): Promise<void> {
 export const hasUnsentData = (): boolean =>
   anyProjectTreeHasUnsavedData() || hooks("app:has-unsaved-data", undefined, false)
 
-const losesEdits = {
+const editsLost = {
   title: "Some changes aren't saved yet",
   bodyText: "They exist only on this device and would be lost. Log out anyway?",
   confirmButtonText: "Log out",
 }
 
-const losesContact = {
+const contactLost = {
   title: "Plorin’s service can’t be reached",
   bodyText: "Until it answers again, nobody knows whether it still has your outline. This device has it now.",
   confirmButtonText: "Log out anyway",
@@ -109,11 +140,11 @@ async function mayLoseOutline(isWarned: boolean): Promise<boolean> {
   } catch (error) {
     reportLog(error)
     // In a browser nobody logs out then, and without a network the service needn't be in trouble.
-    return isWarned || !platformFlags.packagedApp || !navigator.onLine || confirmLoss(losesContact)
+    return isWarned || !platformFlags.packagedApp || !navigator.onLine || confirmLoss(contactLost)
   }
 }
 
-async function confirmLoss(question: typeof losesEdits): Promise<boolean> {
+async function confirmLoss(question: typeof editsLost): Promise<boolean> {
   let isConfirmed = false
   showConfirmDialog({ ...question, isCancelFirst: true, onConfirm: () => void (isConfirmed = true) })
   const dialogs = ioc("dialogs")

@@ -1,5 +1,7 @@
 import { editsName, getCurrentlyFocusedContent } from "../../../editor/content"
 import { platformFlags } from "../../../org/platform/flags"
+import { listen } from "../../../org/platform/listen"
+import { debounce } from "../../../org/util/rate-limit"
 import { type ContentElement, getProject, isNavigable } from "../../screen/rows"
 import { pressBesideText } from "./press-beside-text"
 import { handleSelectionPress } from "./select-by-click"
@@ -32,6 +34,9 @@ export {
 export { itemSelection } from "./selection-store"
 export { beforeWait, isFocusFree, isPageCovered } from "./text-focus"
 
+/** The longest time between its two clicks, in milliseconds. */
+const DOUBLE_CLICK = 500
+
 /** Presses in names select items, by modifier keys or by dragging on. */
 export function installSelectionMouseHandlers(): void {
   if (platformFlags.mobileLayout) return
@@ -46,17 +51,22 @@ export function installSelectionMouseHandlers(): void {
 
 /**
  * A note shrinks when it loses the focus, which a press elsewhere takes at once. The rows below would move under the
- * pointer: its click would miss, or count as a drag across them. So the note keeps its size until the button is up.
+ * pointer: its click would miss, or count as a drag across them, and the second one of a double click would select a word
+ * of another row. So the note keeps its size until the pointer rests.
  */
 function holdNoteOpen(event: MouseEvent): void {
   const content = getCurrentlyFocusedContent()
   const note = content && !editsName(content) ? content.closest(".notes") : null
   if (!note || event.button !== 0) return
   note.classList.add("heldOpen")
-  const listeners = new AbortController()
-  const release = () => {
-    listeners.abort()
+  const release = debounce(() => {
+    stop()
     note.classList.remove("heldOpen")
-  }
-  for (const type of ["mouseup", "dragend"]) window.addEventListener(type, release, { signal: listeners.signal })
+  }, DOUBLE_CLICK)
+  const follow = ({ buttons }: MouseEvent) => (buttons ? release.cancel() : release())
+  const stop = listen(
+    window,
+    { mousedown: follow, mouseup: follow, mousemove: follow, dragend: follow },
+    { capture: true },
+  )
 }

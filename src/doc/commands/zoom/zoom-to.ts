@@ -26,7 +26,7 @@ import {
   prefersStillness,
   timings,
 } from "../../screen/motion"
-import { getProjectReferenceFromElement, nameContent, type Row, rowOf } from "../../screen/rows"
+import { getProjectReferenceFromElement, nameContent, noteToEdit, type Row, rowOf } from "../../screen/rows"
 import { getWrittenPlace } from "../caret"
 import { Location, navigate, rememberViewState, savedViewState } from "../location"
 
@@ -76,7 +76,8 @@ async function zoomFromHere(target: Reference, focus: ZoomFocus) {
     const wasFocused = written?.projectReference.equals(getProjectReferenceFromElement(next))
     const staysAtTop = focus !== "last_selected"
     const start = wasFocused ? written!.caret.start : 0
-    setCaretInContent(nameContent(next), start, start, staysAtTop ? "doNotScroll" : null)
+    const content = wasFocused && written!.contentType === "note" ? noteToEdit(next) : nameContent(next)
+    setCaretInContent(content, start, start, staysAtTop ? "doNotScroll" : null)
     if (staysAtTop) window.scrollTo(0, 0)
   }, true)
 }

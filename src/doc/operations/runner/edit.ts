@@ -18,13 +18,13 @@ export const applyEditOperation: Apply<"edit"> = (data, by) => {
   const { name, description, metadataPatches } = data
   if (makesAnew(data, item.name)) item.cb = executedBy ?? tree.ownerId
   if (name != null) {
-    undoData.previous_name = item.name
+    undoData.previous_name = item.nm ?? ""
     guarded(() => {
       item.name = name
     })
   }
   if (description != null) {
-    undoData.previous_description = item.note
+    undoData.previous_description = item.no ?? ""
     guarded(() => {
       item.note = description
     })

@@ -106,6 +106,8 @@ export function restoreSharing(tree: ProjectTree, { data, undo_data: undo }: Ope
 function tellsOwnLevel(data: any, { tree }: Application): boolean {
   if (data.projectid !== "None" || tree.rootProject.hasAdminAccessPermission) return false
   tree.readOnly = data.permission_level === AccessLevel.READ_ACCESS
+  // What a browser has translated while it could only be read would be saved from now on.
+  for (const item of [tree.rootProject, ...tree.idToItemMap.values()]) item.markChanged()
   return true
 }
 

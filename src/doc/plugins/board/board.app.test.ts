@@ -53,6 +53,23 @@ test("a list becomes a board with open columns and back, each in one undo step, 
   expect([await names(".board"), await caret()]).toEqual([[], "plxan"])
 })
 
+test("a column of a mirrored board is back with its cards when its deletion is undone", async () => {
+  await outline.set("pl|an{to do{a / b} / done} / mirrors{x}")
+  await slash("board")
+  await outline.page.evaluate(() => {
+    const { item } = (document.activeElement as any).editor
+    const [mirror] = (globalThis as any).ioc("undo").batch.sync(() => item.nextSibling.mirrorUnder([item], 0))
+    mirror.isExpanded = true
+    item.isExpanded = false
+  })
+  await expect.poll(() => names(".boardColumn")).toEqual(["to do", "done"])
+  await text("to do").click()
+  await outline.press("Control+Shift+Backspace")
+  await expect.poll(() => names(".boardColumn")).toEqual(["done"])
+  await outline.press("Control+z")
+  await expect.poll(() => names(".boardCard")).toEqual(["a", "b"])
+})
+
 test("a project is planned on an empty board", async () => {
   await outline.set("plan|")
   await setType("plan", "board")

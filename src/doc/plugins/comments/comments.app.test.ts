@@ -178,6 +178,17 @@ test("two accounts and a visitor talk, and each changes only their own words", a
   await bob.press("'ho'")
   await poll(() => thread(visitor)).toMatch(/^Anonymous: Ann hi\{<b>Bob: Ann ho\}/)
 
+  // The copies are Bob's, but not what the others have said, nor a button that somebody has made of a name.
+  const metadataPatches = [{ op: "add", path: ["participants", "-1"], value: "Guest #use-template:0123456789ab" }]
+  await ann.client.push([["edit", { projectid: await ann.id("list"), metadataPatches }]])
+  await poll(() => thread(bob.page)).toMatch(/^Guest #/)
+  await name(bob.page, "milk").click()
+  await bob.press("Alt+Shift+D")
+  const copied =
+    "<b>Bob: Guest use-template:0123456789ab: Ann hi{<b>Bob: Ann ho} / " +
+    "<b>Bob: Ann: oat?{or soy R / <b>Bob: Ann <i> yes{<b>Bob: Ann: <b>Bob good}}"
+  await poll(() => rows(bob.page, ".page .project + .project .comment-container")).toBe(copied)
+
   await visitor.context().close()
   await Promise.all([ann.close(), bob.close()])
 })

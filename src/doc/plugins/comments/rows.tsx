@@ -8,14 +8,13 @@ import { watchRender } from "../../../org/state/render-watchers"
 import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { isMirrorRoot } from "../../classes/mirrors/is-mirror"
-import { getUserNames } from "../../collaboration"
 import { redrawWhenNamesChange } from "../../collaboration/redraw-names"
 import { RelativeTime } from "../../collaboration/relative-time"
 import { COMMENTS_HEADER_CLASS } from "../../screen/rows"
 import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
 import { HoverButton } from "../../ui/item/hover-buttons"
 import { nameIndent, PLACED_CONTROLS } from "../../ui/item/row-styles"
-import { addComment, isComment, isInComment } from "./rules"
+import { addComment, authorOf, isComment, isInComment } from "./rules"
 import { putCommentStyles } from "./styles"
 
 /** Authors, headers and "Reply" links. */
@@ -74,8 +73,6 @@ function comment(item: Item, event: string) {
   addComment(item)
   trackAppEvent(event)
 }
-
-const authorOf = (item: Item) => getUserNames().get(String(item.toDestination().cb)) || "Anonymous"
 
 function Attribution({ item }: { item: Item }) {
   const { ct, projectTree } = item.toDestination()

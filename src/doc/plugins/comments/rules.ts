@@ -1,16 +1,16 @@
 import type { Provider } from "../../../metal/app"
 import type { HookStep } from "../../../metal/keys"
-import { hooks } from "../../../metal/registries"
+import { hooks, reactor } from "../../../metal/registries"
 import { ServiceContainer } from "../../../metal/service-container"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { generateGuid } from "../../../org/util/guid"
 import { isCommentContainer } from "../../classes/comment-container"
 import { registerCoreDecorator } from "../../classes/core-decorators"
-import { wouldShowToOthers } from "../../classes/editing/move"
 import type { Item, ItemDecorator, NewItem } from "../../classes/item"
 import { isMirrorRoot } from "../../classes/mirrors/is-mirror"
+import { wouldShowToOthers } from "../../classes/readers"
 import type { Reference } from "../../classes/reference"
-import { isInSharedSpace } from "../../collaboration"
+import { getUserNames, isInSharedSpace } from "../../collaboration"
 import { MentionCandidate } from "../../collaboration/mention-targets"
 import type { CreationPosition } from "../../commands/items/create-item"
 import { isFeatureOn } from "../../features/feature"
@@ -44,6 +44,18 @@ export const commentRulesProvider: Provider = {
     commentServices.resolver("item:can-comment", () => canComment)
     registerCoreDecorator(CommentDecorator)
     hooks.middleware("item:create-under", markAsComments)
+    reactor.plug({
+      reactor: {
+        ProjectItem: {
+          duplicate({ original, duplicate }) {
+            if (!isComment(original) || !isByAnother(original)) return
+            // The copy stands under the user's name, who hasn't said this. Nor has he made the button that a name may hold.
+            const author = authorOf(original).replaceAll("#", "")
+            duplicate.nm = `${escapeMarkupText(author)}: ${duplicate.nm}`
+          },
+        },
+      },
+    })
   },
 }
 
@@ -53,6 +65,11 @@ const commentServices: { resolver(key: string, factory: () => unknown): void } =
 export function isComment(item: Item): boolean {
   return marksComment(item.toDestination().metadata) && !item.isBacklinkRoot
 }
+
+export const authorOf = (item: Item): string => getUserNames().get(String(item.toDestination().cb)) || "Anonymous"
+
+/** The owner's own items name no creator. */
+const isByAnother = (item: Item) => (item.cb ?? item.ownerId) !== item.projectTree?.userId
 
 /** The comment that the item is, or the nearest that it lies in. */
 function commentRootOf(item: Item | null | undefined): Item | undefined {
@@ -220,9 +237,7 @@ class CommentDecorator implements ItemDecorator {
     return this.item.identity.asHeld
   }
 
-  /** The owner's own items name no creator. */
   private get isByAnother(): boolean {
-    const { item } = this
-    return (item.cb ?? item.ownerId) !== item.projectTree?.userId && isInComment(item)
+    return isByAnother(this.item) && isInComment(this.item)
   }
 }

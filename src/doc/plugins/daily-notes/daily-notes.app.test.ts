@@ -129,6 +129,17 @@ async function openOtherDevice() {
   return new OutlinePage(other, await openPage(other, client.address), client)
 }
 
+/** Answers the id of the item with the days, too. */
+async function openLogOffline() {
+  outline = await openOutline("+ log{x}")
+  const { page } = outline
+  await giveRole("log")
+  await outline.served()
+  const parentid = await outline.id("log")
+  await page.route("**/push_and_poll", route => route.abort())
+  return { page, parentid }
+}
+
 test("two devices that each made today's entry write on in one, each in its line", async () => {
   outline = await openOutline("+ log{x}")
   await giveRole("log")
@@ -153,6 +164,80 @@ test("two devices that each made today's entry write on in one, each in its line
   await other.served()
   expect(await outline.served()).toContain(`log{${today}{one!  / two } / x}`)
   await other.context.close()
+})
+
+test.each(["open", "closed"])(
+  "notes of days offline join the earliest ones of other devices, with the page %s meanwhile",
+  async state => {
+    const { page, parentid } = await openLogOffline()
+    await page.clock.setSystemTime(hoursFromMidnight(-12))
+    await run("zoomTo", "log")
+    await expect.poll(() => outline.show()).toContain(`${yesterday}{| }`)
+    await page.keyboard.type("first")
+    await page.clock.setSystemTime(hoursFromMidnight(12))
+    await page.keyboard.type("second")
+    await expect.poll(() => outline.show()).toContain(`${today}{second| }`)
+    await page.evaluate(() => {
+      const { ioc } = globalThis as any
+      ioc("undo").batch.sync(() => ioc("item").root.children[0].createUnder([{ nm: "tea" }], 0))
+    })
+
+    for (const [nm, line] of [[yesterday, "a"], [today, "a"], [today, "b"], ["tea"]]) {
+      const ch = line ? [{ id: crypto.randomUUID(), nm: line, ch: [] }] : []
+      const project_trees = JSON.stringify([{ id: crypto.randomUUID(), nm, ch }])
+      await outline.client.push([["bulk_create", { parentid, starting_priority: 0, project_trees }]])
+    }
+    if (state === "closed") {
+      await outline.hasStored("second")
+      await outline.reload()
+    }
+    await page.unroute("**/push_and_poll")
+    await outline.press("Control+s")
+    const joined = `${today}{b} / ${today}{a / second } / ${yesterday}{a / first } / x`
+    await expect.poll(async () => (await outline.served()).replaceAll("+ ", "")).toBe(`log{tea / tea / ${joined}}`)
+  },
+)
+
+test("notes of a day offline stay out of an entry that was shared meanwhile", async () => {
+  outline = await openOutline("+ log{x}")
+  await giveRole("log")
+  const other = await openOtherDevice()
+  onTestFinished(() => other.context.close())
+  await other.page.route("**/push_and_poll", route => route.abort())
+  for (const device of [outline, other]) {
+    await run("zoomTo", "log", device)
+    await expect.poll(() => device.show()).toContain("| ")
+  }
+  await outline.press("'for all'")
+  await outline.page.evaluate(() => {
+    const { item } = document.querySelector<any>(".content:focus").editor
+    ;(globalThis as any).ioc("undo").batch.sync(() => item.parent.applyLocalShare())
+  })
+  await outline.served()
+  await other.press("'for me'")
+  await other.page.unroute("**/push_and_poll")
+  await other.press("Control+s")
+  await other.served()
+  expect((await other.served()).replaceAll("+ ", "")).toBe(`log{${today}{for me } / ${today}{for all } / x}`)
+})
+
+test("whoever has zoomed into today's entry goes on in that of another device, and its note comes along", async () => {
+  const { page, parentid } = await openLogOffline()
+  await run("zoomTo", "log")
+  await expect.poll(() => outline.show()).toContain(`${today}{| }`)
+  await outline.press("'own' ArrowUp End Shift+Enter 'mood'")
+  await page.locator(".page .project .project > .name > .bullet").first().click()
+  await expect.poll(() => outline.show()).toContain(`@ ${today}`)
+  await page.locator(".page .content", { hasText: "own" }).click()
+  // Typed with Tab, a date has a blank behind it.
+  const plan = { id: crypto.randomUUID(), nm: `${today} `, no: "sun", ch: [{ id: crypto.randomUUID(), nm: "a" }] }
+  const place = { parentid, starting_priority: 0, project_trees: JSON.stringify([plan]) }
+  await outline.client.push([["bulk_create", place]])
+  await page.unroute("**/push_and_poll")
+  await outline.press("End Control+s")
+  await expect.poll(() => outline.show()).toContain("a / own")
+  await outline.press("'!'")
+  expect(await outline.show()).toBe(`+ log{@ ${today}  // sun\nmood{a / own !|} / x}`)
 })
 
 test("a device that only opens today's entry adds nothing to it", async () => {
@@ -273,6 +358,25 @@ test.each([
   expect(await outline.show()).toBe(`@ log{${after.replace("new", "")}}`)
 })
 
+test("whoever has flown east goes on under the day that it is there", async () => {
+  const [monday, tuesday] = [3, 4].map(day => dateMarkup(new Date(2025, 2, day)))
+  outline = await openOutline("+ log{x}")
+  const { page } = outline
+  await giveRole("log")
+  const devtools = await outline.devtools()
+  const arrive = async (timezoneId: string, time: string) => {
+    await devtools.send("Emulation.setTimezoneOverride", { timezoneId })
+    await page.clock.setFixedTime(time)
+  }
+  await arrive("America/New_York", "2025-03-03T22:30:00-05:00")
+  await run("zoomTo", "log")
+  await expect.poll(() => outline.show()).toContain(`log{${monday}{| }`)
+  await page.keyboard.type("gate")
+  await arrive("Europe/Berlin", "2025-03-04T12:00:00+01:00")
+  await page.keyboard.type("landed")
+  await expect.poll(() => outline.show()).toBe(`@ + log{${tuesday}{landed| } / ${monday}{gate } / x}`)
+})
+
 test("a shared entry of a former day, to which others have given today's date, gets none of today's notes", async () => {
   outline = await openOutline("a / + log{old{x}}")
   await outline.page.evaluate(() => {
@@ -288,6 +392,20 @@ test("a shared entry of a former day, to which others have given today's date, g
   await expect.poll(() => outline.show()).toContain(`log{${tomorrow}{| } / ${tomorrow}{x}}`)
 })
 
+test("nor does a list shared today that has got its date from others and stands above the entry", async () => {
+  outline = await openOutline(`+ log{plans{x} / ${today}{ }}`)
+  await outline.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    const [plans] = ioc("item").root.children[0].children
+    ioc("undo").batch.sync(() => plans.applyLocalShare())
+  })
+  await outline.served()
+  await outline.client.push([["edit", { projectid: await outline.id("plans"), name: today }]])
+  await giveRole("log")
+  await run("zoomTo", "log")
+  await expect.poll(() => outline.show()).toBe(`@ + log{${today}{x} / ${today}{| }}`)
+})
+
 test("a followed list that bears today's date gets none of today's notes", async () => {
   const friend = await openOutline(`${today}{x}`)
   onTestFinished(() => friend.close())
@@ -296,4 +414,38 @@ test("a followed list that bears today's date gets none of today's notes", async
   await outline.page.getByRole("button", { name: "Change layout" }).first().click()
   await outline.page.getByText("Daily Notes").click()
   await expect.poll(() => outline.show()).toBe(`${today}{| } / + ${today}{x} / a`)
+})
+
+test("neither does a mirror of a friend's row that bears it", async () => {
+  const friend = await openOutline(`plans{${today}}`)
+  onTestFinished(() => friend.close())
+  outline = await openOutline("+ log{x}")
+  await shareFirstItem(friend, outline)
+  await outline.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    const [plans, log] = ioc("item").root.children
+    ioc("undo").batch.sync(() => log.mirrorUnder(plans.children, 0))
+  })
+  await giveRole("log")
+  await run("zoomTo", "log")
+  await expect.poll(() => outline.show()).toContain(`log{${today}{| } / ${today} / x}`)
+})
+
+test.each(["cmnt", "cmnt-c"])("nor does what a friend has written in a shared journal as %s", async layoutMode => {
+  const friend = await openOutline("")
+  onTestFinished(() => friend.close())
+  outline = await openOutline("log{x}")
+  await shareFirstItem(outline, friend)
+  await friend.page.evaluate(
+    ([nm, layoutMode]) => {
+      const { ioc } = globalThis as any
+      const [log] = ioc("item").root.children
+      ioc("undo").batch.sync(() => log.createUnder([{ nm, metadata: { layoutMode } }], 0))
+    },
+    [today, layoutMode],
+  )
+  await expect.poll(() => outline.show()).toContain(today)
+  await giveRole("log")
+  await run("zoomTo", "log")
+  await expect.poll(() => outline.show()).toContain(`log{${today}{| } / ${today} / x}`)
 })

@@ -10,22 +10,24 @@ import { shell } from "../../../org/ports/shell"
 import { getAppState, watchAppState } from "../../../org/state/store"
 import { localStore } from "../../../org/storage/local-store"
 import { isCommentContainer } from "../../classes/comment-container"
-import { wouldShowToOthers } from "../../classes/editing/move"
 import type { Item } from "../../classes/item"
 import { isItemVisible } from "../../classes/item-visibility"
+import { isMirror } from "../../classes/mirrors/is-mirror"
+import { wouldShowToOthers } from "../../classes/readers"
 import type { Reference } from "../../classes/reference"
-import { holdsCaret, settleAfterCaret, spareTextAtCaret } from "../../commands/caret"
+import { holdsCaret, notePlace, returnTo, settleAfterCaret, spareTextAtCaret } from "../../commands/caret"
 import { isFocusFree } from "../../commands/selection"
 import { datesInMarkup, isSameDay } from "../../dates/date-range"
 import { PLDate } from "../../dates/parse-dates"
 import { isFeatureOn } from "../../features/feature"
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import type { OperationBatch } from "../../operations/current-batch"
 import type { ItemTypeBehavior } from "../../shell/menu-entries"
 import { DateComponents, dateAttributesToResult } from "../../text/kinds/date-text"
 import { DocumentSettings } from "../../trees/document-settings"
 import { changeOutline } from "../../undo/change-outline"
-import { getNewestUndoStep } from "../../undo/undo"
+import { getNewestUndoStep, redirectSteps } from "../../undo/undo"
 
 declare module "../../classes/item" {
   interface Metadata {
@@ -56,7 +58,7 @@ const dailyNotesProvider: Provider = {
             if (holdsRole(item) && isActive()) queueMicrotask(() => check(item))
           },
         },
-        PushPoll: { succeeded: joinEarlierEntry },
+        PushPoll: { succeeded: joinEarlierEntries },
       },
     })
     hooks.middleware("page:first-row", (opened, next) => lineForToday(opened) ?? next(opened))
@@ -67,6 +69,7 @@ const dailyNotesProvider: Provider = {
       },
     )
     hooks.before("app:init", () => {
+      made.push(...findUnsentEntries())
       for (const act of ["keydown", "pointerdown", "pointermove"]) window.addEventListener(act, goOnToday, true)
       localStore.onWindowFocus(goOnToday)
     })
@@ -126,13 +129,7 @@ function prepareEntry(item: Item): boolean {
   const day = new Date().toDateString()
   if (settled?.id === item.id && settled.day === day) return false
   settled = { id: item.id, day }
-  const entry = findTodayEntry(item)
-  if (entry) {
-    // An entry that was made before the page was last closed may still be unsent.
-    if (isUnsent(entry)) made = entry.projectReference
-    return false
-  }
-  return item.projectReference.canCreateChild() && createEntry(item)
+  return !findTodayEntry(item) && item.projectReference.canCreateChild() && createEntry(item)
 }
 
 function createEntry(item: Item): boolean {
@@ -144,14 +141,16 @@ function createEntry(item: Item): boolean {
   const entry = changeOutline(create, { undoStep: stepOfRole ?? "none", behindUser: true })
   stepOfRole = undefined
   if (!entry) return false
-  made = entry.projectReference
+  made.push(entry.projectReference)
   reactor.fire("PushPoll", "scheduleImmediatePollOnNextTick", undefined)
   return true
 }
 
 const HOUR = 3_600_000
-/** When the user last opened the item's page, or did something there. */
-let lastActAt = Date.now()
+/** The user's day ends at four at night. */
+const readClock = () => ({ time: Date.now(), day: new Date(Date.now() - 4 * HOUR).toDateString() })
+/** When the user last opened the item's page, or did something there. Since then he may have flown east. */
+let lastAct = readClock()
 
 /** Whoever left the page open over night would write on under a former date. */
 function goOnToday(event?: Event): void {
@@ -162,14 +161,11 @@ function goOnToday(event?: Event): void {
   if (event instanceof KeyboardEvent) reportKeyToCaret(event)
 }
 
-/** The user's day ends at four at night. */
-const dayOf = (time: number) => new Date(time - 4 * HOUR).toDateString()
-
 /** Whether the user comes back on a new day, and the caret stands in another's entry. */
 function isBackOnNewDay(page: Item): boolean {
-  const left = lastActAt
-  lastActAt = Date.now()
-  if (lastActAt - left < HOUR || dayOf(left) === dayOf(lastActAt)) return false
+  const left = lastAct
+  lastAct = readClock()
+  if (lastAct.time - left.time < HOUR || left.day === lastAct.day) return false
   const entry = getCurrentlyFocusedContent() && page.children.find(holdsCaret)
   return Boolean(entry && entry !== findTodayEntry(page) && datesInMarkup(entry.name).length)
 }
@@ -200,22 +196,35 @@ function lastLineOf(item: Item): Item {
   return last ? lastLineOf(last) : item
 }
 
+/** Others may give today's date to what was shared today: an entry that is the user's alone comes first. */
 function findTodayEntry(item: Item): Item | undefined {
   const today = DateComponents.ofDay(new Date())
   const isToday = ({ name }: Item) =>
     datesInMarkup(name).some(date => isSameDay(dateAttributesToResult(date).start, today))
-  return item.children.find(child => isToday(child) && !isOthers(child))
+  const entries = item.children.filter(child => isToday(child) && !isOthers(child))
+  return entries.find(entry => !wouldShowToOthers(item, entry)) ?? entries[0]
 }
 
-/** A followed list, or a shared entry of a former day, may get any date from others, and with it the day's notes. */
+/**
+ * A followed list, a mirror of what is in one, or a shared entry of a former day may get any date from others, and with it
+ * the day's notes. Comments may, too, which take no lines.
+ */
 function isOthers(entry: Item): boolean {
+  if (entry.isReadOnly() || isCommentContainer(entry) || entry.isAddedSubtreePlaceholder()) return true
   const { ct = 0, parent, projectTreeOrThrow: tree } = entry
-  const isNew = tree.clientTimestampToDate(ct).toDateString() === new Date().toDateString()
-  return entry.isAddedSubtreePlaceholder() || (!isNew && parent !== null && wouldShowToOthers(parent, entry))
+  const isNew = !isMirror(entry) && tree.clientTimestampToDate(ct).toDateString() === new Date().toDateString()
+  return !isNew && parent !== null && wouldShowToOthers(parent, entry)
 }
 
-/** The entry that this device has made, until the service has it. */
-let made: Reference | undefined
+/** The entries that this device has made, until the service has them. */
+const made: Reference[] = []
+
+/** Who was offline for days may have closed the page meanwhile. Rows of his own that bear the same name stay apart. */
+function findUnsentEntries(): Reference[] {
+  const { dailyNotes } = getMainProjectTree().rootProject.metadata
+  const rows = findItemByProjectIdGlobally(dailyNotes?.id ?? "")?.children ?? []
+  return rows.filter(row => /^<time [^<]*<\/time>$/.test(row.name) && isUnsent(row)).map(row => row.projectReference)
+}
 
 function isUnsent({ id, projectTreeOrThrow: tree }: Item): boolean {
   return tree
@@ -224,24 +233,37 @@ function isUnsent({ id, projectTreeOrThrow: tree }: Item): boolean {
 }
 
 /**
- * Another device may have made an entry for the same day while this one slept, or in the same second. The day's notes
- * would be in two places.
+ * Other devices may have made entries for the same days while this one slept or was offline, or in the same second. The
+ * notes of a day would be in two places.
  *
  * Only the later device moves its lines, or each would delete the other's entry. An entry is made as the first child, so
- * the earlier one stands below. A fresh copy of the outline may hold one that came later, too.
+ * the earliest one stands last, and stays: those between are about to go, too. A fresh copy of the outline may hold one
+ * that came later. What was written alone doesn't join an entry that was shared meanwhile.
  */
-function joinEarlierEntry() {
-  const own = made?.getItem()
-  const earlier = own?.siblings.slice(own.priority + 1).find(each => each.name === own.name && !isOthers(each))
-  if (earlier || !own || !isUnsent(own)) made = undefined
-  if (!own || !earlier) return
+function joinEarlierEntries() {
+  for (const reference of made.splice(0)) {
+    const own = reference.getItem()
+    const isSame = (each: Item) => each.name.trim() === own?.name && !isOthers(each) && !wouldShowToOthers(own, each)
+    const earliest = own?.siblings.slice(own.priority + 1).findLast(isSame)
+    if (own && earliest) joinEntry(own, earliest)
+    else if (own && isUnsent(own)) made.push(reference)
+  }
+}
+
+function joinEntry(own: Item, earliest: Item) {
   const join = () => {
+    if (own.note) earliest.applyLocalEdit(null, earliest.note ? `${earliest.note}\n${own.note}` : own.note)
     const lines = own.children.filter(line => !isEmpty(line) || holdsCaret(line))
-    if (lines.length) earlier.moveUnder(lines, earlier.children.length)
-    if (lines.some(holdsCaret)) earlier.isExpanded = true
+    if (lines.length) earliest.moveUnder(lines, earliest.children.length)
+    if (lines.some(holdsCaret)) earliest.isExpanded = true
     own.applyLocalDelete()
   }
+  // Whoever has zoomed into the entry would be left without a page.
+  const place = own.isCurrentItem ? notePlace() : undefined
+  if (own.isCurrentItem) earliest.projectReference.navigateTo()
   changeOutline(join, { undoStep: "none", behindUser: true })
+  redirectSteps(own.id, earliest.id)
+  if (place) returnTo(place)
 }
 
 const isEmpty = (line: Item) =>

@@ -2,6 +2,7 @@ import { useState } from "react"
 import type { Provider } from "../../../metal/app"
 import { ioc, uiDecorators } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
+import { reportLog } from "../../../org/errors/report"
 import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { IconButton } from "../../../org/kit/controls/icon-button"
 import { Icon } from "../../../org/kit/icons/icon"
@@ -13,6 +14,7 @@ import type { Item } from "../../classes/item"
 import { addSharedSubtreeToRootProject } from "../../commands/page/add-shared-list"
 import { getMainProjectTreeIfReady } from "../../lookups/open-trees"
 import { pushNow } from "../../sync/driver"
+import { invalidateInitializationData } from "../../sync/offline-snapshot"
 import { newRecoveryCodes } from "../../systems/auth/new-recovery-codes"
 
 /** In the header: a button that shares the page's item, and on the page of a link one that follows its list. */
@@ -76,10 +78,15 @@ function FollowButton() {
     await followDoc()
     setAdding(false)
   }
+  const addAfterLogin = async () => {
+    // The stored outline, which the next page would open, may be that of somebody who never logged out.
+    await invalidateInitializationData().catch(reportLog)
+    await add()
+  }
   const logInFirst = async () => {
     try {
       const { FollowLoginDialog } = await import("./follow-login-dialog")
-      ioc("dialogs").show(<FollowLoginDialog onSuccess={add} />, { boxStyles: { width: 384 } })
+      ioc("dialogs").show(<FollowLoginDialog onSuccess={addAfterLogin} />, { boxStyles: { width: 384 } })
     } catch (error) {
       await tellNotLoaded("The log-in form", error)
     }

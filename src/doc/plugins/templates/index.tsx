@@ -8,11 +8,11 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import { platformFlags } from "../../../org/platform/flags"
+import { ignoreSecondClick } from "../../../org/platform/ignore-second-click"
 import { shell } from "../../../org/ports/shell"
 import { copyTextToClipboard } from "../../../org/util/clipboard"
-import { wouldShowToOthers } from "../../classes/editing/move"
 import type { Item } from "../../classes/item"
-import { mayRead } from "../../classes/readers"
+import { mayRead, wouldShowToOthers } from "../../classes/readers"
 import { hasTemplateTagOutsideLinks, isTemplate } from "../../classes/templates"
 import { holdsCaret } from "../../commands/caret"
 import { createNewProjectReference } from "../../commands/items"
@@ -66,6 +66,17 @@ const templatesProvider: Provider = {
             if (source && !mayUse(original, source)) duplicate.nm = duplicate.nm?.replace(/(#use-template):\w+/g, "$1")
           },
         },
+        ItemOperation: {
+          merged({ tree, operations }) {
+            // Also what others have deleted an item from, or moved one out of.
+            const changed = operations.flatMap(({ data, undo_data: undo }): string[] => [
+              data.projectid,
+              undo?.parentid,
+              ...(undo?.move_undo_datas ?? [undo]).map((moved: any) => moved?.previous_parentid),
+            ])
+            leftToOthers = new Set(changed.filter(id => tree.getItemById(id)?.children.length === 0))
+          },
+        },
       },
     })
   },
@@ -75,6 +86,9 @@ export default templatesProvider
 
 /** The text that the user is typing in: it doesn't turn into a template's button before the caret has left it. */
 let typedIn: ContentElement | undefined
+
+/** Items without children that another page has just changed. If it has made a template of one, it also fills that. */
+let leftToOthers: ReadonlySet<string> = new Set()
 
 const isTypedIn = (item: Item) => typedIn?.editor?.item?.id === item.id
 const isTagged = (item: Item) => item.name.includes("template") && isTemplate(item) && hasTemplateTagOutsideLinks(item)
@@ -118,7 +132,10 @@ function TemplateButtonName({ item, className = "", onFocus, onBlur }: ItemConte
           tabIndex={-1}
           disabled={item.parent?.childrenAreInReadOnlyTree}
           onMouseDown={keepFocus}
-          onClick={() => insertCopy(item)}
+          onClick={() => {
+            ignoreSecondClick()
+            insertCopy(item)
+          }}
         >
           + New {templateButtonLabel(item).title}
         </Button>
@@ -207,6 +224,7 @@ function useFirstChild(item: Item) {
       ({ type, data }) =>
         type === "edit" && data.projectid === template.id && data.name?.includes("template") === false,
     )
+    if (!tagging && leftToOthers.has(template.id)) return
     changeOutline(() => createNewProjectReference(template.projectReference, 0), {
       undoStep: tagging ?? "none",
       behindUser: true,

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
-import { type OutlinePage, openOutline } from "../../../testing/app/outline-page"
+import { type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
 import { shareFirstItem } from "../../../testing/app/shared-list"
 
 let outline: OutlinePage
@@ -12,10 +12,10 @@ afterAll(() => outline?.close())
 const shows = (text: string) => expect.poll(() => outline.show()).toBe(text)
 const buttons = () => outline.page.locator(".template button")
 
-test("a click makes a copy in one step, whose name is plain text ready to be typed over", async () => {
+test("a click, or a double click, makes one copy in one step, whose name is plain text ready to be typed over", async () => {
   const template = "+ <b>a</b> &lt;i&gt; #template // note{b{c}}"
   await outline.set(`${template} / z`)
-  await outline.page.getByRole("button", { name: "+ New a <i>" }).click()
+  await outline.page.getByRole("button", { name: "+ New a <i>" }).dblclick({ delay: 60 })
   await shows(`${template} / + [a &lt;i&gt; | // note{b{c}} / z`)
   await outline.press("Control+z")
   await expect.poll(async () => (await outline.show()).replace(/[|[]/g, "")).toBe(`${template} / z`)
@@ -30,6 +30,42 @@ test("a name stays a text while it is typed, then gets a child that undo passes 
   expect(await buttons().allInnerTexts()).toEqual(["+ New day x"])
   await outline.press("Control+z")
   await shows("+ day #template{} / z")
+})
+
+test("only the page on which a template has no child yet, or no longer, gives it one", async () => {
+  const [made, emptied, left] = ["made #template", "emptied #template", "left #template"]
+  await outline.set(`made| / + ${emptied}{b} / + ${left}{c} / z`)
+  await outline.served()
+  const other = await openPage(outline.context, outline.client.address)
+  onTestFinished(() => other.close())
+  const isLeft = (name: string) =>
+    other.waitForFunction(name => {
+      const find = (name: string) =>
+        (globalThis as any).ioc("item").root.children.find((item: any) => item.name === name)
+      return find(name)?.children.length === 0
+    }, name)
+  const open = async () => {
+    await outline.press("ArrowDown Control+ArrowDown")
+    await outline.page.waitForFunction(() => !document.getAnimations().length)
+  }
+  await outline.press("' #template'")
+  await isLeft(made)
+  await other.getByRole("button", { name: "+ New made" }).waitFor()
+  await open()
+  await outline.press("ArrowDown Control+Shift+Backspace")
+  await isLeft(emptied)
+  await open()
+  await outline.page.evaluate(() => {
+    const { item } = (document.activeElement as any).editor
+    ;(globalThis as any).ioc("undo").batch.sync(() => item.parent.moveUnder(item.children, 4))
+  })
+  await isLeft(left)
+  await outline.press("ArrowDown")
+  const filled = `+ ${made}{} / + ${emptied}{} / + ${left}{} / |z / c`
+  await shows(filled)
+  await outline.served()
+  await other.waitForTimeout(500)
+  await shows(filled)
 })
 
 test("keys walk over the button, use it and fold it, and never join its label to a name", async () => {

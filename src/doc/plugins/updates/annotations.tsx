@@ -100,7 +100,7 @@ export function AnnotationRow({ item }: { item: Item }) {
       <span className={textClass}>
         {groupAnnotationTexts(annotations)}
         {"\u00a0•\u00a0"}
-        <RelativeTime date={featureTime.toDate(latestOf(annotations))} />
+        <RelativeTime date={featureTime.toDate(latestOf(annotations.map(({ change }) => change)))} />
       </span>
     </div>
   )

@@ -4,6 +4,7 @@ import {
   type Annotation,
   type AnnotationAction,
   asksForMyMentions,
+  type BaseChange,
   bitOf,
   CHANGE_GROUPS,
   type ChangeGroup,
@@ -94,18 +95,9 @@ export function counterByChanges(item: Item, group: ChangeGroup): UnreadCounter 
   return group === CHANGE_GROUPS.all && !isFeatureOn("mentions_updates_only") ? counterOfAll(item) : emptyCounter
 }
 
-/** By id: the time of the latest change, for the items of the subtree that have an unread one after this time. */
-export function changesAfter(item: Item, time: FeatureTs): [id: string, latest: FeatureTs][] {
-  const top = nodeOf(item)
-  return (top ? nodesFrom(top) : []).flatMap<[string, FeatureTs]>(({ id, annotations }) => {
-    const latest = latestOf(annotations)
-    return latest > time ? [[id, latest]] : []
-  })
-}
-
 /** Whole seconds, whatever the stamps hold: the service takes no other read mark. */
-export const latestOf = (annotations: readonly Annotation[]): FeatureTs =>
-  annotations.reduce((latest, { change }) => Math.max(latest, Math.ceil(change.ts())), 0)
+export const latestOf = (changes: readonly BaseChange[]): FeatureTs =>
+  changes.reduce((latest, change) => Math.max(latest, Math.ceil(change.ts())), 0)
 
 /** The counter that the running search is about. */
 export function activeCounter(item: Item): UnreadCounter {

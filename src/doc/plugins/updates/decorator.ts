@@ -1,11 +1,10 @@
 import type { HookStep } from "../../../metal/keys"
-import { wouldShowToOthers } from "../../classes/editing/move"
 import type { Item, ItemDecorator, NewItem } from "../../classes/item"
 import { isMirror } from "../../classes/mirrors/is-mirror"
+import { wouldShowToOthers } from "../../classes/readers"
 import {
   type Annotation,
   asksForMyMentions,
-  type FeatureTs,
   featureTime,
   hasMentions,
   isInSharedSpace,
@@ -203,8 +202,8 @@ export class UpdatesDecorator implements ItemDecorator, UpdatesFeature {
     if (!isPageOfLink()) markRead([this.destination])
   }
 
-  markSubtreeRead(ts?: FeatureTs): void {
-    if (!isPageOfLink()) markSubtreesRead([this.destination], ts)
+  markSubtreeRead(): void {
+    if (!isPageOfLink()) markSubtreesRead([this.destination])
   }
 
   markAllRead(): void {

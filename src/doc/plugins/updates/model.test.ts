@@ -129,6 +129,35 @@ test.each([
   expect(unread()).toBe("b")
 })
 
+test.each([
+  ["a", "markRead"],
+  ["list", "markSubtreeRead"],
+] as const)("what was written before %s got %s, and comes after that, is told", async (id, mark) => {
+  await follow("list(a b)")
+  // Its author wrote in it for a while.
+  Object.assign(item("a"), { ct: CLIENT_NOW - 3 * DAY - 5, cb: THIRD })
+  stamp("a", { et: by(THIRD, NOW - 2 * DAY) })
+  act(() => updatesOf(item(id))![mark]())
+  expect(unread()).toBe("")
+  stamp("a", { et: by(THIRD, NOW - 2 * DAY), mn: { "1_2": NOW - DAY } })
+  stamp("b", { et: by(OWNER, NOW - 3 * DAY + 1) })
+  expect(unread()).toBe("a b")
+})
+
+test("thousands are marked by a small operation, and a subtree's mark replaces older ones in it", async () => {
+  await follow(`list(${Array.from({ length: 3000 }, (_, place) => `n${place}`).join(" ")})`)
+  for (let place = 0; place < 3000; place++) stamp(`n${place}`, { et: by(OWNER, NOW - place) })
+  act(() => updatesOf(item("list"))!.markSubtreeRead())
+  expect(unread()).toBe("")
+  expect(readStates.size).toBe(1001)
+  vi.setSystemTime((JOINED + CLIENT_NOW + 3 * DAY) * 1000)
+  for (const id of ["n0", "list", "None"]) {
+    act(() => updatesOf(item(id))!.markSubtreeRead())
+    expect(readStates.size).toBe(id === "n0" ? 1001 : 1)
+    expect(readStates.get(`${id}.all`)).toBe(NOW)
+  }
+})
+
 test("the counts follow completing again, deleting and undoing that, though no stamp changes", async () => {
   await follow("list(a(b))")
   stamp("b", { cp: { by: OWNER } })
@@ -166,7 +195,7 @@ test("what was read stays read when it is moved, by one mark after the merge and
   remote(item("a"), "move", { parentid: "other", priority: 0 })
   await Promise.resolve()
   expect(unread()).toBe("")
-  expect(Object.fromEntries(readStates)).toEqual({ "read.all": NOW, "a.all": NOW })
+  expect(Object.fromEntries(readStates)).toEqual({ "read.all": NOW - 3 * DAY, a: NOW - 5, "a.all": NOW - 3 * DAY })
   expect(getMainProjectTree().getPendingOperationList()).toHaveLength(2)
   expect(undo()).toBe(false)
 })

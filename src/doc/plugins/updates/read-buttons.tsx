@@ -24,8 +24,16 @@ export function resultHoverButton(item: Item): ReactElement {
 }
 
 export function CurrentItemReadButton({ item }: { item: Item }) {
+  const look = cssClass({
+    position: "relative",
+    zIndex: 1,
+    display: "flex",
+    justifyContent: "flex-end",
+    // Beside the button that adds a card.
+    ".dashboard > &": { marginRight: 44 },
+  })
   return (
-    <div className={cssClass({ position: "relative", zIndex: 1, display: "flex", justifyContent: "flex-end" })}>
+    <div className={look}>
       <ReadStateMarker item={item} />
     </div>
   )

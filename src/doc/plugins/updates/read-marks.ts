@@ -3,6 +3,7 @@ import { shell } from "../../../org/ports/shell"
 import type { Item } from "../../classes/item"
 import { isMirror } from "../../classes/mirrors/is-mirror"
 import {
+  CHANGE_GROUPS,
   type FeatureTs,
   featureTime,
   getSubtreeReadState,
@@ -11,19 +12,13 @@ import {
   storedParent,
   subtreeReadStateKey,
 } from "../../collaboration"
+import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { getMainProjectTree, getProjectTrees, ROOT_PROJECTID } from "../../lookups/open-trees"
 import { makeOperationWithUndo } from "../../operations/make-operation"
 import type { OperationData, OperationTypeHandler } from "../../operations/types"
 import { DocumentSettings } from "../../trees/document-settings"
 import { changeOutline } from "../../undo/change-outline"
-import {
-  changesAfter,
-  countSubtree,
-  invalidateCounts,
-  latestOf,
-  refreshUnreadState,
-  unreadAnnotationsOf,
-} from "./counters"
+import { counterOfAll, countSubtree, invalidateCounts, latestOf, refreshUnreadState } from "./counters"
 
 /** Read-state key → time, or null to remove the mark. */
 type ReadStateChanges = Record<string, FeatureTs | null>
@@ -34,26 +29,55 @@ declare module "../../../metal/keys" {
   }
 }
 
+/** In seconds. Changes bear the time of writing: what is written offline, or by a slow clock, comes that much later. */
+const LONGEST_DELAY = 3 * 86_400
+
+/** Thousands would make an operation large. */
+const MOST_SINGLE_MARKS = 1000
+
 /** Marks the items themselves read, not what is below them. */
 export function markRead(items: Item[]): void {
-  const now = featureTime.toFeatureTimestamp()
-  setReadStates(items.map(item => [item.toDestination().id, Math.max(now, latestOf(unreadAnnotationsOf(item)))]))
+  setReadStates(new Map(items.map(item => markOf(item.toDestination())).filter(([, ts]) => ts)))
 }
 
-/**
- * Up to the given time, or all that there is. A change from a device whose clock runs ahead gets a mark of its own: a
- * later mark for the whole subtree would hide what the others do until then.
- */
-export function markSubtreesRead(items: Item[], until?: FeatureTs): void {
-  const ts = until ?? featureTime.toFeatureTimestamp()
-  const ahead = until === undefined ? items.flatMap(item => changesAfter(item, ts)) : []
-  setReadStates([...items.map((item): [string, FeatureTs] => [subtreeReadStateKey(item.id), ts]), ...ahead])
+/** The subtree's mark stays behind, or it would hide what comes late. Items that changed since get their own. */
+export function markSubtreesRead(items: Item[]): void {
+  const now = featureTime.toFeatureTimestamp()
+  const marks = new Map<string, FeatureTs | null>()
+  for (const item of items) {
+    const unread = counterOfAll(item)
+      .allUnread()
+      .flatMap(id => findItemByProjectIdGlobally(id) ?? [])
+    const single = unread.map(markOf).sort(([, a], [, b]) => b - a)
+    const tooMany = Math.min(now, single[MOST_SINGLE_MARKS]?.[1] ?? 0)
+    const until = Math.max(getSubtreeReadState(item), now - LONGEST_DELAY, tooMany)
+    // Else each start would bring all marks of former years.
+    for (const [key, ts] of readStates) if (ts <= until && isInside(item, key)) marks.set(key, null)
+    marks.set(subtreeReadStateKey(item.id), until)
+    for (const [id, ts] of single) if (ts > until) marks.set(id, ts)
+  }
+  setReadStates(marks)
+}
+
+/** Whether the key marks the item, or something below it. */
+function isInside(top: Item, key: string): boolean {
+  if (top.isMainDocumentRoot) return true
+  let item: Item | null | undefined = findItemByProjectIdGlobally(key.replace(/\.all$/, ""))
+  while (item && item !== top) item = storedParent(item)
+  return item === top
+}
+
+/** Up to the latest change by others that has come. */
+function markOf(item: Item): [id: string, FeatureTs] {
+  const changes = CHANGE_GROUPS.all.flatMap(kind => kind.changesFromItem(item))
+  const latest = latestOf(changes.filter(change => change.madeBySomeoneElse()))
+  return [item.id, Math.max(readStates.get(item.id) ?? 0, latest)]
 }
 
 /** Read marks travel with the main tree, whatever tree their items live in. */
-function setReadStates(entries: [key: string, ts: FeatureTs][]) {
-  if (!entries.length) return
-  const data = { read_state_changes: Object.fromEntries(entries) }
+function setReadStates(marks: Map<string, FeatureTs | null>) {
+  if (!marks.size) return
+  const data = { read_state_changes: Object.fromEntries(marks) }
   getMainProjectTree().applyLocalOperationAndAddToPendingQueue("set_read_state", data)
 }
 
@@ -75,10 +99,12 @@ export const SetReadStateOperationType: OperationTypeHandler<"set_read_state", O
 /** A mark is kept also when no tree has its item yet: the item's list may come in the same reply. */
 export function applyReadStateChanges(changes: ReadStateChanges): void {
   const trees = getProjectTrees()
-  for (const [key, ts] of Object.entries(changes)) {
-    if ((ts || undefined) === readStates.get(key)) continue
+  const changed = Object.entries(changes).filter(([key, ts]) => (ts || undefined) !== readStates.get(key))
+  for (const [key, ts] of changed) {
     if (ts) readStates.set(key, ts)
     else readStates.delete(key)
+  }
+  for (const [key] of changed) {
     const id = key.replace(/\.all$/, "")
     // Of two lists that lie in each other, both have the item.
     for (const tree of trees) {
@@ -120,13 +146,12 @@ export function keepReadThroughMove(item: Item, from: Item): void {
 }
 
 function markMovedSubtrees() {
-  const entries: [string, FeatureTs][] = []
+  const marks = new Map<string, FeatureTs>()
   for (const [item, { from, threshold }] of moved) {
     const destination = item.toDestination()
     if (!item.valid || item.pa === from || getSubtreeReadState(destination) >= threshold) continue
-    if (threshold !== getSubtreeThreshold(storedParent(item)))
-      entries.push([subtreeReadStateKey(destination.id), threshold])
+    if (threshold !== getSubtreeThreshold(storedParent(item))) marks.set(subtreeReadStateKey(destination.id), threshold)
   }
   moved.clear()
-  if (entries.length) changeOutline(() => setReadStates(entries), { undoStep: "none" })
+  if (marks.size) changeOutline(() => setReadStates(marks), { undoStep: "none" })
 }

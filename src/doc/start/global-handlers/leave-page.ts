@@ -2,6 +2,7 @@ import { saveEditingContent } from "../../../editor/content/save-content"
 import { hooks } from "../../../metal/registries"
 import { platformFlags } from "../../../org/platform/flags"
 import { pageGlobals } from "../../../org/platform/page-globals"
+import { followLogOut } from "../../commands/page/log-out"
 import { anyProjectTreeHasUnsavedData } from "../../lookups/find-items"
 import { isPushAndPollHeld, pushBeforeEnd, pushNow } from "../../sync/driver"
 import { isRescuing } from "../../sync/rescued-words"
@@ -32,6 +33,7 @@ export function installLeavePageHandlers(): void {
   }
   // A refusal there would keep the window from closing, without a question that the user could answer.
   if (platformFlags.packagedApp) return
+  followLogOut()
   window.addEventListener("beforeunload", event => {
     if (hasUnsavedData()) event.preventDefault()
   })

@@ -6,9 +6,11 @@ import { Button } from "../../../org/kit/controls/button"
 import { createStepSequence, type StepProps } from "../../../org/kit/controls/step-sequence"
 import { DialogParagraph, DialogTitle, WHOLE_TITLE } from "../../../org/kit/layers/dialog-text"
 import { cssClass } from "../../../org/kit/style/css-class"
+import { listen } from "../../../org/platform/listen"
 import { isLinkPage, pageGlobals } from "../../../org/platform/page-globals"
 import { getAppState } from "../../../org/state/store"
-import { whereaboutsOf } from "../../../org/user/is-account-lost"
+import { fetchUserData } from "../../../org/user/fetch-user-data"
+import { isSameAccount, whereaboutsOf } from "../../../org/user/is-account-lost"
 import { exportWhole } from "../../commands/export"
 import { downloadExport } from "../../commands/export/export-file"
 import { clearUserStorage, logoutUser } from "../../commands/page/log-out"
@@ -44,9 +46,17 @@ export async function askForLogin(): Promise<void> {
   // The new account has no place for the files yet.
   const resumeUploads = isLost ? holdUploads() : undefined
   dialogs.show(content, { roadblock: true, boxStyles: { width: 384 } })
+  const stopListening = listen(window, { focus: async () => (await isInAgain()) && close() })
   // A change of the page or another dialog takes this one away. Sync must go on then, and asks again.
   await when(() => !isShown())
+  stopListening()
   resumeUploads?.()
+}
+
+/** The user may have logged in again in another tab. */
+async function isInAgain(): Promise<boolean> {
+  const data = await fetchUserData().catch(reportLog)
+  return Boolean(data?.user && isSameAccount(data.user, getAppState().user))
 }
 
 /** Until the new account has the outline, all of it stays here: whatever comes between, the user is asked again. */
@@ -88,7 +98,7 @@ function ExpiredLoginStep<S>(props: StepProps<S>) {
         beacon="login-required"
         onSuccess={onSuccess}
       />
-      <Button large style={{ marginTop: 24 }} onClick={() => void logoutUser()}>
+      <Button large style={{ marginTop: 24 }} onClick={() => void logoutUser({ hasEnded: true })}>
         Log out
       </Button>
     </div>

@@ -26,6 +26,8 @@ export class Tag extends Attribute {
     element.className = className ? `contentTag ${className}` : "contentTag"
     element.title = `Filter ${escapeMarkupText(tag)}`
     element.dataset.val = escapeMarkupText(tag).toLowerCase()
+    // A click searches for what it shows, which a browser may have translated.
+    element.translate = false
     const sigil = takeSigil(children[0], tag[0]!)
     if (sigil) element.append(sigil)
     const text = document.createElement("span")

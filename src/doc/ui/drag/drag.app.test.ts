@@ -401,6 +401,29 @@ test("a long press picks an item up; a finger that moves first, or rests on a no
   await phone.close()
 })
 
+test("on a phone, a card whose left part is scrolled out of sight goes to the column under the finger", async () => {
+  const phone = await openPhone("@ plan{to do{apple / pear} / doing{dog / cat}}", "android")
+  await phone.page.evaluate(() => {
+    const { item } = document.querySelector<any>(".page .content").editor
+    ;(globalThis as any).ioc("slash.commands:board").execute({ items: [item] })
+  })
+  const { y } = await phone.middleOf(phone.name("apple"))
+  await phone.page.locator(".children:has(> .boardColumn)").evaluate(strip => {
+    ;(document.activeElement as HTMLElement).blur()
+    strip.style.scrollSnapType = "none"
+    strip.scrollLeft = 160
+    // A scroll event that came after the finger would end its press.
+    return new Promise(resolve => strip.addEventListener("scrollend", resolve))
+  })
+  const from = { x: 20, y }
+  await phone.touch("touchStart", from)
+  await phone.page.locator(".draggableNameClone").waitFor()
+  await phone.move(from, { x: 240, y })
+  await phone.touch("touchEnd")
+  expect(await phone.outline.show()).toBe("@ plan{to do{pear} / doing{apple / dog / cat}}")
+  await phone.outline.close()
+})
+
 test("a drag doesn't bring back the keyboard that a sheet has put away", async () => {
   const phone = await openPhone("a / b / c", "android")
   await phone.edit("b")

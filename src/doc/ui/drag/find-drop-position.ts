@@ -31,7 +31,7 @@ export interface DropPlace {
   height?: number
 }
 
-type DropSearch = Pick<Drag, "dragged" | "grabbed" | "isColumn">
+type DropSearch = Pick<Drag, "dragged" | "grabbed" | "isColumn" | "pointer">
 
 const { mobileLayout } = platformFlags
 export const LINE_THICKNESS = 4
@@ -63,8 +63,11 @@ const isTitle = (row: Row) => is(row, "root") || isColumn(row)
 export function findDropPosition(search: DropSearch, point: Point): DropPlace | typeof OVER_DRAGGED | undefined {
   const page = document.querySelector(mobileLayout ? ".project.selected" : ".pageContainer")?.getBoundingClientRect()
   if (!page) return undefined
-  const x = Math.min(Math.max(point.x, page.left + PAGE_MARGIN), page.right - PAGE_MARGIN)
   const { y } = point
+  // On a touch screen, point.x is the left edge of the dragged row, which may lie in another column than the finger.
+  const column = rowAmong(document.elementsFromPoint(search.pointer.clientX, y), ".boardColumn")
+  const left = Math.max(point.x, column?.getBoundingClientRect().left ?? point.x)
+  const x = Math.min(Math.max(left, page.left + PAGE_MARGIN), page.right - PAGE_MARGIN)
   const besideColumn = search.isColumn && placeBetweenColumns(x, y)
   if (besideColumn) return besideColumn
 

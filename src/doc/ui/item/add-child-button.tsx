@@ -4,6 +4,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { useFont } from "../../../org/kit/style/font-context"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
+import { ignoreSecondClick } from "../../../org/platform/ignore-second-click"
 import { view } from "../../../org/ports/view"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
 import type { Item } from "../../classes/item"
@@ -71,6 +72,8 @@ export async function expandAndAddChild(element: Element, position?: number): Pr
   const reference = getProjectReferenceFromElement(element)
   const item = reference.getItem()
   if (!item) return undefined
+  // The new row's bullet may stand where the button was.
+  ignoreSecondClick()
   const unlessActed = view.beforeWait()
   if (!item.isExpanded && !item.isCurrentItem) await ioc("ui:item:expand")(item).performWithAnimation()
   let created: Item | undefined

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest"
+import { expect, test, vi } from "vitest"
 import { FONTS } from "../../../org/kit/style/font-metrics"
 import { firstLineMiddle } from "./first-line-middle"
 
@@ -22,4 +22,12 @@ test.each(Object.keys(FONTS))("bullets stand beside the letters of the font %s",
   const middle = firstLineMiddle(FONTS[font]!)
   expect(middle).toBeGreaterThanOrEqual(capital - 0.5)
   expect(middle).toBeLessThanOrEqual(small + 0.5)
+})
+
+test("where an extension refuses canvas, they stand in the middle of the line", () => {
+  const [font] = Object.values(FONTS)
+  const refusal = vi.spyOn(HTMLCanvasElement.prototype, "getContext").mockReturnValue(null)
+  const middle = firstLineMiddle(font!)
+  refusal.mockRestore()
+  expect(Math.abs(middle - font!.descendantPaddingTop - font!.defaultLineHeight / 2)).toBeLessThanOrEqual(0.5)
 })

@@ -37,8 +37,6 @@ const nameContentText = (item: Item) => item.nameContentText
  */
 export function ItemRow(props: ItemRowProps) {
   const { item, version, appState, isRoot = false, isMainContainer = false } = props
-  // Once it is on the page, a mirror follows its original. Before that it may have no children yet, and so no arrow.
-  if (item.identity.mirroringMetadata && !item.inDom) item.initChildrenIfNeeded()
   const theme = useTheme()
   const font = useFont()
   const redraw = useRedraw()

@@ -13,6 +13,8 @@ import { drawBulletItem, PageRootList } from "./bullet-item"
 /** Draws an item in the layout that its place asks for. Pages and lists draw every item through it. */
 export const ItemLayout = memo(function Layout(props: LayoutProps) {
   const { item, isRoot = false, itemTypeContext } = props
+  // Once it is on the page, a mirror follows its original. Before that it may lack its children: no arrow, no cards.
+  if (item.identity.mirroringMetadata && !item.inDom) item.initChildrenIfNeeded()
   const placed = {
     ...props,
     isMainContainer: isRoot || (itemTypeContext.itemType === "board" && itemTypeContext.depth === 1),

@@ -209,6 +209,8 @@ test.each([
   ],
   ["no other words", "<p>So <b>a/b</b> holds</p>", "So $\\frac{a}{b}$ holds", "So <b>a/b</b> holds"],
   ["the blank beside a word", "<p><b>a</b></p>", "a ", "<b>a</b> "],
+  ["the blank before the first of several lines", "", " a\n\nb", " a, b"],
+  ["no margin of several lines, and each line's own blank", "", " a\n b ", "a, b "],
   ["no margin, nor the page's no-break blanks", "<li>a&nbsp;<b>b</b></li>", "    a b", "a <b>b</b>"],
   ["the words in a picture's place", "<a href='https://x.org/'><img src=x></a>", "a\nb", "a, b"],
 ])("takes from the plain text %s", (_name, html, text, entries) => {

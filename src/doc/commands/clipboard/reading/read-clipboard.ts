@@ -28,7 +28,12 @@ export function readClipboard(bin: HTMLElement, html: string, text: string, forN
     bin.replaceChildren(cleanHtml(html))
     const opml = forNote ? undefined : parseOpmlText(text || bin.textContent)
     if (opml) return opml
-    if (!bin.textContent.trim()) return readPlainText(text)
+    if (!bin.textContent.trim()) {
+      const [first, ...rest] = readPlainText(text)
+      // Lines that all begin with a blank have a margin.
+      const line = /^ .*[\r\n]+[ \t]/.test(text) ? "" : text.split("\n", 1)[0]!
+      return first && isPastedItem(first) ? [withBlankOf(line, first), ...rest] : []
+    }
     const address = text.trim()
     if (isWebAddress(address) && isUrl(address)) linkTo(address, bin)
     hooks("paste:bucket:process", { bucket: bin, $: selectElements }, ({ bucket }) =>
@@ -60,7 +65,10 @@ function isSameLine(line: PastedItem, text: string): boolean {
   return withoutBlanks(parseContentText(line.name).getPlainText()) === withoutBlanks(text)
 }
 
-/** A word that is copied with the blank beside it keeps that, to be set off where it is pasted. More blanks are a margin. */
+/**
+ * A word that is copied, or dictated, with the blank beside it keeps that, to be set off where it is pasted. More blanks are
+ * a margin.
+ */
 function withBlankOf(text: string, line: PastedItem): PastedItem {
   const name = parseContentText(line.name).getPlainText()
   const before = /^ \S/.test(text) && !/^\s/.test(name) ? " " : ""

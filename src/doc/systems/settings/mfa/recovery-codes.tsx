@@ -163,7 +163,7 @@ export function RecoveryCodesView({ codes, next, prev, children }: PropsWithChil
         make sure you save them.
       </WarningNote>
       {codes.length > 0 && (
-        <div id="recovery-codes" ref={takeFocus} tabIndex={-1} className={cssClass(boxLook)}>
+        <div id="recovery-codes" ref={takeFocus} tabIndex={-1} translate="no" className={cssClass(boxLook)}>
           {codes.map(code => (
             <div key={code} className="code">
               {code}

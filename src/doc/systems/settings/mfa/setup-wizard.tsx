@@ -131,7 +131,9 @@ function ScanStep({ state, next, prev, close }: StepProps<Setup>) {
           Enter the above setup code in the two-factor authentication app on your phone. You can also{" "}
           <TextLink onClick={() => setShowsSecret(false)}>scan a barcode</TextLink>.
         </Text>
-        <WarningNote>{state.secret}</WarningNote>
+        <WarningNote>
+          <span translate="no">{state.secret}</span>
+        </WarningNote>
       </Panel>
       <ButtonColumn>
         <MainButton ref={nextButton}>Next</MainButton>

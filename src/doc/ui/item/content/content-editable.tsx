@@ -43,6 +43,8 @@ export const ItemContentEditable = memo(function ContentEditable(props: ItemCont
         // On a touch screen a text is editable, and takes the focus, only once it was tapped or given the caret.
         contentEditable={platformFlags.mobileLayout ? undefined : editable}
         suppressContentEditableWarning
+        // What a browser's translator puts in here would be saved in the place of the user's words.
+        translate={item.isReadOnly() ? undefined : "no"}
         role="textbox"
         dir="auto"
         tabIndex={platformFlags.mobileLayout ? undefined : -1}

@@ -6,6 +6,7 @@ import {
   offsetBehind,
   plainTextIn,
   setCaretInContent,
+  textNodesIn,
 } from "../../../../editor/caret"
 import { letLinksFollowText, saveContentDebounced, saveEditingContent } from "../../../../editor/content"
 import { Editor } from "../../../../editor/core/editor"
@@ -28,7 +29,7 @@ import { isChangedElsewhereNow } from "../../../undo/from-elsewhere"
 export function processEdit(editor: Editor, typed: string | null): void {
   const { root } = editor
   saveContentDebounced(root)
-  holdEmptiedLine(root)
+  keepLines(root)
   let text = editor.contentText.withoutStrayFeed()
   const caret = typed ? getCaretInContent(root).end : undefined
   if (typed && caret !== undefined) formatTyped(text, typed, caret)
@@ -73,10 +74,25 @@ function showsAlready(root: ContentElement, fragment: Node) {
   return nodeListsEqual(root.childNodes, fragment instanceof DocumentFragment ? fragment.childNodes : [fragment])
 }
 
-/** The engine holds a last line that was emptied open by a `<br>`, which isn't stored: the next letter would join the line above. */
-function holdEmptiedLine(root: ContentElement) {
-  const [placeholder] = root.getElementsByTagName("br")
-  if (placeholder && root.textContent.endsWith("\n")) placeholder.replaceWith("\n")
+const BLOCKS = "div, p, li, tr, pre, blockquote, h1, h2, h3, h4, h5, h6"
+
+/**
+ * Text expanders and dictation insert lines as blocks, and the engine holds an emptied last line open by a `<br>`. Neither
+ * is stored: without line feeds, the lines would run together.
+ */
+function keepLines(root: ContentElement) {
+  if (!root.querySelector(`br, ${BLOCKS}`)) return
+  for (const lineBreak of root.querySelectorAll("br")) lineBreak.replaceWith("\n")
+  const blockOf = (text: Text) => text.parentElement!.closest(BLOCKS)!
+  let last: Text | undefined
+  for (const text of textNodesIn(root)) {
+    const block = blockOf(text)
+    if (last && block !== blockOf(last) && !last.data.endsWith("\n")) {
+      if (block.contains(last)) blockOf(last).after("\n")
+      else block.before("\n")
+    }
+    if (text.data) last = text
+  }
 }
 
 function formatTyped(text: ContentText, typed: string, end: number) {

@@ -18,12 +18,13 @@ globalThis.document?.addEventListener("beforeinput", event => {
   const content = (event.target as Element).closest<ContentElement>(".content")
   const editor = content?.editor
   if (!editor) return
-  const action = actions[event.inputType]
+  const hasLineFeed = event.cancelable && event.data?.includes("\n")
+  const action = hasLineFeed ? insertLines : actions[event.inputType]
   // Of the keys only those that type are held back: Ctrl+Backspace, menus and drops come through here.
   if (editor.item?.isReadOnly()) event.preventDefault()
   else if (action) {
     event.preventDefault()
-    action(content)
+    action(content, event)
   } else {
     if (!isComposing()) noteCaretBeforeEdit(content)
     hooks("editor:beforeinput", { editor, event }, undefined)
@@ -45,6 +46,14 @@ const actions: Record<string, (content: ContentElement) => void> = {
   historyRedo: () => redo(),
   // Some keyboards send no key for Enter.
   insertParagraph: content => pressEnter({ currentTarget: content, preventDefault() {} }),
+}
+
+/** Text expanders, dictation and keyboards' own clipboards type several lines at once, and the engine would join them. */
+function insertLines(content: ContentElement, { data }: InputEvent) {
+  if (data === "\n") return actions.insertParagraph!(content)
+  const clipboardData = new DataTransfer()
+  clipboardData.setData("text/plain", data!)
+  content.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }))
 }
 
 let dragStartedHere = false
