@@ -23,8 +23,8 @@ const german = withDayWords(new Chrono(createConfiguration(false)), germanDays)
 
 for (const language of [monthFirst, dayFirst, german, spanish, french, japanese, chinese]) {
   // A date is stored without a time zone, so "PST" is no part of it, nor is "get" in "5pm get milk", which names one, too.
-  language.refiners = language.refiners.filter(refiner => !("timezoneOverrides" in refiner))
-  language.refiners.push({ refine: (_, results) => results.map(endAfterStart) })
+  const refiners = language.refiners.filter(refiner => !("timezoneOverrides" in refiner))
+  language.refiners = [{ refine: readHours }, ...refiners, { refine: endAfterStart }]
 }
 
 /**
@@ -40,7 +40,6 @@ export function recognise(
   const readable = text
     .replace(dashBetweenDays, "–")
     .replace(signInZone, " ")
-    .replace(lastMidnight, "12:00 am")
     .replace(articleBehindWeekday, blanks => " ".repeat(blanks.length))
   const read = (language: Chrono) =>
     language
@@ -48,13 +47,14 @@ export function recognise(
       .filter(takesNoDayForYear)
       .map(result => readAgain(result, language, reference, options))
       .map(result => Object.assign(result, { text: text.slice(result.index, endOf(result)) }))
-  let found = read(isDayFirst() ? dayFirst : monthFirst).filter(isNoDuration)
+  // Who writes dates with dots puts the day first.
+  let found = read(isDayFirst() || /\d\.\d+\.\d{4}/.test(text) ? dayFirst : monthFirst).filter(isNoDuration)
   const others = [...read(german), ...read(spanish).filter(isNoDuration), ...read(french)].filter(isUnlikeEnglish)
   if (CJK.test(text)) for (const language of [japanese, chinese]) for (const date of read(language)) others.push(date)
   for (const other of others) {
     if (isInOtherWeek(other, text)) continue
     const rivals = found.filter(each => each.index < endOf(other) && other.index < endOf(each))
-    const lead = CJK.test(other.text) ? 0 : DOTTED.test(other.text) ? -1 : SHORT
+    const lead = CJK.test(other.text) ? 0 : SHORT
     if (rivals.every(rival => other.text.length > rival.text.length + lead)) {
       found = [...found.filter(each => !rivals.includes(each)), other]
     }
@@ -84,17 +84,13 @@ export function* warmUp(): Generator<void> {
 
 /** The parser would take what follows the dash in "12/28-12/31" for a year. */
 const dashBetweenDays = /(?<=\d\/\d{1,4})-(?=\d{1,2}\/\d)/g
-/** It would count "5pm GMT+2" as local time, and "dinner 7pm +1" as well. */
-const signInZone = /(?<=\b(gmt|utc) ?)[+-](?=\d)|(?<=[\dm] )\+(?=\d\d?(?![\d:]))/gi
-/** It would count "9pm to midnight" from the midnight before. */
-const lastMidnight = /(?<=\d ?([ap]m)? ?(to|until|till|-|–) ?)midnight\b/gi
+/** It would count "5pm GMT+2" as local time. */
+const signInZone = /(?<=gmt|utc)[+-]/gi
 /** It also stops at the article in "Tuesday the 5th of January". */
 const articleBehindWeekday = /(?<=day) the (?=\d+(st|nd|rd|th)\b)/gi
 
 const CJK = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u
 const SHORT = 3
-/** Who writes dates with dots puts the day first. */
-const DOTTED = /^\d+\.\d+\.\d+\b/
 const endOf = ({ index, text }: ParsedResult) => index + text.length
 
 /** In a year that has no such day, the parser takes "Feb 29" for February 2029. */
@@ -104,22 +100,26 @@ function takesNoDayForYear(result: ParsedResult): boolean {
   return !(endsInDay && (isMonth(result.start) || isMonth(result.end)))
 }
 
-/** "9 to 5", "11:30 to 1pm", "22-2 Uhr". The parser mistakes which half of the day one of the hours belongs to. */
-const BARE_HOURS =
-  /(?<![\d:h])(?!12 ?am)(\d\d?)(?:[:h]\d\d)?(?: ?(?:am|uhr|h))? ?(?:to|-|–) ?(\d\d?)(?:[:h]\d\d)?(?: ?(?:pm|uhr|h))?$/i
-
-/** Dated forward, both ends of "Friday 10pm to 2am" come to one day, and those of "Feb 5 10pm to 2am" to two years. */
-function endAfterStart(result: ParsingResult): ParsingResult {
-  const { start, end, text } = result
-  if (!end?.isCertain("hour")) return result
-  const [, from = 0, to = 0] = BARE_HOURS.exec(text)?.map(Number) ?? []
-  if (to < from) {
-    start.assign("hour", from)
-    end.assign("hour", from > 12 ? to : to + 12)
+/** The parser mistakes the half of the day in "9 to 5", "11 to 1pm" and "19:00-7:00". */
+function readHours(_: unknown, results: ParsingResult[]): ParsingResult[] {
+  for (const { start, end, text } of results) {
+    const [, from = 0, to = 0] = /(\d+)[:h]?\d*\D+(\d+)/.exec(text)?.map(Number) ?? []
+    // Not "10pm to 2" and "10 to 2am".
+    const saysHalf = (start.isCertain("meridiem") && start.get("hour") !== from) || /a\D*$/i.test(text)
+    if (!end?.isCertain("hour") || to >= from || saysHalf) continue
+    start.assign("hour", from).delete("meridiem")
+    end.assign("hour", from > 12 ? to : to + 12).delete("meridiem")
+    for (const field of DAY_FIELDS) end.imply(field, start.get(field)!)
   }
-  if (to < from || end.date() < start.date()) for (const field of DAY_FIELDS) end.assign(field, start.get(field)!)
-  if (end.date() < start.date()) end.addDurationAsImplied({ day: 1 })
-  return result
+  return results
+}
+
+/** Dated forward, "Friday 10pm to 2am" would end before it begins. */
+function endAfterStart(_: unknown, results: ParsingResult[]): ParsingResult[] {
+  for (const { start, end } of results) {
+    while (end?.isCertain("hour") && end.date() < start.date()) end.addDurationAsImplied({ day: 1 })
+  }
+  return results
 }
 
 /** Corrects dates that the parser moves too far forward. */
