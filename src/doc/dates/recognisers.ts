@@ -100,13 +100,12 @@ function takesNoDayForYear(result: ParsedResult): boolean {
   return !(endsInDay && (isMonth(result.start) || isMonth(result.end)))
 }
 
-/** The parser mistakes the half of the day in "9 to 5", "11 to 1pm" and "19:00-7:00". */
+/** The parser mistakes the half of the day in "9 to 5", "11 to 1pm" and "19:00-7:00". "10pm to 2" is clear. */
 function readHours(_: unknown, results: ParsingResult[]): ParsingResult[] {
   for (const { start, end, text } of results) {
-    const [, from = 0, to = 0] = /(\d+)[:h]?\d*\D+(\d+)/.exec(text)?.map(Number) ?? []
-    // Not "10pm to 2" and "10 to 2am".
-    const saysHalf = (start.isCertain("meridiem") && start.get("hour") !== from) || /a\D*$/i.test(text)
-    if (!end?.isCertain("hour") || to >= from || saysHalf) continue
+    const [, from = 0, to = 0] = /(\d+)[:h]?\d*\D+(\d+)(?!.*a)/i.exec(text)?.map(Number) ?? []
+    const isClear = start.isCertain("meridiem") && start.get("hour") !== from
+    if (!end?.isCertain("hour") || to >= from || isClear) continue
     start.assign("hour", from).delete("meridiem")
     end.assign("hour", from > 12 ? to : to + 12).delete("meridiem")
     for (const field of DAY_FIELDS) end.imply(field, start.get(field)!)
