@@ -40,6 +40,7 @@ export function recognise(
   const readable = text
     .replace(dashBetweenDays, "–")
     .replace(signInZone, " ")
+    .replace(lastMidnight, "12:00 am")
     .replace(articleBehindWeekday, blanks => " ".repeat(blanks.length))
   const read = (language: Chrono) =>
     language
@@ -86,6 +87,8 @@ export function* warmUp(): Generator<void> {
 const dashBetweenDays = /(?<=\d\/\d{1,4})-(?=\d{1,2}\/\d)/g
 /** It would count "5pm GMT+2" as local time. */
 const signInZone = /(?<=gmt|utc)[+-]/gi
+/** It would count "9pm to midnight" from the midnight before. */
+const lastMidnight = /(?<=\d ?([ap]m)? ?(to|until|till|-|–) ?)midnight\b/gi
 /** It also stops at the article in "Tuesday the 5th of January". */
 const articleBehindWeekday = /(?<=day) the (?=\d+(st|nd|rd|th)\b)/gi
 
