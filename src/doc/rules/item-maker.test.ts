@@ -1,16 +1,18 @@
 import { expect, test } from "vitest"
-import { makesAnew } from "./item-maker"
+import { newMaker } from "./item-maker"
 
 const button = "a #use-template:0123456789ab"
+const [maker, editor, nobody] = [1, 2, -1]
 
 test.each([
-  ["nothing", "", true],
-  ["another template", "a #use-template:ba9876543210", true],
-  ["the same button", `more ${button}`, false],
-  ["its id behind another's", `<i title="#use-template:ba9876543210">a</i> ${button}`, false],
-  ["its id with a slip", "a #use template: 0123-4567.89AB", false],
-  ["its id between tags", "a 01234<b>56789ab</b>", false],
-  ["its id in an attribute", '<a href="/x/0123456789ab">a</a>', false],
-])("whoever makes a button of what held %s has made it: %s", (_name, former, isMaker) => {
-  expect(makesAnew({ name: button }, former)).toBe(isMaker)
+  ["nothing", "", editor],
+  ["another template", "a #use-template:ba9876543210", editor],
+  ["the same button", `more ${button}`, undefined],
+  ["its id behind another's", `<i title="#use-template:ba9876543210">a</i> ${button}`, nobody],
+  ["its id with a slip", "a #use template: 0123-4567.89AB", nobody],
+  ["its id between tags", "a 01234<b>56789ab</b>", nobody],
+  ["its id in an attribute", '<a href="/x/0123456789ab">a</a>', nobody],
+])("who makes a button of what held %s: %s", (_name, nm, expected) => {
+  expect(newMaker({ name: button }, { nm, cb: maker }, editor)).toBe(expected)
+  expect(newMaker({ name: button }, { nm, cb: editor }, editor)).toBe(expected === editor ? editor : undefined)
 })

@@ -1,6 +1,6 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import type { Change, Operation, OperationData, OperationType } from "../../doc/operations/types"
-import { makesAnew } from "../../doc/rules/item-maker"
+import { newMaker } from "../../doc/rules/item-maker"
 import { type JoinedText, mostBetween, withNewsOfJoined } from "../../doc/rules/join-text"
 import { LONGEST_TEXT } from "../../doc/rules/longest-text"
 import { patched } from "../../doc/rules/patched"
@@ -261,7 +261,7 @@ export class OutlineTransaction {
         this.#parted = undefined
       }
       if (operation.data.name) operation.data.name = withWholeButtons(operation.data.name)
-      if (makesAnew(operation.data, record.nm)) record.cb = this.author.user
+      record.cb = newMaker(operation.data, record, this.author.user) ?? record.cb
       return editRecord(record, operation.data)
     })
     if (!isStored) return false

@@ -1,7 +1,7 @@
 import { isRecord } from "../../../org/util/is-record"
 import type { Item } from "../../classes/item"
 import type { MetadataPatch } from "../../model/metadata-patch"
-import { makesAnew } from "../../rules/item-maker"
+import { newMaker } from "../../rules/item-maker"
 import { applyMetadataPatches } from "../item-data"
 import { type Apply, previousStamp } from "./apply"
 import { getItemByIdOrThrow } from "./find-item"
@@ -16,7 +16,8 @@ export const applyEditOperation: Apply<"edit"> = (data, by) => {
     metadataPatches: data.metadataInversePatches ?? [],
   }
   const { name, description, metadataPatches } = data
-  if (makesAnew(data, item.name)) item.cb = executedBy ?? tree.ownerId
+  const maker = newMaker(data, item, executedBy ?? tree.ownerId)
+  if (maker !== undefined) item.cb = maker
   if (name != null) {
     undoData.previous_name = item.nm ?? ""
     guarded(() => {
