@@ -565,18 +565,20 @@ test("a visitor restores nothing from before, also when an older copy of the dat
   expect(await shared(bob)).toBe("a b d")
 })
 
-test("who joins neither restores nor replaces what was deleted before", async () => {
-  await ann.push([remove("a")])
+test("who joins neither restores nor replaces what was deleted before, but may begin comments anew", async () => {
+  const project_trees = `[{"id":"${id("head")}","metadata":{"layoutMode":"cmnt-c"}}]`
+  const comment: Change = ["bulk_create", { parentid: id("b"), starting_priority: 0, project_trees }]
+  await ann.push([remove("a"), comment, remove("head")])
   const eve = await world.person(`eve${invitations}`)
   await join(eve, `${link}${invitations}`)
   await eve.load()
   await ann.push([remove("d")])
-  await eve.push([["create", { projectid: id("a"), parentid: id("s"), priority: 0 }]], { share })
+  await eve.push([comment, ["create", { projectid: id("a"), parentid: id("s"), priority: 0 }]], { share })
   await eve.push([bring("a", "s"), bring("d", "s")], { share })
-  expect(await shared(bob)).toBe("d b(c)")
+  expect(await shared(bob)).toBe("d b(head c)")
   // Bob was there.
   await bob.push([bring("a", "s")], { share })
-  expect(await shared(bob)).toBe("a d b(c)")
+  expect(await shared(bob)).toBe("a d b(head c)")
 })
 
 test("what comes into a list doesn't tell from which places it was moved", async () => {

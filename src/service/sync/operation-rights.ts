@@ -50,7 +50,8 @@ function isWithinList(
   const mayTake = (id: string) => {
     if (outline.hasNamesake(id)) return false
     const deletedWith = outline.deletedWith(id)
-    return deletedWith === null || wasThere(deletedWith)
+    // The header above an item's comments has the same id whoever makes it, and no words.
+    return deletedWith === null || wasThere(deletedWith) || outline.record(id)?.metadata?.layoutMode === "cmnt-c"
   }
   const isBelow = (id: unknown) => id !== share.item && isInside(id)
   if (isShareOperation(type)) return level === 3 && isInside(data.projectid)
