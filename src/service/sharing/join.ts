@@ -59,14 +59,16 @@ export function join(documents: Documents, user: UserId, token: string, client?:
 /**
  * Whether an invitation is for this user: for the account of its address, and if there is none, for the first that uses
  * it. Until that one has added the list by it, it may just be whoever was logged in on the invited person's computer.
+ * Somebody who was removed before still has the list's place, and may have seen the invitations of others.
  */
 export function mayAccept(documents: Documents, user: UserId, share: Share, invitation: Invitation): boolean {
   const { email, user: holder } = invitation
   if (holder === user) return true
+  const invited = statementsOf(documents.db).userOf.get(email.trim())
   const others = share.invitations.filter(other => other !== invitation)
   const needsIt = holder !== null && !levelIn({ ...share, invitations: others }, holder)
-  if (needsIt && documents.outline(holder).placeholderOf(share.id)) return false
-  const invited = statementsOf(documents.db).userOf.get(email.trim())
+  const givesWay = invited === user && others.some(({ isOn, formerUser }) => !isOn && formerUser === holder)
+  if (needsIt && !givesWay && documents.outline(holder).placeholderOf(share.id)) return false
   return invited === undefined || invited === user
 }
 

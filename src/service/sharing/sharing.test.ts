@@ -274,19 +274,24 @@ test("an invitation belongs to the first account that uses it, also after it was
   expect(world.mails()).toHaveLength(mails)
 })
 
-test.each<[whose: string, to: string, does: "opens" | "adds" | "has", opened: boolean, opens: boolean, keeps: boolean]>(
-  [
-    ["somebody's with an account", "EVE%@example.org", "opens", false, true, false],
-    ["somebody's who signs up later", "new%@example.org", "opens", true, true, false],
-    ["somebody's who uses another address", "work%@example.org", "opens", true, true, false],
-    ["its own, by another address", "work%@example.org", "adds", true, false, true],
-    ["somebody's, in a list that it has by link", "work%@example.org", "has", true, true, true],
-  ],
-)("an account uses an invitation before another one does: %s", async (_whose, to, does, opened, opens, keeps) => {
+type Act = "opens" | "adds" | "has" | "had"
+test.each<[whose: string, to: string, does: Act, opened: boolean, opens: boolean, keeps: boolean]>([
+  ["somebody's with an account", "EVE%@example.org", "opens", false, true, false],
+  ["somebody's who signs up later", "new%@example.org", "opens", true, true, false],
+  ["somebody's who uses another address", "work%@example.org", "opens", true, true, false],
+  ["its own, by another address", "work%@example.org", "adds", true, false, true],
+  ["somebody's, in a list that it has by link", "work%@example.org", "has", true, true, true],
+  ["somebody's who signs up later, after it was removed", "new%@example.org", "had", true, true, false],
+])("an account uses an invitation before another one does: %s", async (_whose, to, does, opened, opens, keeps) => {
   const token = `InviteToken${invitations}`
   const first = does === "has" ? bob : await world.person(`first${invitations}`)
   const eve = await world.person(`eve${invitations}`)
   await ann.push([invite(to.replace("%", String(invitations)), 2, token)])
+  if (does === "had") {
+    await ann.push([invite(first.email, 3, `Own${token}`)])
+    await join(first, `Own${token}`)
+    await ann.push([["remove_shared_email", { projectid: id("s"), shared_email: first.email }]])
+  }
   const open = async (person: Person) =>
     "share_id" in (await (await person.post("/get-share-id/", { access_token: token })).json())
   expect(await open(first)).toBe(opened)
