@@ -261,7 +261,7 @@ export class OutlineTransaction {
         this.#parted = undefined
       }
       if (operation.data.name) operation.data.name = withWholeButtons(operation.data.name)
-      record.cb = newMaker(operation.data, record, this.author.user) ?? record.cb
+      record.cb = newMaker(operation.data, { cb: this.document, ...record }, this.author.user) ?? record.cb
       return editRecord(record, operation.data)
     })
     if (!isStored) return false
