@@ -190,9 +190,12 @@ async function keepService(settings) {
 }
 
 let interrupted = false
-/** Ctrl+C: the window closes by itself once its page has saved. A second one doesn't wait. */
-function interrupt() {
-  if (interrupted) {
+/**
+ * Ctrl+C: the window closes by itself once its page has saved. A second one doesn't wait. systemd sends SIGTERM twice.
+ * @param {NodeJS.Signals} signal
+ */
+function interrupt(signal) {
+  if (interrupted && signal === "SIGINT") {
     for (const child of [window, service]) kill(child)
     process.exit(130)
   }

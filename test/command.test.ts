@@ -1,5 +1,7 @@
 import { execFileSync, spawnSync } from "node:child_process"
+import { once } from "node:events"
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs"
+import { request } from "node:http"
 import { createServer } from "node:net"
 import { join } from "node:path"
 import Database from "better-sqlite3"
@@ -140,6 +142,21 @@ test("a closed terminal stops neither the start nor the end", async () => {
   started.child.kill("SIGHUP")
   expect(await started.code).toBe(0)
   await expect.poll(() => spawnSync("pgrep", ["-f", data]).status).toBe(1)
+})
+
+test("a service that is stopped by systemd, with two signals, still answers what is arriving", async () => {
+  const started = start({ PLORIN_SHELL: "none" })
+  const arriving = request(`${await addressOf(started)}/api/auth`, { method: "POST", headers: { "content-length": 7 } })
+  const answered = once(arriving, "response")
+  await new Promise(resolve => arriving.write("email", resolve))
+  started.child.kill("SIGTERM")
+  await new Promise(resolve => setTimeout(resolve, 200))
+  started.child.kill("SIGTERM")
+  await new Promise(resolve => setTimeout(resolve, 200))
+  arriving.end("=a")
+  const [response] = await answered
+  response.resume()
+  expect(await started.code).toBe(0)
 })
 
 test("a service that fails starts again at its address", async () => {
