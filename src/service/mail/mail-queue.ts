@@ -137,7 +137,9 @@ type Failure = Error & { responseCode?: number; command?: string; code?: string 
 
 /** A host with several addresses that all refuse has no message of its own. */
 const reasonOf = ({ message, code, errors }: Failure & { errors?: Error[] }) =>
-  message || errors?.map(error => error.message).join(", ") || code
+  code === "EAUTH"
+    ? `${message}. PLORIN_SMTP is taken as it is written: "@" is "@" there, not "%40".`
+    : message || errors?.map(error => error.message).join(", ") || code
 
 /** The server refuses this very mail. A refused log-in or sender passes when the operator mends the setting. */
 const isFinal = ({ responseCode = 0, command }: Failure) =>

@@ -79,6 +79,9 @@ test("a mailed code signs up, once", async () => {
 test("the user hears when a code couldn't be sent", async () => {
   refusal = () => 451
   expect(await lookUp("bob@example.org")).toEqual({ errors: { email: [expect.stringContaining("couldn’t send")] } })
+  await world.restart({ smtp: { ...smtp, password: "p%40" } })
+  await lookUp("bob@example.org")
+  expect(world.log.at(-1)).toContain("PLORIN_SMTP is taken as it is written")
 })
 
 test("a dozen invitations to one colleague all arrive, also when the server puts one off", async () => {
