@@ -20,7 +20,7 @@ export function smtpSettings(address: string): SmtpSettings {
   const [server = "", from] = address.split("?from=")
   const [, scheme, user, password, place] = /^(smtps?:\/\/)(?:([^:]*)(?::(.*))?@)?([^@]+)$/.exec(server) ?? []
   if (!scheme || !URL.canParse(scheme + place)) {
-    throw new StartError("The mail server's address must begin with smtp:// or smtps://, then name the server.")
+    throw new StartError("PLORIN_SMTP must begin with smtp:// or smtps://, then name the server.")
   }
   const { hostname, port } = new URL(scheme + place)
   const secure = scheme === "smtps://" || port === "465"

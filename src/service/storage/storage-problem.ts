@@ -9,7 +9,7 @@ export function storageProblem(error: unknown): string | undefined {
   }
   if (/^SQLITE_(CORRUPT|NOTADB)/.test(code)) return `The database is damaged. ${howToRestore}`
   if (/^(SQLITE_(IOERR|CANTOPEN|READONLY|PERM|NOMEM)|EACCES|EPERM|EROFS|EIO|EMFILE|ENFILE|EEXIST|ENOTDIR)/.test(code)) {
-    return `The data folder can't be read or written (${code}). Pages keep their changes until it can.`
+    return `The data folder, or a file in it, can't be read or written (${code}). Pages keep their changes until it can.`
   }
   return undefined
 }
