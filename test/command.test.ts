@@ -150,9 +150,9 @@ test("a service that is stopped by systemd, with two signals, still answers what
   const answered = once(arriving, "response")
   await new Promise(resolve => arriving.write("email", resolve))
   started.child.kill("SIGTERM")
-  await new Promise(resolve => setTimeout(resolve, 200))
+  await new Promise(resolve => setTimeout(resolve, 100))
   started.child.kill("SIGTERM")
-  await new Promise(resolve => setTimeout(resolve, 200))
+  await new Promise(resolve => setTimeout(resolve, 100))
   arriving.end("=a")
   const [response] = await answered
   response.resume()
