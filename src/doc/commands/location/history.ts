@@ -100,7 +100,7 @@ function goTo(next: Location, options: ApplyOptions) {
   }
   // Whoever has pressed a link or a page in the left bar still has the caret in his row.
   if (!options.isReturn && getCurrentlyFocusedContent()) rememberViewState()
-  if (Location.current) backStack = [...backStack, Location.current].slice(-LONGEST)
+  if (Location.current && !options.replace) backStack = [...backStack, Location.current].slice(-LONGEST)
   forwardStack = []
   applyLocation(next, options)
 }

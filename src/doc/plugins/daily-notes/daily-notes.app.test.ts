@@ -195,6 +195,8 @@ test.each(["open", "closed"])(
     await outline.press("Control+s")
     const joined = `${today}{b} / ${today}{a / second } / ${yesterday}{a / first } / x`
     await expect.poll(async () => (await outline.served()).replaceAll("+ ", "")).toBe(`log{tea / tea / ${joined}}`)
+    // Whoever saw his notes still does.
+    expect((await outline.show()).replace("|", "")).toContain(` / ${today}{a / second } / ${yesterday}{a / first }`)
   },
 )
 
@@ -225,7 +227,7 @@ test("whoever has zoomed into today's entry goes on in that of another device, a
   const { page, parentid } = await openLogOffline()
   await run("zoomTo", "log")
   await expect.poll(() => outline.show()).toContain(`${today}{| }`)
-  await outline.press("'own' ArrowUp End Shift+Enter 'mood'")
+  await outline.press("'gone' Enter 'own' ArrowUp Control+Shift+Backspace ArrowUp End Shift+Enter 'mood'")
   await page.locator(".page .project .project > .name > .bullet").first().click()
   await expect.poll(() => outline.show()).toContain(`@ ${today}`)
   await page.locator(".page .content", { hasText: "own" }).click()
@@ -238,6 +240,10 @@ test("whoever has zoomed into today's entry goes on in that of another device, a
   await expect.poll(() => outline.show()).toContain("a / own")
   await outline.press("'!'")
   expect(await outline.show()).toBe(`+ log{@ ${today}  // sun\nmood{a / own !|} / x}`)
+  await page.getByRole("button", { name: "Back" }).click()
+  await expect.poll(() => outline.show()).toContain("@ + log")
+  await outline.press("Control+z Control+z Control+z")
+  expect((await outline.show()).replace("|", "")).toContain("{gone / a / own }")
 })
 
 test("a device that only opens today's entry adds nothing to it", async () => {

@@ -255,7 +255,7 @@ function joinEntry(own: Item, earliest: Item) {
     if (own.note) earliest.applyLocalEdit(null, earliest.note ? `${earliest.note}\n${own.note}` : own.note)
     const lines = own.children.filter(line => !isEmpty(line) || holdsCaret(line))
     if (lines.length) earliest.moveUnder(lines, earliest.children.length)
-    if (lines.some(holdsCaret)) earliest.isExpanded = true
+    if (own.isExpanded) earliest.isExpanded = true
     own.applyLocalDelete()
   }
   // Whoever has zoomed into the entry would be left without a page.
