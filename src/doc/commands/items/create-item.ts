@@ -1,5 +1,6 @@
 import { focusItemNameStart } from "../../../editor/caret"
 import { hooks, ioc } from "../../../metal/registries"
+import { ignoreSecondClick } from "../../../org/platform/ignore-second-click"
 import { touchLayout } from "../../../org/ports/touch"
 import { getAppState } from "../../../org/state/store"
 import { parentIsBoard } from "../../classes/boards"
@@ -58,6 +59,8 @@ export function createNewProjectReference(parent: Reference, priority: number): 
 /** Makes an empty child and puts the caret into it. */
 export function addChild(parent: Reference, priority = 0): Reference | null {
   if (!parent.canCreateChild()) return null
+  // Another button, or the new row's bullet, may stand where the user has clicked.
+  ignoreSecondClick()
   return changeOutline(() => {
     const created = createNewProjectReference(parent, priority)
     if (created) {

@@ -151,6 +151,14 @@ test("a click reaches its target while the caret is in the board's name", async 
   expect(await outline.show()).toBe("@ plans{to do{a} / done|}")
 })
 
+test("a double click adds a column, but no card by the button that comes under the pointer", async () => {
+  await outline.set("plan{to do{a}}")
+  await setType("plan", "board")
+  await button("Add a column").dblclick({ delay: 60 })
+  await outline.press("'done'")
+  expect(await outline.show()).toBe("plan{to do{a} / done|}")
+})
+
 test("a board inside a board is a plain list until the outer one is, and so is an item of an unknown type", async () => {
   await outline.set("outer{column{card{inner{x{y}}}}} / odd{z}")
   await setType("inner", "board")

@@ -122,6 +122,17 @@ test("new pages are made under an empty one and at the end, and take the caret",
   expect(await outline.show()).toBe("+ a{@ xz|} / b")
 })
 
+test("the second click of a double click doesn't meet the new page's row, and the caret is in its title", async () => {
+  await outline.set("a / b")
+  const { x, y, height } = (await button("New node").boundingBox())!
+  await page.mouse.click(x + 99, y + height / 2)
+  await section("Home").getByRole("treeitem", { name: "Untitled" }).waitFor()
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await page.waitForFunction(() => !document.getAnimations().length)
+  await page.waitForSelector(".root > .name > .content:focus")
+})
+
 // biome-ignore format: a table
 test.each([
   { name: "before a row",              over: "a", x: 30, y: 8,  after: "m / a{x} / b / @ p" },

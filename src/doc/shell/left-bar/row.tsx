@@ -8,6 +8,7 @@ import { focusRing } from "../../../org/kit/style/focus-ring"
 import type { StyleRecord } from "../../../org/kit/style/style-record"
 import type { Theme } from "../../../org/kit/style/theme"
 import { platformFlags } from "../../../org/platform/flags"
+import { ignoreSecondClick } from "../../../org/platform/ignore-second-click"
 import type { Item } from "../../classes/item"
 import { shownName } from "../../classes/shown-text"
 import { createNewProjectReference } from "../../commands/items"
@@ -168,6 +169,8 @@ export function NewNodeRow({ item, depth }: { item: Item; depth: number }) {
 
 export function openNewPage(parent: Item, priority: number): void {
   closeOnTouchLayout()
+  // The new page's row may stand where the button was, and a click on it would add a child.
+  ignoreSecondClick()
   const created = changeOutline(() => createNewProjectReference(parent.projectReference, priority))
   if (created) void zoomTo(created)
 }

@@ -2,7 +2,6 @@ import { keepWriting } from "../../../editor/content"
 import { cssClass } from "../../../org/kit/style/css-class"
 import type { FontMetrics } from "../../../org/kit/style/font-metrics"
 import type { Theme } from "../../../org/kit/style/theme"
-import { ignoreSecondClick } from "../../../org/platform/ignore-second-click"
 import { addChild } from "../../commands/items"
 import { getProjectReferenceFromElement } from "../../screen/rows"
 import { perLook } from "../item/per-look"
@@ -22,7 +21,6 @@ export const drawAddSiblingButton = (theme: Theme, font: FontMetrics) => (
     onMouseDown={keepWriting}
     onClick={event => {
       hide(event)
-      ignoreSecondClick()
       addSiblingAfter(event.currentTarget)
     }}
   />

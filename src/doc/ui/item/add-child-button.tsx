@@ -72,7 +72,7 @@ export async function expandAndAddChild(element: Element, position?: number): Pr
   const reference = getProjectReferenceFromElement(element)
   const item = reference.getItem()
   if (!item) return undefined
-  // The new row's bullet may stand where the button was.
+  // Before the wait, in which a second click may come.
   ignoreSecondClick()
   const unlessActed = view.beforeWait()
   if (!item.isExpanded && !item.isCurrentItem) await ioc("ui:item:expand")(item).performWithAnimation()
