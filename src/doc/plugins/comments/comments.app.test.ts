@@ -131,7 +131,8 @@ test("two accounts and a visitor talk, and each changes only their own words", a
   const visitor = await openPage(await ann.context.browser()!.newContext(), `${ann.client.address}/s/list/${token}`)
   const hoverButton = async (page: Page, text: string, label: string) => {
     await name(page, text).hover()
-    await page.locator(`.commentButton[aria-label="${label}"]`).click()
+    // Some people click twice, and mean one comment.
+    await page.locator(`.commentButton[aria-label="${label}"]`).dblclick({ delay: 60 })
   }
   const thread = async (page: Page) => (await rows(page, ".comment-container")).replace("|", "")
 

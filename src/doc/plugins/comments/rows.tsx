@@ -4,6 +4,7 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { keepFocus } from "../../../org/kit/controls/keep-focus"
 import { Icon } from "../../../org/kit/icons/icon"
 import { useFont } from "../../../org/kit/style/font-context"
+import { ignoreSecondClick } from "../../../org/platform/ignore-second-click"
 import { watchRender } from "../../../org/state/render-watchers"
 import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
@@ -70,6 +71,7 @@ function isCommentText(item: Item): boolean {
 }
 
 function comment(item: Item, event: string) {
+  ignoreSecondClick()
   addComment(item)
   trackAppEvent(event)
 }
