@@ -2,6 +2,9 @@ const NAME = "plorin"
 /** A page that was just closed or reloaded may hold the lock for another moment. A busy machine needs longer for that. */
 const PATIENCE = 5_000
 
+/** Leaves the storage to the next page. This one must write nothing there any more. */
+export let releaseStorageLock = (): void => {}
+
 /**
  * Takes the browser's lock on the page's storage and keeps it for the life of the page.
  *
@@ -37,7 +40,12 @@ export function takeStorageLock(): Promise<boolean> {
       // Another page may have asked before this one could answer.
       channel.postMessage("I")
       addEventListener("pagehide", () => channel.close())
-      return new Promise(() => {})
+      return new Promise<void>(resolve => {
+        releaseStorageLock = () => {
+          channel.close()
+          resolve()
+        }
+      })
     }
     channel.onmessage = ({ data }) => data === "I" && giveUp()
     locks.request(NAME, { signal: waiting.signal }, hold).catch(giveUp)

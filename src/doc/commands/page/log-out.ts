@@ -10,6 +10,7 @@ import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"
 import { localStore } from "../../../org/storage/local-store"
 import { initializationDataStore, otherDataStore } from "../../../org/storage/persistent-stores"
+import { releaseStorageLock } from "../../../org/storage/window-lock"
 import { type Account, isSameAccount } from "../../../org/user/is-account-lost"
 import { anyProjectTreeHasUnsavedData } from "../../lookups/find-items"
 import { dropForgottenBytes } from "../../storage/kept-uploads"
@@ -37,10 +38,13 @@ export function followLogOut(): void {
     holdPushAndPoll()
     // Any other page would clear what the next user's page stores.
     if (pageGlobals.FULL_OFFLINE_ENABLED) await clearUserStorage()
+    await localStore.keepInMemory()
+    releaseStorageLock()
     document.title = "Plorin"
     document.documentElement.style.display = "none"
-    // Loaded unseen, it would show the log-in screen also when somebody has logged in since.
-    if (document.hidden) await new Promise(seen => document.addEventListener("visibilitychange", seen, { once: true }))
+    // Loaded at once, it would take the storage from the page where somebody logs in next, and still show the log-in screen.
+    const comesBack = document.hidden ? "visibilitychange" : "focus"
+    if (!document.hasFocus()) await new Promise(seen => window.addEventListener(comesBack, seen, { once: true }))
     if (isLinkPage()) window.location.reload()
     else window.location.assign("/")
   }
