@@ -85,11 +85,14 @@ async function refreshUserData(): Promise<void> {
   if (!data?.user || !isSameAccount(data.user, getAppState().user)) return
   ioc.maybe("user")?.recognize(data)
   const { user, features, globals, settings } = data
-  await initializationDataStore.runInTransaction([
-    ["set", "user", user],
-    ["set", "features", features],
-    ["set", "globals", globals],
-  ])
+  // A second tab may belong to somebody else than the stored outline.
+  if (pageGlobals.FULL_OFFLINE_ENABLED) {
+    await initializationDataStore.runInTransaction([
+      ["set", "user", user],
+      ["set", "features", features],
+      ["set", "globals", globals],
+    ])
+  }
   receiveSettings(settings ?? {})
   const state = getAppState()
   // Not by `changeOutline`: the outline stays as it is, only what shows of it may change.
