@@ -132,6 +132,16 @@ test("where a log-in has ended, unsent edits wait for their user, and the next o
   await tab.click("text=Log in")
   await logIn(tab, await emailOf(eve))
   await tab.waitForSelector("text=secret")
+  // The stored outline stays that of its user when this one's account changes.
+  const hears = async () => {
+    await eve.client.post("/change_settings", { same_color_for_links: "yes" })
+    return tab.evaluate(() => localStorage["userstorage.settings"])
+  }
+  await expect.poll(hears, { interval: 300 }).toContain('"same_color_for_links":true')
+  await context.route(requests, route => route.abort())
+  await page.reload()
+  await page.waitForSelector("text=three")
+  await context.unroute(requests)
   await tab.close()
   // The page mustn't need an exchange to know whose outline it may show.
   await page.reload()
@@ -151,6 +161,7 @@ test.each([0, 1])("a log-out in tab %i empties the others, but for one with unse
   const device = await openOutline("one|")
   onTestFinished(() => device.close())
   const { page, context, client } = device
+  const email = await emailOf(device)
   const second = await openPage(context, client.address)
   const unsent = await openPage(context, client.address)
   await unsent.route("**/push_and_poll", route => route.abort())
@@ -162,6 +173,36 @@ test.each([0, 1])("a log-out in tab %i empties the others, but for one with unse
   await unsent.unroute("**/push_and_poll")
   await unsent.waitForSelector("text=Your current login has expired")
   expect(await unsent.locator("text=two").count()).toBe(1)
+
+  // Somebody else's outline is stored when its user comes back.
+  await second.close()
+  await page.reload()
+  await page.click("text=Log in")
+  await logIn(page, await emailOf(eve))
+  await page.waitForSelector("text=secret")
+  await logIn(unsent, email)
+  await unsent.waitForSelector("[role=dialog]", { state: "detached" })
+  await page.reload()
+  await page.waitForSelector("text=two")
+})
+
+test("after a log-out in a second tab the next log-in there has the storage, and shows in the first tab, too", async () => {
+  const device = await openOutline("one")
+  onTestFinished(() => device.close())
+  const { page, context, client } = device
+  const email = await emailOf(device)
+  const second = await openPage(context, client.address)
+  await page.evaluate(() => {
+    document.hasFocus = () => false
+  })
+  await logOut(second)
+  await isLoggedOut(second)
+  await second.click("text=Log in")
+  await logIn(second, email)
+  await second.waitForSelector("text=one")
+  expect(await second.evaluate("FULL_OFFLINE_ENABLED")).toBe(true)
+  await page.evaluate(() => dispatchEvent(new Event("focus")))
+  await page.waitForSelector("text=one")
 })
 
 const refuse = (type: string) => `throw new DOMException("refused", "${type}")`

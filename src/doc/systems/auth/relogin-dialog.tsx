@@ -18,6 +18,7 @@ import { reloadPageFromServer } from "../../commands/page/reload"
 import { holdUploads } from "../../files/file-uploader"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import { holdPushAndPoll } from "../../sync/driver"
+import { invalidateInitializationData } from "../../sync/offline-snapshot"
 import { keepSessionId } from "./keep-session-id"
 import { LoginForm } from "./login-form"
 import { useMfaDemand } from "./mfa-demand"
@@ -36,12 +37,17 @@ export async function askForLogin(): Promise<void> {
   const dialogs = ioc("dialogs")
   const isShown = (): boolean => dialogs.current?.content === content
   const close = () => isShown() && dialogs.hide()
+  const goOn = () => {
+    close()
+    // The stored outline may be that of somebody who has logged in meanwhile, in another tab.
+    invalidateInitializationData().catch(reportLog)
+  }
   const content = isLost ? (
     <NewAccountSteps onSuccess={() => void takeAlong(isShown, close)} />
   ) : whereabouts === "deleted" ? (
     <DeletedAccount />
   ) : (
-    <ReloginSteps onSuccess={close} />
+    <ReloginSteps onSuccess={goOn} />
   )
   // The new account has no place for the files yet.
   const resumeUploads = isLost ? holdUploads() : undefined
