@@ -94,6 +94,16 @@ test("a list that has come to stand in two places is shown in one, and in the ot
   expect(shared.isInGlobalTree()).toBe(false)
 })
 
+test("an item that two lists hold is found where the user sees it, and may write if he may in one of them", () => {
+  const tree = outline("one two")
+  for (const id of ["one", "two"]) tree.applyLocalMakeSharedSubtreePlaceholder(id, id)
+  const outer = sharedOutline("trip(map(north))", "one", { isReadOnly: true })
+  const inner = sharedOutline("map(north)", "two")
+  expect(findItemByProjectIdGlobally("north")!.projectTree).toBe(inner)
+  tree.getItemById("two")!.applyLocalDelete()
+  expect(findItemByProjectIdGlobally("north")!.projectTree).toBe(outer)
+})
+
 test("an outline 5,000 levels deep loads, changes, merges and is stored", () => {
   const names = Array.from({ length: 5000 }, (_, depth) => `i${depth}`)
   const tree = outline(`top(${names.join("(")}${")".repeat(5000)}`)

@@ -55,7 +55,7 @@ export function findProjectReferenceByProjectIdGlobally(id: string): Reference |
  * they like, and his mirrors would show those.
  *
  * A list inside another one has copies of its items in both. An edit must go to the copy that the user sees: a list whose
- * place was removed may be gone before it is sent.
+ * place was removed may be gone before it is sent. And he may write in the inner one, but only read the outer.
  *
  * Every read of a mirror comes here, so the user's own items make no list of trees.
  */
@@ -64,7 +64,8 @@ function treeHolding(id: string): ProjectTree | undefined {
   if (main?.idToItemMap.contains(id)) return main
   if (main?.getDeletedItemById(id)) return undefined
   const trees = getProjectTrees().filter(tree => tree.idToItemMap.contains(id))
-  return trees.find(tree => tree.isInGlobalTree()) ?? trees[0]
+  const shown = trees.filter(tree => tree.isInGlobalTree())
+  return shown.find(tree => !tree.isReadOnly()) ?? shown[0] ?? trees[0]
 }
 
 /** The user's own items come first here, too. */
