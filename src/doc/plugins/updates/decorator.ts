@@ -30,7 +30,7 @@ import {
   updatesCountToShow,
 } from "./counters"
 import { EntryPatches } from "./entry-patches"
-import { addCurrentUserToParticipantsList, join, leave } from "./participants"
+import { addCurrentUserToParticipantsList, join, leave, noteNames } from "./participants"
 import { markRead, markSubtreesRead } from "./read-marks"
 
 let indentOutdentFlag = false
@@ -58,6 +58,7 @@ export class UpdatesDecorator implements ItemDecorator, UpdatesFeature {
   /** Takes every item; this is the one place where a feature sees each as it is made. */
   static matches(item: Item): boolean {
     noteItem(item)
+    noteNames(item)
     return true
   }
 

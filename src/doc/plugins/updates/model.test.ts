@@ -262,6 +262,13 @@ test.each([
   },
 )
 
+test("a follower knows the names of people who are only in a list inside the one that he follows", async () => {
+  await follow("list(a)", { rootProjectChildren: [{ id: "a", metadata: { participants: { 7: "Dan" } } }] })
+  expect(getUserNames().get("7")).toBe("Dan")
+  remote(item("a"), "edit", { metadataPatches: [{ op: "add", path: ["participants", "8"], value: "Eve" }] })
+  expect(getUserNames().get("8")).toBe("Eve")
+})
+
 test("mentions are written escaped, and read with the last time of each pair", () => {
   treeOf([])
   expect(mentionMarkup({ id: '1"><b>', by: 2, ts: 3 })).toContain('id="1&quot;&gt;&lt;b&gt;"')

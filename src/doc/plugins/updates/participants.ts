@@ -40,6 +40,7 @@ export function registerParticipants(): void {
     reactor: {
       App: { init: joinAddedLists },
       ItemOperation: { batchApplied: () => (areNamesStale = true) },
+      ProjectItem: { metadataChanged: ({ item }) => noteNames(item) },
     },
   })
 }
@@ -81,7 +82,7 @@ function allHolders(): Item[] {
   ])
 }
 
-function entriesOf({ metadata: { participants } }: Item): [string, string][] {
+function entriesOf({ metadata: { participants } }: Pick<Item, "metadata">): [string, string][] {
   if (typeof participants !== "object" || participants === null) return []
   return Object.entries(participants).filter(([, name]) => typeof name === "string")
 }
@@ -98,6 +99,12 @@ function participantsOf(item: Item): Names {
 /** Never pruned: what people wrote stays on the page after their list has gone. */
 const names = new Map<string, string>()
 let areNamesStale = true
+
+/** A list inside one that the user follows comes without share settings, so it is no holder, but names its people. */
+export function noteNames({ identity }: Item): void {
+  const { ownMetadata: metadata } = identity
+  if (metadata.participants) for (const [key, name] of entriesOf({ metadata })) names.set(key, name)
+}
 
 function userNames(): Names {
   if (!areNamesStale || !isAppStateInitialized()) return names
