@@ -577,6 +577,7 @@ test("on an iPhone, the caret stays above what rests on the keyboard: the bar, a
   await phone.outline.press("' text that goes on for more lines than there were before it'")
   await poll(() => caretIsAbove("[role=toolbar]")).toBe(true)
   await phone.outline.press("' @'")
+  await phone.page.evaluate(() => visualViewport!.dispatchEvent(new Event("resize")))
   await poll(() => caretIsAbove("[role=menu]")).toBe(true)
   await phone.outline.close()
 })

@@ -4,7 +4,7 @@ import {
   getCurrentlyFocusedContent,
   getCurrentlyFocusedContentOrInput,
 } from "../../editor/content"
-import { hooks } from "../../metal/registries"
+import { hooks, ioc } from "../../metal/registries"
 import { platformFlags } from "../../org/platform/flags"
 import { guides } from "../../org/ports/guides"
 import { phoneShell } from "../../org/ports/touch"
@@ -100,7 +100,8 @@ async function endEdit(keyboardStays = getCurrentlyFocusedContentOrInput() !== n
 
 function showCaret() {
   const content = getCurrentlyFocusedContent()
-  if (!content) return
+  // A list of suggestions is taking the text further up, which any other scrolling would end.
+  if (!content || ioc.maybe("suggest")?.ui) return
   const range = window.getSelection()!.getRangeAt(0)
   let caret = range.getBoundingClientRect()
   if (caret.height === 0) {
