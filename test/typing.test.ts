@@ -144,6 +144,12 @@ describe("Lines that arrive without a paste", () => {
     ["by a command", "a // b|d", () => execute("1\n\n2"), "a // b1\n\n2|d"],
     ["by a command into an empty name", "|", () => execute("\nb\n"), "\nb\n|\n"],
     ["as blocks", "a|b", () => insertHtml("<p>1</p><ul><li>2</li></ul><div><br></div>3"), "a1\n2\n\n3|b"],
+    [
+      "as cells",
+      "a|",
+      () => insertHtml("<table><tr><th>1</th><td>2</td></tr><tr><td>3</td></tr></table>"),
+      "a\n1\n2\n3|",
+    ],
     ["with line breaks", "a // b|c", () => insertHtml("<i>1</i><br>2<br>"), "a // b<i>1</i>\n2\n|c"],
   ])("%s stay lines, and are one step of undo", async (_name, before, insert, after) => {
     await outline.set(before)

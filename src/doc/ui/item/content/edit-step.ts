@@ -74,7 +74,7 @@ function showsAlready(root: ContentElement, fragment: Node) {
   return nodeListsEqual(root.childNodes, fragment instanceof DocumentFragment ? fragment.childNodes : [fragment])
 }
 
-const BLOCKS = "div, p, li, tr, pre, blockquote, h1, h2, h3, h4, h5, h6"
+const BLOCKS = "div, p, li, td, th, pre, blockquote, h1, h2, h3, h4, h5, h6"
 
 /**
  * Text expanders and dictation insert lines as blocks, and the engine holds an emptied last line open by a `<br>`. Neither
