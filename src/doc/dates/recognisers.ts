@@ -103,14 +103,17 @@ function takesNoDayForYear(result: ParsedResult): boolean {
   return !(endsInDay && (isMonth(result.start) || isMonth(result.end)))
 }
 
-/** The parser mistakes the half of the day in "9 to 5", "11 to 1pm" and "19:00-7:00". "10pm to 2" is clear. */
+/**
+ * The parser mistakes the half of the day in "9 to 5", "10-12pm" and "19:00-7:00". "10pm to 2" is clear. This runs before
+ * hours join their dates, so the numbers are hours.
+ */
 function readHours(_: unknown, results: ParsingResult[]): ParsingResult[] {
   for (const { start, end, text } of results) {
     const [, from = 0, to = 0] = /(\d+)[:h]?\d*\D+(\d+)(?!.*a)/i.exec(text)?.map(Number) ?? []
     const isClear = start.isCertain("meridiem") && start.get("hour") !== from
-    if (!end?.isCertain("hour") || to >= from || isClear) continue
+    if (!end?.isCertain("hour") || (to >= from && to !== 12) || isClear) continue
     start.assign("hour", from).delete("meridiem")
-    end.assign("hour", from > 12 ? to : to + 12).delete("meridiem")
+    end.assign("hour", from > 12 || to === 12 ? to : to + 12).delete("meridiem")
     for (const field of DAY_FIELDS) end.imply(field, start.get(field)!)
   }
   return results
