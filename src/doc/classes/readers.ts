@@ -2,7 +2,7 @@ import type { UserId } from "../model/item-record"
 import type { Item } from "./item"
 
 /** The items from this one upward that are shared, the nearest first. Only what is stored counts: mirrors may form a circle. */
-export function listsAround(item: Item): Item[] {
+function listsAround(item: Item): Item[] {
   const lists: Item[] = []
   for (let each: Item | undefined = item; each; each = each.pa) {
     if (each.shared_info || each.isSharedRoot) lists.push(each)

@@ -32,7 +32,7 @@ declare module "../../../metal/keys" {
 /** In seconds. Changes bear the time of writing: what is written offline, or by a slow clock, comes that much later. */
 const LONGEST_DELAY = 3 * 86_400
 
-/** Thousands would make an operation large. */
+/** The rest is covered by the subtree's mark: thousands would make an operation large. */
 const MOST_SINGLE_MARKS = 1000
 
 /** Marks the items themselves read, not what is below them. */
@@ -49,8 +49,8 @@ export function markSubtreesRead(items: Item[]): void {
       .allUnread()
       .flatMap(id => findItemByProjectIdGlobally(id) ?? [])
     const single = unread.map(markOf).sort(([, a], [, b]) => b - a)
-    const tooMany = Math.min(now, single[MOST_SINGLE_MARKS]?.[1] ?? 0)
-    const until = Math.max(getSubtreeReadState(item), now - LONGEST_DELAY, tooMany)
+    const latestWithoutMark = Math.min(now, single[MOST_SINGLE_MARKS]?.[1] ?? 0)
+    const until = Math.max(getSubtreeReadState(item), now - LONGEST_DELAY, latestWithoutMark)
     // Else each start would bring all marks of former years.
     for (const [key, ts] of readStates) if (ts <= until && isInside(item, key)) marks.set(key, null)
     marks.set(subtreeReadStateKey(item.id), until)

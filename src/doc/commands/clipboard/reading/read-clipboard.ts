@@ -29,10 +29,11 @@ export function readClipboard(bin: HTMLElement, html: string, text: string, forN
     const opml = forNote ? undefined : parseOpmlText(text || bin.textContent)
     if (opml) return opml
     if (!bin.textContent.trim()) {
-      const [first, ...rest] = readPlainText(text)
-      // Lines that all begin with a blank have a margin.
-      const line = /^ .*[\r\n]+[ \t]/.test(text) ? "" : text.split("\n", 1)[0]!
-      return first && isPastedItem(first) ? [withBlankOf(line, first), ...rest] : []
+      const entries = readPlainText(text)
+      const [first] = entries
+      // Dictation begins with the blank that sets it off. In front of every line, it would be a margin.
+      if (first && isPastedItem(first) && /^ \S.*\n+\S/.test(text)) first.name = ` ${first.name.trimStart()}`
+      return entries
     }
     const address = text.trim()
     if (isWebAddress(address) && isUrl(address)) linkTo(address, bin)
@@ -65,10 +66,7 @@ function isSameLine(line: PastedItem, text: string): boolean {
   return withoutBlanks(parseContentText(line.name).getPlainText()) === withoutBlanks(text)
 }
 
-/**
- * A word that is copied, or dictated, with the blank beside it keeps that, to be set off where it is pasted. More blanks are
- * a margin.
- */
+/** A word that is copied with the blank beside it keeps that, to be set off where it is pasted. More blanks are a margin. */
 function withBlankOf(text: string, line: PastedItem): PastedItem {
   const name = parseContentText(line.name).getPlainText()
   const before = /^ \S/.test(text) && !/^\s/.test(name) ? " " : ""
