@@ -36,7 +36,7 @@ const shareButtonProvider: Provider = {
 export default shareButtonProvider
 
 /** Adds the list that the page shows to the user's outline and goes there. A failure is shown in a dialog. */
-export async function followDoc(): Promise<void> {
+async function followDoc(): Promise<void> {
   // New recovery codes would go with this page before the user has seen them, so the next one is told to show them.
   const search = newRecoveryCodes.length ? "?last_recovery_code_used" : ""
   // This page keeps no unsent edits once it is left.
@@ -46,6 +46,8 @@ export async function followDoc(): Promise<void> {
     const address = await addSharedSubtreeToRootProject()
     trackAppEvent("Share>Embed: Succeeded")
     await ioc.maybe("keeper")?.flush()
+    // The stored outline lacks the list, and may be that of somebody who never logged out.
+    await invalidateInitializationData().catch(reportLog)
     location.assign(Object.assign(new URL(address), { search }))
   } catch (error) {
     trackAppEvent("Share>Embed: Failed", { error: (error as Error).message })
@@ -78,15 +80,10 @@ function FollowButton() {
     await followDoc()
     setAdding(false)
   }
-  const addAfterLogin = async () => {
-    // The stored outline, which the next page would open, may be that of somebody who never logged out.
-    await invalidateInitializationData().catch(reportLog)
-    await add()
-  }
   const logInFirst = async () => {
     try {
       const { FollowLoginDialog } = await import("./follow-login-dialog")
-      ioc("dialogs").show(<FollowLoginDialog onSuccess={addAfterLogin} />, { boxStyles: { width: 384 } })
+      ioc("dialogs").show(<FollowLoginDialog onSuccess={add} />, { boxStyles: { width: 384 } })
     } catch (error) {
       await tellNotLoaded("The log-in form", error)
     }
