@@ -41,9 +41,9 @@ export interface WrittenPlace {
     below?: { id: string; name: string } | undefined
     isReadOnly: boolean
     /** From the inside out, with the place among their children and the ids of the nearest ones above it. */
-    parents: { id: string; priority: number; above: string[]; hasOtherReaders: boolean }[]
-    /** The ids of the items around what a mirror shows, from the inside out. */
-    aroundOriginal: string[]
+    parents: { id: string; priority: number; above: string[] }[]
+    /** Around a mirror's original, from the inside out, if others read beside the mirror who can't read there. */
+    home: string[]
     /** The nearest first. */
     neighbours: { id: string; isAbove: boolean }[]
   }

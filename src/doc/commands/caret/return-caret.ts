@@ -52,8 +52,7 @@ function surroundingsOf(written: Item): Surroundings {
     const { parent, priority } = item
     if (parent) {
       const above = parent.children.slice(Math.max(0, priority - mostAbove), priority).map(({ id }) => id)
-      const hasOtherReaders = original !== undefined && wouldGainReaders(original, parent)
-      parents.push({ id: parent.id, priority, above, hasOtherReaders })
+      parents.push({ id: parent.id, priority, above })
     }
     add(item.previousVisibleItem, true)
     add(nextOutside(item), false)
@@ -62,9 +61,10 @@ function surroundingsOf(written: Item): Surroundings {
   // By id: a fresh copy of the tree has other objects.
   const { nextSibling: next, name } = written
   const below = next && { id: next.id, name: next.name }
-  const aroundOriginal: string[] = []
-  for (let item = original?.toViewable().parent; item; item = item.parent) aroundOriginal.push(item.id)
-  const ids = { sourceId: written.toSource().id, originalId: original?.id, aroundOriginal }
+  const home: string[] = []
+  const hasOtherReaders = original && written.parent && wouldGainReaders(original, written.parent)
+  for (let item = hasOtherReaders && original.toViewable().parent; item; item = item.parent) home.push(item.id)
+  const ids = { sourceId: written.toSource().id, originalId: original?.id, home }
   return { ...ids, name, below, isReadOnly: written.isReadOnly(), parents, neighbours }
 }
 
@@ -160,15 +160,14 @@ function asBeginning(words: string, { plainText, caret, ...place }: WrittenPlace
   return { ...place, plainText, caret, contentType: "name", changedContentText: isBehindBlank ? `${words} ` : words }
 }
 
-function createNearby({ parents, aroundOriginal }: Surroundings): Reference | undefined {
-  for (const { id, priority, above, hasOtherReaders } of parents) {
-    // What was written in a mirror is for those who can read the original.
-    const home = hasOtherReaders && aroundOriginal.map(findItemByProjectIdGlobally).find(item => item !== null)
-    if (home) {
-      home.isExpanded = true
-      if (!openUpTo(home)) view.navigate(home.projectReference, null, false)
-      return view.addChild(home.projectReference) ?? undefined
-    }
+function createNearby({ parents, home }: Surroundings): Reference | undefined {
+  const privateParent = home.map(findItemByProjectIdGlobally).find(item => item !== null)
+  if (privateParent) {
+    privateParent.isExpanded = true
+    if (!openUpTo(privateParent)) view.navigate(privateParent.projectReference, null, false)
+    return view.addChild(privateParent.projectReference)
+  }
+  for (const { id, priority, above } of parents) {
     const parent = findItemByProjectIdGlobally(id)
     const ids = parent?.children.map(child => child.id) ?? []
     const nearest = above.findLast(sibling => ids.includes(sibling))
