@@ -1,9 +1,8 @@
 import { focusItemNameStart } from "../../../editor/caret"
 import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from "../../../editor/content/focused-content"
 import { platformFlags } from "../../../org/platform/flags"
-import { listen } from "../../../org/platform/listen"
+import { pointerRest } from "../../../org/platform/pointer-rest"
 import { view } from "../../../org/ports/view"
-import { debounce } from "../../../org/util/rate-limit"
 import type { Item } from "../../classes/item"
 import { isEntry } from "../../classes/item-visibility"
 import { slideUpAll, timings } from "../../screen/motion"
@@ -19,17 +18,6 @@ const MOST_SLIDES = 10
 const ZOOM_OUT_DELAY = 500
 
 const wait = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
-
-/** Whoever ticks one row after another would hit a wrong one if they moved up while the pointer is on its way. */
-const waitForPointer = () =>
-  new Promise<void>(resolve => {
-    const end = debounce(() => {
-      stop()
-      resolve()
-    }, PAUSE)
-    const stop = listen(window, { mousemove: end }, { capture: true })
-    end()
-  })
 
 /**
  * Completes the items, or takes the marks away when all are completed. Resolves when the page is still. The caret goes to
@@ -72,7 +60,7 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
 
   const leaves = !shouldShowCompletedProjects() && !noAnimation
   if (leaves) {
-    if (!platformFlags.mobileLayout) await waitForPointer()
+    if (!platformFlags.mobileLayout) await pointerRest(PAUSE)
     // Rows stay if their completion was undone meanwhile, and while the user has gone back to write in them.
     const going = items.filter(item => item.isCompleted && !holdsCaret(item))
     const rows = going.slice(0, MOST_SLIDES).flatMap(item => rowOf(item) ?? [])

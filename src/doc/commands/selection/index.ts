@@ -1,7 +1,6 @@
 import { editsName, getCurrentlyFocusedContent } from "../../../editor/content"
 import { platformFlags } from "../../../org/platform/flags"
-import { listen } from "../../../org/platform/listen"
-import { debounce } from "../../../org/util/rate-limit"
+import { pointerRest } from "../../../org/platform/pointer-rest"
 import { type ContentElement, getProject, isNavigable } from "../../screen/rows"
 import { pressBesideText } from "./press-beside-text"
 import { handleSelectionPress } from "./select-by-click"
@@ -59,14 +58,5 @@ function holdNoteOpen(event: MouseEvent): void {
   const note = content && !editsName(content) ? content.closest(".notes") : null
   if (!note || event.button !== 0) return
   note.classList.add("heldOpen")
-  const release = debounce(() => {
-    stop()
-    note.classList.remove("heldOpen")
-  }, DOUBLE_CLICK)
-  const follow = ({ buttons }: MouseEvent) => (buttons ? release.cancel() : release())
-  const stop = listen(
-    window,
-    { mousedown: follow, mouseup: follow, mousemove: follow, dragend: follow },
-    { capture: true },
-  )
+  void pointerRest(DOUBLE_CLICK, true).then(() => note.classList.remove("heldOpen"))
 }
