@@ -173,12 +173,12 @@ class CommentDecorator implements ItemDecorator {
   }
 
   isReadOnly(): boolean {
-    return this.item.isReadOnly() || this.isByAnother
+    return this.item.isReadOnly() || this.isOthersComment
   }
 
   /** Whatever command asks for it. Metadata that others need, such as what links here, are no part of the words. */
   applyLocalEdit(...edit: Parameters<Item["applyLocalEdit"]>): unknown {
-    if (!this.isByAnother) return this.item.applyLocalEdit(...edit)
+    if (!this.isOthersComment) return this.item.applyLocalEdit(...edit)
     const [, , patches, inversePatches] = edit
     return patches?.length ? this.item.applyLocalEdit(null, null, patches, inversePatches) : undefined
   }
@@ -190,11 +190,11 @@ class CommentDecorator implements ItemDecorator {
   }
 
   canMoveUnder(item: Item, isUndelete?: boolean): boolean {
-    return !this.isByAnother && this.item.canMoveUnder(item, isUndelete)
+    return !this.isOthersComment && this.item.canMoveUnder(item, isUndelete)
   }
 
   pasteUnder(references: Reference[], priority: number): boolean {
-    return !this.isByAnother && this.item.pasteUnder(references, priority)
+    return !this.isOthersComment && this.item.pasteUnder(references, priority)
   }
 
   createUnder(newItems: (ItemRecord | NewItem | Item)[], priority: number): Item[] {
@@ -220,12 +220,12 @@ class CommentDecorator implements ItemDecorator {
     if (!parent || !(isInComment(parent) || isCommentContainer(parent))) return
     // A paragraph beside a comment would be no part of its text.
     const isBeside = this.isCommentRoot && parent === item.pa
-    if (!this.isByAnother && !isBeside) {
+    if (!this.isOthersComment && !isBeside) {
       item.shape(created)
       return
     }
     if (!isComment(created)) created.setMetadata(metadata => void (metadata.layoutMode = "cmnt"))
-    if (!this.isByAnother) return
+    if (!this.isOthersComment) return
     held.isExpanded = true
     const prefix = commentMentionPrefix(held)
     if (!created.name.includes(prefix)) created.applyLocalEdit(prefix + created.name)
@@ -237,7 +237,7 @@ class CommentDecorator implements ItemDecorator {
     return this.item.identity.asHeld
   }
 
-  private get isByAnother(): boolean {
+  private get isOthersComment(): boolean {
     return isByAnother(this.item) && isInComment(this.item)
   }
 }
