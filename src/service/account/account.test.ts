@@ -122,6 +122,9 @@ test("log-ins end by logging out, after 90 days without use, and when the passwo
   world.now += 91 * 86_400_000
   expect(await isIn(ann)).toBe(false)
   await ann.logIn({ password: "another horse" })
+  // From a page that still shows the outline of whoever was logged in before.
+  await ann.post("/ajax_logout", { crosscheck_user_id: "0" })
+  expect(await isIn(ann)).toBe(true)
   const copy = ann.cookie
   await ann.post("/ajax_logout")
   ann.cookie = copy
