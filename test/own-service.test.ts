@@ -194,7 +194,7 @@ test.each<{ name: string; says: RegExp; cause(): Promise<unknown> }>([
   },
   {
     name: "a wrong mail server",
-    says: /^The mail server's address must begin with/,
+    says: /^PLORIN_SMTP must begin with smtp:/,
     cause: async () => ({ PLORIN_SMTP: "mail.example.org" }),
   },
   {
