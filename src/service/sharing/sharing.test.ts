@@ -340,6 +340,12 @@ test.each<[change: object, isMaker: boolean]>([
   expect(list.ch!.find(item => item.id === id("a"))!.cb).toBe(isMaker ? bob.id : ann.id)
 })
 
+test("an owner who mends a template's id in an item without a noted creator makes the button", async () => {
+  const create: Change = ["create", { projectid: id("new"), parentid: "None", priority: 0 }]
+  await ann.push([create, rename("new", "0123456789ab"), rename("new", "#use-template:0123456789ab")])
+  expect((await ann.load()).main.rootProjectChildren[0]).not.toHaveProperty("cb", -1)
+})
+
 test("a follower's new item can't have the short id of another one, be it a deleted one, and so take its address", async () => {
   const likeOf = (name: string) => id(name).replace(/^./, "f")
   const create = (projectid: string): Change => ["create", { projectid, parentid: "None", priority: 0 }]
