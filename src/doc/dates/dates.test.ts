@@ -151,6 +151,14 @@ test.each([
   expect(searchDateParser.parse(words, new Date(), DATE_PARSE_OPTIONS).map(show)).toEqual([expected])
 })
 
+test("in the morning, hours around noon are on the same day", () => {
+  const now = new Date()
+  vi.setSystemTime(new Date(2025, 0, 10, 8))
+  const found = findDateAtCaret(parseContentText("11-1pm"), { start: 6, end: 6 })
+  vi.setSystemTime(now)
+  expect(show(dateAttributesToResult(found!.attributes, false))).toBe("2025/1/10/11/0 to 2025/1/10/13/0")
+})
+
 test.each(dateFormats.all.flatMap(dateFormat => timeFormats.all.map(timeFormat => ({ dateFormat, timeFormat }))))(
   "reads what it writes as $dateFormat and $timeFormat",
   formats => {

@@ -64,7 +64,7 @@ export function join(documents: Documents, user: UserId, token: string, client?:
 export function mayAccept(documents: Documents, user: UserId, share: Share, invitation: Invitation): boolean {
   const { email, user: holder } = invitation
   if (holder === user) return true
-  const invited = statementsOf(documents.db).userOf.get(email.trim())
+  const invited = statementsOf(documents.db).userOf.get(email)
   const others = share.invitations.filter(other => other !== invitation)
   const needsIt = holder !== null && !levelIn({ ...share, invitations: others }, holder)
   const givesWay = invited === user && others.some(({ isOn, formerUser }) => !isOn && formerUser === holder)
