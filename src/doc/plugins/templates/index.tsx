@@ -26,6 +26,7 @@ import { type ContentElement, getProject, nameContent, rowToEdit } from "../../s
 import { escapeMarkupText } from "../../text/markup/escape-text"
 import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
 import { changeOutline } from "../../undo/change-outline"
+import { isChangedElsewhereNow } from "../../undo/from-elsewhere"
 import { findUndoStep } from "../../undo/undo"
 
 /** A collapsed item that is tagged "#template" is a button which makes a copy of it. */
@@ -66,17 +67,6 @@ const templatesProvider: Provider = {
             if (source && !mayUse(original, source)) duplicate.nm = duplicate.nm?.replace(/(#use-template):\w+/g, "$1")
           },
         },
-        ItemOperation: {
-          merged({ tree, operations }) {
-            // Also what others have deleted an item from, or moved one out of.
-            const changed = operations.flatMap(({ data, undo_data: undo }): string[] => [
-              data.projectid,
-              undo?.parentid,
-              ...(undo?.move_undo_datas ?? [undo]).map((moved: any) => moved?.previous_parentid),
-            ])
-            leftToOthers = new Set(changed.filter(id => tree.getItemById(id)?.children.length === 0))
-          },
-        },
       },
     })
   },
@@ -86,9 +76,6 @@ export default templatesProvider
 
 /** The text that the user is typing in: it doesn't turn into a template's button before the caret has left it. */
 let typedIn: ContentElement | undefined
-
-/** Items without children that another page has just changed. If it has made a template of one, it also fills that. */
-let leftToOthers: ReadonlySet<string> = new Set()
 
 const isTypedIn = (item: Item) => typedIn?.editor?.item?.id === item.id
 const isTagged = (item: Item) => item.name.includes("template") && isTemplate(item) && hasTemplateTagOutsideLinks(item)
@@ -224,7 +211,8 @@ function useFirstChild(item: Item) {
       ({ type, data }) =>
         type === "edit" && data.projectid === template.id && data.name?.includes("template") === false,
     )
-    if (!tagging && leftToOthers.has(template.id)) return
+    // The page on which somebody has just made the template gives it the child.
+    if (!tagging && isChangedElsewhereNow(template)) return
     changeOutline(() => createNewProjectReference(template.projectReference, 0), {
       undoStep: tagging ?? "none",
       behindUser: true,

@@ -32,40 +32,18 @@ test("a name stays a text while it is typed, then gets a child that undo passes 
   await shows("+ day #template{} / z")
 })
 
-test("only the page on which a template has no child yet, or no longer, gives it one", async () => {
-  const [made, emptied, left] = ["made #template", "emptied #template", "left #template"]
-  await outline.set(`made| / + ${emptied}{b} / + ${left}{c} / z`)
+test("only the page on which a template was made gives it a child", async () => {
+  await outline.set("made| / z")
   await outline.served()
   const other = await openPage(outline.context, outline.client.address)
   onTestFinished(() => other.close())
-  const isLeft = (name: string) =>
-    other.waitForFunction(name => {
-      const find = (name: string) =>
-        (globalThis as any).ioc("item").root.children.find((item: any) => item.name === name)
-      return find(name)?.children.length === 0
-    }, name)
-  const open = async () => {
-    await outline.press("ArrowDown Control+ArrowDown")
-    await outline.page.waitForFunction(() => !document.getAnimations().length)
-  }
   await outline.press("' #template'")
-  await isLeft(made)
   await other.getByRole("button", { name: "+ New made" }).waitFor()
-  await open()
-  await outline.press("ArrowDown Control+Shift+Backspace")
-  await isLeft(emptied)
-  await open()
-  await outline.page.evaluate(() => {
-    const { item } = (document.activeElement as any).editor
-    ;(globalThis as any).ioc("undo").batch.sync(() => item.parent.moveUnder(item.children, 4))
-  })
-  await isLeft(left)
   await outline.press("ArrowDown")
-  const filled = `+ ${made}{} / + ${emptied}{} / + ${left}{} / |z / c`
-  await shows(filled)
+  await shows("+ made #template{} / |z")
   await outline.served()
   await other.waitForTimeout(500)
-  await shows(filled)
+  await shows("+ made #template{} / |z")
 })
 
 test("keys walk over the button, use it and fold it, and never join its label to a name", async () => {
