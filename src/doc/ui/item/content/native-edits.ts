@@ -1,9 +1,16 @@
 import { setCaretInContent } from "../../../../editor/caret"
-import { isComposing, noteCaretBeforeEdit, toggleContentAttribute } from "../../../../editor/content"
+import {
+  getCurrentlyFocusedContent,
+  isComposing,
+  noteCaretBeforeEdit,
+  saveEditingContent,
+  toggleContentAttribute,
+} from "../../../../editor/content"
 import { hooks } from "../../../../metal/registries"
 import { pressEnter } from "../../../commands/keys"
 import type { ContentElement } from "../../../screen/rows"
 import { AttributeType } from "../../../text/attribute-registry"
+import { changeOutline } from "../../../undo/change-outline"
 import { redo, undo } from "../../../undo/undo"
 
 // One listener for all texts, since long pages have thousands.
@@ -50,9 +57,20 @@ const actions: Record<string, (content: ContentElement) => void> = {
 
 /** Text expanders, dictation and keyboards' own clipboards type several lines at once, and the engine would join them. */
 function insertLines(content: ContentElement, { data }: InputEvent) {
-  if (data === "\n") return actions.insertParagraph!(content)
+  changeOutline(() => {
+    // A paste drops the line feeds at its ends, and what is written there would join.
+    for (const part of data!.split(/(?<=^\r?\n)|(?=\r?\n$)/)) {
+      const current = getCurrentlyFocusedContent() ?? content
+      if (/^\r?\n$/.test(part)) actions.insertParagraph!(current)
+      else pasteText(current, part)
+    }
+    saveEditingContent()
+  })
+}
+
+function pasteText(content: ContentElement, text: string) {
   const clipboardData = new DataTransfer()
-  clipboardData.setData("text/plain", data!)
+  clipboardData.setData("text/plain", text)
   content.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }))
 }
 
