@@ -13,7 +13,7 @@ import { PACKAGED_APP_LOGGED_IN_KEY } from "../commands/page/log-out"
 import type { InitializationData } from "../model/initialization-data"
 import { readUserstorage } from "../storage/userstorage"
 import { fetchInitializationData } from "../sync/fetch-initialization-data"
-import { invalidateInitializationData, readSnapshot } from "../sync/offline-snapshot"
+import { readSnapshot } from "../sync/offline-snapshot"
 import { makeDemoData } from "./demo-data"
 import { handleInitException } from "./handle-init-exception"
 import { receiveInitializationData } from "./receive-initialization-data"
@@ -100,8 +100,6 @@ async function logInFirst() {
   try {
     hideLoadingScreen()
     await shell.showSignupLoginScreen()
-    // The stored outline may be that of somebody who never logged out.
-    await invalidateInitializationData().catch(reportLog)
     // The service tells by the address whether this account may see the list.
     if (isLinkPage()) location.reload()
     else await receiveInitializationData(await fetchInitializationData())

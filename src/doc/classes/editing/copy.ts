@@ -99,9 +99,9 @@ export function duplicateUnder(parent: ProjectItem, items: Item[], priority: num
   const copies = items.map(item => {
     const shown = item.toDestination()
     if (isMirrorRoot(item) && staysWithOriginal(shown, target)) {
-      const { parent, priority } = shown.toViewable()
-      const isWritable = parent?.childrenAreInReadOnlyTree === false
-      const [copy = item] = isWritable ? parent.duplicateUnder([shown], priority + 1, addCopySuffix) : []
+      const { parent: home, priority: place } = shown.toViewable()
+      const isWritable = home?.childrenAreInReadOnlyTree === false
+      const [copy = item] = isWritable ? home.duplicateUnder([shown], place + 1, addCopySuffix) : []
       return copy.mirrorProjectTree()
     }
     const copy = item.duplicateProjectTree()

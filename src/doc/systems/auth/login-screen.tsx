@@ -13,9 +13,9 @@ import { pageGlobals } from "../../../org/platform/page-globals"
 import { otherDataStore } from "../../../org/storage/persistent-stores"
 import { isValidEmail } from "../../../org/util/is-valid-email"
 import { PACKAGED_APP_LOGGED_IN_KEY } from "../../commands/page/log-out"
-import { keepSessionId } from "./keep-session-id"
 import { LoginForm } from "./login-form"
 import { MfaDialog } from "./mfa-dialog"
+import { noteLogin } from "./note-login"
 import { TextLink } from "./text-link"
 
 export const AuthStartScreen = { SignupOrLogin: 0, Signup: 1, Login: 2 } as const
@@ -35,7 +35,7 @@ export async function showSignupLoginScreen(): Promise<void> {
   await showLoadingScreen()
   // If a full disk can't take this, the next start asks for a log-in again, but this one goes on.
   if (platformFlags.packagedApp) await otherDataStore.setItem(PACKAGED_APP_LOGGED_IN_KEY, true).catch(reportLog)
-  await keepSessionId(sid)
+  await noteLogin(sid)
 }
 
 interface Props {

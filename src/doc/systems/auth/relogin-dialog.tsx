@@ -18,12 +18,11 @@ import { reloadPageFromServer } from "../../commands/page/reload"
 import { holdUploads } from "../../files/file-uploader"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import { holdPushAndPoll } from "../../sync/driver"
-import { invalidateInitializationData } from "../../sync/offline-snapshot"
-import { keepSessionId } from "./keep-session-id"
 import { LoginForm } from "./login-form"
 import { useMfaDemand } from "./mfa-demand"
 import { AuthenticatorCodeStep, RecoveryCodeStep } from "./mfa-steps"
 import { moveOutline, sharedLists } from "./move-outline"
+import { noteLogin } from "./note-login"
 
 const ReloginSteps = createStepSequence([ExpiredLoginStep, AuthenticatorCodeStep, RecoveryCodeStep])
 const NewAccountSteps = createStepSequence([NewAccountStep, AuthenticatorCodeStep, RecoveryCodeStep])
@@ -37,17 +36,12 @@ export async function askForLogin(): Promise<void> {
   const dialogs = ioc("dialogs")
   const isShown = (): boolean => dialogs.current?.content === content
   const close = () => isShown() && dialogs.hide()
-  const goOn = () => {
-    close()
-    // The stored outline may be that of somebody who has logged in meanwhile, in another tab.
-    invalidateInitializationData().catch(reportLog)
-  }
   const content = isLost ? (
     <NewAccountSteps onSuccess={() => void takeAlong(isShown, close)} />
   ) : whereabouts === "deleted" ? (
     <DeletedAccount />
   ) : (
-    <ReloginSteps onSuccess={goOn} />
+    <ReloginSteps onSuccess={close} />
   )
   // The new account has no place for the files yet.
   const resumeUploads = isLost ? holdUploads() : undefined
@@ -84,7 +78,7 @@ async function takeAlong(isShown: () => boolean, close: () => void) {
 /** Answers what to do once the address and the password are right. */
 function useLoginSteps<S>({ next, onSequenceSuccess }: StepProps<S>) {
   const goOn = (step: () => void, sid: string) => {
-    keepSessionId(sid).catch(reportLog)
+    noteLogin(sid).catch(reportLog)
     step()
   }
   useMfaDemand(({ sid }) => goOn(next, sid))
