@@ -1,4 +1,4 @@
-import type { ParsedComponents, ParsedResult, ParsingOption, ParsingResult } from "chrono-node"
+import type { ParsedComponents, ParsedResult, ParsingContext, ParsingOption, ParsingResult } from "chrono-node"
 import { Chrono, createConfiguration } from "chrono-node/de"
 import { casual, GB } from "chrono-node/en"
 import { casual as casualSpanish } from "chrono-node/es"
@@ -40,7 +40,7 @@ export function recognise(
   const readable = text
     .replace(dashBetweenDays, "–")
     .replace(signInZone, " ")
-    .replace(lastMidnight, "12:00 am")
+    .replace(lastTwelve, word => (/noon/i.test(word) ? "12pm" : "12:00 am"))
     .replace(articleBehindWeekday, blanks => " ".repeat(blanks.length))
   const read = (language: Chrono) =>
     language
@@ -49,7 +49,7 @@ export function recognise(
       .map(result => readAgain(result, language, reference, options))
       .map(result => Object.assign(result, { text: text.slice(result.index, endOf(result)) }))
   // Who writes dates with dots puts the day first.
-  let found = read(isDayFirst() || /\d\.\d+\.\d{4}/.test(text) ? dayFirst : monthFirst).filter(isNoDuration)
+  let found = read(isDayFirst() || /\b\d\d?\.\d\d?\.\d{4}\b/.test(text) ? dayFirst : monthFirst).filter(isNoDuration)
   const others = [...read(german), ...read(spanish).filter(isNoDuration), ...read(french)].filter(isUnlikeEnglish)
   if (CJK.test(text)) for (const language of [japanese, chinese]) for (const date of read(language)) others.push(date)
   for (const other of others) {
@@ -87,8 +87,8 @@ export function* warmUp(): Generator<void> {
 const dashBetweenDays = /(?<=\d\/\d{1,4})-(?=\d{1,2}\/\d)/g
 /** It would count "5pm GMT+2" as local time. */
 const signInZone = /(?<=gmt|utc)[+-]/gi
-/** It would count "9pm to midnight" from the midnight before. */
-const lastMidnight = /(?<=\d ?([ap]m)? ?(to|until|till|-|–) ?)midnight\b/gi
+/** It would count "9pm to midnight" from the midnight before, and "Monday 10am to noon" from last Monday. */
+const lastTwelve = /(?<=\d ?([ap]m)? ?(to|until|till|-|–) ?)(midnight|noon)\b/gi
 /** It also stops at the article in "Tuesday the 5th of January". */
 const articleBehindWeekday = /(?<=day) the (?=\d+(st|nd|rd|th)\b)/gi
 
@@ -103,17 +103,17 @@ function takesNoDayForYear(result: ParsedResult): boolean {
   return !(endsInDay && (isMonth(result.start) || isMonth(result.end)))
 }
 
-/**
- * The parser mistakes the half of the day in "9 to 5", "10-12pm" and "19:00-7:00". "10pm to 2" is clear. This runs before
- * hours join their dates, so the numbers are hours.
- */
-function readHours(_: unknown, results: ParsingResult[]): ParsingResult[] {
+/** The parser mistakes the half of the day in "9 to 5" and "tonight 10-12pm". As yet, no number is part of a date. */
+function readHours(context: ParsingContext, results: ParsingResult[]): ParsingResult[] {
   for (const { start, end, text } of results) {
-    const [, from = 0, to = 0] = /(\d+)[:h]?\d*\D+(\d+)(?!.*a)/i.exec(text)?.map(Number) ?? []
-    const isClear = start.isCertain("meridiem") && start.get("hour") !== from
-    if (!end?.isCertain("hour") || (to >= from && to !== 12) || isClear) continue
-    start.assign("hour", from).delete("meridiem")
-    end.assign("hour", from > 12 || to === 12 ? to : to + 12).delete("meridiem")
+    const [, from = 0, to = 0] = /(\d+)(?:[:.h]\d+)*\D*[^\d:.h](\d+)(?!.*a)/i.exec(text)?.map(Number) ?? []
+    if (!end?.isCertain("hour") || (to >= from && to !== 12) || to === (from || 12)) continue
+    const isLate = from < 12 && /(night|evening),? \||\| tonight/i.test(context.text.replace(text, "|"))
+    const first = start.isCertain("meridiem") ? start.get("hour")! : isLate ? from + 12 : from
+    // "19:00-7:00" and "10:00-02:00" are written by a clock of 24 hours.
+    const last = from > 12 || /\d.*[^\d:.h]0/.test(text) ? to : (first + ((to - first + 24) % 12)) % 24
+    start.assign("hour", first).assign("meridiem", first < 12 ? 0 : 1)
+    end.assign("hour", last).assign("meridiem", last < 12 ? 0 : 1)
     for (const field of DAY_FIELDS) end.imply(field, start.get(field)!)
   }
   return results
