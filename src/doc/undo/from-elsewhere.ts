@@ -147,8 +147,10 @@ function isSplitAgain(step: readonly OperationInfo[]): boolean {
   if (!edits.length) return false
   return step.some(({ operation: { type, data }, projectTreeReference }) => {
     const tree = type === "delete" ? projectTreeReference.getProjectTree() : null
-    const theirs = tree?.getItemById(data.projectid!)?.nextSibling?.name.trim()
-    if (!theirs) return false
+    const next = tree?.getItemById(data.projectid!)?.nextSibling
+    const theirs = next?.name.trim()
+    // The step may itself have split the text twice.
+    if (!theirs || step.some(({ operation }) => operation.data.projectid === next!.id)) return false
     const hasLost = ({ operation: { data, undo_data } }: OperationInfo) =>
       undo_data.previous_name.startsWith(theirs) &&
       tree!.getItemById(data.projectid!)?.name.startsWith(theirs) === false
