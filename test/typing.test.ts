@@ -143,6 +143,8 @@ describe("Lines that arrive without a paste", () => {
     ["a line feed alone", "a|", () => type("\n"), "a / |"],
     ["a line feed before a word", "a|", () => type("\nb"), "a / b|"],
     ["a line feed behind one", "a|b", () => type("c\n"), "ac / |b"],
+    ["a word between line feeds", "a|b", () => type("\nc\n"), "a / c / |b"],
+    ["a Windows line feed behind a word", "a // b|d", () => type("c\r\n"), "a // bc\n|d"],
     ["a line feed behind a note's last word", "a // b|", () => type("c\n"), "a // bc\n|\n"],
     ["by a command", "a // b|d", () => execute("1\n\n2"), "a // b1\n\n2|d"],
     ["by a command into an empty name", "|", () => execute("\nb\n"), "\nb\n|\n"],
@@ -161,6 +163,14 @@ describe("Lines that arrive without a paste", () => {
     expect(await outline.mistakes()).toEqual([])
     await outline.press("Control+z")
     expect(await outline.show()).toBe(before)
+  })
+
+  test("a line feed behind a tag is one also while tags are suggested", async () => {
+    await outline.set("#shop / |")
+    await outline.press("'#sh'")
+    await outline.page.getByRole("menuitem", { name: "#shop" }).waitFor()
+    await type("\nb")
+    expect(await outline.show()).toBe("#shop / #sh / b|")
   })
 })
 

@@ -84,6 +84,12 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     await shows("a| / c")
   })
 
+  test("lines that the keyboard types at once stay in their order", async () => {
+    await phone.outline.set("a| / z")
+    await (await phone.outline.devtools()).send("Input.insertText", { text: "\nb\nc\n" })
+    await shows("a / b / c / | / z")
+  })
+
   test("a swipe to the right completes, unless it is short or the system takes the touch away", async () => {
     await phone.outline.set("a / b / c")
     await phone.swipe("a", 150, { staysDown: true })

@@ -13,7 +13,7 @@ export const getDeferredCaret = (): Target | undefined => pending?.target
 /** Places the caret in the next task, or before the next key if that comes sooner: a letter is meant for the new text. */
 export function deferCaret(target: Target, place: () => void): void {
   forgetDeferredCaret()
-  pending = { target, place, timer: setTimeout(placeNow) }
+  pending = { target, place, timer: setTimeout(placeDeferredCaret) }
   window.addEventListener("keydown", bringKeyAlong, true)
 }
 
@@ -24,14 +24,15 @@ export function forgetDeferredCaret(): void {
   window.removeEventListener("keydown", bringKeyAlong, true)
 }
 
-function placeNow() {
+/** For a command that goes on writing there in the same task. */
+export function placeDeferredCaret() {
   const place = pending?.place
   forgetDeferredCaret()
   place?.()
 }
 
 function bringKeyAlong(event: KeyboardEvent) {
-  placeNow()
+  placeDeferredCaret()
   reportKeyToCaret(event)
 }
 

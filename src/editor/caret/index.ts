@@ -1,5 +1,5 @@
 export * from "./caret-geometry"
-export { getDeferredCaret, reportKeyToCaret } from "./deferred-caret"
+export { getDeferredCaret, placeDeferredCaret, reportKeyToCaret } from "./deferred-caret"
 export * from "./pending-formats"
 export * from "./place-caret"
 export * from "./rendered-text"

@@ -1,4 +1,4 @@
-import { setCaretInContent } from "../../../../editor/caret"
+import { placeDeferredCaret, setCaretInContent } from "../../../../editor/caret"
 import {
   getCurrentlyFocusedContent,
   isComposing,
@@ -6,6 +6,7 @@ import {
   saveEditingContent,
   toggleContentAttribute,
 } from "../../../../editor/content"
+import { closeTagAutocomplete } from "../../../../editor/signals"
 import { hooks } from "../../../../metal/registries"
 import { pressEnter } from "../../../commands/keys"
 import type { ContentElement } from "../../../screen/rows"
@@ -57,11 +58,14 @@ const actions: Record<string, (content: ContentElement) => void> = {
 
 /** Text expanders, dictation and keyboards' own clipboards type several lines at once, and the engine would join them. */
 function insertLines(content: ContentElement, { data }: InputEvent) {
+  // While it is open, it keeps Enter for itself.
+  closeTagAutocomplete()
   changeOutline(() => {
     // A paste drops the line feeds at its ends, and what is written there would join.
-    for (const part of data!.split(/(?<=^\r?\n)|(?=\r?\n$)/)) {
+    for (const part of data!.replaceAll("\r\n", "\n").split(/(?<=^\n)|(?=\n$)/)) {
+      placeDeferredCaret()
       const current = getCurrentlyFocusedContent() ?? content
-      if (/^\r?\n$/.test(part)) actions.insertParagraph!(current)
+      if (part === "\n") actions.insertParagraph!(current)
       else pasteText(current, part)
     }
     saveEditingContent()
