@@ -118,16 +118,21 @@ test("the last deletion can be taken back on its own, and a view state comes wit
   expect(text).toBe("deleted")
 })
 
-test("what was made in an item that has gone comes back in the one that took its place", () => {
+test("what was made in an item that has gone comes back in the one that took its place, and so does its page", () => {
   const { item, add, show } = openOutline("a b")
+  const restore = vi.fn()
+  const [{ projectReference: page }, { projectReference: next }] = [item("a"), item("b")]
+  view.bind({ restoreClientViewState: restore })
   changeOutline(() => add("row", 0, item("a")))
+  getNewestUndoStep()!.postBatchClientViewState!.selectedProjectReference = page
   const join = () => {
     item("b").moveUnder([item("new")], 0)
     item("a").applyLocalDelete()
   }
   changeOutline(join, { undoStep: "none" })
-  redirectSteps("a", "b")
+  redirectSteps(page, next)
   undo()
+  expect(restore.mock.lastCall![0].selectedProjectReference).toBe(next)
   expect(show()).toBe("b")
   redo()
   expect(show()).toBe("b(row)")

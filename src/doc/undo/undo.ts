@@ -3,6 +3,7 @@ import { MessageType } from "../../org/ports/messages"
 import { view } from "../../org/ports/view"
 import { noteInState } from "../../org/state/store"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
+import type { Reference } from "../classes/reference"
 import type { OperationBatch, OperationInfo } from "../operations/current-batch"
 import { invertOperation } from "../operations/invert"
 import { queueTogether } from "../operations/outbox"
@@ -50,10 +51,16 @@ export function joinNewestStep(to: OperationBatch): void {
   to.preBatchClientViewState = newest.preBatchClientViewState
 }
 
-/** What was made in an item stands in another one by now: there the steps bring it back. */
-export function redirectSteps(from: string, to: string): void {
-  for (const { operation } of [...undoStack, ...redoStack].flatMap(step => step.operationInfos)) {
-    for (const place of [operation.data, operation.undo_data]) if (place?.parentid === from) place.parentid = to
+/** What was made in an item stands in another one by now: there the steps bring it back, and the user to its page. */
+export function redirectSteps(from: Reference, to: Reference): void {
+  const steps = [...undoStack, ...redoStack]
+  for (const { operation } of steps.flatMap(step => step.operationInfos)) {
+    for (const place of [operation.data, operation.undo_data]) {
+      if (place?.parentid === from.projectid) place.parentid = to.projectid
+    }
+  }
+  for (const state of steps.flatMap(step => [step.preBatchClientViewState, step.postBatchClientViewState])) {
+    if (state?.selectedProjectReference?.equals(from)) state.selectedProjectReference = to
   }
 }
 

@@ -262,7 +262,7 @@ function joinEntry(own: Item, earliest: Item) {
   const place = own.isCurrentItem ? notePlace() : undefined
   if (own.isCurrentItem) earliest.projectReference.navigateTo()
   changeOutline(join, { undoStep: "none", behindUser: true })
-  redirectSteps(own.id, earliest.id)
+  redirectSteps(own.projectReference, earliest.projectReference)
   if (place) returnTo(place)
 }
 
