@@ -190,19 +190,28 @@ test("after a log-out in a second tab the next log-in there has the storage, and
   const device = await openOutline("one")
   onTestFinished(() => device.close())
   const { page, context, client } = device
-  const email = await emailOf(device)
+  const { user } = await client.data()
   const second = await openPage(context, client.address)
   await page.evaluate(() => {
     document.hasFocus = () => false
   })
   await logOut(second)
   await isLoggedOut(second)
+  await page.waitForSelector("text=Log in")
+  expect(await page.locator("text=one").count()).toBe(0)
   await second.click("text=Log in")
-  await logIn(second, email)
-  await second.waitForSelector("text=one")
+  await logIn(second, await emailOf(eve))
+  await second.waitForSelector("text=secret")
   expect(await second.evaluate("FULL_OFFLINE_ENABLED")).toBe(true)
+
+  // The former user has logged in and out again in a third tab.
+  await second.evaluate(user => new BroadcastChannel("plorin-log-out").postMessage(user), user)
+  await context.route(requests, route => route.abort())
+  await second.reload()
+  await second.waitForSelector("text=secret")
+  await context.unroute(requests)
   await page.evaluate(() => dispatchEvent(new Event("focus")))
-  await page.waitForSelector("text=one")
+  await page.waitForSelector("text=secret")
 })
 
 const refuse = (type: string) => `throw new DOMException("refused", "${type}")`

@@ -35,13 +35,18 @@ export function followLogOut(): void {
     if (!isSameAccount(data, getAppState().user)) return
     saveEditingContent()
     if (hasUnsentData()) return
+    // This user may log in and out again elsewhere, and by then the storage may be somebody else's.
+    otherTabs?.close()
     holdPushAndPoll()
     // Any other page would clear what the next user's page stores.
     if (pageGlobals.FULL_OFFLINE_ENABLED) await clearUserStorage()
     await localStore.keepInMemory()
     releaseStorageLock()
     document.title = "Plorin"
-    document.documentElement.style.display = "none"
+    document.body.replaceChildren()
+    // Only to be seen: the first click loads the real one.
+    document.body.inert = true
+    void shell.showSignupLoginScreen()
     // Loaded at once, it would take the storage from the page where somebody logs in next, and still show the log-in screen.
     const comesBack = document.hidden ? "visibilitychange" : "focus"
     if (!document.hasFocus()) await new Promise(seen => window.addEventListener(comesBack, seen, { once: true }))
