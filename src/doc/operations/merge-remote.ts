@@ -31,10 +31,10 @@ export function mergeRemoteTransactions(
     }
     if (remote.length) {
       reportLog("applying remote")
-      const operations = runner.applyOperations(remote, runner.throwsErrors)
+      runner.applyOperations(remote, runner.throwsErrors)
       hasRemoteOperations = true
       const own = notAppliedOnServerForRedo ? tree.getInFlightOperationList() : []
-      fire("merged", { tree, operations, own })
+      fire("merged", { tree, operations: remote, own })
     }
   } catch (error) {
     // The user's own operations are applied again all the same, and none leaves its queue: what fails on this

@@ -46,6 +46,7 @@ export function noteChangesFromElsewhere(
     ownLeft.set(key, (ownLeft.get(key) ?? 0) + 1)
   }
   for (const operation of operations) {
+    if (operation.server_data?.was_noop) continue
     const ids = itemsIn(operation)
     const key = ownLeft.size ? keyOf(operation, ids) : ""
     const left = ownLeft.get(key)
