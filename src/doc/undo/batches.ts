@@ -1,9 +1,9 @@
 import { ioc } from "../../metal/registries"
 import { reportLog } from "../../org/errors/report"
-import { type ClientViewState, view } from "../../org/ports/view"
+import { type ClientViewState, view, withoutHalfTyped } from "../../org/ports/view"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
-import { getCurrentBatch, type OperationBatch, setCurrentBatch } from "../operations/current-batch"
-import { changesNothing, latestMerge } from "./from-elsewhere"
+import { getCurrentBatch, type OperationBatch, type OperationInfo, setCurrentBatch } from "../operations/current-batch"
+import { isMark, latestMerge } from "./from-elsewhere"
 import { recordStep, revertBatch } from "./undo"
 
 export function isInOperationBatch(): boolean {
@@ -41,6 +41,13 @@ export function finishOperationBatch(isDelete = false, keepSelection = false): v
   recordStep({ ...batch, postBatchClientViewState: saveClientViewStateForUndoRedo() }, isDelete)
   if (!keepSelection) view.restoreSelectionState(batch.preBatchClientViewState.itemSelectionState)
 }
+
+/** An edit that leaves the texts as they were: a letter was typed and deleted again at once. */
+const changesNothing = ({ operation: { type, data, undo_data } }: OperationInfo): boolean =>
+  type === "edit" &&
+  (data.name === undefined || data.name === undo_data.previous_name) &&
+  (data.description === undefined || data.description === (undo_data.previous_description ?? "")) &&
+  (data.metadataPatches ?? []).every(isMark)
 
 /**
  * Runs an action that waits as one step, or as a part of the batch that is open already. All that is changed meanwhile
@@ -84,5 +91,5 @@ export const newBatch = (preBatchClientViewState = saveClientViewStateForUndoRed
 
 /** What a step brings back: the place and the caret, not the half-typed text or its list of tags. */
 function saveClientViewStateForUndoRedo(): ClientViewState {
-  return view.saveClientViewState({ editingContentText: false, tagAutocompleterState: false })
+  return view.saveClientViewState(withoutHalfTyped)
 }

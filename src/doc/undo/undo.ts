@@ -1,6 +1,6 @@
 import { ioc } from "../../metal/registries"
 import { MessageType } from "../../org/ports/messages"
-import { view } from "../../org/ports/view"
+import { view, withoutHalfTyped } from "../../org/ports/view"
 import { noteInState } from "../../org/state/store"
 import { letMirrorsCatchUp } from "../classes/mirrors/watching"
 import type { Reference } from "../classes/reference"
@@ -9,8 +9,8 @@ import { invertOperation } from "../operations/invert"
 import { queueTogether } from "../operations/outbox"
 import type { Operation, OperationData } from "../operations/types"
 import type { ProjectTree } from "../trees/project-tree"
-import { besideOthersWords, latestMerge, sparingOthers, textsChangedBy } from "./from-elsewhere"
-import { withNewsOfParted } from "./news-of-parted"
+import { latestMerge } from "./from-elsewhere"
+import { besideOthersWords, sparingOthers } from "./sparing-others"
 
 const maxSteps = 100
 const scrolledToPx = 160
@@ -50,6 +50,16 @@ export function joinNewestStep(to: OperationBatch): void {
   to.operationInfos.unshift(...newest.operationInfos)
   to.preBatchClientViewState = newest.preBatchClientViewState
 }
+
+/** The names and notes that the step writes, each as one text. Steps are kept inverted: what it deletes was new. */
+const textsChangedBy = (infos: OperationInfo[]): string[] =>
+  infos.flatMap(({ operation: { type, data } }) => {
+    if (type === "delete") return `${data.projectid} name`
+    if (type !== "edit") return []
+    return (["name", "description"] as const).flatMap(field =>
+      data[field] === undefined ? [] : `${data.projectid} ${field}`,
+    )
+  })
 
 /** What was made in an item stands in another one by now: there the steps bring it back, and the user to its page. */
 export function redirectSteps(from: Reference, to: Reference): void {
@@ -117,7 +127,7 @@ export function undoLastDeleteTriggeringDropdown(): void {
   view.saveEditingContent()
   const step = lastDeleteStep
   if (!step) return
-  const place = view.saveClientViewState({ editingContentText: false, tagAutocompleterState: false })
+  const place = view.saveClientViewState(withoutHalfTyped)
   // Whoever writes goes on there, unless the deletion has taken his row.
   if (place.editingContentInfo && hasSparedCaret(step)) {
     const back = view.keepPlace(() => applyOperations(step), "feature")
@@ -159,9 +169,9 @@ function inverted(infos: OperationInfo[]): OperationInfo[] {
 
 /** Answers the step that does the opposite of what could be done, if anything could. */
 function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch | undefined {
-  const possible = possibleOf(step)
+  const possible = sparingOthers(step)
   // The place that the step brings back may be a selection, and the next letter would erase what others have written there.
-  if (possible.every(isOverwritten)) return undefined
+  if (!possible.length) return undefined
   const left = view.blurFocusedContentOrInput()
   const back = applyOperations(step, possible)
   const { operationInfos, postBatchClientViewState } = step
@@ -173,17 +183,8 @@ function applyStep(step: OperationBatch, restoreFocus: boolean): OperationBatch 
   return back
 }
 
-const isOverwritten = ({ operation, projectTreeReference }: OperationInfo): boolean => {
-  const tree = projectTreeReference.getProjectTree()
-  return tree !== null && operation.type === "edit" && besideOthersWords(tree, operation) === undefined
-}
-
-/** The service would refuse a change in a list that the user may only read by now, and all steps would be lost with it. */
-const possibleOf = (step: OperationBatch) =>
-  sparingOthers(withNewsOfParted(step)).filter(info => !info.projectTreeReference.getProjectTree()?.isReadOnly())
-
 /** The same, while the user's place is the caller's affair. */
-function applyOperations(step: OperationBatch, possible = possibleOf(step)): OperationBatch | undefined {
+function applyOperations(step: OperationBatch, possible = sparingOthers(step)): OperationBatch | undefined {
   const done: OperationInfo[] = []
   queueTogether(() => {
     for (const info of possible) {

@@ -59,6 +59,12 @@ export interface CaptureOptions {
   surroundings?: boolean
 }
 
+/**
+ * For a place to which the caret returns later: what is half typed now has been saved by then, and others may have changed
+ * it.
+ */
+export const withoutHalfTyped: CaptureOptions = { editingContentText: false, tagAutocompleterState: false }
+
 export interface RestoreOptions {
   scrollToFocusBehavior?: "doNotScroll" | "doNotScrollIfOnScreen" | null
   focusAfterRestore?: boolean

@@ -1,13 +1,12 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import type { Change, Operation, OperationData, OperationType } from "../../doc/operations/types"
 import { newMaker } from "../../doc/rules/item-maker"
-import { type JoinedText, mostBetween, withNewsOfJoined } from "../../doc/rules/join-text"
 import { LONGEST_TEXT } from "../../doc/rules/longest-text"
 import { patched } from "../../doc/rules/patched"
 import { placeBehind } from "../../doc/rules/placed"
 import { idsOfRecords, refusal } from "../../doc/rules/refusal"
-import { settledEdit, type TextField, textBefore, textFields } from "../../doc/rules/seen-texts"
-import { firstPart, type PartedText, placeOfNew, secondPart } from "../../doc/rules/split-text"
+import { settledEdit, type TextField, textFields } from "../../doc/rules/seen-texts"
+import { placeOfNew } from "../../doc/rules/split-text"
 import { withWholeButtons } from "../../doc/rules/template-button"
 import { toJson } from "../../org/util/to-json"
 import { statements } from "../storage/statements"
@@ -17,13 +16,11 @@ import { keepLostWords } from "./lost-words"
 import { applyShareOperation, endFormerShares, isShareOperation } from "./share-operations"
 import { followersOf, levelIn, type Share, VISITOR } from "./share-table"
 import { ShareViews } from "./share-views"
+import { SplitAndJoinedNames } from "./split-and-joined-names"
 import { type NewItem, rootId, type Stamp, type StoredOutline } from "./stored-outline"
 
 /** In characters, as JSON. */
 export const largestMetadata = LONGEST_TEXT
-
-/** Into so many items somebody may have split a name that others split, too. */
-const mostSplits = 10
 
 export interface Author {
   user: UserId
@@ -60,9 +57,7 @@ export class OutlineTransaction {
   refused = false
   hasRun = false
   #undeletes = false
-  #before: Operation[] = []
-  /** An item whose name the next edit parts from that of the one above. */
-  #parted: (PartedText & { projectid: string | undefined }) | undefined
+  readonly #names: SplitAndJoinedNames
   readonly #views: ShareViews
   readonly #consequences: Change[] = []
   readonly #levelsBefore = new Map<Share, Map<UserId, number>>()
@@ -77,13 +72,13 @@ export class OutlineTransaction {
     this.id = documents.next(document)
     this.outline = documents.outline(document)
     this.stamp = { ex: author.user === document ? null : author.user, time, now: documents.now() }
+    this.#names = new SplitAndJoinedNames(this.outline, this.operations)
     this.#views = new ShareViews(documents.db, this.outline)
   }
 
-  /** For operations of the same push: a second may have ended in the midst of what the user did by one key. */
+  /** For operations of the same push. */
   goOnFrom(former: OutlineTransaction): void {
-    this.#before = former.operations.slice(-mostBetween)
-    this.#parted = former.#parted
+    this.#names.goOnFrom(former.#names)
   }
 
   /** Runs one operation. Only the page that sent it hears of a refused one: whoever sends it could fill the log. */
@@ -175,17 +170,9 @@ export class OutlineTransaction {
         const siblings = outline.childrenOf(data.parentid)
         const starting_priority = placeOfNew(data, siblings, id => id)
         const [first] = items
-        if (split && first?.nm && siblings[starting_priority] === split.projectid) {
-          const nameOf = (id: string) => outline.record(id)?.nm ?? ""
-          const above = () => siblings.slice(Math.max(0, starting_priority - mostSplits), starting_priority).map(nameOf)
-          const { projectid, seen } = split
-          const current = nameOf(projectid)
-          const name = firstPart(first.nm, split, current, () => above().join(" "))
-          if (name !== first.nm) {
-            this.later("edit", { projectid: first.id, name })
-            const whole = textBefore(first.nm + split.rest, seen)
-            if (name + split.rest === current) this.#parted = { projectid, whole, current, rest: split.rest }
-          }
+        if (split && first?.nm) {
+          const name = this.#names.nameAbove(first.nm, split, siblings, starting_priority)
+          if (name !== first.nm) this.later("edit", { projectid: first.id, name })
         }
         operation.data = { ...rest, starting_priority, project_trees: toJson(items) }
         if (outline.shares.anyOpen) endFormerShares(this, idsOfRecords(items))
@@ -198,7 +185,8 @@ export class OutlineTransaction {
         for (const share of outline.sharesIn([id])) this.watch(share)
         const witnesses = Array.from(seenBy, share => share.id)
         const { joined, ...rest } = data
-        if (joined) this.#addNewsOfJoined(joined, outline.record(id)?.nm ?? "")
+        const joint = joined && this.#names.withNewsOf(id, joined)
+        if (joint) this.later("edit", joint)
         operation.data = rest
         outline.delete(id, witnesses, stamp)
         this.#views.passTo(seenBy, operation)
@@ -256,10 +244,7 @@ export class OutlineTransaction {
       Object.assign(former, { name: record.nm ?? "", description: record.no ?? "" })
       operation.data = settledEdit(data, former, field => unseen.add(field))
       const { name } = operation.data
-      if (name !== undefined && this.#parted?.projectid === item) {
-        operation.data.name = secondPart(name, this.#parted)
-        this.#parted = undefined
-      }
+      if (name !== undefined) operation.data.name = this.#names.nameBelow(item, name)
       if (operation.data.name) operation.data.name = withWholeButtons(operation.data.name)
       record.cb = newMaker(operation.data, { cb: this.document, ...record }, this.author.user) ?? record.cb
       return editRecord(record, operation.data)
@@ -276,17 +261,6 @@ export class OutlineTransaction {
       if (writer !== undefined) operation.server_data = { lost_words_of: writer }
     }
     return true
-  }
-
-  /** The item that has taken over the deleted one's name gets what others have written there unseen, too. */
-  #addNewsOfJoined(joined: JoinedText, current: string) {
-    const before = [...this.#before, ...this.operations.slice(-mostBetween)].slice(-mostBetween)
-    const edit = before.findLast(({ type, data }) => type === "edit" && data.name != null)
-    if (!edit || edit.server_data?.was_noop || current === joined.name) return
-    const projectid = edit.data.projectid!
-    const former = this.outline.record(projectid)?.nm ?? ""
-    const name = withNewsOfJoined(former, joined, current)
-    if (name !== former && name.length <= LONGEST_TEXT) this.later("edit", { projectid, name })
   }
 
   #undelete(operation: Operation<"undelete">) {
@@ -311,11 +285,7 @@ export class OutlineTransaction {
     const { after, joined, ...rest } = operation.data
     const place = placeBehind(around ?? after, operation.data.priority!, siblings, sibling => sibling)
     const priority = Math.min(place, siblings.length)
-    if (joined) {
-      const { name, below } = joined
-      const current = (outline.record(id)?.nm ?? "") + below
-      this.#parted = { projectid: siblings[priority], whole: name + below, current, rest: below }
-    }
+    if (joined) this.#names.partAgain(id, joined, siblings[priority])
     operation.data = { ...rest, parentid, priority }
 
     const witnesses = outline.deletedFrom(id)
