@@ -18,7 +18,7 @@ import updatesModelProvider from "../doc/plugins/updates/model"
 import { joinAddedLists } from "../doc/plugins/updates/participants"
 import { storageLimits } from "../doc/storage/persistent-queue"
 import { initUserstorage } from "../doc/storage/userstorage"
-import { initPushAndPoll, isPushPollInProgress, schedulePushAndPoll } from "../doc/sync/driver"
+import { initPushAndPoll, isPushPollInProgress, pollAtOnce } from "../doc/sync/driver"
 import { fetchInitializationData } from "../doc/sync/fetch-initialization-data"
 import { applySnapshotRule, readSnapshot } from "../doc/sync/offline-snapshot"
 import signalsProvider from "../doc/sync/signals-provider"
@@ -199,7 +199,7 @@ function findShared(id: string): Item {
 
 function askForFreshCopies(trees: ProjectTree[]): void {
   for (const tree of trees) tree.needsFreshCopy = true
-  schedulePushAndPoll(1, true)
+  pollAtOnce()
 }
 
 /** Runs what one command of the user does. */

@@ -17,7 +17,7 @@ import {
   keptUploads,
   type UploadRecord,
 } from "../storage/kept-uploads"
-import { schedulePushAndPoll } from "../sync/driver"
+import { pollAtOnce, scheduleImmediatePushAndPoll } from "../sync/driver"
 import { dropForbiddenCharacters, escapeMarkupText } from "../text/markup/escape-text"
 import { type ChangeOptions, changeOutline } from "../undo/change-outline"
 import { S3FileMetadata } from "./file-metadata"
@@ -229,7 +229,7 @@ export class FileUpload {
     try {
       const folder = await witness("file uploading", () => this.send())
       await arriveTogether(() => this.arrive(folder))
-      schedulePushAndPoll(1)
+      scheduleImmediatePushAndPoll()
       return true
     } catch (error) {
       if (this.previewAddress) URL.revokeObjectURL(this.previewAddress)
@@ -252,7 +252,7 @@ export class FileUpload {
           refusedInARow = 0
           noteLostConnection()
           // It asks the user to log in again.
-          if (error instanceof HTTPError && error.status === 401) schedulePushAndPoll(1, true)
+          if (error instanceof HTTPError && error.status === 401) pollAtOnce()
         }
         // It has expired, or the service was started anew and doesn't know it any more. New ones aren't refused for that.
         else if (this.handle && error instanceof HTTPError && error.status === 403 && refusedInARow++ < 3) {

@@ -7,7 +7,7 @@ import { getAppState } from "../../org/state/store"
 import { navigateToInternalLink } from "../commands/location"
 import { windowBlurHandler, windowFocusHandler } from "../commands/page"
 import { anyProjectTreeHasUnsavedData } from "../lookups/find-items"
-import { schedulePushAndPoll } from "../sync/driver"
+import { scheduleImmediatePushAndPoll } from "../sync/driver"
 
 let isDocumentReady = false
 let heldAddress: string | undefined
@@ -25,7 +25,7 @@ export const apphooks = {
   },
 
   saveImmediately(): void {
-    if (anyProjectTreeHasUnsavedData()) schedulePushAndPoll(1)
+    if (anyProjectTreeHasUnsavedData()) scheduleImmediatePushAndPoll()
   },
 
   /** The shell waits for `notifyDocumentReady`, not for the document alone. */

@@ -6,7 +6,7 @@ import { isLoggedIn } from "../../org/user/user-readers"
 import { getSharedProjectTreeByShareId } from "../lookups/find-items"
 import { getMainProjectTree } from "../lookups/open-trees"
 import { contentsAreVisible } from "../lookups/visible-contents"
-import { schedulePushAndPoll } from "./driver"
+import { pollAtOnce } from "./driver"
 import { lostWords } from "./exchange/lost-words"
 import { IN_TRASH, putIntoOwnTrash } from "./rescued-words"
 import { UNSHARED } from "./tell-user"
@@ -27,7 +27,7 @@ export function handleDocumentUnshared(shareId: string): void {
     showUnshared(fillsPage ? REDIRECTED : UNSHARED)
   }
   // The service's answer closes the list. Its place then tells that the owner has removed it, and its page gives way.
-  schedulePushAndPoll(1, true, shareId)
+  pollAtOnce(shareId)
 }
 
 /** The page of a link has lost its list. What it hasn't sent can't be saved there any more. */

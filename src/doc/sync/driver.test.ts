@@ -80,7 +80,7 @@ test("a window without focus asks for nothing, except for what was signalled, un
   await pass(10)
   expect(sent).toHaveLength(0)
   answers = ["lost", { results: [result] }]
-  driver.schedulePushAndPoll(1, true)
+  driver.pollAtOnce()
   await pass(10)
   expect(sent).toHaveLength(1)
   await pass(5_000)
@@ -138,7 +138,7 @@ test.each([
     const { getAppState } = await import("../../org/state/store")
     vi.stubGlobal("location", { origin: "http://wrong" })
     answers = [new Response(JSON.stringify(body), { status })]
-    driver.schedulePushAndPoll(1, true)
+    driver.pollAtOnce()
     await pass(6_000)
     expect([sent.length, getAppState().isOffline, getAppState().refusal]).toEqual([2, false, ""])
     rename("x")

@@ -156,6 +156,11 @@ function reasonToKeepTimer(isPush: boolean, isPending: boolean, delay: number): 
   return undefined
 }
 
+/** Asks what has changed, in all trees or in one shared list. A window without focus asks, too. */
+export function pollAtOnce(shareId = ""): void {
+  schedulePushAndPoll(immediateDelayInMs, true, shareId)
+}
+
 /** Sends what is unsent as soon as possible. */
 export function scheduleImmediatePushAndPoll(): void {
   schedulePushAndPoll(immediateDelayInMs)

@@ -11,7 +11,7 @@ import { getSharedProjectTreesIds } from "../lookups/find-items"
 import { expectServerSettings } from "../settings/settings-requests"
 import { changeBehindUser } from "../undo/behind-user"
 import { handleDocumentUnshared, leaveUnsharedPage } from "./document-unshared"
-import { bindScheduler, scheduleImmediatePollOnNextTick, schedulePushAndPoll } from "./driver"
+import { bindScheduler, pollAtOnce, scheduleImmediatePollOnNextTick } from "./driver"
 import { SignalClient } from "./signal-client"
 
 const ownChannels = [
@@ -56,13 +56,13 @@ export function connectSignals(client: SignalClient, clientId: string): void {
     onReconnect: askForAllTrees,
     // Asked every few seconds until the service answers, and then the line opens again at once: on its own it would wait
     // longer and longer. The page also learns that it is offline.
-    onDisconnect: () => schedulePushAndPoll(1, true),
-    onDocumentUpdated: () => schedulePushAndPoll(1, true),
-    onEmbeddedDocumentUpdated: shareId => schedulePushAndPoll(1, true, shareId),
+    onDisconnect: () => pollAtOnce(),
+    onDocumentUpdated: () => pollAtOnce(),
+    onEmbeddedDocumentUpdated: shareId => pollAtOnce(shareId),
     onAccountUpdated: () => void refreshUserData().catch(reportLog),
     // They come as an operation. Taken from the signal, they would stay when the service has lost that operation: it can
     // tell only by the number of the newest transaction that the page has.
-    onReadStateUpdated: () => schedulePushAndPoll(1, true),
+    onReadStateUpdated: () => pollAtOnce(),
     onDocumentUnshared: handleDocumentUnshared,
   })
   localStore.onWindowFocus(() => {
@@ -73,8 +73,8 @@ export function connectSignals(client: SignalClient, clientId: string): void {
 
 /** Signals were missed, also those of lists that aren't on the page: else these would be asked for much later. */
 function askForAllTrees() {
-  schedulePushAndPoll(1, true)
-  for (const shareId of getSharedProjectTreesIds()) schedulePushAndPoll(1, true, shareId)
+  pollAtOnce()
+  for (const shareId of getSharedProjectTreesIds()) pollAtOnce(shareId)
 }
 
 /** Asks who the user is by now, keeps the answer for offline starts and shows it. */

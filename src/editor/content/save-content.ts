@@ -17,7 +17,7 @@ import { finishOperationBatch, isInOperationBatch, startOperationBatch } from ".
 import { getNewestUndoStep, joinNewestStep } from "../../doc/undo/undo"
 import { platformFlags } from "../../org/platform/flags"
 import { shell } from "../../org/ports/shell"
-import { type ClientViewState, view } from "../../org/ports/view"
+import { type ClientViewState, view, withoutHalfTyped } from "../../org/ports/view"
 import { monotonicNow } from "../../org/util/monotonic-now"
 import { debounce } from "../../org/util/rate-limit"
 import { type CaretOffsets, getCaretInContent, plainTextIn, setCaretInContent } from "../caret"
@@ -200,7 +200,7 @@ export function runAsEdit(content: Element, action: () => void): void {
 }
 
 function viewBeforeTyping(content: Element): ClientViewState {
-  const state = view.saveClientViewState({ editingContentText: false, tagAutocompleterState: false })
+  const state = view.saveClientViewState(withoutHalfTyped)
   if (state.editingContentInfo && typedFrom?.element === content) {
     const { caret, plainText } = typedFrom
     Object.assign(state.editingContentInfo, { caret, plainText })

@@ -2,7 +2,7 @@ import { reportKeyToCaret } from "../../../editor/caret"
 import { getCurrentlyFocusedContent, getCurrentlyFocusedContentOrInput } from "../../../editor/content"
 import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import { platformFlags } from "../../../org/platform/flags"
-import type { CaptureOptions, WrittenPlace } from "../../../org/ports/view"
+import { type CaptureOptions, type WrittenPlace, withoutHalfTyped } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
 import type { Item } from "../../classes/item"
 import { findOnPage } from "../../classes/item-visibility"
@@ -34,8 +34,7 @@ function typeOn(event: KeyboardEvent) {
 export function lendCaret(): void {
   // What follows from a menu, such as a dialog, returns the caret to the same place.
   if (!getCurrentlyFocusedContent() && getLentPlace()) return
-  // The text is saved as it loses the focus, and others may change it meanwhile.
-  lendPlace(notePlace({ editingContentText: false, tagAutocompleterState: false }))
+  lendPlace(notePlace(withoutHalfTyped))
 }
 
 /** The same for somebody who has left that place before, and now goes from there to the header or a bar. */

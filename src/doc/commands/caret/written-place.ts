@@ -20,7 +20,7 @@ import {
   storedText,
 } from "../../../editor/content"
 import { ioc } from "../../../metal/registries"
-import type { CaptureOptions, WrittenPlace } from "../../../org/ports/view"
+import { type CaptureOptions, type WrittenPlace, withoutHalfTyped } from "../../../org/ports/view"
 import type { Item } from "../../classes/item"
 import {
   type ContentElement,
@@ -56,7 +56,7 @@ export function readWrittenPlace(options: CaptureOptions = {}): WrittenPlace | u
 
 /** The place in this item's own text, for a command that moves the item or draws it anew. */
 export function placeIn(item: Item | undefined): WrittenPlace | undefined {
-  const place = item && readWrittenPlace({ editingContentText: false, tagAutocompleterState: false })
+  const place = item && readWrittenPlace(withoutHalfTyped)
   return place?.projectReference.equals(item?.projectReference) ? place : undefined
 }
 

@@ -1,7 +1,7 @@
 import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import { platformFlags } from "../../../org/platform/flags"
 import { search } from "../../../org/ports/search"
-import { type ClientViewState, view } from "../../../org/ports/view"
+import { type ClientViewState, view, withoutHalfTyped } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
 import { LruCache } from "../../../org/util/lru-cache"
 import { animationsAreInProgress } from "../../screen/motion/transition"
@@ -53,8 +53,7 @@ export function rememberViewState(): void {
   if (!location || animationsAreInProgress() || (search.isSearchActive() && !location.hasSearch())) return
   const state = view.saveClientViewState({
     editingContentInfo: !platformFlags.mobileLayout,
-    editingContentText: false,
-    tagAutocompleterState: false,
+    ...withoutHalfTyped,
     selectedProject: false,
     scrollPosition: true,
     // Among the results of a search, the neighbours may be far away.

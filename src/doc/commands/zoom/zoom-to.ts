@@ -10,7 +10,7 @@ import { getFont } from "../../../org/kit/style/font-metrics"
 import { getTheme } from "../../../org/kit/style/themes"
 import { platformFlags } from "../../../org/platform/flags"
 import { shell } from "../../../org/ports/shell"
-import { view } from "../../../org/ports/view"
+import { view, withoutHalfTyped } from "../../../org/ports/view"
 import { getAppState } from "../../../org/state/store"
 import { isBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
@@ -44,7 +44,7 @@ async function zoomFromHere(target: Reference, focus: ZoomFocus) {
   const targetItem = target.getItem()
   if (!targetItem || current.equals(target)) return
 
-  const written = getWrittenPlace({ editingContentText: false, tagAutocompleterState: false })
+  const written = getWrittenPlace(withoutHalfTyped)
   rememberViewState()
   blurFocusedContentOrInput()
 
