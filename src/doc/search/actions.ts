@@ -4,32 +4,32 @@ import {
   getCurrentlyFocusedContent,
   getCurrentlyFocusedContentOrInput,
 } from "../../editor/content"
-import { ioc } from "../../metal/registries"
 import { isDialogOpen } from "../../org/kit/layers/use-dialog-focus"
 import { platformFlags } from "../../org/platform/flags"
 import { guides } from "../../org/ports/guides"
 import { shell } from "../../org/ports/shell"
-import { type ClientViewState, view, type WrittenPlace } from "../../org/ports/view"
+import { view } from "../../org/ports/view"
 import { getAppState, updateState } from "../../org/state/store"
 import { isItemVisible } from "../classes/item-visibility"
-import { keepOnPage, lendPlace, notePlace, returnTo } from "../commands/caret"
-import { Location, navigateToSearch, rememberViewState, savedViewState } from "../commands/location"
-import { clearItemSelection, getSelectedItems } from "../commands/selection"
+import { Location, navigateToSearch, savedViewState } from "../commands/location"
+import { getSelectedItems } from "../commands/selection"
 import { animateIntoSearchBox, animationsAreInProgress } from "../screen/motion"
+import {
+  comeBackTo,
+  forgetPlaceBeforeSearch,
+  noteStateBeforeBox,
+  noteWrittenState,
+  returnFromSearch,
+  SEARCH_INPUT_ID,
+} from "./before-search"
 import { containsQueryTerm, removeAllQueryTerms } from "./query/query-terms"
 import { isSearchActive, isTreeSearchInProgress } from "./tree/active-search"
-
-export const SEARCH_INPUT_ID = "srch-input"
 
 /** Up to three letters match so much that they are seldom all that the user means to type. */
 const pauseAfter = (text: string) => (text.length <= 3 ? 1000 : 200)
 
 let typingId = 0
 let waiting: { timer: ReturnType<typeof setTimeout>; text: string } | undefined
-/** Where the user last wrote, before the search box, the search or its end took his row away. */
-let beforeSearch: { state?: ClientViewState; location: Location; place: WrittenPlace | undefined } | undefined
-/** The same while a search ends. */
-let left: typeof beforeSearch
 
 /** Searches under the zoomed item; an empty text ends the search. The focus stays where it is. */
 export function runSearch(text: string, id?: number): void {
@@ -69,25 +69,8 @@ export function dropSearchWhenWriting(): void {
   document.addEventListener("focusin", ({ target }) => {
     if (!(target as Element).classList.contains("content")) return
     if (waiting) cancelScheduledSearch()
-    if (!isSearchActive()) beforeSearch = undefined
+    if (!isSearchActive()) forgetPlaceBeforeSearch()
   })
-}
-
-/** Call it before the page's location changes. */
-export function noteStateBeforeChange(next: Location): void {
-  if (isSearchActive() || next.hasSearch()) noteWrittenState()
-  // On a touch screen, nobody who has put the keyboard away wants it back.
-  const goesOn = isSearchActive() && (!platformFlags.mobileLayout || getCurrentlyFocusedContent())
-  left = goesOn && beforeSearch?.location.equals(next) ? beforeSearch : undefined
-}
-
-/** Call it afterwards. Whoever has ended a search, in whatever way, goes on where he last wrote. */
-export function goOnAfterSearch(): void {
-  const isInBox = document.activeElement?.id === SEARCH_INPUT_ID
-  if (!left || isInBox) return
-  blurFocusedContentOrInput()
-  beforeSearch = left
-  returnFromSearch(true)
 }
 
 /** Drops typed text that still waits. The box then shows the page's query again. */
@@ -156,14 +139,6 @@ export function enterSearchBox(event: KeyboardEvent): void {
   focusSearchBox()
 }
 
-/** False when Tab has led there from another button. */
-export const wasBoxEnteredFromOutline = (): boolean => beforeSearch !== undefined
-
-/** Call it when Shift+Tab leads from the empty box to the header: from there, too, the user goes on in his row. */
-export function lendCaretFromBox(): void {
-  if (beforeSearch?.location.equals(Location.current)) lendPlace(beforeSearch.place)
-}
-
 export function focusOrBlurSearchBox(): void {
   const input = document.getElementById(SEARCH_INPUT_ID)
   if (document.activeElement === input) input?.blur()
@@ -175,58 +150,6 @@ export function focusSearchBox(): void {
   const input = document.querySelector<HTMLInputElement>(`#${SEARCH_INPUT_ID}`)
   input?.focus()
   input?.select()
-}
-
-/** Called when the user is about to enter the search box, while the caret is still in the outline. */
-export function noteStateBeforeBox(): void {
-  if (isSearchActive()) noteWrittenState()
-  else noteState()
-  // Changes by others would keep the row among the results.
-  lendPlace(undefined)
-  // Keys and clipboard commands would act on the selected items, and not on the box.
-  clearItemSelection()
-}
-
-function noteWrittenState() {
-  if (getCurrentlyFocusedContent()) noteState()
-}
-
-function noteState() {
-  const page = Location.current?.toProjectReference()
-  if (!page) return
-  if (isSearchActive()) {
-    const here = { location: Location.of(page), place: notePlace() }
-    // Without the search, the page is scrolled to the row, unless the user has only looked at the results.
-    if (isInSightAfterSearch(here.place) && !isUnchanged(here)) beforeSearch = here
-    return
-  }
-  // For Back from the pages that he will open from the results.
-  rememberViewState()
-  const state = view.saveClientViewState({
-    scrollPosition: true,
-    editingContentText: false,
-    tagAutocompleterState: false,
-    selectedProject: false,
-    surroundings: true,
-  })
-  // Selected rows may be gone later, too.
-  beforeSearch = { state, location: Location.of(page), place: state.editingContentInfo ?? notePlace() }
-}
-
-/** Lists that the search has opened close again, but for those in which something was made meanwhile. */
-function isInSightAfterSearch(place: WrittenPlace | undefined): boolean {
-  const item = place?.projectReference.getItem()
-  if (!item || item.isCurrentItem || ioc("search:counter").isNew(item)) return true
-  const ancestors = item.getAncestors()
-  const end = ancestors.findIndex(above => above.isCurrentItem)
-  return ancestors.slice(0, end).every(above => above.identity.isExpandedOutsideSearch)
-}
-
-function isUnchanged({ location, place }: NonNullable<typeof beforeSearch>) {
-  const before = beforeSearch?.place
-  if (!place || !before || !beforeSearch?.location.equals(location)) return false
-  const isSameText = place.projectReference.equals(before.projectReference) && place.plainText === before.plainText
-  return isSameText && place.caret.start === before.caret.start
 }
 
 export function toggleSearchTerm(term: string): void {
@@ -258,27 +181,6 @@ export function toggleTagInSearch(tag: string, element?: HTMLElement): boolean {
     }),
   )
   return true
-}
-
-/** Goes back to where the user was before, unless the page shows other items or results by now. */
-function returnFromSearch(takesCaret = !platformFlags.mobileLayout): boolean {
-  if (!beforeSearch?.location.equals(Location.current)) return false
-  const { state, place } = beforeSearch
-  beforeSearch = undefined
-  comeBackTo(state, place, takesCaret)
-  return true
-}
-
-/** The row in which the user was writing may have been deleted or completed by others since. */
-function comeBackTo(
-  state: ClientViewState | null | undefined,
-  place = state?.editingContentInfo,
-  takesCaret = !platformFlags.mobileLayout,
-) {
-  const written = place?.surroundings && takesCaret ? place : undefined
-  if (!written && takesCaret) focusFirstProject()
-  if (state) view.restoreClientViewState(state)
-  if (written) keepOnPage(written.projectReference, () => returnTo(written, state ? { scroll: "doNotScroll" } : {}))
 }
 
 const currentQuery = () => Location.current?.getSearchString() ?? ""

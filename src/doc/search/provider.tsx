@@ -19,11 +19,10 @@ import {
   enterSearchBox,
   exitSearch,
   focusSearchBox,
-  goOnAfterSearch,
-  noteStateBeforeChange,
   runSearch,
   toggleSearchBoxFocus,
 } from "./actions"
+import { goOnAfterSearch, noteStateBeforeChange } from "./before-search"
 import { SearchBox } from "./box/search-box"
 import { SearchCounter, SearchCounterView } from "./counter"
 import { SearchResultEntry } from "./jump/search-result-entry"

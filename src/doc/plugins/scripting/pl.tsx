@@ -16,7 +16,8 @@ import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally 
 import { getMainProjectTree } from "../../lookups/open-trees"
 import { animateExpand } from "../../screen/motion"
 import { rowOf, rowToEdit } from "../../screen/rows"
-import { clearSearch, noteStateBeforeBox, scheduleSearch } from "../../search/actions"
+import { clearSearch, scheduleSearch } from "../../search/actions"
+import { noteStateBeforeBox } from "../../search/before-search"
 import {
   getStarredLocations,
   isCurrentLocationStarred,

@@ -27,14 +27,11 @@ import {
   clearSearch,
   enterResults,
   getSearchTypingCounter,
-  lendCaretFromBox,
-  noteStateBeforeBox,
   runScheduledSearch,
   runSearch,
-  SEARCH_INPUT_ID,
   scheduleSearch,
-  wasBoxEnteredFromOutline,
 } from "../actions"
+import { lendCaretFromBox, noteStateBeforeBox, SEARCH_INPUT_ID, wasBoxEnteredFromOutline } from "../before-search"
 import { type OperatorValue, operatorAutocomplete } from "../query/autocomplete"
 import { type EditedQuery, getWordAtCaret, insertQueryTerm, toggleQueryTerm } from "../query/query-terms"
 import { MOST_TAGS, SearchHelperMenu } from "./helper-menu"
