@@ -18,7 +18,8 @@ import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
 import { isInOperationBatch } from "../../undo/batches"
 import { getSelectedItems, getSelectedItemsInOrder, nextOutside } from "../selection"
-import { beforeTypingGoesOn, type noteUnsentWords, spareTextAtCaret } from "./type-on"
+import { beforeTypingGoesOn, spareTextAtCaret } from "./late-keys"
+import type { noteUnsentWords } from "./unsent-words"
 import { putCaret, readWrittenPlace } from "./written-place"
 
 /** The place with all that leads on from there when its row is moved or deleted. While rows are selected, it is the first. */

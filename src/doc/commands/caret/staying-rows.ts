@@ -13,8 +13,8 @@ import { type Row, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
 import { getNewestUndoStep } from "../../undo/undo"
 import { nextOutside } from "../selection"
+import { beforeEnter, spareTextAtCaret } from "./late-keys"
 import { getWrittenItem, holdsCaret } from "./lent-caret"
-import { beforeEnter, spareTextAtCaret } from "./type-on"
 
 /**
  * Call it when the outline has changed without the user, with the item in which he was writing. It stays on the page until

@@ -1,14 +1,6 @@
 import { GUARD, getDeferredCaret, reportKeyToCaret, setCaretInContent } from "../../../editor/caret"
-import {
-  editsName,
-  getCurrentlyFocusedContent,
-  isComposing,
-  letTypingJoinNewestStep,
-  storedText,
-} from "../../../editor/content"
+import { getCurrentlyFocusedContent, isComposing, letTypingJoinNewestStep } from "../../../editor/content"
 import { clearItemUnsaved } from "../../operations/item-data"
-import { mergeTexts } from "../../rules/merge-texts"
-import { getProjectReferenceFromElement } from "../../screen/rows"
 import { entersText, shortcutFromEvent } from "../shortcuts"
 
 /**
@@ -140,28 +132,4 @@ function ignoreKeys(meantFor: "deletion" | "list" | "row that has gone", isIgnor
   }
   window.addEventListener("keydown", decide, options)
   window.addEventListener("pointerdown", () => watch.abort(), options)
-}
-
-/**
- * Answers a function for the time after a change by others. Where the item whose text has the caret has left its list, or
- * can only be read now, it gives `current` as markup, with what the user has added since the service last heard of the
- * text: nobody has seen those words. Call this once the typed text has been saved.
- */
-export function noteUnsentWords(): ((current?: string) => string | undefined) | undefined {
-  const content = getCurrentlyFocusedContent()
-  const reference = content && getProjectReferenceFromElement(content)
-  // What is typed in a mirror is an edit of its original.
-  const original = reference?.getItem()?.toDestination()
-  const tree = original?.projectTree
-  if (!tree) return undefined
-  const text = storedText(reference!, content!)
-  const isName = editsName(content!)
-  for (const { type, data, undo_data } of tree.getUnsavedOperationList()) {
-    if (type !== "edit" || data.projectid !== original.id) continue
-    const before = isName ? undo_data?.previous_name : undo_data?.previous_description
-    if (before == null) continue
-    const isThere = () => !tree.isDefunct && !tree.isReadOnly() && tree.getItemById(original.id)
-    return (current = "") => (isThere() ? undefined : mergeTexts(before, current, text))
-  }
-  return undefined
 }
