@@ -1,11 +1,14 @@
 import type { UserId } from "../model/item-record"
 import type { Item } from "./item"
 
+/** A follower who may not share gets no share settings with the root, which holds the list all the same. */
+export const isSharedList = (item: Item): boolean => Boolean(item.shared_info || item.isSharedRoot)
+
 /** The items from this one upward that are shared, the nearest first. Only what is stored counts: mirrors may form a circle. */
 function listsAround(item: Item): Item[] {
   const lists: Item[] = []
   for (let each: Item | undefined = item; each; each = each.pa) {
-    if (each.shared_info || each.isSharedRoot) lists.push(each)
+    if (isSharedList(each)) lists.push(each)
   }
   return lists
 }

@@ -1,4 +1,3 @@
-import { formatTimeAgo } from "../../org/time/format-time-ago"
 import type { Item } from "../classes/item"
 import type { Reference } from "../classes/reference"
 import {
@@ -10,7 +9,6 @@ import { isVirtualProjectId } from "../model/virtual-ids"
 import type { ProjectTree } from "../trees/project-tree"
 import { readRowIds } from "./item-rows"
 import {
-  forEachProjectTree,
   getMainProjectTree,
   getMainProjectTreeIfReady,
   getProjectTrees,
@@ -119,26 +117,6 @@ export function getMatchingDomProjectsForProjectReferences(references: Iterable<
   return [...new Set([...references].flatMap(reference => reference.getMatchingDomProject()))]
 }
 
-/** Moves items of one tree below the target. */
-export function applyLocalMoveForProjectReferences(references: Reference[], target: Reference, priority: number): void {
-  const [first] = references
-  const parent = first?._getNewParentProjectTreeObjectFromReference(target)
-  const tree = first?.getProjectTree()
-  const items = references.flatMap(reference => reference.getItem() ?? [])
-  if (!parent || !tree || !items.length) return
-  if (items.length === 1) tree.applyLocalMove(items[0]!, parent, priority)
-  else tree.applyLocalBulkMove(items, parent, priority)
-}
-
 export function anyProjectTreeHasUnsavedData(): boolean {
   return getProjectTrees().some(tree => tree.hasUnsavedData())
-}
-
-export function readLocalStorageExpandedProjectsForAllTrees(): void {
-  forEachProjectTree(tree => tree.expansion.readStored())
-}
-
-export function getTimeSinceLastSave(): string {
-  const newest = Math.max(...getProjectTrees().map(tree => tree.getLastPushPollCompleteTimestamp()))
-  return formatTimeAgo(Date.now() - newest)
 }

@@ -6,6 +6,7 @@ import { wouldShowToOthers } from "../../classes/readers"
 import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { type ContentElement, nameContent, noteContent, type Row } from "../../screen/rows"
 import { contentTextFromElement } from "../../text/content-text"
+import { isOnlyDate } from "../../text/kinds/date-text"
 
 declare module "../../../metal/keys" {
   interface HookValues {
@@ -58,7 +59,7 @@ export function projectIsMergeable(row: Row, targetRow: Row): boolean {
 }
 
 /** A day's list dates each item that is made in it. */
-const hasOnlySearchedDay = (item: Item) => item.isCreatedForSearch && /^<time [^<]*<\/time>$/.test(item.note)
+const hasOnlySearchedDay = (item: Item) => item.isCreatedForSearch && isOnlyDate(item.note)
 
 function textIsEmpty(content: ContentElement | null): boolean {
   return !content || contentTextFromElement([content]).isEmpty()

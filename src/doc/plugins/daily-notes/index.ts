@@ -12,22 +12,19 @@ import { localStore } from "../../../org/storage/local-store"
 import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { isItemVisible } from "../../classes/item-visibility"
-import { isMirror } from "../../classes/mirrors/is-mirror"
-import { wouldShowToOthers } from "../../classes/readers"
-import type { Reference } from "../../classes/reference"
-import { holdsCaret, notePlace, returnTo, settleAfterCaret, spareTextAtCaret } from "../../commands/caret"
+import { holdsCaret, settleAfterCaret, spareTextAtCaret } from "../../commands/caret"
 import { isFocusFree } from "../../commands/selection"
-import { datesInMarkup, isSameDay } from "../../dates/date-range"
+import { datesInMarkup } from "../../dates/date-range"
 import { PLDate } from "../../dates/parse-dates"
 import { isFeatureOn } from "../../features/feature"
-import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import type { OperationBatch } from "../../operations/current-batch"
 import type { ItemTypeBehavior } from "../../shell/menu-entries"
-import { DateComponents, dateAttributesToResult } from "../../text/kinds/date-text"
 import { DocumentSettings } from "../../trees/document-settings"
 import { changeOutline } from "../../undo/change-outline"
-import { getNewestUndoStep, redirectSteps } from "../../undo/undo"
+import { getNewestUndoStep } from "../../undo/undo"
+import { joinEarlierEntries, noteMadeEntry, noteUnsentEntries } from "./join-entries"
+import { findTodayEntry } from "./today-entry"
 
 declare module "../../classes/item" {
   interface Metadata {
@@ -69,7 +66,7 @@ const dailyNotesProvider: Provider = {
       },
     )
     hooks.before("app:init", () => {
-      made.push(...findUnsentEntries())
+      noteUnsentEntries()
       for (const act of ["keydown", "pointerdown", "pointermove"]) window.addEventListener(act, goOnToday, true)
       localStore.onWindowFocus(goOnToday)
     })
@@ -141,7 +138,7 @@ function createEntry(item: Item): boolean {
   const entry = changeOutline(create, { undoStep: stepOfRole ?? "none", behindUser: true })
   stepOfRole = undefined
   if (!entry) return false
-  made.push(entry.projectReference)
+  noteMadeEntry(entry)
   reactor.fire("PushPoll", "scheduleImmediatePollOnNextTick", undefined)
   return true
 }
@@ -195,76 +192,3 @@ function lastLineOf(item: Item): Item {
   const last = item.areChildrenVisible ? item.children.findLast(isLine) : undefined
   return last ? lastLineOf(last) : item
 }
-
-/** Others may give today's date to what was shared today: an entry that is the user's alone comes first. */
-function findTodayEntry(item: Item): Item | undefined {
-  const today = DateComponents.ofDay(new Date())
-  const isToday = ({ name }: Item) =>
-    datesInMarkup(name).some(date => isSameDay(dateAttributesToResult(date).start, today))
-  const entries = item.children.filter(child => isToday(child) && !isOthers(child))
-  return entries.find(entry => !wouldShowToOthers(item, entry)) ?? entries[0]
-}
-
-/**
- * A followed list, a mirror of what is in one, or a shared entry of a former day may get any date from others, and with it
- * the day's notes. Comments may, too, which take no lines.
- */
-function isOthers(entry: Item): boolean {
-  if (entry.isReadOnly() || isCommentContainer(entry) || entry.isAddedSubtreePlaceholder()) return true
-  const { ct = 0, parent, projectTreeOrThrow: tree } = entry
-  const isNew = !isMirror(entry) && tree.clientTimestampToDate(ct).toDateString() === new Date().toDateString()
-  return !isNew && parent !== null && wouldShowToOthers(parent, entry)
-}
-
-/** The entries that this device has made, until the service has them. */
-const made: Reference[] = []
-
-/** Who was offline for days may have closed the page meanwhile. Rows of his own that bear the same name stay apart. */
-function findUnsentEntries(): Reference[] {
-  const { dailyNotes } = getMainProjectTree().rootProject.metadata
-  const rows = findItemByProjectIdGlobally(dailyNotes?.id ?? "")?.children ?? []
-  return rows.filter(row => /^<time [^<]*<\/time>$/.test(row.name) && isUnsent(row)).map(row => row.projectReference)
-}
-
-function isUnsent({ id, projectTreeOrThrow: tree }: Item): boolean {
-  return tree
-    .getUnsavedOperationList()
-    .some(({ type, data }) => type === "bulk_create" && data.project_trees!.includes(id))
-}
-
-/**
- * Other devices may have made entries for the same days while this one slept or was offline, or in the same second. The
- * notes of a day would be in two places.
- *
- * Only the later device moves its lines, or each would delete the other's entry. An entry is made as the first child, so
- * the earliest one stands last, and stays: those between are about to go, too. A fresh copy of the outline may hold one
- * that came later. What was written alone doesn't join an entry that was shared meanwhile.
- */
-function joinEarlierEntries() {
-  for (const reference of made.splice(0)) {
-    const own = reference.getItem()
-    const isSame = (each: Item) => each.name.trim() === own?.name && !isOthers(each) && !wouldShowToOthers(own, each)
-    const earliest = own?.siblings.slice(own.priority + 1).findLast(isSame)
-    if (own && earliest) joinEntry(own, earliest)
-    else if (own && isUnsent(own)) made.push(reference)
-  }
-}
-
-function joinEntry(own: Item, earliest: Item) {
-  const join = () => {
-    if (own.note) earliest.applyLocalEdit(null, earliest.note ? `${earliest.note}\n${own.note}` : own.note)
-    const lines = own.children.filter(line => !isEmpty(line) || holdsCaret(line))
-    if (lines.length) earliest.moveUnder(lines, earliest.children.length)
-    if (own.isExpanded) earliest.isExpanded = true
-    own.applyLocalDelete()
-  }
-  // Whoever has zoomed into the entry would be left without a page.
-  const place = own.isCurrentItem ? notePlace() : undefined
-  if (own.isCurrentItem) earliest.projectReference.navigateTo()
-  changeOutline(join, { undoStep: "none", behindUser: true })
-  redirectSteps(own.projectReference, earliest.projectReference)
-  if (place) returnTo(place)
-}
-
-const isEmpty = (line: Item) =>
-  hooks("item:is-empty", line, line.nameContentText.isBlank() && !line.hasNote && !line.children.length)

@@ -10,11 +10,12 @@ import { ioc } from "../../../metal/registries"
 import { setPageGlobal } from "../../../org/platform/page-globals"
 import { localStore } from "../../../org/storage/local-store"
 import type { Item } from "../../classes/item"
+import type { Reference } from "../../classes/reference"
 import { toggleCompletedVisibility } from "../../commands/completion"
 import { addChild, addItemToTopOfSelected } from "../../commands/items"
 import { Location, navigate } from "../../commands/location"
 import { zoomTo } from "../../commands/zoom"
-import { applyLocalMoveForProjectReferences, getProjectReferenceFromDomProject } from "../../lookups/find-items"
+import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import { filterReadOnlyProjects, getProjectReferenceFromElement } from "../../screen/rows"
 import { type Elements, selectElements } from "../../screen/select-elements"
@@ -141,4 +142,15 @@ function getCurrentLocation() {
       getNameText: () => location.getNameText(),
     }
   )
+}
+
+/** Moves items of one tree below the target. */
+function applyLocalMoveForProjectReferences(references: Reference[], target: Reference, priority: number): void {
+  const [first] = references
+  const parent = first?._getNewParentProjectTreeObjectFromReference(target)
+  const tree = first?.getProjectTree()
+  const items = references.flatMap(reference => reference.getItem() ?? [])
+  if (!parent || !tree || !items.length) return
+  if (items.length === 1) tree.applyLocalMove(items[0]!, parent, priority)
+  else tree.applyLocalBulkMove(items, parent, priority)
 }

@@ -12,22 +12,20 @@ import { ignoreSecondClick } from "../../../org/platform/ignore-second-click"
 import { shell } from "../../../org/ports/shell"
 import { copyTextToClipboard } from "../../../org/util/clipboard"
 import type { Item } from "../../classes/item"
-import { mayRead, wouldShowToOthers } from "../../classes/readers"
 import { hasTemplateTagOutsideLinks, isTemplate } from "../../classes/templates"
 import { holdsCaret } from "../../commands/caret"
 import { createNewProjectReference } from "../../commands/items"
 import { contentKeyBindings } from "../../commands/keys"
 import { notifyContentFocused } from "../../commands/selection"
 import { dispatchKeyBindings, shortcutFromEvent } from "../../commands/shortcuts"
-import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../lookups/find-items"
 import { truncateProjectId } from "../../model/project-ids"
-import { templateNamedIn } from "../../rules/template-button"
 import { type ContentElement, getProject, nameContent, rowToEdit } from "../../screen/rows"
 import { escapeMarkupText } from "../../text/markup/escape-text"
 import type { ItemContentEditableProps } from "../../ui/item/content/content-editable"
 import { changeOutline } from "../../undo/change-outline"
 import { isChangedElsewhereNow } from "../../undo/from-elsewhere"
 import { findUndoStep } from "../../undo/undo"
+import { mayUse, templateButtonLabel } from "./button-source"
 
 /** A collapsed item that is tagged "#template" is a button which makes a copy of it. */
 const templatesProvider: Provider = {
@@ -230,19 +228,6 @@ function copyButton(template: Item) {
   }
 }
 
-/**
- * Others write in shared lists, too, and a button can name any item. What isn't in the list is copied there only if all
- * who have named it on the way, in the button or in mirrors, can read it.
- */
-function mayUse(button: Item, source: Item): boolean {
-  const template = source.toDestination()
-  const place = button.toSource()
-  const way = [place, button.toDestination(), source].filter(item => item !== template)
-  // Nobody has chosen the place of a backlink.
-  const isNamed = !button.isBacklink && way.every(({ cb }) => mayRead(cb, template))
-  return isNamed || !wouldShowToOthers(template, place.parent ?? place)
-}
-
 /** Puts a copy of the template after its button, with the name selected for typing over it. */
 function insertCopy(button: Item) {
   const { parent } = button
@@ -262,22 +247,4 @@ function insertCopy(button: Item) {
     const shown = button.nextSibling
     if (shown) selectItemName(rowToEdit(shown))
   })
-}
-
-interface TemplateLabel {
-  /** Plain text: what the button offers, and what a copy is called. */
-  title: string
-  /** The template that the item names by "#use-template:". Without one the item is its own template. */
-  source: Item | undefined
-}
-
-function templateButtonLabel(item: Item): TemplateLabel {
-  const name = item.toDestination().nameInPlainText
-  const title = name.replace(/#(use-)?template/g, "").trimStart()
-  const shortId = templateNamedIn(item.toDestination().name)
-  const id = shortId && findProjectIdByTruncatedProjectIdGlobally(shortId)
-  const source = (id && findItemByProjectIdGlobally(id)) || undefined
-  if (!source) return { title, source }
-  const at = title.indexOf(`:${shortId}`)
-  return { title: title.slice(0, at).replace(/\s$/, "") + title.slice(at + 1 + shortId!.length), source }
 }

@@ -3,6 +3,7 @@ import { reportLog } from "../../../org/errors/report"
 import { isAppStateInitialized } from "../../../org/state/store"
 import { getUserDisplayName, getUserEmail, getUserIdText, isLoggedIn } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
+import { isSharedList } from "../../classes/readers"
 import { hashedEmailKey, type Names, plainEmailKey, storedParent } from "../../collaboration"
 import { getProjectTrees } from "../../lookups/open-trees"
 import { isInOperationBatch } from "../../undo/batches"
@@ -72,9 +73,6 @@ const listOf = (holder: Item) => new EntryPatches(holder, "participants")
 const withoutInvitation = (list: EntryPatches, email = "") =>
   list.set(hashedEmailKey(email), undefined).set(plainEmailKey(email), undefined)
 
-/** A follower who may not share gets no share settings with the root, which holds the list all the same. */
-const isHolder = (item: Item) => Boolean(item.shared_info || item.isSharedRoot)
-
 function allHolders(): Item[] {
   return getProjectTrees().flatMap(tree => [
     ...(tree.isShared() ? [tree.rootProject] : []),
@@ -91,7 +89,7 @@ function participantsOf(item: Item): Names {
   // A record, since it lists numeric keys first and rising.
   const found: Record<string, string> = Object.create(null)
   for (let each: Item | undefined = item.toDestination(); each; each = storedParent(each)) {
-    if (isHolder(each)) for (const [key, name] of entriesOf(each)) found[key] = name
+    if (isSharedList(each)) for (const [key, name] of entriesOf(each)) found[key] = name
   }
   return new Map(Object.entries(found))
 }

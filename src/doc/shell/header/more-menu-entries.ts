@@ -18,9 +18,9 @@ import {
   SHORTCUT_TOGGLE_COMPLETED,
   SHORTCUT_UNDO,
 } from "../../commands/shortcuts"
-import { getTimeSinceLastSave } from "../../lookups/find-items"
 import { getMainProjectTree } from "../../lookups/open-trees"
 import { scheduleImmediatePushAndPoll } from "../../sync/driver"
+import { getTimeSinceLastSave } from "../../sync/exchange/all-trees"
 import { redo, undo } from "../../undo/undo"
 import type { MoreMenuEntry } from "../menu-entries"
 import { showOfflineLogoutDialog } from "../offline-logout-dialog"

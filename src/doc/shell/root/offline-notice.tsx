@@ -7,7 +7,7 @@ import { useTheme } from "../../../org/kit/style/theme-context"
 import { TOUCH_BAR_HEIGHT, TOUCH_SEARCH_HEIGHT } from "../../../org/kit/style/units"
 import { platformFlags } from "../../../org/platform/flags"
 import { useAppStateSelector } from "../../../org/state/react-bindings"
-import { getTimeSinceLastSave } from "../../lookups/find-items"
+import { getTimeSinceLastSave } from "../../sync/exchange/all-trees"
 import { leftBarOffset } from "../left-bar-offset"
 
 /** Says that the service can't be reached, and since when nothing was sent, or why it refuses to save. */

@@ -2,7 +2,7 @@ import { platformFlags } from "../../../org/platform/flags"
 import { isLinkPage, pageGlobals } from "../../../org/platform/page-globals"
 import { localStore } from "../../../org/storage/local-store"
 import { isWindowFocused, windowBlurHandler, windowFocusHandler } from "../../commands/page/window-focus"
-import { readLocalStorageExpandedProjectsForAllTrees } from "../../lookups/find-items"
+import { forEachProjectTree } from "../../lookups/open-trees"
 import {
   handleUserstorageKeyChange,
   isUserstorageKey,
@@ -17,7 +17,7 @@ export function installWindowFocusHandlers(): void {
   // Another window of the same user may have changed the settings or opened items meanwhile.
   localStore.onWindowFocus(() => {
     if (userstorageIsEnabled()) reloadSettingsFromUserstorage()
-    readLocalStorageExpandedProjectsForAllTrees()
+    forEachProjectTree(tree => tree.expansion.readStored())
   })
   localStore.onOtherWindowChange(key => {
     if (isUserstorageKey(key)) handleUserstorageKeyChange(stripUserstoragePrefix(key))

@@ -1,4 +1,5 @@
 import { localStore } from "../../../org/storage/local-store"
+import { formatTimeAgo } from "../../../org/time/format-time-ago"
 import { getProjectTrees } from "../../lookups/open-trees"
 import type { ProjectTree } from "../../trees/project-tree"
 import { isHeld } from "./held-texts"
@@ -43,3 +44,6 @@ export function getLastPushPollCompleteTimestampForAllTrees(): number | null {
   const times = getProjectTrees().map(tree => tree.getLastPushPollCompleteTimestamp())
   return times.length ? Math.max(...times) : null
 }
+
+export const getTimeSinceLastSave = (): string =>
+  formatTimeAgo(Date.now() - getLastPushPollCompleteTimestampForAllTrees()!)

@@ -78,6 +78,9 @@ export function readDateAttributes(element: { getAttribute(name: string): string
   return attributes
 }
 
+/** Whether a stored name or note holds one date and nothing else. */
+export const isOnlyDate = (markup: string): boolean => /^<time [^<]*<\/time>$/.test(markup)
+
 /** A single date ends where it starts, or with `copyEnd` false has no end. */
 export function dateAttributesToResult(attributes: DateAttributes, copyEnd = true): DateRange {
   const read = (side: "start" | "end") => {
