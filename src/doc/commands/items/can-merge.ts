@@ -1,4 +1,4 @@
-import { hooks } from "../../../metal/registries"
+import { hooks, ioc } from "../../../metal/registries"
 import { isBoard } from "../../classes/boards"
 import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
@@ -6,7 +6,7 @@ import { wouldShowToOthers } from "../../classes/readers"
 import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { type ContentElement, nameContent, noteContent, type Row } from "../../screen/rows"
 import { contentTextFromElement } from "../../text/content-text"
-import { isOnlyDate } from "../../text/kinds/date-text"
+import { defaultDateFormat, formatDate } from "../../text/kinds/date-text"
 
 declare module "../../../metal/keys" {
   interface HookValues {
@@ -47,7 +47,7 @@ export function projectIsMergeable(row: Row, targetRow: Row): boolean {
   if (!merged || !target) return false
   const canMerge =
     merged.children.every(child => isCommentContainer(child) && !child.ch.length) &&
-    !merged.noteInPlainText &&
+    (!merged.noteInPlainText || hasOnlySearchedDay(merged)) &&
     !merged.sharedInfo &&
     !merged.isCompleted &&
     !merged.isReadOnly() &&
@@ -58,8 +58,10 @@ export function projectIsMergeable(row: Row, targetRow: Row): boolean {
   return hooks("item:can-merge", { merged, target }, canMerge)
 }
 
-/** A day's list dates each item that is made in it. */
-const hasOnlySearchedDay = (item: Item) => item.isCreatedForSearch && isOnlyDate(item.note)
+/** A day's list dates each item that is made in it. Others that the search shows there may have a date of their own. */
+const hasOnlySearchedDay = ({ isCreatedForSearch, noteInPlainText }: Item) =>
+  isCreatedForSearch &&
+  (ioc.maybe("date")?.searched.strict ?? []).some(day => formatDate(day, defaultDateFormat(false)) === noteInPlainText)
 
 function textIsEmpty(content: ContentElement | null): boolean {
   return !content || contentTextFromElement([content]).isEmpty()

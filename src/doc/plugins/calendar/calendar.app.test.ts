@@ -55,6 +55,23 @@ test("Backspace takes back an Enter in a day's list, though the new item has the
   await expect.poll(query).toBe(term(first))
   await outline.press("Enter Backspace '!'")
   expect(await outline.show()).toBe(`buy milk!|${dated} / z`)
+  await outline.press("ArrowLeft Enter")
+  expect(await outline.show()).toBe(`buy milk${dated} / |!${dated} / z`)
+  await outline.press("Backspace")
+  expect(await outline.show()).toBe(`buy milk|!${dated} / z`)
+  await day(first).click()
+})
+
+test("Backspace in a day's list joins no row that has another date", async () => {
+  const rows = `{x // ${dateMarkup(second)} / |y}`
+  const row = (text: RegExp) => outline.page.locator(".page .name > .content", { hasText: text })
+  await outline.set(`due ${dateMarkup(first)}${rows} / z`)
+  await day(first).click()
+  await row(/^due/).click()
+  await outline.press("Control+ArrowDown")
+  await row(/^y$/).click()
+  await outline.press("Home Backspace")
+  expect(await outline.show()).toContain(rows)
   await day(first).click()
 })
 
