@@ -40,16 +40,16 @@ export function recognise(
   const readable = text
     .replace(dashBetweenDays, "–")
     .replace(signInZone, " ")
-    .replace(lastTwelve, word => (/noon/i.test(word) ? "12pm" : "12:00 am"))
+    .replace(twelveInRange, word => (/midnight/i.test(word) ? "12:00 am" : `12${"pm".padStart(word.length - 2)}`))
     .replace(articleBehindWeekday, blanks => " ".repeat(blanks.length))
-  const read = (language: Chrono) =>
+  const read = (language: Chrono, words = readable) =>
     language
-      .parse(readable, reference, options)
+      .parse(words, reference, options)
       .filter(takesNoDayForYear)
       .map(result => readAgain(result, language, reference, options))
       .map(result => Object.assign(result, { text: text.slice(result.index, endOf(result)) }))
-  // Who writes dates with dots puts the day first.
-  let found = read(isDayFirst() || /\b\d\d?\.\d\d?\.\d{4}\b/.test(text) ? dayFirst : monthFirst).filter(isNoDuration)
+  const english = isDayFirst() ? read(dayFirst) : read(monthFirst, readable.replace(dottedDay, "$2.$1"))
+  let found = english.filter(isNoDuration)
   const others = [...read(german), ...read(spanish).filter(isNoDuration), ...read(french)].filter(isUnlikeEnglish)
   if (CJK.test(text)) for (const language of [japanese, chinese]) for (const date of read(language)) others.push(date)
   for (const other of others) {
@@ -87,8 +87,16 @@ export function* warmUp(): Generator<void> {
 const dashBetweenDays = /(?<=\d\/\d{1,4})-(?=\d{1,2}\/\d)/g
 /** It would count "5pm GMT+2" as local time. */
 const signInZone = /(?<=gmt|utc)[+-]/gi
-/** It would count "9pm to midnight" from the midnight before, and "Monday 10am to noon" from last Monday. */
-const lastTwelve = /(?<=\d ?([ap]m)? ?(to|until|till|-|–) ?)(midnight|noon)\b/gi
+
+const TWELVE = "(midnight|midday|noon)"
+const TO = " ?(to|until|till|-|–) ?"
+/** It would count "9pm to midnight" from the midnight before, and "Monday noon to 2pm" from last Monday. */
+const twelveInRange = new RegExp(
+  String.raw`(?<=(\d ?([ap]m)?|${TWELVE})${TO})${TWELVE}\b|\b${TWELVE}(?=${TO}(\d|${TWELVE}))`,
+  "gi",
+)
+/** Who writes dates with dots puts the day first, also where "2/3" is the 3rd of February. */
+const dottedDay = /(?<![\w.])(\d\d?)\.(\d\d?)(?=\.(\d\d|\d{4})(?!\.?\d))/g
 /** It also stops at the article in "Tuesday the 5th of January". */
 const articleBehindWeekday = /(?<=day) the (?=\d+(st|nd|rd|th)\b)/gi
 
