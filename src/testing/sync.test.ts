@@ -1105,6 +1105,24 @@ describe("a shared list", () => {
   })
 })
 
+test.each<[how: string, a: string[], later: string[], b: string[]]>([
+  ["while neither knew of the other's", ["mirror c under d at 0"], [], ["mirror c under e at 0"]],
+  ["and one was deleted for a while", ["mirror c under d at 0", "remove d"], ["undo"], ["mirror c under e at 0"]],
+])("an item lives on in each of the mirrors that two devices have made of it %s", async (_, first, later, second) => {
+  await pair("a(c) d e")
+  act(a, ...first)
+  if (later.length) await world.calm()
+  act(b, ...second)
+  await world.calm()
+  act(a, ...later)
+  await expectSame("a(c) d() e()")
+  for (const name of ["a", "d"]) {
+    act(a, `remove ${name}`)
+    await world.calm()
+  }
+  await expectSame("e(c)")
+})
+
 test("what the trash brings back reaches all devices", async () => {
   await pair("a(b(c)) d")
   const id = a.page.id("b")

@@ -70,8 +70,11 @@ function put(holder: Values | unknown[], key: string | number, value: unknown): 
 
 /** Older readers know mirrors by keys at the top; these follow the record `mirror` wherever there is one. */
 function withOlderMirrorKeys(values: Values): Values {
-  const { mirror } = values
-  if (!isRecord(mirror)) return values
+  if (!isRecord(values.mirror)) return values
+  // Each mirror comes and goes by itself, and the last one leaves an empty list.
+  const isLeft = ([, value]: [string, unknown]) => !isRecord(value) || Object.keys(value).length > 0
+  const mirror: Values = Object.fromEntries(Object.entries(values.mirror).filter(isLeft))
+  values.mirror = mirror
   for (const [key, olderKey] of olderMirrorKeys) {
     if (mirror[key] === undefined) delete values[olderKey]
     else values[olderKey] = mirror[key]

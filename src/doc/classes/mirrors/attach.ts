@@ -1,5 +1,6 @@
 import { findItemByProjectIdGlobally } from "../../lookups/find-items"
-import type { Item, Metadata, MirrorMetadata } from "../item"
+import type { MetadataPatch } from "../../model/metadata-patch"
+import type { Item } from "../item"
 import type { MirrorItem } from "../types/mirror-item"
 
 type IdSet = "mirrorRootIds" | "backlinkMirrorRootIds"
@@ -54,40 +55,20 @@ function note({ id, original }: MirrorItem, isAttached: boolean, set: IdSet = "m
 
 function changeIds(original: Item, set: IdSet, ids: ReadonlyMap<string, boolean>): void {
   if (original.isReadOnly()) return
-  const known = original.metadata.mirrorMetadata ?? {}
-  const named = known[set] ?? {}
+  const { mirror, mirrorMetadata } = original.metadata
+  const named = mirrorMetadata?.[set] ?? {}
   const changed = [...ids].filter(([id, isAttached]) => Boolean(named[id]) !== isAttached)
   if (!changed.length) return
-  const gone = new Set(changed.filter(([, isAttached]) => !isAttached).map(([id]) => id))
-  const isLast = changed.length === gone.size && Object.keys(named).every(id => gone.has(id))
-
-  original.setMetadata(draft => {
-    const mirror = mirrorOf(draft, known)
-    if (isLast) {
-      if (set === "backlinkMirrorRootIds") mirror[set] = {}
-      else dropMirrorRootIds(draft, mirror)
-      return
-    }
-    // Only what changed is written: mirrors that other devices make meanwhile keep theirs.
-    mirror[set] ??= {}
-    for (const [id, isAttached] of changed) {
-      if (isAttached) mirror[set][id] = true
-      else delete mirror[set][id]
-    }
-    // `ItemMetadata` copies this set into `virtualRootIds`. Written here as well, so undo removes it.
-    if (set === "mirrorRootIds") draft.virtualRootIds ??= { ...mirror[set] }
-  })
+  // Older items name their mirrors at the top only, where they go as soon as there is a record `mirror`.
+  const older = Object.keys(mirrorMetadata?.mirrorRootIds ?? {}).filter(id => !mirror?.mirrorRootIds?.[id])
+  const moved = older.map(id => patchFor("mirrorRootIds", id, true))
+  const patches = changed.map(([id, isAttached]) => patchFor(set, id, isAttached))
+  const inverse = changed.map(([id, isAttached]) => patchFor(set, id, !isAttached))
+  original.applyLocalEdit(null, null, [...moved, ...patches], inverse)
 }
 
-function dropMirrorRootIds(draft: Metadata, mirror: MirrorMetadata): void {
-  delete mirror.mirrorRootIds
-  if (!Object.keys(mirror).length) delete draft.mirror
-  delete draft.virtualRootIds
-}
-
-/** The record to write to. Older items keep these fields at the top only. */
-function mirrorOf(draft: Metadata, known: MirrorMetadata): MirrorMetadata {
-  draft.mirror ??= { ...known }
-  if (known.mirrorRootIds && !draft.mirror.mirrorRootIds) draft.mirror.mirrorRootIds = { ...known.mirrorRootIds }
-  return draft.mirror
+/** Each mirror has a patch of its own, also the first and the last: those that other devices make meanwhile stay. */
+function patchFor(set: IdSet, id: string, isAttached: boolean): MetadataPatch {
+  const path = ["mirror", set, id]
+  return isAttached ? { op: "add", path, value: true } : { op: "remove", path }
 }

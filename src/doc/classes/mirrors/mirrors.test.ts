@@ -415,6 +415,19 @@ test("an original learns of its mirror also where others have written something 
   expect(mirrorsOf(plan)).toEqual([mirror!.id])
 })
 
+test("an item of a former version keeps the mirrors that it names at the top", () => {
+  const mirror = { mirror: { originalId: "plan", isMirrorRoot: true } }
+  const tree = treeOf([
+    { id: "plan", metadata: { virtualRootIds: { mirr: true } } },
+    { id: "mirr", metadata: mirror },
+  ])
+  const [plan, mirr] = itemsOf(tree, "plan mirr") as [Item, Item]
+  const [made] = tree.rootProject.mirrorUnder([plan], 2) as [Item]
+  expect(mirrorsOf(plan)).toEqual(["mirr", made.id])
+  for (const each of [made, mirr]) each.applyLocalDelete()
+  expect(plan.metadata.toJSON()).toEqual({})
+})
+
 test("making, copying, deleting and restoring mirrors keeps the original's list of them", () => {
   const tree = outline("plan(step) some")
   const [plan, some] = itemsOf(tree, "plan some") as [Item, Item]
