@@ -100,7 +100,7 @@ export class Attachment {
     if (ok !== "ok") throw new Error("The service refused to delete the file")
     const item = projectReference.getItem()
     if (!item) return
-    rememberDeletion(item, this.metadata.objectFolder)
+    rememberDeletion(item, this.metadata)
     changeOutline(() => S3FileMetadata.for(item).markDeleted(), { undoStep: "none" })
   }
 

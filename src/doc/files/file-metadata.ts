@@ -67,12 +67,23 @@ export class S3FileMetadata {
     return this.present && this.objectFolder === ""
   }
 
-  init({ name, type, image }: FileDescription): void {
+  /** Which upload brings the file. Empty for those of former versions. */
+  get uploadId(): string {
+    return text(this.stored?.uploadId)
+  }
+
+  /** Another device may have put a new file here. Its name doesn't tell: phones call each photo "image.jpg". */
+  awaits(uploadId: string): boolean {
+    return this.awaited && ["", uploadId].includes(this.uploadId)
+  }
+
+  init({ name, type, image }: FileDescription, uploadId: string): void {
     this.item.setMetadata(draft => {
       draft.s3File = {
         fileName: name,
         fileType: type,
         isFile: true,
+        uploadId,
         ...(image && {
           isAnimatedGIF: image.isGif,
           imageOriginalWidth: image.size.width,

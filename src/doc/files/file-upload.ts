@@ -37,10 +37,11 @@ export function attachFile(file: ProcessedFile, item: Item, isOwnItem: boolean):
   const before = target.name
   const nameOfFile = file.image ? "" : escapeMarkupText(dropForbiddenCharacters(file.name))
   const since = isBlank(target) ? nameOfFile : before
-  S3FileMetadata.for(target).init(file)
+  const id = generateRandomId(12)
+  S3FileMetadata.for(target).init(file, id)
   if (since !== before) target.applyLocalEdit(since)
   const record: UploadRecord = {
-    id: generateRandomId(12),
+    id,
     fileName: file.name,
     fileType: file.type,
     isPicture: file.image !== undefined,
@@ -58,7 +59,7 @@ export function attachFile(file: ProcessedFile, item: Item, isOwnItem: boolean):
 export async function goOnWithUploads(): Promise<void> {
   for (const record of keptUploads()) {
     const file = await keptBytes(record)
-    if (itemsAwaiting(record.items).length) {
+    if (itemsAwaiting(record.items, record.id).length) {
       void new FileUpload(record, file).run()
       continue
     }
@@ -119,11 +120,11 @@ interface S3Handle {
 const uploads = new Map<string, FileUpload>()
 
 /** By item id: the files that have arrived or whose bytes were deleted, which undo and redo don't know. */
-const lateNews = new Map<string, { folder: string; isDeleted?: true }>()
+const lateNews = new Map<string, { uploadId: string; folder: string; isDeleted?: true }>()
 
 /** Redo could bring back the file, but not its bytes. */
-export function rememberDeletion({ id }: Item, folder: string): void {
-  lateNews.set(id, { folder, isDeleted: true })
+export function rememberDeletion({ id }: Item, { uploadId, objectFolder }: S3FileMetadata): void {
+  lateNews.set(id, { uploadId, folder: objectFolder, isDeleted: true })
 }
 
 let isDelivering = false
@@ -135,20 +136,20 @@ export function deliverLateNews(): void {
   // What brings the item back is still being applied.
   queueMicrotask(() => {
     isDelivering = false
-    for (const [id, { folder, isDeleted }] of lateNews) {
+    for (const [id, { uploadId, folder, isDeleted }] of lateNews) {
       const item = findItemByProjectIdGlobally(id)
       if (!item) continue
       const file = S3FileMetadata.for(item)
       if (isDeleted) {
-        const isSame = file.awaited || (file.present && file.objectFolder === folder)
+        const isSame = file.awaits(uploadId) || (file.present && file.objectFolder === folder)
         if (isSame) changeOutline(() => file.markDeleted(), { undoStep: "none" })
-      } else if (awaitsFile(item)) changeOutline(() => file.markUploaded(folder), { undoStep: "none" })
+      } else if (awaitsFile(item, uploadId)) changeOutline(() => file.markUploaded(folder), { undoStep: "none" })
     }
   })
 }
 
-const awaitsFile = (item: Item | null): item is Item =>
-  item !== null && S3FileMetadata.for(item).awaited && !item.isReadOnly()
+const awaitsFile = (item: Item | null, uploadId: string): item is Item =>
+  item !== null && S3FileMetadata.for(item).awaits(uploadId) && !item.isReadOnly()
 
 /** What is in the trash gets its file. Other items may have left the outline with a list that was closed. */
 function tellIfGone({ items, fileName }: UploadRecord) {
@@ -156,16 +157,17 @@ function tellIfGone({ items, fileName }: UploadRecord) {
   if (!items.some(isKnown)) tellLost(fileName, "Taken out of your outline before the upload was over:")
 }
 
-const itemsAwaiting = (ids: string[]) => ids.map(findItemByProjectIdGlobally).filter(awaitsFile)
+const itemsAwaiting = (ids: string[], uploadId: string) =>
+  ids.map(findItemByProjectIdGlobally).filter(item => awaitsFile(item, uploadId))
 
 /**
  * Who restores a deleted item from the trash, maybe on another device, expects the file that was on its way to it. Only
  * items in the outline can be changed, so it comes back for the moment.
  */
-function markInTrash(id: string, folder: string) {
+function markInTrash(id: string, uploadId: string, folder: string) {
   for (const tree of getProjectTrees()) {
     const item = tree.getDeletedItemById(id)
-    if (!item || !S3FileMetadata.for(item).awaited || tree.isReadOnly()) continue
+    if (!item || !S3FileMetadata.for(item).awaits(uploadId) || tree.isReadOnly()) continue
     // What was deleted together still hangs together.
     let top = item
     while (top.pa?.ch.includes(top) && tree.getDeletedItemById(top.pa.id)) top = top.pa
@@ -309,10 +311,11 @@ export class FileUpload {
 
   private arrive(folder: string) {
     const ids = this.end()
-    for (const item of itemsAwaiting(ids)) S3FileMetadata.for(item).markUploaded(folder)
+    const uploadId = this.record.id
+    for (const item of itemsAwaiting(ids, uploadId)) S3FileMetadata.for(item).markUploaded(folder)
     for (const id of ids) {
-      lateNews.set(id, { folder })
-      markInTrash(id, folder)
+      lateNews.set(id, { uploadId, folder })
+      markInTrash(id, uploadId, folder)
     }
     tellIfGone(this.record)
   }
@@ -321,7 +324,7 @@ export class FileUpload {
     const { items, names, isOwnItem } = this.record
     const [before, since] = names
     let isLeft = true
-    for (const item of itemsAwaiting(this.end())) {
+    for (const item of itemsAwaiting(this.end(), this.record.id)) {
       S3FileMetadata.for(item).destroy()
       if (item.id !== items[0] || item.name !== since) continue
       if (since !== before) item.applyLocalEdit(before)

@@ -475,6 +475,26 @@ test("redo doesn't bring back the frame of a picture that was deleted", async ()
   await becomes("a / words")
 })
 
+test.each(["uploaded", "deleted"])(
+  "another device's new photo stays where this page has %s the former one",
+  async how => {
+    await withPhoto()
+    if (how === "deleted") {
+      await choose("Delete")
+      await page.getByRole("button", { name: "Delete Image" }).click()
+      await becomes("a / ")
+      await page.locator("[role=dialog]").waitFor({ state: "detached" })
+    }
+    await outline.served()
+    const [, { id }] = (await outline.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
+    const value = { fileName: "photo.jpg", fileType: "image/jpeg", isFile: true, uploadId: "theirs" }
+    const metadataPatches = [{ op: "add", path: ["s3File"], value }]
+    await outline.client.push([["edit", { projectid: id, name: "theirs", metadataPatches }]])
+    await expect.poll(shown).toContain("theirs")
+    expect(await shown()).toBe("a / theirs…")
+  },
+)
+
 test("an item with a file is found, and isn't empty", async () => {
   await outline.set("|")
   await pick("small.png", pdf)
