@@ -49,6 +49,8 @@ export function cleanHtml(html: string): DocumentFragment {
     ':is([hidden], [style*="none" i], [style*="hidden" i]):not(:has(> math))',
   ))
     if (element.hidden || element.style.display === "none" || element.style.visibility === "hidden") element.remove()
+  // Rich text of macOS says only in its style sheet that tabs count.
+  for (const tab of body.querySelectorAll<HTMLElement>(".Apple-tab-span")) tab.style.whiteSpace = "pre"
   putBoxesOnLines(body)
   for (const field of body.querySelectorAll<HTMLInputElement | HTMLSelectElement>(fieldsWithText))
     field.replaceWith(" ", writtenIn(field), " ")

@@ -127,6 +127,12 @@ test.each([
     entries: "/**(* a, * b, */), c()",
   },
   {
+    name: "lines of a rich text, whose tabs count by a rule of its style sheet",
+    html: '<html><head><style type="text/css">p.p1 {margin: 0.0px}\nspan.Apple-tab-span {white-space:pre}</style></head>\n<body>\n<p class="p1">One</p>\n<p class="p1"><span class="Apple-tab-span">\t</span><b>Two</b></p>\n<p class="p1"><span class="Apple-tab-span">\t</span><span class="Apple-tab-span">\t</span>Three</p>\n<p class="p1">Four</p>\n</body>\n</html>\n',
+    text: "One\n\tTwo\n\t\tThree\nFour",
+    entries: "One(<b>Two</b>(Three)), Four",
+  },
+  {
     name: "an outline file",
     text: '<?xml version="1.0"?><opml version="2.0"><body><outline text="Use &lt;Enter/&gt; &amp; &lt;Tab/&gt;"/><outline text="" title="t"/></body></opml>',
     entries: "Use &lt;Enter/&gt; &amp; &lt;Tab/&gt;, t",
