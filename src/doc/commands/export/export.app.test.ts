@@ -86,6 +86,22 @@ test("an outline is the same after an export as OPML and a paste into a new acco
   }
 })
 
+test("a mention comes back from OPML as one, and as the name where the number is nobody's or somebody else's", async () => {
+  const name = "Bea & <b>co"
+  const bea = await openOutline("a", { fullName: name })
+  const [{ user }, { user: reader }] = await Promise.all([bea.client.data(), outline.client.data()])
+  const ask = `ask <mention class="mention" id="${user.id}" by="${user.id}" ts="1"> </mention> too`
+  await bea.set(ask)
+  const opml = await exported("OPML", bea)
+  await paste(opml, "text/plain", bea)
+  await expect.poll(async () => (await bea.show()).replace("|", "")).toBe(ask)
+  for (const text of [opml, opml.replace(`id=&quot;${user.id}`, `id=&quot;${reader.id}`)]) {
+    await paste(text)
+    await expect.poll(async () => (await outline.show()).replace("|", "")).toBe("ask @Bea &amp; &lt;b&gt;co too")
+  }
+  await bea.close()
+})
+
 test("links to items get a host on their way out, and lose it on their way back", async () => {
   await outline.set("target / x|")
   const { address } = outline.client

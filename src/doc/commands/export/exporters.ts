@@ -6,7 +6,8 @@ import { isMirror } from "../../classes/mirrors/is-mirror"
 import { walkOriginals } from "../../classes/mirrors/originals-once"
 import type { Reference } from "../../classes/reference"
 import { shownName, shownNote } from "../../classes/shown-text"
-import { dropForbiddenCharacters, htmlEscapeAttribute } from "../../text/markup/escape-text"
+import { parseContentText } from "../../text/content-text"
+import { dropForbiddenCharacters, escapeMarkupText, htmlEscapeAttribute } from "../../text/markup/escape-text"
 import { type ChildrenOf, renderItemHtml, renderItemListHtml, walkItems } from "../clipboard/item-html"
 import { addressForOthers } from "../location"
 
@@ -119,7 +120,12 @@ const DEEPEST_INDENT = 100
 
 function opmlValue(stored: string): string {
   if (!/[^ !#-%'-;=?-~]/.test(stored)) return stored
-  const markup = stored.replace(/(?<=<a href=")[^"]*/g, addressForOthers)
+  const markup = stored
+    .replace(/(?<=<a href=")[^"]*/g, addressForOthers)
+    // A mention is stored without the name, which only this account may know.
+    .replace(/(<mention [^<>]*>)[^<]*(?=<\/mention>)/g, (mention, tag: string) => {
+      return tag + escapeMarkupText(parseContentText(`${mention}</mention>`).getShownText())
+    })
   // An ampersand is escaped once, unless it would then be read as the start of a reference.
   const escaped = htmlEscapeAttribute(dropForbiddenCharacters(markup).replace(/&amp;(?![a-z]+;)/g, "&"))
   // Readers would make blanks of these.

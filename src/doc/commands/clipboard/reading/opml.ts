@@ -71,6 +71,15 @@ const foreignTag = /<\/?(?!(a|b|em|i|mention|span|strong|time|u)\b)[a-z][^<>]*>|
 
 /** Our own exports hold markup, those of other programs plain text. */
 function toMarkup(value: string): string {
-  const text = foreignTag.test(value) ? undefined : parseContentText(value)
+  const text = foreignTag.test(value) ? undefined : parseContentText(value.replace(mentions, asKnownHere))
   return !text || text.failedParse ? escapeMarkupText(value) : text.getText()
+}
+
+const mentions = /<mention\s[^<>]*>([^<]*)<\/mention>/g
+
+/** Another account may not know the person. On another server the number may be somebody else's. */
+function asKnownHere(mention: string, name: string): string {
+  const isKnown = parseContentText(mention).getShownText() === parseContentText(name).getPlainText()
+  // Earlier exports have a blank for the name.
+  return isKnown || !name.trim() ? mention : name
 }
