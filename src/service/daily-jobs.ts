@@ -11,7 +11,7 @@ type Job = (time: number, ending: AbortSignal) => unknown
 
 /**
  * Work that is done once on every day on which the service runs, or every hour. A job that fails is tried again an hour
- * later.
+ * later. One that has ended the service twice waits for the next day, or it would do so after every start.
  */
 export class DailyJobs {
   readonly #jobs = new Map<string, { job: Job; isHourly: boolean }>()
@@ -20,6 +20,7 @@ export class DailyJobs {
   readonly #ending = new AbortController()
   readonly #lastDay
   readonly #noteDay
+  readonly #forget
 
   constructor(
     db: Db,
@@ -28,6 +29,7 @@ export class DailyJobs {
   ) {
     this.#lastDay = db.prepare("SELECT day FROM job_runs WHERE name = ?").pluck()
     this.#noteDay = db.prepare("INSERT OR REPLACE INTO job_runs (name, day) VALUES (?, ?)")
+    this.#forget = db.prepare("DELETE FROM job_runs WHERE name = ?")
     this.#timers = [setTimeout(() => this.runDue(), 10_000).unref(), setInterval(() => this.runDue(), hour).unref()]
   }
 
@@ -57,8 +59,16 @@ export class DailyJobs {
       try {
         const last = this.#lastDay.get(name) as string | undefined
         if (last === today && !isHourly) continue
+        const mark = `${name}, not ended`
+        const former = this.#lastDay.get(mark)
+        if (former === `${today} twice`) continue
+        this.#noteDay.run(mark, former === today ? `${today} twice` : today)
         const dayAfter = last ? Date.parse(last) + day : now
-        await job(now - dayAfter > longestPause ? dayAfter : now, signal)
+        try {
+          await job(now - dayAfter > longestPause ? dayAfter : now, signal)
+        } finally {
+          this.#forget.run(mark)
+        }
         this.#noteDay.run(name, today)
       } catch (error) {
         if (!signal.aborted) this.report(name, error)

@@ -97,8 +97,11 @@ test("a large backup comes in pieces, whole and in order, while others are answe
   const chain = (depth: number): string =>
     Array.from({ length: depth }, (_, level) => `l${level}`).join("(") + ")".repeat(depth - 1)
   const list = (name: string) =>
-    Array.from({ length: 600 }, (_, place) => `${name}${place}(x${name}${place})`).join(" ")
+    Array.from({ length: 600 }, (_, place) => `${name}${place}(${name.toUpperCase()}${place})`).join(" ")
   await ann.plant(`${list("a")} ${chain(700)} b(${list("c")}) d`)
+  // The file is written in pieces of a million characters.
+  for (const name of ["a1", "A2", "l5"])
+    await ann.push([["edit", { projectid: id(name), name: name.padEnd(900_000, "x") }]])
   const before = names(await outline())
   await turnOn()
   let isDone = false

@@ -1,11 +1,19 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs"
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs"
 import { join, resolve } from "node:path"
 import type { UserId } from "../../doc/model/item-record"
 import { generateGuid } from "../../org/util/guid"
 import type { User, Users } from "../account/users"
 import type { Documents } from "../outline/documents"
-import { itemsBelow } from "../outline/outline-text"
-import { rootId } from "../outline/stored-outline"
+import { wholeOutline } from "../outline/outline-text"
 import { Turns } from "../web/turns"
 import { restoreItems, restoreRest, unfinishedRestores } from "./restore-items"
 
@@ -39,17 +47,17 @@ export class Backups {
 
   make(user: User): void {
     const { documents } = this
-    const outline = documents.outline(user.id)
     const made = new Date(documents.now()).toISOString()
-    const head = JSON.stringify({ format: 1, made, metadata: outline.rootMetadata })
-    // Without the share settings: their tokens would let whoever reads the file in.
-    const text = `${head.slice(0, -1)},"items":${itemsBelow(documents.db, outline, rootId, false).join("")}}\n`
+    const head = JSON.stringify({ format: 1, made, metadata: documents.outline(user.id).rootMetadata })
 
     const folder = this.folderOf(user)
     const unfinished = join(folder, "unfinished")
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     try {
-      writeFileSync(unfinished, text, { mode: 0o600, flush: true })
+      writeFileSync(unfinished, `${head.slice(0, -1)},"items":`, { mode: 0o600 })
+      // Without the share settings: their tokens would let whoever reads the file in.
+      for (const piece of wholeOutline(documents.db, user.id)) appendFileSync(unfinished, piece)
+      appendFileSync(unfinished, "}\n", { flush: true })
       renameSync(unfinished, join(folder, `plorin-${made.slice(0, 19).replaceAll(":", "-")}.json`))
     } finally {
       rmSync(unfinished, { force: true })

@@ -1,3 +1,4 @@
+import type { UserId } from "../../doc/model/item-record"
 import type { Db } from "../storage/data-folder"
 import { statements } from "../storage/statements"
 import { sharedRecord } from "./share-table"
@@ -67,9 +68,31 @@ export function itemsBelow(db: Db, outline: StoredOutline, top: string, withShar
   return parts
 }
 
+/** The same for a whole outline, without its share settings, piece by piece: it may be larger than the memory. */
+export function* wholeOutline(db: Db, document: UserId): Generator<string> {
+  let piece = "["
+  let last = -1
+  for (const row of statementsOf(db).inOrder.iterate({ document })) {
+    const [depth, record] = row as [number, string]
+    if (depth <= last) piece += `}${"]}".repeat(last - depth)}${separator}`
+    else if (depth) piece += ',"ch":['
+    piece += record.slice(0, -1)
+    last = depth
+    if (piece.length < pieceLength) continue
+    yield piece
+    piece = ""
+  }
+  yield `${piece}${last < 0 ? "" : `}${"]}".repeat(last)}`}]`
+}
+
+const pieceLength = 2 ** 20
+
 // Every record begins with its id.
 const idStart = '{"id":"'.length
 const idEnd = idStart + 36
+
+const fullRecord = `
+  substr(record, 1, ${idEnd + 1}) || ',"lm":' || lm || ifnull(',"lmb":' || lmb, '') || substr(record, ${idEnd + 2})`
 
 const familiesOf = (where: string) => `
   SELECT family.parent, family.items, (
@@ -77,8 +100,7 @@ const familiesOf = (where: string) => `
   )
   FROM (
     SELECT parent, group_concat(
-      substr(record, 1, ${idEnd + 1}) || ',"lm":' || lm || ifnull(',"lmb":' || lmb, '') || substr(record, ${idEnd + 2}),
-      ',' || char(10) ORDER BY place
+      ${fullRecord}, ',' || char(10) ORDER BY place
     ) AS items
     FROM items INDEXED BY live_children
     WHERE document = @document AND deleted_root IS NULL ${where}
@@ -92,5 +114,17 @@ const statementsOf = statements(db => ({
       `${liveInside}
        ${familiesOf("AND parent IN inside")}`,
     )
+    .raw(),
+  // Each item comes before its children, and those before its next sibling.
+  inOrder: db
+    .prepare(`
+      WITH RECURSIVE tree (item, id, depth, place) AS (
+        VALUES (NULL, '${rootId}', -1, 0)
+        UNION ALL
+        SELECT child.rowid, child.id, depth + 1, child.place FROM tree CROSS JOIN items child INDEXED BY live_children
+        ON child.document = @document AND child.parent = tree.id AND child.deleted_root IS NULL
+        ORDER BY 3 DESC, 4
+      )
+      SELECT depth, ${fullRecord} FROM tree CROSS JOIN items ON items.rowid = tree.item`)
     .raw(),
 }))

@@ -1,3 +1,4 @@
+import { getHeapStatistics } from "node:v8"
 import type { ItemRecord } from "../../doc/model/item-record"
 import { shortened } from "../../org/text/shortened"
 import { statements } from "../storage/statements"
@@ -12,6 +13,8 @@ const shownAncestors = 20
 const longestName = 1000
 /** In characters. Of longer ones only what names the item is sent. */
 const longestRecord = 10_000
+/** In characters. Older deletions are left out of a longer answer, which could fill the memory. */
+const longestAnswer = getHeapStatistics().heap_size_limit / 16
 
 /** What was deleted from the user's own outline, by whomever: listed, restored, or removed for good. */
 export function addTrashRoutes(routes: Routes): void {
@@ -22,16 +25,14 @@ export function addTrashRoutes(routes: Routes): void {
     const [later, earlier] = [Number(c.req.param("later")), Number(c.req.param("earlier"))]
     if (!Number.isFinite(later) || !Number.isFinite(earlier)) throw new Refusal(400)
     const namesAbove = ancestorNames(documents.outline(user.id))
-    const deletedBetween = (from: number, to: number) =>
-      sql.deletions.all(user.id, from, to) as { id: string; record: string }[]
-    const rows = deletedBetween(earlier, later)
-    // Where the clock was years behind, deletions seem older than the account, where nobody looks for them.
-    if (later > now()) rows.push(...deletedBetween(0, Math.min(earlier, user.joined)))
-    return {
-      deleted_nodes: rows.map(({ id, record }) => {
+    const deleted_nodes: object[] = []
+    let length = 0
+    const addDeletedBetween = (from: number, to: number) => {
+      for (const row of sql.deletions.iterate(user.id, from, to)) {
+        const { id, record } = row as { id: string; record: string }
         const { nm, no, metadata } = JSON.parse(record) as ItemRecord
         const children = sql.children.all(user.id, id, id, shownChildren + 1) as string[]
-        return {
+        const node = {
           projectid: id,
           name: shownName(nm || no),
           ancestors: namesAbove(id),
@@ -39,8 +40,15 @@ export function addTrashRoutes(routes: Routes): void {
           has_more_children: children.length > shownChildren,
           ...(metadata && { metadata: record.length > longestRecord ? fileNameIn(metadata) : metadata }),
         }
-      }),
+        length += JSON.stringify(node).length
+        if (length > longestAnswer) return
+        deleted_nodes.push(node)
+      }
     }
+    addDeletedBetween(earlier, later)
+    // Where the clock was years behind, deletions seem older than the account, where nobody looks for them.
+    if (later > now()) addDeletedBetween(0, Math.min(earlier, user.joined))
+    return { deleted_nodes }
   })
 
   routes.user("post", "/trash/restore/:id", ({ c, user }) => {

@@ -1,3 +1,4 @@
+import { getHeapStatistics } from "node:v8"
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import type { Operation } from "../../doc/operations/types"
 import { idsOfRecords } from "../../doc/rules/refusal"
@@ -18,12 +19,14 @@ interface List {
   title: string
   outline: StoredOutline
   top: string
-  /** The newest first. */
-  log: Iterable<{ made: number; user: UserId; text: string }>
+  /** What was changed between two times, the oldest first. While it is read, the database takes no change. */
+  log(from: number, until: number): Iterable<{ user: UserId; text: string }>
 }
 
 const shownAdditions = 200
 const longestLine = 400
+/** In characters: of a longer log only the beginning is counted, or the ids of its items could fill the memory. */
+const longestLog = getHeapStatistics().heap_size_limit / 4
 const quarter = 900_000
 const day = 96 * quarter
 
@@ -66,32 +69,25 @@ export async function mailSummaries(context: ServiceContext): Promise<void> {
 function listsOf({ documents }: ServiceContext, user: User): List[] {
   const sql = statementsOf(documents.db)
   const own = documents.outline(user.id)
-  // Opened only when it is read: while one is open, the database takes no change.
-  const lazily = (open: () => Iterator<unknown>) => ({ [Symbol.iterator]: open }) as List["log"]
+  const logOf = (document: UserId, share?: string) => (from: number, until: number) =>
+    (share ? sql.shareLog : sql.log).iterate({ document, share, from, until }) as ReturnType<List["log"]>
   const followed = own.shownShares().flatMap(shareId => {
     const access = documents.access(user.id, shareId)
     if (!access) return []
     const outline = documents.outline(access.document)
     const top = access.share.item
     const title = `Shared list “${line(outline.record(top)?.nm) || "Untitled"}”`
-    return { title, outline, top, log: lazily(() => sql.shareLog.iterate(access.document, shareId)) }
+    return { title, outline, top, log: logOf(access.document, shareId) }
   })
-  return [
-    { title: "Your outline", outline: own, top: rootId, log: lazily(() => sql.log.iterate(user.id)) },
-    ...followed,
-  ]
+  return [{ title: "Your outline", outline: own, top: rootId, log: logOf(user.id) }, ...followed]
 }
 
 function changesIn({ log }: List, from: number, until: number): Map<UserId, Changes> {
-  const transactions: { user: UserId; text: string }[] = []
-  for (const transaction of log) {
-    // An empty text is older than the part of the log that is kept.
-    if (transaction.made < from || !transaction.text) break
-    if (transaction.made < until) transactions.push(transaction)
-  }
-
   const byPerson = new Map<UserId, Changes>()
-  for (const { user, text } of transactions.reverse()) {
+  let length = 0
+  for (const { user, text } of log(from, until)) {
+    length += text.length
+    if (length > longestLog) break
     const changes = byPerson.get(user) ?? (Object.fromEntries(kinds.map(kind => [kind, new Set()])) as Changes)
     byPerson.set(user, changes)
     const parsed = JSON.parse(text) as Operation[] | { ops: Operation[] }
@@ -162,12 +158,17 @@ const nameOf = (user: User | undefined) =>
 
 const counted = (count: number, kind: Kind) => `${count} ${kind}${count === 1 ? "" : "s"}`
 
+// An empty text is older than the part of the log that is kept.
+const lastBefore = `ifnull((
+  SELECT id FROM transactions WHERE document = @document AND (made < @from OR text = '') ORDER BY id DESC LIMIT 1), 0)`
+
 const statementsOf = statements(db => ({
-  log: db.prepare("SELECT made, user, text FROM transactions WHERE document = ? ORDER BY id DESC"),
+  log: db.prepare(`
+    SELECT user, text FROM transactions WHERE document = @document AND id > ${lastBefore} AND made < @until ORDER BY id`),
   shareLog: db.prepare(`
-    SELECT made, user, operations AS text FROM share_log CROSS JOIN transactions
-    ON transactions.document = ? AND transactions.id = share_log.id
-    WHERE share = ? ORDER BY share_log.id DESC`),
+    SELECT user, operations AS text FROM share_log CROSS JOIN transactions
+    ON transactions.document = @document AND transactions.id = share_log.id
+    WHERE share = @share AND share_log.id > ${lastBefore} AND made < @until ORDER BY share_log.id`),
   covered: db.prepare("SELECT day FROM summaries WHERE user = ?").pluck(),
   cover: db.prepare("INSERT INTO summaries (user, day) VALUES (?, ?) ON CONFLICT DO UPDATE SET day = excluded.day"),
   forgetOthers: db.prepare("DELETE FROM summaries WHERE user NOT IN (SELECT value FROM json_each(?))"),
