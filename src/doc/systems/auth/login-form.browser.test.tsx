@@ -45,6 +45,20 @@ test("a late answer changes nothing for another address, and is kept for its own
   expect(requests).toHaveLength(2)
 })
 
+test("what is typed on while an address is looked up can't be read in it, and the address can be corrected", async () => {
+  const { requests, request } = holdRequests()
+  render(<LoginForm onSuccess={() => {}} />)
+  await enter("Email", "ann@example.or")
+  await userEvent.keyboard("secret{Enter}")
+  expect(document.querySelector("input")!.value).toBe("ann@example.or")
+  ;(await request(0)).answer({ errors: { email: ["No Ann here."] } })
+  await expect.element(page.getByText("No Ann here.")).toBeVisible()
+  await userEvent.keyboard("g{Enter}")
+  ;(await request(1)).answer({ authType: "password" })
+  await expect.element(page.getByPlaceholder("Password")).toHaveFocus()
+  expect(requests.map(({ fields }) => fields.email)).toEqual(["ann@example.or", "ann@example.org"])
+})
+
 test("a press during a look-up shows the spinner and asks nothing more; an odd answer is a failure", async () => {
   const { requests, request } = holdRequests()
   const { container } = render(<LoginForm email="ann@example.org" onSuccess={() => {}} />)

@@ -1,4 +1,4 @@
-import { type FocusEvent, type FormEvent, useEffect, useRef, useState } from "react"
+import { type ChangeEvent, type FocusEvent, type FormEvent, useEffect, useRef, useState } from "react"
 import { ioc } from "../../../metal/registries"
 import { explainWrongAddress, setSessionToken } from "../../../org/envoy"
 import { reportLog, reportWarn } from "../../../org/errors/report"
@@ -154,6 +154,12 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
     else if (formState === LoginFormState.Initial) void lookUp()
   }
 
+  /** Whoever types on behind the address, without looking, means the password. It would be readable here. */
+  const onEmailChange = (event: ChangeEvent<HTMLInputElement>) => {
+    const isTypedOn = isLookingUp && event.target.value.startsWith(emailField.ref.current)
+    if (!isTypedOn) emailField.inputProps.onChange(event)
+  }
+
   /** A code works once and for some minutes. Without this, the remembered answer would never let another be sent. */
   const sendNewCode = () => {
     answers.current.delete(emailField.ref.current)
@@ -170,6 +176,7 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
     formState,
     formError,
     refused,
+    onEmailChange,
     onEmailBlur,
     onSubmit,
     sendNewCode,
