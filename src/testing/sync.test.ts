@@ -843,6 +843,40 @@ describe("a shared list", () => {
     await expectSame("{a(b)} own", [guest])
   })
 
+  type Page = Device["page"]
+  test.each<[name: string, isOffline: boolean, takeBack: (page: Page, list: string) => void]>([
+    ["undoes it", false, page => page.undo()],
+    ["undoes it offline", true, page => page.undo()],
+    [
+      "removes the only person it knows of",
+      true,
+      (page, list) => {
+        page.stopSharingWith(list, "bob@example.org")
+        page.unshare(list)
+      },
+    ],
+  ])("keeps whom another device has invited when the one that has shared it %s", async (_name, isOffline, takeBack) => {
+    await pair("a(b)")
+    const list = a.page.id("a")
+    a.page.shareWith(list, "bob@example.org", 2)
+    await world.calm()
+    if (isOffline) a.goOffline()
+    b.page.shareWith(list, "cat@example.org", 2)
+    await world.calm()
+    guest = await world.device("cat")
+    plant(guest, "own")
+    const token = b.page.invitationToken(list, "cat@example.org")
+    await join(token)
+    await world.calm()
+
+    takeBack(a.page, list)
+    a.goOnline()
+    await expectSame("own {a(b)}", [guest])
+    await expectSame("a(b)")
+    expect(a.page.invitationToken(list, "cat@example.org")).toBe(token)
+    expect(() => b.page.invitationToken(list, "bob@example.org")).toThrow()
+  })
+
   const ends: [name: string, close: (device: Device) => void, left: string, seen: string][] = [
     ["is no longer shared", ({ page }) => page.unshare(page.id("a")), "a(b)", "closed"],
     ["is deleted", ({ page }) => page.remove(page.id("a")), "", "closed"],

@@ -88,7 +88,7 @@ export function invertOperation(operation: Operation): Operation[] {
         .reverse()
     }
     case "share":
-      return [inverse("unshare", { projectid: id })]
+      return [inverse("unshare", { projectid: id, unused: true })]
     case "unshare":
       return [inverse("share", { projectid: id })]
     case "add_shared_url":

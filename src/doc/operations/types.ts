@@ -37,7 +37,8 @@ export interface OperationData {
   move: OfItem & Destination
   bulk_move: { projectids_json: string } & Destination
   share: OfItem & { share_id?: string }
-  unshare: OfItem
+  /** With `unused` it only ends a share that nobody has access to: another device may have invited somebody since. */
+  unshare: OfItem & { unused?: boolean }
   add_shared_url: OfItem & { permission_level: PermissionLevel; access_token?: string | null }
   remove_shared_url: OfItem
   add_shared_email: OfItem & {

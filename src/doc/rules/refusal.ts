@@ -18,8 +18,13 @@ export function refusal({ type, data }: Operation, outline: OutlineView): string
     case "complete":
     case "uncomplete":
     case "share":
-    case "unshare":
       return missing(data.projectid, outline)
+    case "unshare": {
+      const share = data.unused && outline.shareOf(data.projectid)
+      return share && (share.byLink || share.emails.length)
+        ? "Somebody has access to the item."
+        : missing(data.projectid, outline)
+    }
     case "create":
       return creationRefusal([data.projectid], data.parentid, outline)
     case "bulk_create": {

@@ -544,7 +544,8 @@ export class ProjectTree {
   }
 
   applyLocalUnshare(item: Item): void {
-    applyLocalOperation(this, "unshare", { projectid: item.id })
+    const unused = !item.sharedInfo?.isSharedViaUrl() && !item.sharedInfo?.getEmailInfos().length
+    applyLocalOperation(this, "unshare", { projectid: item.id, ...(unused && { unused }) })
   }
 
   applyLocalAddSharedUrl(item: Item, permissionLevel: PermissionLevel): void {

@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from "node:fs"
+import { join } from "node:path"
 import type { Page } from "playwright"
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest"
 import { OutlineClient, type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
@@ -245,8 +247,12 @@ test("a team space is for its members while updates are off, and deleting it ask
   expect(await takesTyping(bob.page, "task")).toBe(false)
   await dialog(bob.page).getByRole("button", { name: "Cancel" }).click()
 
-  const [team] = (await ann.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
-  await bob.client.post("/get-share-id/", { access_token: team.shared.email_shared_info.emails[0].access_token })
+  const outbox = Object.fromEntries((await ann.client.data()).globals).MAIL_OUTBOX
+  const mail = readdirSync(outbox)
+    .sort()
+    .findLast(file => file.endsWith("invitation.txt"))!
+  const access_token = readFileSync(join(outbox, mail), "utf8").trim().split("/").at(-1)!
+  await bob.client.post("/get-share-id/", { access_token })
   await poll(() => takesTyping(bob.page, "task").finally(() => bob.press("Escape"))).toBe(true)
   await poll(() => dialog().getByRole("listitem").innerText()).not.toContain("invited")
 
