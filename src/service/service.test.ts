@@ -295,7 +295,7 @@ test("a daily job runs once a day, also across a restart, and again after it fai
   await world.close()
 })
 
-test("a database of the first version keeps its followers and its log", async () => {
+test("a database of the first version keeps its followers, its log and the links that it has mailed", async () => {
   const world = new TestService()
   const db = new Database(join(world.folder, "plorin.db"))
   db.exec(`${schemaSteps[0]}
@@ -305,6 +305,7 @@ test("a database of the first version keeps its followers and its log", async ()
     INSERT INTO items (document, id, parent, place, record, lm) VALUES (1, '${id("a")}', 'None', 0, '{"id":"${id("a")}"}', 0);
     INSERT INTO shares (id, document, item, is_open, link_on, link_level, link_token) VALUES ('S', 1, '${id("a")}', 1, 1, 1, 'T');
     INSERT INTO link_followers VALUES ('S', 2);
+    INSERT INTO invitations (share, email, token, level, number) VALUES ('S', 'work@example.org', 'Mailed', 1, 0);
     INSERT INTO transactions VALUES (2, 7, '{"id":7}', 0, 0, 2, 'page', 'push/', 0), (2, 9, '{"id":9}', 0, 0, 2, 'page', NULL, 0);
     INSERT INTO sessions (token_hash, user, used, pending) VALUES ('${hashOf("bob")}', 2, ${world.now}, 0)`)
   db.close()
@@ -313,5 +314,6 @@ test("a database of the first version keeps its followers and its log", async ()
   bob.cookie = "plorin_session=bob"
   expect((await bob.push([])).transactions).toEqual([{ id: 7 }, { id: 9 }])
   expect((await bob.post("/get-auxiliary-tree-info/", { share_id: "S" })).status).toBe(200)
+  expect(await (await bob.post("/get-share-id/", { access_token: "Mailed" })).json()).toEqual({ share_id: "S" })
   await world.close()
 })

@@ -67,7 +67,10 @@ export const isDeletedAccount = ({ folder }: ServiceContext, id: number, joined:
 const statementsOf = statements(db => ({
   tokens: db
     .prepare(`
-      SELECT token FROM invitations JOIN shares ON shares.id = share WHERE document = @user
+      SELECT ifnull(mailed, token) FROM invitations
+        JOIN shares ON shares.id = share
+        LEFT JOIN mailed_tokens USING (token)
+      WHERE document = @user
       UNION SELECT link_token FROM shares WHERE document = @user AND link_token IS NOT NULL`)
     .pluck(),
   remember: db.prepare("INSERT OR REPLACE INTO deleted_accounts (user, joined) VALUES (?, ?)"),

@@ -125,8 +125,9 @@ export class ShareTable {
    * whoever knows an old link must not lead its followers into a list of his own.
    */
   takeToken(share: Share, token: string): boolean {
-    if (this.#sql.ofToken.get(token, token) !== undefined) return false
-    this.#sql.keepToken.run(token, share.id)
+    if (this.#sql.ofToken.get(token, token) !== undefined || this.#sql.ofMailed.get(token) !== undefined) return false
+    const isNew = this.#sql.keepToken.run(token, share.id).changes > 0
+    if (isNew) this.#sql.addMailed.run(`${token}-${generateRandomId(16)}`, token)
     return this.#sql.keeperOfToken.get(token) === share.id
   }
 
@@ -188,6 +189,15 @@ export function isInvited(share: Share, user: UserId): boolean {
 /** The id of the share that has this token now, for its link or for an invitation. */
 export const shareOfToken = (db: Db, token: string) => statementsOf(db).ofToken.get(token, token) as string | undefined
 
+/**
+ * What the mailed link of an invitation ends with. The token alone is known to all who may share the list, also after
+ * they were removed from it.
+ */
+export const mailedToken = (db: Db, token: string) =>
+  (statementsOf(db).mailed.get(token) as string | undefined) ?? token
+
+export const tokenOfMailed = (db: Db, mailed: string) => statementsOf(db).ofMailed.get(mailed) as string | undefined
+
 /** The settings as the owner and those who may share see them. They hold the tokens. */
 export function sharedRecord(share: Share): SharedRecord {
   const record: SharedRecord = { share_id: share.id }
@@ -230,5 +240,8 @@ const statementsOf = statements(db => ({
     .prepare("SELECT id FROM shares WHERE link_token = ? UNION ALL SELECT share FROM invitations WHERE token = ?")
     .pluck(),
   keepToken: db.prepare("INSERT OR IGNORE INTO share_tokens (token, share) VALUES (?, ?)"),
+  addMailed: db.prepare("INSERT INTO mailed_tokens (mailed, token) VALUES (?, ?)"),
+  mailed: db.prepare("SELECT mailed FROM mailed_tokens WHERE token = ?").pluck(),
+  ofMailed: db.prepare("SELECT token FROM mailed_tokens WHERE mailed = ?").pluck(),
   keeperOfToken: db.prepare("SELECT share FROM share_tokens WHERE token = ?").pluck(),
 }))

@@ -2,6 +2,7 @@ import { plainText } from "../../org/text/plain-text"
 import { isValidEmail } from "../../org/util/is-valid-email"
 import { slugify } from "../../org/util/slugify"
 import type { Effects } from "../outline/effects"
+import { mailedToken } from "../outline/share-table"
 import type { ServiceContext } from "../service-context"
 import { statements } from "../storage/statements"
 
@@ -45,13 +46,14 @@ function mail({ documents, users, mailer, address, log }: ServiceContext, invita
   const markup = documents.outline(document).record(item)?.nm ?? ""
   const name = plainText(markup).replace(/\s+/g, " ").trim().slice(0, 200) || "a list"
   const slug = slugify(name) || item.slice(-12)
+  const link = `${address}/s/${encodeURIComponent(slug)}/${mailedToken(documents.db, token)}`
   const sender = inviter ? [inviter.firstName, inviter.lastName].filter(Boolean).join(" ") || inviter.email : "Somebody"
   try {
     mailer.send({
       kind: "invitation",
       to: email,
       subject: `${sender} shared “${name.slice(0, 80)}” with you`,
-      text: `${sender} invites you to “${name}” in Plorin:\n\n${address}/s/${encodeURIComponent(slug)}/${token}`,
+      text: `${sender} invites you to “${name}” in Plorin:\n\n${link}`,
     })
     return true
   } catch (error) {

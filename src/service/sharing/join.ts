@@ -1,7 +1,7 @@
 import type { UserId } from "../../doc/model/item-record"
 import type { Documents } from "../outline/documents"
 import { OutlineTransaction, showAgain } from "../outline/outline-transaction"
-import { type Invitation, levelIn, type Share, shareOfToken } from "../outline/share-table"
+import { type Invitation, levelIn, mailedToken, type Share, shareOfToken, tokenOfMailed } from "../outline/share-table"
 import { liveInside } from "../outline/stored-outline"
 import { statements } from "../storage/statements"
 
@@ -41,11 +41,11 @@ export function join(documents: Documents, user: UserId, token: string, client?:
       })
     }
   } else {
-    if (!mayAccept(documents, user, share, invitation)) return undefined
+    if (!mayAccept(documents, user, share, invitation, token)) return undefined
     if (invitation.user !== user) {
       documents.change(client, effects => {
         const transaction = new OutlineTransaction(documents, effects, document, { user: document, isService: true })
-        const data = { projectid: share.item, access_token: token }
+        const data = { projectid: share.item, access_token: invitation.token }
         if (invitation.user !== null) transaction.run({ type: "register_shared_email_user", data })
         transaction.run({ type: "register_shared_email_user", data: { ...data, user_id: user } })
         transaction.finish()
@@ -58,10 +58,16 @@ export function join(documents: Documents, user: UserId, token: string, client?:
 
 /**
  * Whether an invitation is for this user: for the account of its address, and if there is none, for the first that uses
- * it. Until that one has added the list by it, it may just be whoever was logged in on the invited person's computer.
- * Somebody who was removed before still has the list's place, and may have seen the invitations of others.
+ * the mailed link. Until that one has added the list by it, it may just be whoever was logged in on the invited person's
+ * computer. Somebody who was removed before still has the list's place, and may have used another's invitation.
  */
-export function mayAccept(documents: Documents, user: UserId, share: Share, invitation: Invitation): boolean {
+export function mayAccept(
+  documents: Documents,
+  user: UserId,
+  share: Share,
+  invitation: Invitation,
+  token: string,
+): boolean {
   const { email, user: holder } = invitation
   if (holder === user) return true
   const invited = statementsOf(documents.db).userOf.get(email)
@@ -69,14 +75,15 @@ export function mayAccept(documents: Documents, user: UserId, share: Share, invi
   const needsIt = holder !== null && !levelIn({ ...share, invitations: others }, holder)
   const givesWay = invited === user && others.some(({ isOn, formerUser }) => !isOn && formerUser === holder)
   if (needsIt && !givesWay && documents.outline(holder).placeholderOf(share.id)) return false
-  return invited === undefined || invited === user
+  return invited === undefined ? mailedToken(documents.db, invitation.token) === token : invited === user
 }
 
-/** The open share that has this token for its link, which may be off, or for one of its invitations. */
+/** The open share that has this token for its link, which may be off, or for one of its invitations or their mails. */
 export function findToken(
   documents: Documents,
-  token: string,
+  given: string,
 ): { document: UserId; share: Share; invitation: Invitation | undefined } | undefined {
+  const token = tokenOfMailed(documents.db, given) ?? given
   const shareId = shareOfToken(documents.db, token)
   const place = shareId === undefined ? undefined : documents.shareById(shareId)
   if (!place?.share.isOpen || !documents.outline(place.document).isLive(place.share.item)) return undefined

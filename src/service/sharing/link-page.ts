@@ -27,7 +27,7 @@ export function addLinkPage(routes: Routes, pageFolder: string, settings: PageSe
     const { share, invitation } = found
     const hasAccess = user !== undefined && documents.pageAccess({ user }, share.id) !== undefined
     // Without a session an invitation leads to the log-in screen: it may be this person's own.
-    const mayJoin = invitation ? !user || mayAccept(documents, user, share, invitation) : share.linkOn
+    const mayJoin = invitation ? !user || mayAccept(documents, user, share, invitation, token) : share.linkOn
     return hasAccess || mayJoin ? outliner(c, share.id, token) : notShared(c, user)
   })
 

@@ -46,8 +46,11 @@ const link =
     ann.push([["add_shared_url", { ...s, permission_level, access_token: token }]])
 const invitation =
   (permission_level: number): Step =>
-  ({ ann, token }) =>
-    ann.push([["add_shared_email", { ...s, shared_email: "b@example.org", permission_level, access_token: token }]])
+  async scene => {
+    const invited = { ...s, shared_email: "b@example.org", permission_level, access_token: scene.token }
+    await scene.ann.push([["add_shared_email", invited]])
+    scene.token = /[^/]+(?=\n$)/.exec(world.mails().at(-1)!)![0]
+  }
 const byAnn =
   (type: string, data: object = {}): Step =>
   ({ ann }) =>

@@ -45,6 +45,9 @@ async function join(person: Person, token: string): Promise<any> {
   return (await person.post("/add_shared_subtree", { share_id: reply.share_id })).json()
 }
 
+/** What the link in the latest mail ends with. */
+const mailedToken = () => /[^/]+(?=\n$)/.exec(world.mails().at(-1)!)![0]
+
 const setLink = (level: number): Change => ["add_shared_url", { projectid: id("s"), permission_level: level }]
 const invite = (email: string, level: number, token: string): Change => [
   "add_shared_email",
@@ -251,7 +254,7 @@ test("an invitation belongs to the first account that uses it, also after it was
   const token = `InviteToken${invitations}`
   const address = `eve${invitations}@example.org`
   await ann.push([["remove_shared_url", { projectid: id("s") }], invite(address, 2, token)])
-  expect(world.mails().at(-1)).toMatch(new RegExp(`^To: ${address}[\\s\\S]*/s/s/${token}\n$`))
+  expect(world.mails().at(-1)).toMatch(new RegExp(`^To: ${address}[\\s\\S]*/s/s/${token}-\\w{16}\n$`))
   const eve = await world.person(`eve${invitations}`)
   expect(await join(eve, token)).toMatchObject({ success: true })
   expect(await join(bob, token)).toEqual({ error: "no_shared_project" })
@@ -287,18 +290,35 @@ test.each<[whose: string, to: string, does: Act, opened: boolean, opens: boolean
   const first = does === "has" ? bob : await world.person(`first${invitations}`)
   const eve = await world.person(`eve${invitations}`)
   await ann.push([invite(to.replace("%", String(invitations)), 2, token)])
+  const mailed = mailedToken()
   if (does === "had") {
     await ann.push([invite(first.email, 3, `Own${token}`)])
     await join(first, `Own${token}`)
     await ann.push([["remove_shared_email", { projectid: id("s"), shared_email: first.email }]])
   }
   const open = async (person: Person) =>
-    "share_id" in (await (await person.post("/get-share-id/", { access_token: token })).json())
+    "share_id" in (await (await person.post("/get-share-id/", { access_token: mailed })).json())
   expect(await open(first)).toBe(opened)
-  if (does === "adds") await join(first, token)
+  if (does === "adds") await join(first, mailed)
   const second = to.startsWith("new") ? await world.person(`new${invitations}`) : eve
   expect(await open(second)).toBe(opens)
   expect((await first.post("/get-auxiliary-tree-info/", { share_id: share })).ok).toBe(keeps)
+})
+
+test("who was removed doesn't come back by the open invitation of another one, whose mailed link works", async () => {
+  const [token, address] = [`ForCat${invitations}Token`, `cat${invitations}@example.org`]
+  await ann.push([["remove_shared_url", { projectid: id("s") }], invite(bob.email, 3, `ForBob${invitations}Token`)])
+  await join(bob, `ForBob${invitations}Token`)
+  await ann.push([invite(address, 2, token)])
+  const mailed = mailedToken()
+  const page = JSON.stringify(await bob.load())
+  expect.soft([token, mailed].map(text => page.includes(text))).toEqual([true, false])
+  await ann.push([["remove_shared_email", { projectid: id("s"), shared_email: bob.email }]])
+
+  const another = await world.person(`another${invitations}`)
+  for (const person of [bob, another]) expect.soft(await join(person, token)).toEqual({ error: "no_shared_project" })
+  expect(await shared(bob)).toBeUndefined()
+  expect(await join(another, mailed)).toMatchObject({ success: true })
 })
 
 test("a new item with the id of a deleted one replaces neither what lay outside the list nor its privacy", async () => {
@@ -501,7 +521,7 @@ test.each(["link", "invitation"])("who joins by %s reads nothing of the time bef
     invite("eve@example.org", 1, `LateComer${invitations}`),
   ])
   const eve = await world.person(`eve${invitations}`)
-  await join(eve, way === "link" ? `${link}${invitations}` : `LateComer${invitations}`)
+  await join(eve, way === "link" ? `${link}${invitations}` : mailedToken())
   eve.bases.set(share, base)
   const { reply, result } = await eve.push([], { share })
   expect(JSON.stringify(reply)).not.toContain("secret")

@@ -270,4 +270,8 @@ export const schemaSteps = [
   DROP TABLE old_transactions;
   CREATE INDEX pushes ON transactions (document, push) WHERE push IS NOT NULL;
   `,
+  `
+  -- What the mailed link of an invitation ends with. An older invitation has none: its link ends with its token.
+  CREATE TABLE IF NOT EXISTS mailed_tokens (mailed TEXT PRIMARY KEY, token TEXT NOT NULL UNIQUE) STRICT, WITHOUT ROWID;
+  `,
 ]
