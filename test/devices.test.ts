@@ -94,6 +94,21 @@ test("a change shows in the other window at once", async () => {
   await Promise.all([here.context.close(), there.context.close()])
 })
 
+test("a browser with a copy of another one's profile shows what is written there", async () => {
+  const device = await devices.add("ida@example.org")
+  await device.set("old|")
+  await device.served()
+  const storageState = await device.context.storageState({ indexedDB: true })
+  await device.reload()
+  const copy = await devices.browser.newContext({ storageState })
+  const page = await openPage(copy, devices.service.address)
+  await page.waitForFunction(() => (globalThis as any).ioc("app:is-initialized"))
+  await at(device, "old", "Enter 'new'")
+  await page.getByText("new", { exact: true }).waitFor()
+  await copy.close()
+  await device.context.close()
+})
+
 test("browsers that change the same outline, one of them offline for days, end with the same", async () => {
   const email = "dan@example.org"
   const home = await devices.add(email)

@@ -3,6 +3,7 @@ import { reportLog } from "../../org/errors/report"
 import type { StoreOperation } from "../../org/storage/key-value-store"
 import { initializationDataStore } from "../../org/storage/persistent-stores"
 import { isAccountLost, isSameAccount } from "../../org/user/is-account-lost"
+import { generateRandomId } from "../../org/util/random-id"
 import { toJson } from "../../org/util/to-json"
 import type { InitializationData } from "../model/initialization-data"
 import type { ProjectTreeInfo } from "../model/item-record"
@@ -40,6 +41,9 @@ export async function readSnapshot(): Promise<StoredSnapshot | undefined> {
     const newer = await initializationDataStore.getItem(key)
     if (newer) data[key] = newer
   }
+  // A copy of the browser's profile holds the same snapshot, and no page is signalled what comes from its own id. Other
+  // parts may be missing from a damaged one.
+  if (data.projectTreeData) data.projectTreeData.clientId = `${data.user?.id}x${generateRandomId(16)}`
   return { data, writtenAt: (await initializationDataStore.getItem<number>(SNAPSHOT_TIME_KEY)) ?? 0 }
 }
 
