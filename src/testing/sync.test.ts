@@ -937,7 +937,7 @@ describe("a shared list", () => {
     await world.calm()
     guest.network.latency = 5_000
     guest.network.intercept = path => {
-      if (!path.startsWith("/get_user_data")) return undefined
+      if (!path.startsWith("/get_initialization_data")) return undefined
       guest.network.intercept = undefined
       open()
       return undefined

@@ -52,8 +52,8 @@ export default signalsProvider
 export function connectSignals(client: SignalClient, clientId: string): void {
   client.connect(clientId, {
     // Something may have changed between the start's request and now.
-    onConnect: askForAllTrees,
-    onReconnect: askForAllTrees,
+    onConnect: askForAll,
+    onReconnect: askForAll,
     // Asked every few seconds until the service answers, and then the line opens again at once: on its own it would wait
     // longer and longer. The page also learns that it is offline.
     onDisconnect: () => pollAtOnce(),
@@ -72,7 +72,8 @@ export function connectSignals(client: SignalClient, clientId: string): void {
 }
 
 /** Signals were missed, also those of lists that aren't on the page: else these would be asked for much later. */
-function askForAllTrees() {
+function askForAll() {
+  void refreshUserData().catch(reportLog)
   pollAtOnce()
   for (const shareId of getSharedProjectTreesIds()) pollAtOnce(shareId)
 }

@@ -1,5 +1,5 @@
 import type { UserData } from "../../doc/model/initialization-data"
-import { ajax, HTTPError } from "../envoy"
+import { ajax, HTTPError, NetworkError } from "../envoy"
 import { reportLog } from "../errors/report"
 import { pageGlobals } from "../platform/page-globals"
 import { retryForever } from "../util/retry-forever"
@@ -21,5 +21,6 @@ export async function fetchUserData(insist = false): Promise<UserData | null> {
       throw error
     }
   }
-  return insist ? retryForever(ask, reportLog) : ask()
+  // To be without a network for a while is no fault.
+  return insist ? retryForever(ask, error => error instanceof NetworkError || reportLog(error)) : ask()
 }

@@ -168,6 +168,13 @@ test("the account's fields save what was typed last, and say when they can't", a
   await expect.poll(user).toMatchObject({ lastName: "Escape" })
 })
 
+test("a name that another device has changed shows in the settings, though this one was away", async () => {
+  const device = await open()
+  await device.reopen(() => device.client.post("/change_name", { name: "Ann New", clientId: "phone" }))
+  await openSettings(device.page)
+  await expect.poll(() => device.page.getByLabel("Name", { exact: true }).inputValue()).toBe("Ann New")
+})
+
 test("a backup is made by its switch and restored beside the outline of today", async () => {
   const device = await open("old{child}")
   const { page, context } = device
