@@ -79,6 +79,20 @@ test("without a connection the letters wait on this machine", async () => {
   expect(await outline.served()).toBe("teabcxt")
 })
 
+test("letters outlive the page though the site's data were cleared while it was open", async () => {
+  await outline.set("te|xt")
+  await outline.served()
+  await outline.context.setOffline(true)
+  await outline.press("'abc'")
+  await outline.hasStored("teabcxt")
+  const origin = outline.client.address
+  const session = await outline.devtools()
+  await session.send("Storage.clearDataForOrigin", { origin, storageTypes: "indexeddb,local_storage" })
+  await outline.press("'d'")
+  await outline.reopen(() => outline.context.setOffline(false))
+  expect(await outline.served()).toBe("teabcdxt")
+})
+
 test("a new page goes on when the answer to the push that made it was lost", async () => {
   await outline.served()
   await outline.page.route("**/push_and_poll", route => route.fetch().then(() => route.abort()), { times: 1 })

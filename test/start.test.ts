@@ -214,6 +214,33 @@ test("after a log-out in a second tab the next log-in there has the storage, and
   await page.waitForSelector("text=secret")
 })
 
+test("a tab that stays at the log-in screen leaves the storage to whoever logs in in another one", async () => {
+  const device = await openOutline("one")
+  onTestFinished(() => device.close())
+  const { page, context, client } = device
+  const email = await emailOf(device)
+  // Else the log-out asks whether to lose it.
+  await device.served()
+  await logOut(page)
+  await isLoggedOut(page)
+  const tab = await context.newPage()
+  await tab.goto(client.address)
+  await tab.click("text=Log in")
+  await logIn(tab, email)
+  await tab.click("text=one")
+  await context.setOffline(true)
+  await press(tab, "End Enter 'two'")
+  await tab.evaluate('ioc("storage").settled()')
+  await tab.close()
+  await context.setOffline(false)
+
+  // The tab that was left behind finds those words, too.
+  await page.click("text=Log in")
+  await logIn(page, email)
+  await page.waitForSelector("text=two")
+  expect(await device.served()).toBe("one / two")
+})
+
 const refuse = (type: string) => `throw new DOMException("refused", "${type}")`
 test.each([
   {

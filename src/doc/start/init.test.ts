@@ -51,7 +51,12 @@ const browser = { packagedApp: false }
 
 test.each([
   { name: "a browser", shell: browser, at: "up", steps: asks },
-  { name: "a browser without a session", shell: browser, at: "logged out", steps: [...asks, "log-in screen", ...asks] },
+  {
+    name: "a browser without a session",
+    shell: browser,
+    at: "logged out",
+    steps: [...asks, "log-in screen", "reload", ...asks],
+  },
   { name: "a new desktop app", shell: desktop, at: "logged out", steps: [...asks, "log-in screen", ...asks] },
   { name: "a desktop app on another port", shell: desktop, at: "up", steps: asks },
   {
@@ -76,11 +81,15 @@ test.each([
     shell: browser,
     offline: false,
     at: "logged out",
-    steps: [...asks, "log-in screen", ...asks],
+    steps: [...asks, "log-in screen", "reload", ...asks],
   },
 ] as const)("$name finds its data", async ({ shell, at, steps: expected, ...more }) => {
   const { offline, loggedIn, stored } = { offline: true, loggedIn: undefined, stored: false, ...more }
-  vi.stubGlobal("location", { origin: "", search: "" })
+  const reload = () => {
+    steps.push("reload")
+    void init()
+  }
+  vi.stubGlobal("location", { origin: "", search: "", reload })
   vi.stubGlobal("localStorage", globalThis.localStorage ?? fakeLocalStorage())
   vi.stubGlobal("FULL_OFFLINE_ENABLED", offline)
   platformFlags.packagedApp = shell.packagedApp

@@ -14,6 +14,7 @@ import type { InitializationData } from "../model/initialization-data"
 import { readUserstorage } from "../storage/userstorage"
 import { fetchInitializationData } from "../sync/fetch-initialization-data"
 import { readSnapshot } from "../sync/offline-snapshot"
+import { showCodesAfterReload } from "../systems/auth/new-recovery-codes"
 import { makeDemoData } from "./demo-data"
 import { handleInitException } from "./handle-init-exception"
 import { receiveInitializationData } from "./receive-initialization-data"
@@ -99,10 +100,17 @@ async function mayHaveSession(): Promise<boolean> {
 async function logInFirst() {
   try {
     hideLoadingScreen()
+    const { packagedApp } = platformFlags
+    // Whoever logs in in another tab meanwhile keeps edits there. A packaged app has only this page, and its session there.
+    if (!packagedApp) await localStore.giveBack()
     await shell.showSignupLoginScreen()
-    // The service tells by the address whether this account may see the list.
-    if (isLinkPage()) location.reload()
-    else await receiveInitializationData(await fetchInitializationData())
+    if (packagedApp && !isLinkPage()) {
+      await receiveInitializationData(await fetchInitializationData())
+      return
+    }
+    // The next start tells who has the storage by then, and the service whether this account may see a link's list.
+    showCodesAfterReload()
+    location.reload()
   } catch (error) {
     await handleInitException(error)
   }

@@ -10,23 +10,24 @@ export type StoreName = (typeof storeNames)[number]
  * @param onNewerPage a page in another tab wants to add a store, for which this one has made room.
  */
 export async function openDatabaseStores(onNewerPage = () => {}): Promise<Record<StoreName, KeyValueStore>> {
-  const connect = connector("plorin", storeNames, onNewerPage)
+  const connect = connector("plorin", storeNames, onNewerPage, () => {
+    for (const store of Object.values(stores)) store.onClosed?.()
+  })
+  const stores: Record<StoreName, KeyValueStore> = Object.fromEntries(
+    storeNames.map(name => [name, new DatabaseStore(connect, name)]),
+  ) as any
   await connect()
-  return Object.fromEntries(storeNames.map(name => [name, new DatabaseStore(connect, name)])) as any
+  return stores
 }
 
 /** A store in a database of its own, opened at its first use: whatever happens to it, the outline's goes on. */
-export const storeApart = (name: string): KeyValueStore =>
-  new DatabaseStore(
-    connector(`plorin-${name}`, [name], () => {}),
-    name,
-  )
+export const storeApart = (name: string): KeyValueStore => new DatabaseStore(connector(`plorin-${name}`, [name]), name)
 
 /**
  * Opens a database when it is needed, in whichever version it is, and creates the stores that are missing. So an older
  * page goes on with what a newer one has made of it, and the other way round.
  */
-function connector(databaseName: string, storeNames: readonly string[], onNewerPage: () => void) {
+function connector(databaseName: string, storeNames: readonly string[], onNewerPage = () => {}, onClosed = () => {}) {
   let database: Promise<IDBPDatabase> | undefined
   const createMissingStores = (created: IDBPDatabase) => {
     for (const name of storeNames) if (!created.objectStoreNames.contains(name)) created.createObjectStore(name)
@@ -37,6 +38,7 @@ function connector(databaseName: string, storeNames: readonly string[], onNewerP
       // The browser may close the connection on its own, after which every use of it fails: then open it anew.
       terminated() {
         database = undefined
+        onClosed()
       },
       blocking(_current, _blocked, event) {
         database = undefined

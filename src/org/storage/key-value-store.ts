@@ -2,6 +2,9 @@ export type StoreOperation = ["set", key: string, value: unknown] | ["remove", k
 
 /** An asynchronous store of values by key. A missing key reads as null. */
 export abstract class KeyValueStore {
+  /** Called when the browser has closed the store: the user may have cleared it. */
+  onClosed?: () => void
+
   abstract getItem<T = any>(key: string): Promise<T | null>
   abstract clear(): Promise<void>
   abstract keys(): Promise<string[]>

@@ -96,6 +96,12 @@ export class LocalStorageAdapter {
     return [...new Map([...this.inWriting, ...this.unsaved])]
   }
 
+  /** For a store that may have lost what was written before. */
+  writeAnew(): void {
+    this.unsaved = new Map([...this.values, ...this.unsaved])
+    this.saveSoon()
+  }
+
   private changed(key: string, value: string | null) {
     this.unsaved.set(key, value)
     if (!this.isInTransaction) this.saveSoon()

@@ -7,6 +7,7 @@ import { LocalStorageAdapter } from "./local-storage-adapter"
 import { MemoryStore } from "./memory-store"
 import { localStorageStore } from "./persistent-stores"
 import { handleStorageProblem } from "./storage-problems"
+import { releaseStorageLock } from "./window-lock"
 
 type Backend = Pick<Storage, "getItem" | "setItem" | "removeItem" | "key" | "length">
 
@@ -33,6 +34,8 @@ export const localStore = {
       const adapter = await LocalStorageAdapter.load(localStorageStore, error => handleStorageProblem(error, true))
       backend = adapter
       isSupported = true
+      // Later changes alone would make no sense to the next start. By then the storage may be another page's.
+      localStorageStore.onClosed = () => backend === adapter && adapter.writeAnew()
       void takeBackLastChanges(adapter)
       // The page may come back from the browser's memory, and then writes on as before.
       globalThis.addEventListener?.("pageshow", ({ persisted }: PageTransitionEvent) => {
@@ -58,6 +61,14 @@ export const localStore = {
   /** From now on the store is an empty one, and what is written lasts as long as the page. */
   async keepInMemory(): Promise<void> {
     backend = await LocalStorageAdapter.load(new MemoryStore(), reportLog)
+  },
+
+  /** Leaves the device's storage to other pages. This one must write nothing there any more. */
+  async giveBack(): Promise<void> {
+    await localStore.settled()
+    await localStore.keepInMemory()
+    pageGlobals.FULL_OFFLINE_ENABLED = false
+    releaseStorageLock()
   },
 
   /** Undefined before `init`. */

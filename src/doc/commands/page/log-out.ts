@@ -10,7 +10,6 @@ import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"
 import { localStore } from "../../../org/storage/local-store"
 import { initializationDataStore, otherDataStore } from "../../../org/storage/persistent-stores"
-import { releaseStorageLock } from "../../../org/storage/window-lock"
 import { type Account, isSameAccount } from "../../../org/user/is-account-lost"
 import { anyProjectTreeHasUnsavedData } from "../../lookups/find-items"
 import { dropForgottenBytes } from "../../storage/kept-uploads"
@@ -40,14 +39,13 @@ export function followLogOut(): void {
     holdPushAndPoll()
     // Any other page would clear what the next user's page stores.
     if (pageGlobals.FULL_OFFLINE_ENABLED) await clearUserStorage()
-    await localStore.keepInMemory()
-    releaseStorageLock()
+    await localStore.giveBack()
     document.title = "Plorin"
     document.body.replaceChildren()
     // Only to be seen: the first click loads the real one.
     document.body.inert = true
     void shell.showSignupLoginScreen()
-    // Loaded at once, it would take the storage from the page where somebody logs in next, and still show the log-in screen.
+    // Loaded at once, it would still show the log-in screen when somebody has logged in in another tab.
     const comesBack = document.hidden ? "visibilitychange" : "focus"
     if (!document.hasFocus()) await new Promise(seen => window.addEventListener(comesBack, seen, { once: true }))
     if (isLinkPage()) window.location.reload()
