@@ -278,6 +278,17 @@ test("other programs and other people get a list of what was shown", async () =>
   await checkKeys(outline, { before: "x / |", keys: "Control+v", after: "x / a // n{b &lt;&gt;} / ✓ c|" })
 })
 
+test("of search results, other programs also get the rows above them, and nothing that wasn't shown", async () => {
+  await outline.set("a{b / c{d #x}} / e #x / f|")
+  await outline.press("Escape '#x ' Enter")
+  const row = (name: string) => outline.page.locator(".page .content").getByText(name, { exact: true })
+  await expect.poll(() => row("f").count()).toBe(0)
+  for (const name of ["a", "e #x"]) await row(name).click({ modifiers: ["Alt"] })
+  await outline.press("Control+c")
+  expect(await outline.page.evaluate(() => navigator.clipboard.readText())).toBe("a\n  c\n    d #x\ne #x")
+  await outline.press("Escape")
+})
+
 test("copied items come back at their levels from plain text, and copying draws nothing", async () => {
   await outline.set("a|{b{c} / d} / e")
   await outline.press("Control+a Control+a")

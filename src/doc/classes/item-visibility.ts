@@ -42,9 +42,9 @@ export function isItemVisible(item: Item, ignoreSearch = false, showCompleted = 
   )
 }
 
-/** Whether the item has a row for its own sake. In a search, others only lead to results. */
+/** Whether the item has a row for its own sake. In a search, others only lead to results, and so does the page's title. */
 export const isEntry = (item: Item): boolean =>
-  !search.isSearchActive() || item.searchResult.matches || item.isCreatedForSearch
+  !search.isSearchActive() || (item.searchResult.matches && !item.isCurrentItem) || item.isCreatedForSearch
 
 /** The topmost completed item that hides this one, now or as soon as its `isAnimatingCompletion` ends. */
 export function hiddenWith(item: Item): Item | undefined {

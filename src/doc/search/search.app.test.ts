@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
 import { dateMarkup, daysFromNow } from "../../testing/app/dates"
+import { carryBelow, grab } from "../../testing/app/mouse"
 import { type OutlinePage, openOutline } from "../../testing/app/outline-page"
 
 let outline: OutlinePage
@@ -309,6 +310,84 @@ test.each([
   await expect.poll(stored).toBe(after)
   // Nor does the last key, pressed again, take the query.
   expect(await box()).toContain("is:complete")
+})
+
+const paste = async () => {
+  await rowOf("friends #p").click()
+  await outline.press("End Control+v")
+}
+const both = "beach #p / cake #p{slice}"
+const left = "journal{diary} / plans{budget} / friends #p"
+const kept = "journal{diary / beach #p} / plans{budget / cake #p{slice}} / friends #p"
+
+test.each<[string, keys: string, after: string, goOn?: () => Promise<unknown>]>([
+  ["copied", "Control+c", `${kept} / ${both}`, paste],
+  ["mirrored", "Alt+Shift+m", `${kept} / ${both}`, paste],
+  ["moved by keys", "Alt+Shift+ArrowDown", `${left}{* beach #p / * cake #p{slice}}`],
+  ["formatted", "Control+b", `* ${kept.replace("plans", "* plans").replace(/(beach|cake) #p/g, "<b>$&</b>")}`],
+  [
+    "made to-dos",
+    "Alt+Control+9",
+    `* ${kept.replace("plans", "* plans")}`,
+    () =>
+      expect.poll(() => outline.page.locator(".checkmark > .name").allTextContents()).toEqual(["beach #p", "cake #p"]),
+  ],
+  [
+    "moved by Move To",
+    "Alt+Control+m 'friends'",
+    `${left}{${both}}`,
+    async () => {
+      await outline.page.locator(".menuItem").getByText("friends #p").waitFor()
+      await outline.press("Enter")
+    },
+  ],
+  [
+    "dragged",
+    "",
+    `${left} / * beach #p / * cake #p{slice}`,
+    async () => {
+      await grab(outline.page, "plans")
+      await carryBelow(outline.page, "friends #p")
+      await outline.page.mouse.up()
+    },
+  ],
+])("selected rows that only lead to results stay when these are %s", async (_name, keys, after, goOn) => {
+  await outline.set(kept)
+  await outline.press("Escape '#p ' Enter")
+  await expect.poll(counter).toBe("3 matching nodes.")
+  for (const name of ["journal", "plans"]) await rowOf(name).click({ modifiers: ["Alt"] })
+  await outline.press(keys)
+  await goOn?.()
+  await expect.poll(stored).toBe(after)
+  await outline.press("Control+z")
+  expect((await stored()).replaceAll("* ", "")).toBe(kept)
+  expect(await outline.page.locator(".checkmark").count()).toBe(0)
+})
+
+test("a list that was folded in the search goes whole when it is selected itself, and else stays", async () => {
+  await outline.set("x{journal{diary / beach #p} / cake #p} / z #p")
+  await outline.press("Escape '#p ' Enter")
+  await expect.poll(counter).toBe("3 matching nodes.")
+  await rowOf("journal").click()
+  await outline.press("Control+ArrowUp")
+  await expect.poll(shown).toBe("x / journal / cake #p / z #p")
+  for (const [name, after] of [
+    ["x", "x{journal{diary / beach #p}} / z #p"],
+    ["journal", "x / z #p"],
+  ] as const) {
+    await rowOf(name).click({ modifiers: ["Alt"] })
+    await outline.press("Delete")
+    expect(await stored()).toBe(after)
+  }
+})
+
+test("all results of a page whose title matches, too, are deleted without the page", async () => {
+  await outline.set("@ party #p{diary / cake #p} / z")
+  await outline.press("Escape '#p ' Enter")
+  await expect.poll(counter).toBe("2 matching nodes.")
+  await rowOf("cake #p").click()
+  await outline.press("Control+a Control+a Delete")
+  expect(await stored()).toBe("@ party #p{diary} / z")
 })
 
 test("lines that are pasted or moved during a search are counted with all below them", async () => {

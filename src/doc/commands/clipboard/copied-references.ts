@@ -10,10 +10,19 @@ export function readCopiedItemReferences(html: string): Reference[] | undefined 
   const content = new DOMParser().parseFromString(html, "text/html").body
   const [first] = content.children
   if (first?.matches("ul")) {
-    const names = [...first.children].filter(child => child.matches("li")).map(onlyName)
+    const names = copiedNames(first)
     return names.length ? allReferences(names) : undefined
   }
   return first?.matches(".name") ? allReferences([onlyName(content)]) : undefined
+}
+
+/** Rows that only led to search results have no identifier: the names are those in the lists below them. */
+function copiedNames(list: Element): (Element | undefined)[] {
+  return [...list.querySelectorAll(":scope > li")].flatMap(line => {
+    const name = onlyName(line)
+    const below = name?.hasAttribute(IDENTIFIER) ? null : line.querySelector(":scope > ul")
+    return below ? copiedNames(below) : [name]
+  })
 }
 
 function onlyName(parent: Element): Element | undefined {

@@ -6,19 +6,24 @@ import type { Item } from "../../classes/item"
 import { shownName, shownNote } from "../../classes/shown-text"
 import { contentTextFromElement } from "../../text/content-text"
 import { changeOutline } from "../../undo/change-outline"
+import { getSelectedItemsInOrder } from "../selection"
 import { rememberCopied, setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
 import { cutChildren, cutItems } from "./cut-items"
 import { type ChildrenOf, clipboardHtml, copiedChildren, textHtml, walkItems } from "./item-html"
 
-/** Puts items on the clipboard of a copy or cut event, as a formatted list and as indented text. A cut deletes them. */
+/**
+ * Puts selected items on the clipboard of a copy or cut event, as a formatted list and as indented text. A cut deletes
+ * them. Of a copy, other programs get the rows above search results, too, which our own paste leaves out.
+ */
 export function copyItemsToClipboard(items: Item[], event: ClipboardEvent, deleteItems?: () => void): void {
   if (!event.clipboardData) return
   event.preventDefault()
   setClipboardHoldsMirrors(false)
   rememberCopied(items.map(({ id }) => id))
   const childrenOf = deleteItems ? cutChildren(items) : copiedChildren
-  event.clipboardData.setData("text/html", clipboardHtml(items, childrenOf))
-  event.clipboardData.setData("text/plain", indentedText(items, childrenOf))
+  const shown = deleteItems ? items : getSelectedItemsInOrder()
+  event.clipboardData.setData("text/html", clipboardHtml(shown, childrenOf, new Set(items)))
+  event.clipboardData.setData("text/plain", indentedText(shown, childrenOf))
   if (deleteItems) cutItems(items, event.clipboardData, deleteItems)
 }
 

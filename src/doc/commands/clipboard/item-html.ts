@@ -8,26 +8,26 @@ import { EXPORT_STYLES, EXPORTED_COLORS } from "./export-styles"
 export type ChildrenOf = (item: Item) => Item[]
 
 /**
- * Items as formatted text: the one format of clipboard and export. With identifiers on its top level, our own paste
- * finds the real items again, with all that the list leaves out.
+ * Items as formatted text: the one format of clipboard and export. By the identifiers of those in `identified`, our own
+ * paste finds the real items again, with all that the list leaves out.
  */
-export function renderItemListHtml(items: Item[], childrenOf: ChildrenOf, withIdentifiers: boolean): string {
+export function renderItemListHtml(items: Item[], childrenOf: ChildrenOf, identified?: ReadonlySet<Item>): string {
   if (!items.length) return ""
   let html = "<ul>"
-  const open = (item: Item, depth: number, hasChildren: boolean) => {
-    html += `<li>${ownHtml(item, withIdentifiers && depth === 0)}${hasChildren ? "<ul>" : "</li>"}`
+  const open = (item: Item, _depth: number, hasChildren: boolean) => {
+    html += `<li>${ownHtml(item, identified?.has(item))}${hasChildren ? "<ul>" : "</li>"}`
   }
   const close = () => (html += "</ul></li>")
   for (const item of items) walkItems(item, childrenOf, open, close)
   return `${html}</ul>`
 }
 
-export const renderItemHtml = (item: Item, childrenOf: ChildrenOf, withIdentifiers: boolean): string =>
-  ownHtml(item, withIdentifiers) + renderItemListHtml(childrenOf(item), childrenOf, false)
+export const renderItemHtml = (item: Item, childrenOf: ChildrenOf): string =>
+  ownHtml(item) + renderItemListHtml(childrenOf(item), childrenOf)
 
 /** Items as other programs get them. */
-export const clipboardHtml = (items: Item[], childrenOf: ChildrenOf): string =>
-  withStyles(renderItemListHtml(items, childrenOf, true))
+export const clipboardHtml = (items: Item[], childrenOf: ChildrenOf, identified: ReadonlySet<Item>): string =>
+  withStyles(renderItemListHtml(items, childrenOf, identified))
 
 /** A part of a name or note as other programs get it. */
 export const textHtml = (text: ContentText): string =>
@@ -87,7 +87,7 @@ export function walkItems(
   }
 }
 
-function ownHtml(item: Item, withIdentifier: boolean): string {
+function ownHtml(item: Item, withIdentifier = false): string {
   const id = withIdentifier ? ` data-plid="${item.projectReference.getUniqueIdentifierWithTruncatedProjectIds()}"` : ""
   const name = `<span class="name${item.isCompleted ? " done" : ""}"${id}>${elementHtml(item.nameContentText)}</span>`
   if (!item.noteInPlainText) return name

@@ -4,7 +4,6 @@ import { platformFlags } from "../../../org/platform/flags"
 import { pointerRest } from "../../../org/platform/pointer-rest"
 import { view } from "../../../org/ports/view"
 import type { Item } from "../../classes/item"
-import { isEntry } from "../../classes/item-visibility"
 import { slideUpAll, timings } from "../../screen/motion"
 import { getProject, rowOf, rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
@@ -40,7 +39,7 @@ export async function toggleComplete(
 }
 
 function getItemSelectionProjectsToComplete(): Item[] {
-  return getSelectedProjectsAndNavigableDescendants().filter(item => isEntry(item) && !item.isReadOnly())
+  return getSelectedProjectsAndNavigableDescendants().filter(item => !item.isReadOnly())
 }
 
 export function completeItemSelectedProjects(): void {

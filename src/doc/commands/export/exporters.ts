@@ -22,7 +22,7 @@ type Exporter = (references: Reference[], ignoreSearch?: boolean) => string
  */
 export const exporters: Record<ExportFormat, Exporter> = {
   [ExportFormat.Html]: exporter((items, childrenOf) =>
-    items.length === 1 ? renderItemHtml(items[0]!, childrenOf, false) : renderItemListHtml(items, childrenOf, false),
+    items.length === 1 ? renderItemHtml(items[0]!, childrenOf) : renderItemListHtml(items, childrenOf),
   ),
   [ExportFormat.Text]: exporter((items, childrenOf) =>
     items.map(item => renderItemText(item, childrenOf, items.length === 1 ? 0 : 1)).join(""),

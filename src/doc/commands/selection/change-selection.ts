@@ -93,37 +93,53 @@ export function getSelectedItemsInOrder(): Item[] {
 }
 
 /**
- * The selected items, in page order, if keys and the clipboard mean them now. In a text field they mean its text, though
- * the selection may stay for what the field is about, and an open dialog covers what is selected behind it.
+ * Whether keys and the clipboard mean the selected items now. In a text field they mean its text, though the selection may
+ * stay for what the field is about, and an open dialog covers what is selected behind it.
  */
-export const itemsMeantByKeys = (): Item[] =>
-  getCurrentlyFocusedContentOrInput() || isDialogOpen() ? [] : getSelectedItemsInOrder()
+export const keysMeanSelection = (): boolean =>
+  itemSelection.entries.length > 0 && !getCurrentlyFocusedContentOrInput() && !isDialogOpen()
 
-/** What goes when the selection is deleted: of a row that only leads to results of a search, these. */
-export function getSelectedEntries(): Item[] {
-  const entries: Item[] = []
-  for (const selected of getSelectedItemsInOrder()) {
-    walkSubtree(selected, item => {
-      if (item !== selected && !isItemVisible(item)) return true
-      const goes = isEntry(item)
-      if (goes) entries.push(item)
-      return goes
-    })
-  }
-  return entries
-}
+/** What keys and the clipboard are to act on, in page order; nothing while they don't mean the selection. */
+export const itemsMeantByKeys = (): Item[] => (keysMeanSelection() ? getSelectedEntries() : [])
 
-/** The selected items with everything that is open below them. */
-export function getSelectedProjectsAndNavigableDescendants(): Item[] {
+/**
+ * What the selected rows stand for: every command on the selection acts on these items. In a search, a row that only leads
+ * to results stands for those in sight. Moved or copied whole, it would take along what the search doesn't show, perhaps
+ * to where others read it.
+ */
+export const getSelectedEntries = (): Item[] => meantItems(false)
+
+/** The same items with everything that is open below them. */
+export const getSelectedProjectsAndNavigableDescendants = (): Item[] => meantItems(true)
+
+function meantItems(withOpenBelow: boolean): Item[] {
   const items: Item[] = []
   for (const selected of getSelectedItemsInOrder()) {
     walkSubtree(selected, item => {
       if (item !== selected && !isItemVisible(item)) return true
-      items.push(item)
-      return !item.isVisuallyExpanded && !item.isCurrentItem
+      const isMeant = isEntry(item) || (item === selected && isFolded(item))
+      if (isMeant) items.push(item)
+      return (isMeant && !withOpenBelow) || !(item.isVisuallyExpanded || item.isCurrentItem)
     })
   }
   return items
+}
+
+/** Whoever has folded a list of results and selects it means the whole list. An empty column only looks closed. */
+const isFolded = (item: Item) =>
+  !item.isVisuallyExpanded &&
+  !item.isCurrentItem &&
+  item.children.length > 0 &&
+  item.searchResult.hasDescendantMatches(true)
+
+/** Selects what the selected rows stand for: when it is moved, the selection follows. */
+export function selectEntries(): Item[] {
+  const entries = getSelectedEntries()
+  if (!entries.every(isSelected)) {
+    clearItemSelection()
+    addToSelection(entries)
+  }
+  return entries
 }
 
 export const getSelectedElements = (): Row[] =>

@@ -20,6 +20,8 @@ export {
   isProjectElementWithinSelection,
   isSelected,
   itemsMeantByKeys,
+  keysMeanSelection,
+  selectEntries,
 } from "./change-selection"
 export { noteMove, restoreSelectionState, saveSelectionState } from "./saved-selection"
 export { itemSelectionDocumentClickHandler, notifyContentFocused } from "./select-by-click"

@@ -14,7 +14,7 @@ import type { Item } from "../../classes/item"
 import { labelOf } from "../../classes/shown-text"
 import { hasPlaceToGoOn, placeBeside, writesElsewhere } from "../../commands/caret"
 import { moveItems, sayImmovable } from "../../commands/items"
-import { isSelected, itemsMeantByKeys } from "../../commands/selection"
+import { coveringItem, itemsMeantByKeys } from "../../commands/selection"
 import { addGlobalKeyboardShortcut, joinShortcutKeys, KEY_ALT, KEY_COMMAND, KEY_CTRL } from "../../commands/shortcuts"
 import { zoomTo } from "../../commands/zoom"
 import type { OperationBatch } from "../../operations/current-batch"
@@ -64,7 +64,7 @@ export class MoveToService {
   propose({ for: items, at }: { for: Item[]; at: PopupTarget }): void {
     const [first] = items
     if (!first) return
-    const areSelected = isSelected(first)
+    const areSelected = coveringItem(first) !== undefined
     ioc("inline-search").execute(at, first, {
       onSelect(destination) {
         // Somebody else may have deleted some while the picker was open.

@@ -6,7 +6,7 @@ import { FocusWithin } from "../../../org/kit/primitives/focus-within"
 import { platformFlags } from "../../../org/platform/flags"
 import { PopupBox, type PopupTarget } from "../../../org/poppy/popup-box"
 import type { Item } from "../../classes/item"
-import { isSelected } from "../../commands/selection"
+import { coveringItem } from "../../commands/selection"
 import { rowToEdit } from "../../screen/rows"
 import { changeOutline } from "../../undo/change-outline"
 import { LocationPickerPopup } from "./location-picker"
@@ -40,7 +40,7 @@ function execute(target: PopupTarget, item: Item, { onSelect, onClose }: InlineS
   const choose = (find: () => Item | undefined) => {
     // Before the step begins: undo brings the caret back to where it is then.
     close()
-    if (isSelected(item)) focusItemNameEnd(rowToEdit(item))
+    if (coveringItem(item)) focusItemNameEnd(rowToEdit(item))
     changeOutline(() => {
       const chosen = find()
       if (chosen) onSelect(chosen)

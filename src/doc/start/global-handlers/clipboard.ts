@@ -3,7 +3,7 @@ import { MessageType } from "../../../org/ports/messages"
 import type { Item } from "../../classes/item"
 import { copyItemsToClipboard, setClipboardIsCut } from "../../commands/clipboard"
 import { deleteProjects, NUM_DELETED_ITEMS_NEEDED_FOR_DROPDOWN_MESSAGE } from "../../commands/items/delete-items"
-import { clearItemSelection, getSelectedEntries, itemsMeantByKeys } from "../../commands/selection"
+import { clearItemSelection, getSelectedEntries, itemsMeantByKeys, keysMeanSelection } from "../../commands/selection"
 import { projectReferenceSubtreesContainAtLeastNProjects } from "../../screen/rows"
 
 /** Copying and cutting of selected items. Text has handlers of its own. */
@@ -15,7 +15,7 @@ export function installClipboardHandlers(): void {
   })
   document.addEventListener("cut", event => {
     setClipboardIsCut(true)
-    if (itemsMeantByKeys().length === 0) return
+    if (!keysMeanSelection()) return
     const items = getSelectedEntries().filter(item => item.isDeletable())
     if (items.length === 0) event.preventDefault()
     else copyItemsToClipboard(items, event, () => finishCut(items))

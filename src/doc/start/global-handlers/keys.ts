@@ -1,7 +1,13 @@
 import { focusItemNameEnd, focusItemNameStart } from "../../../editor/caret"
 import { isDialogOpen } from "../../../org/kit/layers/use-dialog-focus"
 import type { Item } from "../../classes/item"
-import { clearItemSelection, isDragMode, itemsMeantByKeys, nextOutside } from "../../commands/selection"
+import {
+  clearItemSelection,
+  getSelectedItemsInOrder,
+  isDragMode,
+  keysMeanSelection,
+  nextOutside,
+} from "../../commands/selection"
 import { dispatchKeyBindings, globalKeyBindings } from "../../commands/shortcuts"
 import { getPreviousProject, rowToEdit } from "../../screen/rows"
 import { showTagDeletion } from "./tags"
@@ -18,8 +24,8 @@ export function installKeyHandlers(): void {
     if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey || isDragMode()) return
     const placeCaret = caretPlaces[event.key]
     if (!placeCaret) return
-    const items = itemsMeantByKeys()
-    if (items.length === 0) return
+    if (!keysMeanSelection()) return
+    const items = getSelectedItemsInOrder()
     event.preventDefault()
     clearItemSelection()
     placeCaret(items[0]!, items.at(-1)!)

@@ -6,8 +6,8 @@ import type { Item } from "../../classes/item"
 import {
   clearItemSelection,
   getItemSelectedContainer,
-  getSelectedItemsInOrder,
   isProjectElementWithinSelection,
+  selectEntries,
 } from "../../commands/selection"
 import { zoomTo } from "../../commands/zoom"
 import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
@@ -40,7 +40,7 @@ export function pressBullet(event: React.MouseEvent<HTMLElement>): void {
     if (Math.hypot(move.clientX - clientX, move.clientY - clientY) < DRAG_DISTANCE) return
     stop()
     pressed.delete(bullet)
-    const items = isSelection ? getSelectedItemsInOrder().filter(isDraggable) : [grabbed]
+    const items = isSelection ? selectEntries().filter(isDraggable) : [grabbed]
     moves.startDesktopDragging({ row, items, bullet, event: nativeEvent, isSelection, shouldDuplicate, shouldMirror })
   }
   const stop = listen(window, { mousemove: follow, mouseup: () => stop() })

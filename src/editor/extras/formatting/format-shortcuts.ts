@@ -1,4 +1,4 @@
-import { itemsMeantByKeys } from "../../../doc/commands/selection"
+import { keysMeanSelection } from "../../../doc/commands/selection"
 import { addGlobalKeyboardShortcut } from "../../../doc/commands/shortcuts"
 import type { ContentElement } from "../../../doc/screen/rows"
 import { AttributeType } from "../../../doc/text/attribute-registry"
@@ -30,5 +30,5 @@ export default formatShortcutsProvider
 function toggleFormat(target: EventTarget | null, attribute: number): void {
   const content = target instanceof Element ? target.closest<ContentElement>(".project .content") : null
   if (content) toggleContentAttribute(content, attribute)
-  else if (itemsMeantByKeys().length) toggleAttributeOnSelectedItems(attribute)
+  else if (keysMeanSelection()) toggleAttributeOnSelectedItems(attribute)
 }

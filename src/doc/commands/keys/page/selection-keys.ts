@@ -2,13 +2,14 @@ import type { Item } from "../../../classes/item"
 import { keepRowsInView } from "../../../screen/pointer"
 import { copyMirrorLinks } from "../../clipboard"
 import { indentOrOutdent, moveProjectsUpOrDown, tellOfMirrors } from "../../items"
-import { getSelectedItemsInOrder, itemsMeantByKeys } from "../../selection"
+import { getSelectedItemsInOrder, itemsMeantByKeys, keysMeanSelection, selectEntries } from "../../selection"
 
 /** Runs an action on the selected items that may be changed. */
 function onSelection(action: (items: Item[]) => void) {
   return (event: KeyboardEvent): void => {
     event.preventDefault()
-    const items = itemsMeantByKeys().filter(item => !item.projectReference.isInReadOnlyTree())
+    if (!keysMeanSelection()) return
+    const items = selectEntries().filter(item => !item.projectReference.isInReadOnlyTree())
     if (items.length) action(items)
   }
 }

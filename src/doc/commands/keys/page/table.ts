@@ -22,7 +22,7 @@ import { completeItemSelectedProjects, toggleCompletedVisibility } from "../../c
 import { deleteItemSelectedProjects } from "../../items"
 import { navigate, navigateBackward, navigateForward } from "../../location"
 import { print } from "../../page"
-import { expandItemSelectionUpOrDown, itemSelectAll, itemsMeantByKeys } from "../../selection"
+import { expandItemSelectionUpOrDown, itemSelectAll, keysMeanSelection } from "../../selection"
 import { addGlobalKeyboardShortcut, type KeyBinding } from "../../shortcuts"
 import { moving, zoomKeys } from "../content/table"
 import { copyMirrorsOfSelectedItems, indentSelection, moveSelection, outdentSelection } from "./selection-keys"
@@ -70,7 +70,7 @@ const whenNothingFocused = (action: () => void) => (event: KeyboardEvent) => {
 const whileSelected =
   <A extends unknown[]>(action: (...args: A) => void) =>
   (...args: A) => {
-    if (itemsMeantByKeys().length) action(...args)
+    if (keysMeanSelection()) action(...args)
   }
 const runHook = (name: Parameters<typeof hooks>[0] & `keyboard-shortcut:${string}`) => (event: KeyboardEvent) =>
   hooks(name, event, undefined)
@@ -91,7 +91,7 @@ const unlessTabWalks = (action: (event: KeyboardEvent) => void) => (event: Keybo
   const active = document.activeElement as HTMLElement | null
   // Buttons and fields are reached by Tab, and left by it.
   const isFree = !active || active === document.body
-  if (isFree ? itemsMeantByKeys().length : active.tabIndex < 0) action(event)
+  if (isFree ? keysMeanSelection() : active.tabIndex < 0) action(event)
 }
 
 const bindings: KeyBinding<KeyboardEvent>[] = [
@@ -148,7 +148,7 @@ export function registerPageKeys(): void {
 }
 
 function deleteSelection(event: KeyboardEvent): boolean {
-  if (!itemsMeantByKeys().length) return false
+  if (!keysMeanSelection()) return false
   event.preventDefault()
   return deleteItemSelectedProjects(20)
 }
