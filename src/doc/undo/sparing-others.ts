@@ -12,9 +12,16 @@ import { withNewsOfParted } from "./news-of-parted"
 export function sparingOthers(step: OperationBatch): OperationInfo[] {
   // The service would refuse a change in a list that the user may only read by now, and all steps would be lost with it.
   const possible = sparingTheirItems(withNewsOfParted(step)).filter(
-    info => !info.projectTreeReference.getProjectTree()?.isReadOnly(),
+    info => !info.projectTreeReference.getProjectTree()?.isReadOnly() && !isListedAgain(info),
   )
   return possible.every(isOverwritten) ? [] : possible
+}
+
+/** A list that came back from the trash has made new entries where its links lead: the former ones would be there, too. */
+const isListedAgain = ({ operation: { type, data }, projectTreeReference }: OperationInfo): boolean => {
+  const entry = type === "undelete" ? projectTreeReference.getProjectTree()?.getDeletedItemById(data.projectid) : null
+  const sourceOf = ({ identity }: Item) => identity.ownMetadata.backlink?.sourceID
+  return !!entry && !!sourceOf(entry) && entry.pa!.ch.some(other => sourceOf(other) === sourceOf(entry))
 }
 
 const isOverwritten = ({ operation, projectTreeReference }: OperationInfo): boolean => {
@@ -40,8 +47,14 @@ export function besideOthersWords(
   }
   const { name: newName = item.name, description: newNote = item.note, metadataPatches } = merged
   const hasChangedTexts = name !== undo_data.previous_name || description !== undo_data.previous_description
-  const isLeft = newName !== item.name || newNote !== item.note || metadataPatches?.some(patch => !isMark(patch))
-  return isLeft || !hasChangedTexts ? merged : undefined
+  const ownPatches = metadataPatches?.filter(patch => !isMark(patch)) ?? []
+  const isLeft = newName !== item.name || newNote !== item.note || ownPatches.some(patch => !isDone(patch, item))
+  return isLeft || !(hasChangedTexts || ownPatches.length) ? merged : undefined
+}
+
+const isDone = ({ op, path, value }: MetadataPatch, { identity }: Item): boolean => {
+  const current = path.reduce((values: unknown, key) => Object(values)[key], identity.ownMetadata)
+  return JSON.stringify(current) === JSON.stringify(op === "remove" ? undefined : value)
 }
 
 /** The step takes back the marks that it has made, and not those that tell of what others have changed since. */

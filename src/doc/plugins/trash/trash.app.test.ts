@@ -74,5 +74,11 @@ test("a mirror and a link that come back are known again to the items that they 
   await page.locator(".trashRow", { hasText: "gone" }).getByRole("button", { name: "Restore" }).click()
   await page.getByRole("link", { name: "Restored" }).waitFor()
   expect(await ties()).toEqual([1, ["1 Backlink"]])
+
+  // Undo has nothing left to bring back, nor redo to take away.
+  await outline.press("Escape Control+z")
+  expect(await ties()).toEqual([1, ["1 Backlink"]])
+  await outline.press("Control+y")
+  expect(await ties()).toEqual([1, ["1 Backlink"]])
   await outline.close()
 })
