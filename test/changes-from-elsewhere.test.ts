@@ -407,21 +407,26 @@ test.each([
   await expect.poll(names).toEqual(["p", "q", "x", "r", "o", "x"])
 })
 
-test("joined rows have what others wrote in the first one unseen, and undo gives it back to that", async () => {
-  await outline.set("one / |other")
+test.each([
+  ["", ""],
+  [" across a hidden one", "✓ done / "],
+])("rows joined%s have what others wrote in the first one unseen, and undo gives it back", async (_name, between) => {
+  if (between) await outline.press("Control+o")
+  await outline.set(`one / ${between}|other`)
   await outline.served()
   const seen = { name: { start: 3, end: 0, text: "" } }
   const projectid = await outline.id("one")
   await outline.context.setOffline(true)
   await outline.client.push([["edit", { projectid, name: "one two", seen }]])
   await outline.press("Home Backspace")
-  expect(await outline.show()).toBe("one|other")
+  expect(await outline.show()).toBe(`${between}one|other`)
   await outline.context.setOffline(false)
-  await expect.poll(names).toEqual(["one twoother"])
+  await expect.poll(names).toContain("one twoother")
   await outline.press("Control+z")
-  expect(await outline.served()).toBe("one two / other")
+  expect(await outline.served()).toBe(`one two / ${between}other`)
   await outline.press("Control+y")
-  expect(await outline.served()).toBe("one twoother")
+  expect(await outline.served()).toBe(`${between}one twoother`)
+  if (between) await outline.press("Control+o")
 })
 
 describe("another user's list", () => {

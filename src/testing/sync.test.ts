@@ -180,13 +180,15 @@ describe("what several devices write into one text is all there", () => {
   })
 
   test.each<[name: string, change: (upper: string, lower: string) => void, after: string]>([
-    ["joined and parted", (_, lower) => [a.page.join(lower), act(a, "undo")], "buy oat milk now more"],
+    ["joined and parted", (_, lower) => [a.page.join(lower), act(a, "undo")], "so buy oat milk now more"],
     [
       "joined and parted, below words of the other one,",
       (_, lower) => [a.page.join(lower), act(a, "undo"), b.page.rename(lower, "six more")],
-      "buy oat milk now six more",
+      "so buy oat milk now six more",
     ],
-    ["split", upper => a.page.split(upper, 2), "buy oat milk  now more"],
+    ["split", upper => a.page.split(upper, 2), "so buy oat milk  now more"],
+    ["split and joined", upper => [a.page.split(upper, 2), act(a, "undo")], "so buy oat milk now more"],
+    ["split, joined and split", upper => [a.page.split(upper, 2), act(a, "undo", "redo")], "so buy oat milk  now more"],
   ])("once and in its place, though another one has %s its text unseen", async (_name, change, after) => {
     await pair("")
     a.page.paste("None", 0, JSON.stringify([{ nm: "buy milk now" }, { nm: "more" }]))
@@ -194,7 +196,7 @@ describe("what several devices write into one text is all there", () => {
     const upper = a.page.id("buy milk now")
     a.goOffline()
     change(upper, a.page.id("more"))
-    b.page.rename(upper, "buy oat milk now")
+    b.page.rename(upper, "so buy oat milk now")
     await world.calm()
     a.goOnline()
     await expectSame(after)

@@ -1,5 +1,6 @@
 import { reportLog } from "../../org/errors/report"
 import type { ItemRecord, UserId } from "../model/item-record"
+import type { JoinedText } from "../rules/join-text"
 import { makeOperationWithUndo, requiredField } from "./make-operation"
 import { getOperationType } from "./operation-types"
 import type { Operation, OperationData, OperationType } from "./types"
@@ -29,8 +30,13 @@ export function invertOperation(operation: Operation): Operation[] {
       previous?.previous_last_modified_by as UserId | null | undefined,
     )
   // A creation has no former time.
-  const deletion = (projectid: string, priority: number, after?: string) =>
-    makeOperationWithUndo("delete", { projectid }, { parentid: data.parentid, priority, after, ...stamp }, null)
+  const deletion = (projectid: string, priority: number, after?: string, joined?: JoinedText) =>
+    makeOperationWithUndo(
+      "delete",
+      { projectid, ...(joined && { joined }) },
+      { parentid: data.parentid, priority, after, ...stamp },
+      null,
+    )
   const moveBack = (projectid: string, from: any, priority: number, after?: string) =>
     inverse(
       "move",
@@ -46,8 +52,13 @@ export function invertOperation(operation: Operation): Operation[] {
       return [deletion(id, data.priority)]
     case "bulk_create": {
       const records: ItemRecord[] = JSON.parse(data.project_trees)
+      const { split } = data
+      const joined = split && { name: records[0]!.nm ?? "", below: split.rest, projectid: split.projectid }
       return records
-        .map(({ id }, place) => deletion(id, data.starting_priority + place, records[place - 1]?.id ?? data.after))
+        .map(({ id }, place) => {
+          const after = records[place - 1]?.id ?? data.after
+          return deletion(id, data.starting_priority + place, after, place ? undefined : joined)
+        })
         .reverse()
     }
     case "complete":

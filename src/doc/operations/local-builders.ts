@@ -106,15 +106,15 @@ export function remove(tree: ProjectTree, item: Item): void {
 }
 
 /** What the open step has done if it has just put the item's name in front of the one below it. */
-function joinedText({ id, nm, pa }: Item): JoinedText | undefined {
+function joinedText({ nm }: Item): JoinedText | undefined {
   // What the service has refused may be anything.
   if (typeof nm !== "string" || !nm.trim()) return undefined
   for (const { operation } of getCurrentBatch()?.operationInfos.slice(-mostBetween).reverse() ?? []) {
     const { type, data, undo_data } = operation
     if (type !== "edit" || data.name === undefined) continue
     const below: string = undo_data.previous_name
-    const isBelow = () => pa?.ch[pa.ch.findIndex(child => child.id === id) + 1]?.id === data.projectid
-    return plainText(data.name) === plainText(nm) + plainText(below) && isBelow() ? { name: nm, below } : undefined
+    const { name, projectid } = data
+    return plainText(name) === plainText(nm) + plainText(below) ? { name: nm, below, projectid } : undefined
   }
   return undefined
 }

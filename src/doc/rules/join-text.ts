@@ -4,6 +4,8 @@ import { mergeTexts } from "./merge-texts"
 export interface JoinedText {
   name: string
   below: string
+  /** The one below. Pages of former versions don't name it, and join only neighbours. */
+  projectid?: string
 }
 
 /** In a shared list, whoever joins two items also leaves marks on them before the first one is deleted. */

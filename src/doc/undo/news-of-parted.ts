@@ -11,7 +11,8 @@ export function withNewsOfParted(step: OperationBatch): OperationBatch {
   const { operation, projectTreeReference } = parted
   const { joined } = operation.undo_data
   const name = projectTreeReference.getProjectTree()?.getDeletedItemById(operation.data.projectid!)?.name
-  if (name === undefined || name === joined.name) return step
+  // Nothing is left to come back where others have split the text at the same place.
+  if (!name || name === joined.name) return step
   const follow = (info: OperationInfo): OperationInfo => {
     const { type, data, undo_data } = info.operation
     const news =

@@ -44,8 +44,8 @@ export class SplitAndJoinedNames {
   }
 
   /** An item comes back whose name was joined with that of the one below it. */
-  partAgain(id: string, { name, below }: JoinedText, projectid: string | undefined): void {
-    this.#parted = { projectid, whole: name + below, current: this.#nameOf(id) + below, rest: below }
+  partAgain(id: string, { name, below, projectid }: JoinedText, next: string | undefined): void {
+    this.#parted = { projectid: projectid ?? next, whole: name + below, current: this.#nameOf(id) + below, rest: below }
   }
 
   /** The name that an edit gives to an item: it may leave the rest to the one above. */
@@ -60,7 +60,8 @@ export class SplitAndJoinedNames {
   withNewsOf(id: string, joined: JoinedText): OperationData["edit"] | undefined {
     const current = this.#nameOf(id)
     const before = [...this.#before, ...this.operations.slice(-mostBetween)].slice(-mostBetween)
-    const edit = before.findLast(({ type, data }) => type === "edit" && data.name != null)
+    const isJoint = (id: string) => id === (joined.projectid ?? id)
+    const edit = before.findLast(({ type, data }) => type === "edit" && data.name != null && isJoint(data.projectid))
     if (!edit || edit.server_data?.was_noop || current === joined.name) return undefined
     const projectid = edit.data.projectid!
     const former = this.#nameOf(projectid)

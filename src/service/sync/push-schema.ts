@@ -44,7 +44,7 @@ const patches = listOf<MetadataPatch>(
 
 const seenText = z.object({ start: z.number().int().min(0), end: z.number().int().min(0), text })
 
-const joined = z.object({ name: text, below: text }).optional()
+const joined = z.object({ name: text, below: text, projectid: text.optional() }).optional()
 
 const projectid = place
 const fields: { [T in SentOperationType]: z.ZodType<OperationData[T]> } = {
