@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest"
+import { dateMarkup, daysFromNow } from "../src/testing/app/dates"
 import { type OutlinePage, openOutline } from "../src/testing/app/outline-page"
 import { readOutline } from "../src/testing/app/outline-text"
 
@@ -21,6 +22,25 @@ test("a line typed at the end of a note ends it, though Firefox keeps the line f
   })
   await outline.press("'wo'")
   expect(await outline.show()).toBe("a // one\ntwo|")
+})
+
+test.each([
+  ["deleteWordBackward", "|meet Anna D ", "End", "meet Anna |"],
+  ["deleteWordForward", "D meet Anna|", "Home", "| meet Anna"],
+])("%s takes a date alone, though Firefox means the next word, too", async (inputType, before, key, after) => {
+  await outline.set(before.replace("D", dateMarkup(daysFromNow(1))))
+  await outline.press(key)
+  await outline.page.evaluate(inputType => {
+    const [text, { focusNode, focusOffset }] = [document.activeElement!, getSelection()!]
+    const range = document.createRange()
+    range.selectNodeContents(text)
+    range[inputType === "deleteWordForward" ? "setStart" : "setEnd"](focusNode!, focusOffset)
+    text.dispatchEvent(
+      new InputEvent("beforeinput", { inputType, targetRanges: [new StaticRange(range)], bubbles: true }),
+    )
+    document.execCommand("delete")
+  }, inputType)
+  expect(await outline.show()).toBe(after)
 })
 
 test("a long outline shows without idle callbacks, which Safari lacks", async () => {

@@ -5,6 +5,7 @@ import { GUARD } from "../caret"
 import { focusEdge } from "../core/caret-edges"
 import "../core/editor-hooks"
 import { repairGuardsOnAndroid } from "./android-guard-repair"
+import { endWordAtObject } from "./delete-by-word"
 import { keepCaretOut } from "./keep-caret-out"
 import { Monolith } from "./monolith"
 import { addOuterGuards, guardSelectedObject, renderMonolith, repairGuards } from "./render-monolith"
@@ -32,6 +33,7 @@ const monolithProvider: Provider = {
       if (Monolith.from(focusEdge) && value.caret) keepCaretOut(value.caret)
     })
     hooks.before("editor:key-down", ({ event }) => stepOverGuards(event))
+    hooks.before("editor:beforeinput", endWordAtObject)
     hooks.before("editor:input", ({ editor, composition }) => {
       // An input method keeps its own idea of the text until the word is done.
       if (!composition) repairGuards(editor.root)
