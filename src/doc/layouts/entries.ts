@@ -1,11 +1,7 @@
-import { getCaretInContent, setCaretInContent } from "../../editor/caret"
-import { getCurrentlyFocusedContent } from "../../editor/content/focused-content"
 import { ioc } from "../../metal/registries"
 import type { IconName } from "../../org/kit/icons/icon"
-import { view } from "../../org/ports/view"
 import type { Item } from "../classes/item"
-import { nameContent, rowToEdit } from "../screen/rows"
-import { type LayoutMode, setItemType } from "./item-type"
+import type { LayoutMode } from "./item-type"
 
 declare module "../../metal/keys" {
   interface Services {
@@ -35,6 +31,7 @@ export interface SlashCommand {
   aliases?: string[]
   clarifyingText?: string
   available?(item: Item | undefined): boolean
+  /** Runs when the typed "/" and filter have left the text, before the next key. */
   execute(context: SlashContext): void
 }
 
@@ -44,8 +41,6 @@ export interface SlashMenu {
 }
 
 export interface SlashContext {
-  /** Holds the typed "/" and filter. It is still in the page, so a popup can stand beside it. */
-  node: HTMLElement
   /** The item with the caret. */
   items: [Item]
 }
@@ -56,18 +51,4 @@ export function expandChildrenEverywhere(item: Item): void {
   for (const place of [item, original, ...ioc("mirrors-of")(original)]) {
     for (const child of place.initChildrenIfNeeded()) child.isExpanded = true
   }
-}
-
-/**
- * Sets a type for a slash command. It waits until the menu has taken the typed "/board" out of the name, and puts the
- * caret back, since another type may draw the row anew.
- */
-export function setItemTypeAfterSlash(item: Item, type: LayoutMode): void {
-  const unlessActed = view.beforeWait()
-  setTimeout(() => {
-    const content = getCurrentlyFocusedContent()
-    const offset = content ? getCaretInContent(content).start : 0
-    setItemType(item, type)
-    unlessActed(() => setCaretInContent(nameContent(rowToEdit(item)), offset), true)
-  })
 }

@@ -10,6 +10,13 @@ const takesType = (item: Item) => !item.isReadOnly() && canSetItemType(item)
 /** For the menu of the selection. */
 export const canToggleTypeOfSelection = (): boolean => getSelectedItems().some(takesType)
 
+/** Changes the type, and keeps a caret in the item: a board that gets another type is drawn anew. */
+export function setTypeAtCaret(item: Item, type: LayoutMode | null): void {
+  const place = placeIn(item)
+  setItemType(item, type)
+  putCaret(place)
+}
+
 /**
  * Gives the type to the selected items, or else to the one with the caret; when all have it, they become bullets. The
  * selection stays, so the same keys switch back. True when the items got the type.

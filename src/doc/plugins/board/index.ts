@@ -2,7 +2,8 @@ import type { Provider } from "../../../metal/app"
 import { hooks, ioc } from "../../../metal/registries"
 import { isBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
-import { expandChildrenEverywhere, setItemTypeAfterSlash } from "../../layouts"
+import { setTypeAtCaret } from "../../commands/items"
+import { expandChildrenEverywhere } from "../../layouts"
 
 /** Offers the type "Board", and says which lists of a board scroll. Its columns and cards are drawn by `doc/ui`. */
 const boardProvider: Provider = {
@@ -22,7 +23,7 @@ const boardProvider: Provider = {
       icon: "columns",
       execute({ items: [item] }) {
         expandChildrenEverywhere(item)
-        setItemTypeAfterSlash(item, "board")
+        setTypeAtCaret(item, "board")
       },
     }))
 

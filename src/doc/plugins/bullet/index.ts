@@ -1,5 +1,5 @@
 import type { Provider } from "../../../metal/app"
-import { setItemTypeAfterSlash } from "../../layouts"
+import { setTypeAtCaret } from "../../commands/items"
 
 /** Offers the way back to a plain item. */
 const bulletProvider: Provider = {
@@ -11,7 +11,7 @@ const bulletProvider: Provider = {
       group: "Type",
       label: "Bullets",
       icon: "list-ul",
-      execute: ({ items: [item] }) => setItemTypeAfterSlash(item, "bullets"),
+      execute: ({ items: [item] }) => setTypeAtCaret(item, "bullets"),
     }))
   },
 }

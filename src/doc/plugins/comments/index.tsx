@@ -72,7 +72,7 @@ function registerEntries(app: App) {
     label: "Add comment",
     icon: "comment-alt-lines",
     available: item => item !== undefined && canComment(item),
-    execute: ({ items: [item] }) => void setTimeout(() => addComment(item)),
+    execute: ({ items: [item] }) => void addComment(item),
   }))
 }
 

@@ -12,7 +12,7 @@ const completeProvider: Provider = {
       group: "Actions",
       label: "Complete",
       icon: "check",
-      execute: ({ items }) => void setTimeout(() => toggleComplete(items)),
+      execute: ({ items }) => void toggleComplete(items),
     }))
     app.resolver("item-selection-menu:complete", () => ({
       label: "Complete",

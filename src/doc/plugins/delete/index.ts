@@ -15,8 +15,7 @@ const deleteProvider: Provider = {
         return Editor.focusedInstance?.item?.isEmbedded() ? "Remove" : "Delete"
       },
       icon: "trash-alt",
-      // Deleted at once, the item would come back from undo and from the trash with "/delete" in its name.
-      execute: ({ items: [item] }) => void setTimeout(() => item.isDeletable() && deleteProjectsWithWarning([item])),
+      execute: ({ items: [item] }) => void (item.isDeletable() && deleteProjectsWithWarning([item])),
     }))
     app.resolver("item-selection-menu:delete", () => ({
       label: "Delete",

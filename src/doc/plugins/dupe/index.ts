@@ -11,7 +11,7 @@ const dupeProvider: Provider = {
       group: "Actions",
       label: "Duplicate",
       icon: "copy",
-      execute: ({ items: [item] }) => void setTimeout(() => duplicateInPlace(item)),
+      execute: ({ items: [item] }) => duplicateInPlace(item),
     }))
   },
 }

@@ -40,10 +40,7 @@ const moveToProvider: Provider = {
       ...entry,
       group: "Actions",
       available: () => true,
-      execute({ node, items }) {
-        const at = fixedAt(node.getBoundingClientRect())
-        setTimeout(() => moveTo.propose({ for: items, at }))
-      },
+      execute: ({ items }) => proposeAtCaret(items),
     }))
     uiDecorators.decorate("item:menu:elements", (props, next) => {
       if (props.isReadOnly) return next()
@@ -86,12 +83,18 @@ function proposeAtName(items: Item[]) {
 
 function proposeByKey(event: KeyboardEvent) {
   const selected = itemsMeantByKeys()
-  const editor = Editor.focusedInstance
-  const items = selected.length || !editor?.item ? selected : [editor.item]
+  const written = Editor.focusedInstance?.item
+  const items = selected.length || !written ? selected : [written]
   // The picker would offer to make a new parent for items that can't go there.
   if (items.every(item => item.projectReference.isInReadOnlyTree())) return
   event.preventDefault()
-  if (selected.length || !editor) return proposeAtName(selected)
+  if (selected.length) proposeAtName(selected)
+  else proposeAtCaret(items)
+}
+
+function proposeAtCaret(items: Item[]) {
+  const editor = Editor.focusedInstance
+  if (!editor) return proposeAtName(items)
   // A caret in an empty text has no rectangle.
   const caret = window.getSelection()?.getRangeAt(0).getClientRects()[0] ?? editor.root.getBoundingClientRect()
   ioc("move-to").propose({ for: items, at: fixedAt(caret) })

@@ -1,6 +1,5 @@
 import { editNote } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
-import { view } from "../../../org/ports/view"
 import { rowOf } from "../../screen/rows"
 
 /** The slash command that takes the caret into the item's note. */
@@ -13,11 +12,8 @@ const noteProvider: Provider = {
       label: "Add note",
       icon: "pencil",
       execute({ items: [item] }) {
-        const unlessActed = view.beforeWait()
-        setTimeout(() => {
-          const row = rowOf(item)
-          if (row) unlessActed(() => editNote(row), true)
-        })
+        const row = rowOf(item)
+        if (row) editNote(row)
       },
     }))
   },

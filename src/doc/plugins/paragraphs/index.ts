@@ -5,11 +5,10 @@ import { hooks } from "../../../metal/registries"
 import { trackAppEvent } from "../../../org/bookkeeper"
 import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
-import { placeIn, putCaret } from "../../commands/caret"
-import { canToggleTypeOfSelection, toggleTypeForSelection } from "../../commands/items"
+import { canToggleTypeOfSelection, setTypeAtCaret, toggleTypeForSelection } from "../../commands/items"
 import { SHORTCUT_HEADING_1, SHORTCUT_HEADING_2, SHORTCUT_PARAGRAPH } from "../../commands/shortcuts"
 import { isFeatureOn } from "../../features/feature"
-import { canSetItemType, readItemType, setItemType } from "../../layouts"
+import { canSetItemType, readItemType } from "../../layouts"
 import { PLACED_CONTROLS } from "../../ui/item/row-styles"
 import { putTextStyles } from "./styles"
 
@@ -73,10 +72,7 @@ const isOn = () => isFeatureOn("paragraphs_and_headers")
 
 function offer(app: App, { mode, name, label, icon, alias, shortcut, keyHook, event }: Format) {
   const toggleItem = (item: Item, source: string) => {
-    // A board that becomes a heading is drawn anew.
-    const place = placeIn(item)
-    setItemType(item, readItemType(item) === mode ? null : mode)
-    putCaret(place)
+    setTypeAtCaret(item, readItemType(item) === mode ? null : mode)
     trackAppEvent(event, { source })
   }
   const toggleSelection = () => {
@@ -89,7 +85,7 @@ function offer(app: App, { mode, name, label, icon, alias, shortcut, keyHook, ev
     icon,
     aliases: [alias],
     available: isOn,
-    execute: ({ items: [item] }) => void setTimeout(() => toggleItem(item, "Slash command")),
+    execute: ({ items: [item] }) => toggleItem(item, "Slash command"),
   }))
   app.resolver(`item-type-picker:${mode}`, () => ({
     label,

@@ -38,8 +38,7 @@ const pushPeopleProvider: Provider = {
       label: "Notify people",
       icon: "bell",
       available: item => item !== undefined && isOffered(item),
-      // By then the typed "/notify" has left the name, which is the message.
-      execute: ({ items: [item] }) => void setTimeout(() => notify(item)),
+      execute: ({ items: [item] }) => notify(item),
     }))
     uiDecorators.decorate("item:name:hoverButtons", ({ item, buttons }, next) => {
       if (isOffered(item)) buttons.push(() => drawBell(item))

@@ -30,8 +30,5 @@ const shareCommand: SlashCommand = {
   group: "Actions",
   label: "Share",
   icon: "user-friends",
-  execute({ items: [item] }) {
-    // The menu takes the typed "/share" out of the name only after this call, which moves the caret.
-    setTimeout(() => item.isDisplayable() && openShareDialog(item))
-  },
+  execute: ({ items: [item] }) => openShareDialog(item),
 }

@@ -96,7 +96,7 @@ function openMenuAt(typed: TextSymbol | undefined, editor: Editor): boolean {
       try {
         if (root.editor) settle(root.editor)
       } finally {
-        // A command that opens a batch of its own has finished this one.
+        // Whatever opens a batch of its own meanwhile finishes this one.
         if (isOwnBatch && getCurrentBatch() === batch) finishOperationBatch()
       }
     },
@@ -128,15 +128,10 @@ function findCommands(term: string): SuggestGroup[] {
 
 function choose(key: SlashKey, label: string, node: HTMLElement) {
   const item = Editor.fromNode(node)?.item
-  try {
-    if (item) ioc("slash").commands.execute(key, { node, items: [item] })
-    trackAppEvent(`Slash: "${label}" button clicked`)
-  } finally {
-    node.remove()
-    // At once: what commands have put off to the next task must find the name saved and the batch finished.
-    const input = ioc("suggest").ui
-    if (input?.node === node) input.disarm("Slash: A command was chosen, disarming...")
-  }
+  // Else a command that saves the name, deletes the item or opens a dialog would leave "/board" in it.
+  ioc("suggest").ui?.disarm("Slash: A command was chosen, disarming...", false)
+  trackAppEvent(`Slash: "${label}" button clicked`)
+  if (item) ioc("slash").commands.execute(key, { items: [item] })
 }
 
 function putInputStyle(theme: Theme, font: FontMetrics) {

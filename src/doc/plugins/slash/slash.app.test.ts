@@ -78,6 +78,18 @@ test.each([
   expect(await outline.mistakes()).toEqual([])
 })
 
+test.each([
+  ["note", "a  // go|{b} / z"],
+  ["board", "a go|{b} / z"],
+  ["comment", "a {b / {go|}} / z"],
+  ["complete", "✓ a {b} / go|z"],
+])("/%s has acted before a next key that was waiting already", async (term, after) => {
+  await outline.set("a |{b} / z")
+  await outline.press(`'/${term}'`)
+  await Promise.all([outline.press("Enter"), outline.press("'go'")])
+  expect(await outline.show()).toBe(after)
+})
+
 test("a slash from an input method opens the menu too", async () => {
   await outline.set("a |")
   await outline.compose(["/"], "/")

@@ -6,10 +6,10 @@ import { trackAppEvent } from "../../../org/bookkeeper"
 import { watchRender } from "../../../org/state/render-watchers"
 import type { Item } from "../../classes/item"
 import { toggleComplete } from "../../commands/completion"
-import { canToggleTypeOfSelection, toggleTypeForSelection } from "../../commands/items"
+import { canToggleTypeOfSelection, setTypeAtCaret, toggleTypeForSelection } from "../../commands/items"
 import { SHORTCUT_TO_DO } from "../../commands/shortcuts"
 import { isFeatureOn } from "../../features/feature"
-import { readItemType, setItemTypeAfterSlash } from "../../layouts"
+import { readItemType } from "../../layouts"
 import { putTodoStyles } from "./styles"
 
 /** Items with a check box that completes them. */
@@ -25,7 +25,7 @@ const todoProvider: Provider = {
       group: "Type",
       aliases: ["check", "task", "todo"],
       available: isOn,
-      execute: ({ items: [item] }) => setItemTypeAfterSlash(item, isTodo(item) ? "bullets" : "todo"),
+      execute: ({ items: [item] }) => setTypeAtCaret(item, isTodo(item) ? "bullets" : "todo"),
     }))
     app.resolver("item-type-picker:todo", () => ({
       ...entry,
