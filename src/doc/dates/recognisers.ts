@@ -42,6 +42,7 @@ export function recognise(
     .replace(signInZone, " ")
     .replace(twelveInRange, word => (/midnight/i.test(word) ? "12:00 am" : `12${"pm".padStart(word.length - 2)}`))
     .replace(articleBehindWeekday, blanks => " ".repeat(blanks.length))
+    .replace(weekBeforeDay, "$2 $1")
   const read = (language: Chrono, words = readable) =>
     language
       .parse(words, reference, options)
@@ -83,8 +84,8 @@ export function* warmUp(): Generator<void> {
   }
 }
 
-/** The parser would take what follows the dash in "12/28-12/31" for a year. */
-const dashBetweenDays = /(?<=\d\/\d{1,4})-(?=\d{1,2}\/\d)/g
+/** The parser would take what follows the dash in "12/28-12/31" for a year, and in "05.03.25-07.03.25" for a time zone. */
+const dashBetweenDays = /(?<=\d[/.]\d{1,4})-(?=\d{1,2}[/.]\d)/g
 /** It would count "5pm GMT+2" as local time. */
 const signInZone = /(?<=gmt|utc)[+-]/gi
 
@@ -99,6 +100,8 @@ const twelveInRange = new RegExp(
 const dottedDay = /(?<![\w.])(\d\d?)\.(\d\d?)(?=\.(\d\d|\d{4})(?!\.?\d))/g
 /** It also stops at the article in "Tuesday the 5th of January". */
 const articleBehindWeekday = /(?<=day) the (?=\d+(st|nd|rd|th)\b)/gi
+/** It would take the "Friday" in "next week Friday" for the next one. */
+const weekBeforeDay = /\b(next week) ((?:on )?(?:mon|tues|wednes|thurs|fri|satur|sun)day)\b/gi
 
 const CJK = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]/u
 const SHORT = 3
@@ -116,6 +119,7 @@ function readHours(context: ParsingContext, results: ParsingResult[]): ParsingRe
   for (const { start, end, text } of results) {
     const [, from = 0, to = 0] = /(\d+)(?:[:.h]\d+)*\D*[^\d:.h](\d+)(?!.*a)/i.exec(text)?.map(Number) ?? []
     if (!end?.isCertain("hour") || (to >= from && to !== 12) || to === (from || 12)) continue
+    if (/[ap]m.*[ap]m/i.test(text)) continue
     const isLate = from < 12 && /(night|evening),? \||\| tonight/i.test(context.text.replace(text, "|"))
     const first = start.isCertain("meridiem") ? start.get("hour")! : isLate ? from + 12 : from
     // "19:00-7:00" and "10:00-02:00" are written by a clock of 24 hours.
