@@ -66,6 +66,8 @@ function duplicateWithoutChildren(original: Item): Item {
   const metadata = new ItemMetadata(original.metadata)
   metadata.mirrorMetadata = {}
   delete metadata.backlink
+  // The copy isn't shared. Whoever gets it later would read there who had the original.
+  delete metadata.participants
   const cp = original.completed || undefined
   return detachedCopy(original, { nm: original.name, no: original.note || undefined, cp, metadata })
 }

@@ -244,6 +244,12 @@ test("a deleted item comes back to its place", () => {
   expect(show(tree)).toBe("a b(x) c")
 })
 
+test("a copy of a shared list doesn't tell who has that list", () => {
+  const tree = treeOf([{ id: "a", metadata: { layoutMode: "board", participants: { 2: "Bob" } } }])
+  const [copy] = tree.rootProject.duplicateUnder(itemsOf(tree, "a"), 1, false)
+  expect(copy!.metadata.toJSON()).toEqual({ layoutMode: "board" })
+})
+
 test("metadata change by edits of what the item shows", () => {
   const tree = outline("plan mirr>plan")
   const [plan, mirror] = itemsOf(tree, "plan mirr") as [Item, Item]
