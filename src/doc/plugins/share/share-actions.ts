@@ -75,7 +75,7 @@ export function removeLink(item: Item): void {
   if (!info?.isSharedViaUrl()) return
   change(() => {
     item.applyLocalRemoveSharedUrl()
-    if (!info.isSharedViaEmail()) item.applyLocalUnshare()
+    if (!info.getEmailInfos().length) item.applyLocalUnshare()
   })
   trackAppEvent("Sharing>Link: Disabled")
 }

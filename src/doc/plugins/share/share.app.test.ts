@@ -175,6 +175,15 @@ test("invitations are checked, sent as one step of undo, and end with the last p
       .getByRole("button", { name: `Remove ${name}@b.cd` })
       .click()
   await poll(() => ann.page.locator(".project.shared").count()).toBe(1)
+
+  await linkSwitch().click()
+  await field.fill("a@b.cd")
+  await field.press("Enter")
+  await dialog().getByRole("button", { name: "Remove a@b.cd" }).click()
+  await poll(people).toEqual([])
+  expect(await ann.page.locator(".project.shared").count()).toBe(2)
+  await linkSwitch().click()
+  await poll(() => ann.page.locator(".project.shared").count()).toBe(1)
   await ann.press("Escape")
 })
 
