@@ -879,6 +879,24 @@ describe("a shared list", () => {
     expect(() => b.page.invitationToken(list, "bob@example.org")).toThrow()
   })
 
+  test("opens again for whoever had accepted an invitation that is undone and redone", async () => {
+    await pair("a(b)")
+    const list = a.page.id("a")
+    a.page.shareWith(list, "cat@example.org", 2)
+    await world.calm()
+    guest = await world.device("cat")
+    plant(guest, "own")
+    await join(a.page.invitationToken(list, "cat@example.org"))
+    await world.calm()
+    for (let time = 0; time < 2; time++) {
+      a.page.undo()
+      await expectSame("own {closed}", [guest])
+      a.page.redo()
+      await expectSame("own {a(b)}", [guest])
+    }
+    await expectSame("a(b)")
+  })
+
   const ends: [name: string, close: (device: Device) => void, left: string, seen: string][] = [
     ["is no longer shared", ({ page }) => page.unshare(page.id("a")), "a(b)", "closed"],
     ["is deleted", ({ page }) => page.remove(page.id("a")), "", "closed"],

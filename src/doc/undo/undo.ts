@@ -200,9 +200,13 @@ function applyOperations(step: OperationBatch, possible = sparingOthers(step)): 
 /** Answers what was done. Nothing when the outline has changed so that it can't be done any more. */
 function apply(tree: ProjectTree, operation: Operation): Operation | undefined {
   const { type, undo_data } = operation
-  const { name: previous_name, note: previous_description } = tree.getItemById(operation.data.projectid!) ?? {}
+  const item = tree.getItemById(operation.data.projectid!)
+  const { name: previous_name, note: previous_description } = item ?? {}
+  const invitation = type === "remove_shared_email" && item?.sharedInfo?.getInfoForEmail(operation.data.shared_email)
   const data = type === "edit" ? besideOthersWords(tree, operation) : operation.data
   if (!data || !tree.applyLocalOperationAndAddToPendingQueue(type, data, undo_data)) return undefined
+  // Whoever has accepted the invitation since gets it back.
+  if (invitation) return { ...operation, undo_data: { ...undo_data, ...invitation } }
   if (operation.type !== "edit") return operation
   // Among others' words, only the texts of this moment tell where its own stood.
   const { name, description } = data as OperationData["edit"]
