@@ -102,8 +102,10 @@ function invite(transaction: OutlineTransaction, share: Share, data: any): boole
     return true
   }
   if (!known && share.invitations.length >= mostInvitations) return false
-  if (token !== known?.token && !shares.takeToken(share, token)) return false
   const isSame = known?.token === token
+  // Only an undo brings a removed person back, and it mails nothing. Else a page that doesn't know of the removal yet
+  // has changed his level.
+  if (isSame ? data.send_email_if_new !== false : !shares.takeToken(share, token)) return false
   const invitation = known ?? ({ email, user: null } as Invitation)
   Object.assign(invitation, { token, level, isOn: true, formerUser: isSame ? known!.formerUser : null })
   share.byEmail = true

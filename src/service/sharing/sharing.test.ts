@@ -277,6 +277,18 @@ test("an invitation belongs to the first account that uses it, also after it was
   expect(world.mails()).toHaveLength(mails)
 })
 
+test("a new level that a page gives before it hears of a removal doesn't invite anybody again", async () => {
+  const token = `Removed${invitations}Token`
+  await ann.push([["remove_shared_url", { projectid: id("s") }], invite(bob.email, 3, token)])
+  await join(bob, token)
+  await ann.push([["remove_shared_email", { projectid: id("s"), shared_email: bob.email }]])
+  const mails = world.mails().length
+  const { own } = await ann.push([invite(bob.email, 2, token)])
+  expect(own!.ops[0]!.server_data).toEqual({ was_noop: true })
+  expect(world.mails()).toHaveLength(mails)
+  expect(await join(bob, token)).toEqual({ error: "no_shared_project" })
+})
+
 type Act = "opens" | "adds" | "has" | "had"
 test.each<[whose: string, to: string, does: Act, opened: boolean, opens: boolean, keeps: boolean]>([
   ["somebody's with an account", "EVE%@example.org", "opens", false, true, false],
