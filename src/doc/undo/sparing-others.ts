@@ -1,3 +1,4 @@
+import { isRecord } from "../../org/util/is-record"
 import type { Item } from "../classes/item"
 import type { MetadataPatch } from "../model/metadata-patch"
 import type { OperationBatch, OperationInfo } from "../operations/current-batch"
@@ -39,36 +40,36 @@ export function besideOthersWords(
 ): OperationData["edit"] | undefined {
   const item = tree.getItemById(data.projectid)
   if (!item) return data
-  const merged = { ...data, ...withoutOthersMarks(item, data) }
+  const merged = { ...data, ...withoutOthersMetadata(item, data) }
   const { name, description } = data
   if (name !== undefined) merged.name = mergeTexts(undo_data.previous_name, item.name, name, "current")
   if (description !== undefined) {
     merged.description = mergeTexts(undo_data.previous_description, item.note, description, "current")
   }
   const { name: newName = item.name, description: newNote = item.note, metadataPatches } = merged
+  const hasMoreThanMarks = (patches?: MetadataPatch[]) => patches?.some(patch => !isMark(patch))
   const hasChangedTexts = name !== undo_data.previous_name || description !== undo_data.previous_description
-  const ownPatches = metadataPatches?.filter(patch => !isMark(patch)) ?? []
-  const isLeft = newName !== item.name || newNote !== item.note || ownPatches.some(patch => !isDone(patch, item))
-  return isLeft || !(hasChangedTexts || ownPatches.length) ? merged : undefined
+  const isLeft = newName !== item.name || newNote !== item.note || hasMoreThanMarks(metadataPatches)
+  return isLeft || !(hasChangedTexts || hasMoreThanMarks(data.metadataPatches)) ? merged : undefined
 }
 
-const isDone = ({ op, path, value }: MetadataPatch, { identity }: Item): boolean => {
-  const current = path.reduce((values: unknown, key) => Object(values)[key], identity.ownMetadata)
-  return JSON.stringify(current) === JSON.stringify(op === "remove" ? undefined : value)
-}
-
-/** The step takes back the marks that it has made, and not those that tell of what others have changed since. */
-function withoutOthersMarks(item: Item, { metadataPatches, metadataInversePatches }: OperationData["edit"]) {
-  if (!metadataPatches?.some(isMark)) return {}
-  const marks = Object(item.identity.ownMetadata.changes)
-  const isOthers = ({ path: [_, key], value }: MetadataPatch) => JSON.stringify(marks[key!]) !== JSON.stringify(value)
-  const theirs = metadataInversePatches?.filter(patch => isMark(patch) && isOthers(patch)).map(({ path }) => `${path}`)
+/** The step takes back the metadata that it has written, and not what others have put in its place since. */
+function withoutOthersMetadata(item: Item, { metadataPatches, metadataInversePatches }: OperationData["edit"]) {
+  if (!metadataPatches?.length) return {}
+  const valueAt = (path: MetadataPatch["path"]) =>
+    path.reduce<unknown>((record, key) => Object(record)[key], item.identity.ownMetadata)
+  const isOthers = ({ path, value }: MetadataPatch) => !holds(valueAt(path), value)
+  const theirs = metadataInversePatches?.filter(isOthers).map(({ path }) => `${path}`)
   const isLeft = ({ path }: MetadataPatch) => !theirs?.includes(`${path}`)
   return {
     metadataPatches: metadataPatches.filter(isLeft),
     metadataInversePatches: metadataInversePatches?.filter(isLeft),
   }
 }
+
+/** What came to a record later doesn't matter: an uploaded file tells where its bytes lie. */
+const holds = (value: unknown, part: unknown): boolean =>
+  isRecord(part) ? Object.entries(part).every(([key, each]) => holds(Object(value)[key], each)) : value === part
 
 /**
  * Whoever takes back a new item, or deletes one again, doesn't mean what others have put into it since: it stays, and as

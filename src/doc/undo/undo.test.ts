@@ -378,6 +378,40 @@ test.each<{ name: string; theirs?: string; undone: [string, by?: number]; redone
   expect(state()).toEqual([redone[0], redone[1]])
 })
 
+const photo = (uploadId: string): MetadataPatch => ({ op: "add", path: ["s3File"], value: { uploadId } })
+test.each<{ name: string; theirs: MetadataPatch; undone: object; redone: object }>([
+  {
+    name: "another photo stays",
+    theirs: photo("theirs"),
+    undone: { s3File: { uploadId: "theirs" } },
+    redone: { layoutMode: "h1", s3File: { uploadId: "theirs" } },
+  },
+  {
+    name: "the photo goes that has arrived meanwhile",
+    theirs: { op: "add", path: ["s3File", "objectFolder"], value: "folder" },
+    undone: {},
+    redone: { layoutMode: "h1", s3File: { uploadId: "mine" } },
+  },
+  {
+    name: "another type stays",
+    theirs: { op: "replace", path: ["layoutMode"], value: "h2" },
+    undone: { layoutMode: "h2" },
+    redone: { layoutMode: "h2", s3File: { uploadId: "mine" } },
+  },
+])("undo takes back the user's own metadata: $name", ({ theirs, undone, redone }) => {
+  const { item, merge } = openOutline("a b")
+  const metadata = () => item("a").identity.ownMetadata.toJSON()
+  changeOutline(() => {
+    item("a").setMetadata(draft => void Object.assign(draft, { layoutMode: "todo", s3File: { uploadId: "mine" } }))
+    item("a").setMetadata(draft => void (draft.layoutMode = "h1"))
+  })
+  merge(["edit", { projectid: "a", metadataPatches: [theirs] }])
+  undo()
+  expect(metadata()).toEqual(undone)
+  redo()
+  expect(metadata()).toEqual(redone)
+})
+
 test("the page's own change is its own also when the answer to its push was lost", () => {
   const { add, own, show } = openOutline("a b")
   changeOutline(() => add("mine"))
