@@ -90,12 +90,15 @@ export class Attachment {
     Platform.files.downloadAttachment(await new SignedUrl(this.source).fresh(), this.name)
   }
 
-  /** Deletes the stored bytes, so undo can't bring the file back. Copies of the item keep theirs. */
-  async delete(): Promise<void> {
+  /**
+   * Deletes the stored bytes, so undo can't bring the file back. Copies of the item keep theirs. Fails when the item has
+   * another file by now than that of the folder.
+   */
+  async delete(folder: string): Promise<void> {
     const { ownerId, projectReference } = this.item
     // The service must know the copies that were just made.
     await sendEdits()
-    const path = `/files/delete-image/${ownerId}/${storedId(this.item)}/`
+    const path = `/files/delete-image/${ownerId}/${storedId(this.item)}/?folder=${folder}`
     const { ok } = await ajax<{ ok: string }>(path, { method: "DELETE" })
     if (ok !== "ok") throw new Error("The service refused to delete the file")
     const item = projectReference.getItem()

@@ -157,7 +157,7 @@ const menuOptions = {
     label: "Delete",
     action(attachment) {
       closeImageViewer()
-      ioc("dialogs").show(<DeleteImageDialog attachment={attachment} />)
+      ioc("dialogs").show(<DeleteImageDialog attachment={attachment} folder={attachment.metadata.objectFolder} />)
     },
     // The service takes no deletion from a link's visitor.
     disabled: attachment => attachment.readonly || isUploading(attachment) || !isLoggedIn(),
@@ -204,10 +204,10 @@ export function AttachmentMenu({
   )
 }
 
-function DeleteImageDialog({ attachment }: { attachment: Attachment }) {
+function DeleteImageDialog({ attachment, folder }: { attachment: Attachment; folder: string }) {
   const dialogs = ioc("dialogs")
   const confirm = () => {
-    attempt(attachment.delete(), "The image could not be deleted.")
+    attempt(attachment.delete(folder), "The image could not be deleted.")
     dialogs.hide()
   }
   return (

@@ -137,7 +137,10 @@ export function addFileRoutes(routes: Routes): void {
 
   routes.user("delete", "/files/delete-image/:owner/:item", request => {
     const [owner, item] = itemOf(request)
-    if (levelAt(documents, request, owner, item) < 2) return { ok: "no" }
+    const current = files.folderOf(owner, item)
+    // Another device may have put a new file there while the user was asked whether to delete the former one.
+    const { folder = current } = request.c.req.query()
+    if (levelAt(documents, request, owner, item) < 2 || folder !== current) return { ok: "no" }
     files.release(owner, item)
     return { ok: "ok" }
   })

@@ -64,8 +64,8 @@ const ask = (person: Person, item: string, box?: string, headers = {}) =>
   )
 const addressOf = async (item: string, box?: string): Promise<string> => (await (await ask(ann, item, box)).json()).url
 const bytesAt = async (address: string) => Buffer.from(await (await send(address)).arrayBuffer())
-const deleteFile = (person: Person, item: string, headers = {}) =>
-  send(`/files/delete-image/${ann.id}/${id(item)}/`, {
+const deleteFile = (person: Person, item: string, headers = {}, folder?: string) =>
+  send(`/files/delete-image/${ann.id}/${id(item)}/${folder ? `?folder=${folder}` : ""}`, {
     method: "DELETE",
     headers: { cookie: person.cookie, "x-requested-with": "XMLHttpRequest", ...headers },
   })
@@ -348,6 +348,14 @@ test("a folder name in metadata can't lead out of the store", async () => {
   expect((await ask(ann, "a")).status).toBe(404)
   await deleteFile(ann, "a")
   expect(existsSync(join(world.folder, "secret/original"))).toBe(true)
+})
+
+test("who means to delete a file doesn't delete another one that has taken its place", async () => {
+  const [former, current] = [await upload("a", randomBytes(9)), await upload("a", randomBytes(9))]
+  expect(await (await deleteFile(ann, "a", {}, former)).json()).toEqual({ ok: "no" })
+  expect(stored()).toContain(current)
+  expect(await (await deleteFile(ann, "a", {}, current)).json()).toEqual({ ok: "ok" })
+  expect(stored()).not.toContain(current)
 })
 
 test("the bytes go with the last item that names them", async () => {

@@ -475,6 +475,15 @@ test("redo doesn't bring back the frame of a picture that was deleted", async ()
   await becomes("a / words")
 })
 
+/** As from another device, into the second item. */
+async function putTheirPhoto() {
+  await outline.served()
+  const [, { id }] = (await outline.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
+  const value = { fileName: "photo.jpg", fileType: "image/jpeg", isFile: true, uploadId: "theirs" }
+  const metadataPatches = [{ op: "add", path: ["s3File"], value }]
+  await outline.client.push([["edit", { projectid: id, name: "theirs", metadataPatches }]])
+}
+
 test.each(["uploaded", "deleted"])(
   "another device's new photo stays where this page has %s the former one",
   async how => {
@@ -485,15 +494,21 @@ test.each(["uploaded", "deleted"])(
       await becomes("a / ")
       await page.locator("[role=dialog]").waitFor({ state: "detached" })
     }
-    await outline.served()
-    const [, { id }] = (await outline.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren
-    const value = { fileName: "photo.jpg", fileType: "image/jpeg", isFile: true, uploadId: "theirs" }
-    const metadataPatches = [{ op: "add", path: ["s3File"], value }]
-    await outline.client.push([["edit", { projectid: id, name: "theirs", metadataPatches }]])
+    await putTheirPhoto()
     await expect.poll(shown).toContain("theirs")
     expect(await shown()).toBe("a / theirs…")
   },
 )
+
+test("another device's new photo stays where the user was asked whether to delete the former one", async () => {
+  await withPhoto()
+  await choose("Delete")
+  await putTheirPhoto()
+  await page.getByRole("button", { name: "Delete Image" }).click()
+  await page.getByText("The image could not be deleted.").waitFor()
+  await page.locator("[role=dialog]").waitFor({ state: "detached" })
+  await becomes("a / theirs…")
+})
 
 test("an item with a file is found, and isn't empty", async () => {
   await outline.set("|")
