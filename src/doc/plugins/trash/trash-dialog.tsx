@@ -13,6 +13,7 @@ import { cssClass } from "../../../org/kit/style/css-class"
 import { focusRing } from "../../../org/kit/style/focus-ring"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
+import { ignoreSecondClick } from "../../../org/platform/ignore-second-click"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { plainText } from "../../../org/text/plain-text"
 import { ServerUrl } from "../../../org/util/server-url"
@@ -182,6 +183,8 @@ const TrashRow = observer(function Row({ item }: { item: TrashItem }) {
 function rowActions(item: TrashItem, focusRow: () => void): ReactNode {
   const look = { fontSize: 16, cursor: "pointer" }
   const run = (action: () => Promise<void>) => () => {
+    // "Restored" soon stands under the pointer, and leads out of the trash.
+    ignoreSecondClick()
     focusRow()
     void action()
   }

@@ -73,6 +73,10 @@ test("a mirror and a link that come back are known again to the items that they 
   await page.getByRole("menuitem", { name: "Trash" }).click()
   await page.locator(".trashRow", { hasText: "gone" }).getByRole("button", { name: "Restore" }).click()
   await page.getByRole("link", { name: "Restored" }).waitFor()
+  // The second half of a double click leaves the trash open.
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(await outline.show()).not.toContain("@")
   expect(await ties()).toEqual([1, ["1 Backlink"]])
 
   // Undo has nothing left to bring back, nor redo to take away.
