@@ -51,6 +51,11 @@ export function cleanHtml(html: string): DocumentFragment {
     if (element.hidden || element.style.display === "none" || element.style.visibility === "hidden") element.remove()
   // Rich text of macOS says only in its style sheet that tabs count.
   for (const tab of body.querySelectorAll<HTMLElement>(".Apple-tab-span")) tab.style.whiteSpace = "pre"
+  // With its raised and lowered digits, "1½" would become eleven halves.
+  for (const digit of body.querySelectorAll("sup")) {
+    if (digit.nextSibling?.textContent?.startsWith("⁄") && /\d$/.test(digit.previousSibling?.textContent ?? ""))
+      digit.before(" ")
+  }
   putBoxesOnLines(body)
   for (const field of body.querySelectorAll<HTMLInputElement | HTMLSelectElement>(fieldsWithText))
     field.replaceWith(" ", writtenIn(field), " ")

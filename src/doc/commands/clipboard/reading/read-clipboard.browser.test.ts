@@ -223,6 +223,10 @@ test.each([
   expect(read(html, text)).toBe(entries)
 })
 
+test("a fraction stays apart from the whole number before it", () => {
+  expect(read("1<sup>1</sup>⁄<sub>2</sub> cups, x<sup>2</sup>")).toBe("1 1⁄2 cups, x2")
+})
+
 test("text that nobody saw stays out", () => {
   const page = "a<i hidden>b</i><i style='visibility: hidden'>c</i><i style='display: none'>d</i>"
   expect(read(page, "a")).toBe("a")
