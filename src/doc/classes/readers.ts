@@ -1,7 +1,7 @@
 import type { UserId } from "../model/item-record"
 import type { Item } from "./item"
 
-/** A follower who may not share gets no share settings with the root, which holds the list all the same. */
+/** Also the root of somebody else's list, with which a follower who may not share gets no share settings. */
 export const isSharedList = (item: Item): boolean => Boolean(item.shared_info || item.isSharedRoot)
 
 /** The items from this one upward that are shared, the nearest first. Only what is stored counts: mirrors may form a circle. */

@@ -68,7 +68,7 @@ test("typing is sent half a second after it began, whatever follows; an explicit
   expect([sent[0]!.get("client_id"), sent[0]!.get("is_redo"), sent[0]!.has("timezone")]).toEqual(["client", null, true])
 
   rename("z")
-  driver.saveImmediately()
+  driver.scheduleImmediatePushAndPoll()
   await pass(1)
   expect([sent.length, sent[1]!.has("timezone"), tree.hasUnsavedData()]).toEqual([2, false, false])
 })

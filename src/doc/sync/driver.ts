@@ -156,7 +156,7 @@ function reasonToKeepTimer(isPush: boolean, isPending: boolean, delay: number): 
   return undefined
 }
 
-/** Asks what has changed, in all trees or in one shared list. A window without focus asks, too. */
+/** Asks for changes of the outline and the shared lists in sight, or of one list. A window without focus asks, too. */
 export function pollAtOnce(shareId = ""): void {
   schedulePushAndPoll(immediateDelayInMs, true, shareId)
 }
@@ -165,8 +165,6 @@ export function pollAtOnce(shareId = ""): void {
 export function scheduleImmediatePushAndPoll(): void {
   schedulePushAndPoll(immediateDelayInMs)
 }
-
-export { scheduleImmediatePushAndPoll as saveImmediately }
 
 let nextTickTimer: ReturnType<typeof setTimeout> | undefined
 

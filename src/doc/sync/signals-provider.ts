@@ -48,8 +48,7 @@ const signalsProvider: Provider = {
 
 export default signalsProvider
 
-/** Also how a page without screen listens. */
-export function connectSignals(client: SignalClient, clientId: string): void {
+function connectSignals(client: SignalClient, clientId: string): void {
   client.connect(clientId, {
     // Something may have changed between the start's request and now.
     onConnect: askForAll,

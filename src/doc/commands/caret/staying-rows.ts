@@ -146,7 +146,7 @@ function findNeighbours(leaving: Item[], first: "above" | "below" | "up") {
     // The home page has no title that takes a caret, and nobody who leaves a row means to change comments on another one.
     return !item.isMainDocumentRoot && !isPart(item) && [undefined, own].includes(partAround(item))
   }
-  const isResult = (item: Item) => isEntry(item) && !item.isCurrentItem && !(first === "below" && item.isCompleted)
+  const isResult = (item: Item) => isEntry(item) && !(first === "below" && item.isCompleted)
   const isNext = (item: Item) => (!search.isSearchActive() || isResult(item)) && stays(item)
 
   const neighbours: { item: Item; isBelow: boolean }[] = []

@@ -25,7 +25,7 @@ import type { ItemContentEditableProps } from "../../ui/item/content/content-edi
 import { changeOutline } from "../../undo/change-outline"
 import { isChangedElsewhereNow } from "../../undo/from-elsewhere"
 import { findUndoStep } from "../../undo/undo"
-import { mayUse, templateButtonLabel } from "./button-source"
+import { mayUse, templateButtonLabel } from "./template-of-button"
 
 /** A collapsed item that is tagged "#template" is a button which makes a copy of it. */
 const templatesProvider: Provider = {
