@@ -381,6 +381,33 @@ test("a list that was folded in the search goes whole when it is selected itself
   }
 })
 
+test.each([
+  ["goes whole once all of it is in sight", "x{diary / cake #p} / z #p", "z #p{x{diary / cake #p}}"],
+  ["leaves what lists in it still hide", "x{y{diary / cake #p} / a} / z #p", "x{y{diary}} / z #p{cake #p / a}"],
+])("a list that was opened in the search %s", async (_name, before, after) => {
+  await outline.set(before)
+  await outline.press("Escape '#p ' Enter")
+  await expect.poll(counter).toBe("2 matching nodes.")
+  await rowOf("x").click()
+  await outline.press("Control+ArrowDown")
+  await rowOf("x").click({ modifiers: ["Alt"] })
+  await outline.press("Control+Alt+m 'z'")
+  await outline.page.locator(".menuItem").getByText("z #p").waitFor()
+  await outline.press("Enter")
+  await expect.poll(stored).toBe(after)
+})
+
+test("of rows selected among a tag's results, these stay selected when the search ends", async () => {
+  await outline.set("x{diary / beach #p} / z")
+  await outline.page.locator(".page .contentTag").first().click()
+  await expect.poll(counter).toBe("1 matching node.")
+  await rowOf("x").click({ modifiers: ["Alt"] })
+  await outline.press("Escape")
+  await expect.poll(stored).toBe("x{diary / * beach #p} / z")
+  await outline.press("Delete")
+  expect(await stored()).toBe("x{diary} / z")
+})
+
 test("all results of a page whose title matches, too, are deleted without the page", async () => {
   await outline.set("@ party #p{diary / cake #p} / z")
   await outline.press("Escape '#p ' Enter")

@@ -117,7 +117,7 @@ function meantItems(withOpenBelow: boolean): Item[] {
   for (const selected of getSelectedItemsInOrder()) {
     walkSubtree(selected, item => {
       if (item !== selected && !isItemVisible(item)) return true
-      const isMeant = isEntry(item) || (item === selected && isFolded(item))
+      const isMeant = isEntry(item) || (item === selected && isWhole(item))
       if (isMeant) items.push(item)
       return (isMeant && !withOpenBelow) || !(item.isVisuallyExpanded || item.isCurrentItem)
     })
@@ -125,12 +125,20 @@ function meantItems(withOpenBelow: boolean): Item[] {
   return items
 }
 
-/** Whoever has folded a list of results and selects it means the whole list. An empty column only looks closed. */
-const isFolded = (item: Item) =>
-  !item.isVisuallyExpanded &&
-  !item.isCurrentItem &&
-  item.children.length > 0 &&
-  item.searchResult.hasDescendantMatches(true)
+/** Whoever selects a list of results that he has folded, or opened to its last row, means the whole list. */
+function isWhole(list: Item): boolean {
+  if (list.isCurrentItem || !list.searchResult.hasDescendantMatches(true)) return false
+  // An empty column only looks closed.
+  if (!list.isVisuallyExpanded) return list.children.length > 0
+  let isOpened = false
+  let hasHidden = false
+  walkSubtree(list, item => {
+    isOpened ||= item !== list && item.isCreatedForSearch
+    hasHidden ||= item !== list && !isItemVisible(item, false, true)
+    return hasHidden || !item.isVisuallyExpanded
+  })
+  return isOpened && !hasHidden
+}
 
 /** Selects what the selected rows stand for: when it is moved, the selection follows. */
 export function selectEntries(): Item[] {
