@@ -96,9 +96,10 @@ export class LocalStorageAdapter {
     return [...new Map([...this.inWriting, ...this.unsaved])]
   }
 
-  /** For a store that may have lost what was written before. */
+  /** For a store that may have lost what was written before, and never answers what was on its way. */
   writeAnew(): void {
-    this.unsaved = new Map([...this.values, ...this.unsaved])
+    this.unsaved = new Map([...this.inWriting, ...this.values, ...this.unsaved])
+    this.saving = undefined
     this.saveSoon()
   }
 

@@ -170,6 +170,18 @@ describe("the synchronous store over it", () => {
     expect([await store.keys(), adapter.length]).toEqual([[], 0])
   })
 
+  test("a write that gets no answer because the site's data are being cleared is made again", async () => {
+    const { localStorage: store } = await openDatabaseStores()
+    const adapter = await LocalStorageAdapter.load(store, vi.fn())
+    const write = vi.spyOn(store, "runInTransaction").mockReturnValueOnce(new Promise(() => {}))
+    adapter.setItem("a", "1")
+    await vi.waitFor(() => expect(write).toHaveBeenCalled())
+    adapter.writeAnew()
+    adapter.setItem("b", "2")
+    await adapter.settled()
+    expect([await store.getItem("a"), await store.getItem("b")]).toEqual(["1", "2"])
+  })
+
   test("what a closing page couldn't write any more comes back once", async () => {
     vi.stubGlobal("localStorage", fakeLocalStorage())
     const { store, adapter, transactions } = await open()
