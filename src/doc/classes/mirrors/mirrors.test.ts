@@ -57,6 +57,10 @@ test("a mirror shows its original's content and children, and changes go there",
   expect([made.name, made.parent, made.toSource().parent]).toEqual(["made", mirr, plan])
 })
 
+test("an item that has others below it stays one, though somebody else has named an original in it", () => {
+  expect(show(outline("plan(step) list(mine>plan(words(more)))"))).toBe("plan(step) list(mine(words(more)))")
+})
+
 test("a mirror on the page follows its original, and keeps the items that stay", () => {
   const tree = outline("plan(step last) mirr>plan")
   const [plan, step, mirr] = itemsOf(tree, "plan step mirr") as [Item, Item, Item]

@@ -54,6 +54,8 @@ function typeFor(record: any, metadata: ItemMetadata): ItemClass {
   if (record.as) return showsSharedTrees(record.pt) ? SharedSubtreePlaceholder : NestedSharedSubtreePlaceholder
   if (record.isSharedRoot) return EmbeddedRootItem
   if (metadata.isReferencesRoot) return BacklinksRootItem
+  // A mirror would hide them, and in a shared list others can make one of any item.
+  if (hasOwnChildren(record)) return itemFactory.defaultClass
   if (metadata.backlink && Object.keys(metadata.backlink).length === 2) return BacklinkMirrorItem
 
   const { originalId, isMirrorRoot, isMirrorSubRoot } = metadata.mirror ?? metadata
@@ -64,6 +66,8 @@ function typeFor(record: any, metadata: ItemMetadata): ItemClass {
   if (isVirtual && originalId) return MirrorSubItem
   return itemFactory.defaultClass
 }
+
+const hasOwnChildren = ({ ch }: { ch?: { id: string }[] }): boolean => !!ch?.[0] && !isVirtualProjectId(ch[0].id)
 
 /** Only the user's own outline shows lists of others. Those in a shared list were shared with somebody else. */
 function showsSharedTrees(tree: ProjectTree | undefined = getMainProjectTreeIfReady()): boolean {
