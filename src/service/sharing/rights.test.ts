@@ -198,6 +198,20 @@ describe.each(roles)("$role", ({ steps, level, isVisitor, mayLogIn }) => {
   })
 })
 
+test("nobody hides what others have written below a mirror", async () => {
+  const scene = await arrange(link(2))
+  await start(scene)
+  const metadata = { mirror: { originalId: id("b"), isMirrorRoot: true } }
+  const [mirror, more] = [id("mirr"), id("more")]
+  const project_trees = JSON.stringify([{ id: mirror, nm: "", metadata }])
+  expect(await runs(scene, "bulk_create", { parentid: "None", starting_priority: 0, project_trees })).toBe(true)
+  const below = { parentid: mirror, priority: 0 }
+  expect(await runs(scene, "move", { projectid: id("a"), ...below })).toBe(false)
+  expect(await runs(scene, "bulk_move", { projectids_json: JSON.stringify([id("a")]), ...below })).toBe(false)
+  expect(await runs(scene, "create", { projectid: more, ...below })).toBe(false)
+  expect(await runs(scene, "move", { projectid: id("a"), parentid: id("b"), priority: 0 })).toBe(true)
+})
+
 test("a visitor gets nothing of an account, and no other tree", async () => {
   const scene = await arrange(link(3))
   const other = await arrange(link(3))

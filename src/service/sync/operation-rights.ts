@@ -1,4 +1,4 @@
-import type { UserId } from "../../doc/model/item-record"
+import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import { marksComment } from "../../doc/rules/comment-mark"
 import { makesMirror } from "../../doc/rules/item-maker"
 import { idsOfRecords } from "../../doc/rules/refusal"
@@ -54,6 +54,9 @@ function isWithinList(
     return deletedWith === null || wasThere(deletedWith) || outline.record(id)?.metadata?.layoutMode === "cmnt-c"
   }
   const isBelow = (id: unknown) => id !== share.item && isInside(id)
+  // Pages put what is written in a mirror below its original. Whatever lies below the mirror itself, they don't show.
+  const mayHold = (id: unknown) =>
+    isInside(id) && (outline.childrenOf(id as string).length > 0 || !isMirror(outline.record(id as string)))
   if (isShareOperation(type)) return level === 3 && isInside(data.projectid)
   if (level < 2) return false
 
@@ -64,20 +67,20 @@ function isWithinList(
     case "uncomplete":
       return isInside(data.projectid)
     case "create":
-      return isInside(data.parentid) && mayTake(data.projectid)
+      return mayHold(data.parentid) && mayTake(data.projectid)
     case "bulk_create":
-      return isInside(data.parentid) && idsOfRecords(JSON.parse(data.project_trees)).every(mayTake)
+      return mayHold(data.parentid) && idsOfRecords(JSON.parse(data.project_trees)).every(mayTake)
     case "delete":
       return isBelow(data.projectid)
     case "undelete":
       // Where it was deleted from counts: its former parent may have moved since.
-      return wasThere(data.projectid) && isInside(data.parentid ?? outline.parentOf(data.projectid))
+      return wasThere(data.projectid) && mayHold(data.parentid ?? outline.parentOf(data.projectid))
     case "move":
-      return isBelow(data.projectid) && isInside(data.parentid)
+      return isBelow(data.projectid) && mayHold(data.parentid)
     case "bulk_move": {
       const nearest = outline.nearestOf([share.item])
       const isMovable = (id: unknown) => typeof id === "string" && id !== share.item && nearest(id) !== undefined
-      return isInside(data.parentid) && idsIn(data.projectids_json).every(isMovable)
+      return mayHold(data.parentid) && idsIn(data.projectids_json).every(isMovable)
     }
     default:
       return false
@@ -104,6 +107,9 @@ const changesKind = ({ metadataPatches = [] }: any) =>
   /"(originalId|isMirrorRoot|isVirtualRoot|isReferencesRoot|backlink|cmnt|cmnt-c)"/.test(
     JSON.stringify(metadataPatches),
   )
+
+const isMirror = (item: ItemRecord | undefined) =>
+  /"(originalId|isMirrorRoot|backlink)":/.test(JSON.stringify(item?.metadata ?? {}))
 
 const typeKeys = new Set<unknown>(["layoutMode", "fmt", "cmnt", undefined])
 
