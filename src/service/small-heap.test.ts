@@ -13,9 +13,10 @@ beforeEach(async () => {
 afterEach(() => world.close())
 
 const long = (name: string) => name.padEnd(900, ".")
-const names = Array.from({ length: 30 }, (_, at) => `n${at}`)
+const namesOf = (length: number) => Array.from({ length }, (_, at) => `n${at}`)
 
 test("a trash larger than the memory answers with its newest part", async () => {
+  const names = namesOf(60)
   await ann.push([["edit", { projectid: id("a"), name: long("a") }]])
   for (const name of names) {
     const projectid = id(name)
@@ -34,7 +35,7 @@ test("a trash larger than the memory answers with its newest part", async () => 
 
 test("a day's log larger than the memory is told of as far as it goes", async () => {
   await ann.post("/change_settings", { unsubscribe_from_summary_emails: "no" })
-  for (const name of names) {
+  for (const name of namesOf(30)) {
     const item = { id: id(name), nm: name, no: "x".repeat(9000) }
     await ann.push([["bulk_create", { parentid: "None", starting_priority: 0, project_trees: JSON.stringify([item]) }]])
   }

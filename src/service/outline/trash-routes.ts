@@ -11,6 +11,8 @@ const shownChildren = 5
 const shownAncestors = 20
 /** In characters. Longer names are shown without their markup. */
 const longestName = 1000
+/** Of the names around a deleted item pages show some twenty letters, and thousands may have the same long ones above. */
+const longestNameAround = 100
 /** In characters. Of longer ones only what names the item is sent. */
 const longestRecord = 10_000
 /** In characters. Older deletions are left out of a longer answer, which could fill the memory. */
@@ -36,7 +38,9 @@ export function addTrashRoutes(routes: Routes): void {
           projectid: id,
           name: shownName(nm || no),
           ancestors: namesAbove(id),
-          children: children.slice(0, shownChildren).map(child => shownName((JSON.parse(child) as ItemRecord).nm)),
+          children: children
+            .slice(0, shownChildren)
+            .map(child => shownName((JSON.parse(child) as ItemRecord).nm, longestNameAround)),
           has_more_children: children.length > shownChildren,
           ...(metadata && { metadata: record.length > longestRecord ? fileNameIn(metadata) : metadata }),
         }
@@ -87,7 +91,7 @@ export function addTrashRoutes(routes: Routes): void {
 }
 
 /** A name may be a megabyte long, and a thousand items may have been deleted from below it. */
-const shownName = (name = "") => (name.length > longestName ? shortened(textAsHtml(name), longestName) : name)
+const shownName = (name = "", most = longestName) => (name.length > most ? shortened(textAsHtml(name), most) : name)
 
 const fileNameIn = ({ s3File }: Record<string, any>) => ({
   s3File: { fileName: String(s3File?.fileName ?? "").slice(0, longestName) },
@@ -100,7 +104,7 @@ function ancestorNames(outline: StoredOutline): (id: string) => string[] {
     const found: string[] = []
     let above = outline.parentOf(id)
     for (; above !== null && above !== rootId && found.length < shownAncestors; above = outline.parentOf(above)) {
-      if (!names.has(above)) names.set(above, shownName(outline.record(above)?.nm))
+      if (!names.has(above)) names.set(above, shownName(outline.record(above)?.nm, longestNameAround))
       found.push(names.get(above)!)
     }
     return found.reverse()

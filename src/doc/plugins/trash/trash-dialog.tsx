@@ -21,10 +21,14 @@ import { navigate } from "../../commands/location"
 import { findProjectReferenceByProjectIdGlobally } from "../../lookups/find-items"
 import { type TrashItem, TrashItemStatus, TrashLoadState, type TrashStore } from "./trash-store"
 
+/** Drawing ten thousand rows takes most of a minute. */
+const mostAtOnce = 1000
+
 export const TrashDialog = observer(function Trash({ store }: { store: TrashStore }) {
   const theme = useTheme()
   const { contents, status } = store
   const isLoaded = status === TrashLoadState.Loaded
+  const [most, setMost] = useState(mostAtOnce)
   return (
     <>
       <DialogTitle>Trash</DialogTitle>
@@ -35,10 +39,15 @@ export const TrashDialog = observer(function Trash({ store }: { store: TrashStor
         </DialogParagraph>
       )}
       <ul className={cssClass({ margin: 0, padding: 0, listStyle: "none" })}>
-        {contents.map(item => (
+        {contents.slice(0, most).map(item => (
           <TrashRow key={item.data.projectid} item={item} />
         ))}
       </ul>
+      {contents.length > most && (
+        <button type="button" className={link} style={{ marginTop: 8 }} onClick={() => setMost(most + mostAtOnce)}>
+          Show more of {contents.length} items
+        </button>
+      )}
       {isLoaded && contents.length === 0 && (
         <div className={cssClass({ ...box, padding: 32, textAlign: "center", background: theme.gray7 })}>
           <Icon icon="trash-alt" /> Your trash is empty <Icon icon="trash-alt" />

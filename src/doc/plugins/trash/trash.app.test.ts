@@ -1,4 +1,5 @@
 import { expect, test } from "vitest"
+import { generateGuid } from "../../../org/util/guid"
 import { openOutline } from "../../../testing/app/outline-page"
 
 test("deleted items are restored to their place, deleted for good, and emptied", async () => {
@@ -42,6 +43,24 @@ test("deleted items are restored to their place, deleted for good, and emptied",
   await openTrash()
   await page.getByText("Your trash is empty").waitFor()
   expect(await outline.served()).toContain("x / y")
+  await outline.close()
+})
+
+test("of thousands of deletions the newest thousand are shown first", async () => {
+  const outline = await openOutline("keep")
+  const { page, client } = outline
+  const records = Array.from({ length: 1003 }, (_, place) => ({ id: generateGuid(), nm: `gone ${place}` }))
+  await client.push([
+    ["bulk_create", { parentid: "None", starting_priority: 0, project_trees: JSON.stringify(records) }],
+    ...records.map(({ id }): [string, object] => ["delete", { projectid: id }]),
+  ])
+  await page.getByRole("button", { name: "More", exact: true }).click()
+  await page.getByRole("menuitem", { name: "Trash" }).click()
+  const rows = page.locator(".trashRow")
+  await expect.poll(() => rows.count()).toBe(1000)
+  expect(await rows.first().innerText()).toContain("gone 1002")
+  await page.getByRole("button", { name: "Show more of 1003 items" }).click()
+  await expect.poll(() => rows.count()).toBe(1003)
   await outline.close()
 })
 
