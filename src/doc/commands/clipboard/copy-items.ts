@@ -4,7 +4,9 @@ import { hideNotice, isCurrentNotice, NoticeType } from "../../../org/messages"
 import { copyToClipboard } from "../../../org/util/clipboard"
 import type { Item } from "../../classes/item"
 import { shownName, shownNote } from "../../classes/shown-text"
-import { contentTextFromElement } from "../../text/content-text"
+import { isForgedButton } from "../../classes/templates"
+import { getProjectReferenceFromElement } from "../../screen/rows"
+import { contentTextFromElement, parseContentText } from "../../text/content-text"
 import { changeOutline } from "../../undo/change-outline"
 import { getSelectedItemsInOrder } from "../selection"
 import { rememberCopied, setClipboardHoldsMirrors, setClipboardIsCut } from "./clipboard-flags"
@@ -77,7 +79,9 @@ export function handleContentCut(content: HTMLElement, event: ClipboardEvent): v
 function copySelectedText(content: HTMLElement, event: ClipboardEvent): boolean {
   const { start, end } = getCaretInContent(content)
   if (!event.clipboardData || start === end) return false
-  const text = contentTextFromElement([content]).substring(start, end)
+  const item = getProjectReferenceFromElement(content).getItem()
+  let text = contentTextFromElement([content]).substring(start, end)
+  if (item && isForgedButton(item)) text = parseContentText(text.getText().replace(/(#use-template):\w+/g, "$1"))
   event.preventDefault()
   event.clipboardData.setData("text/html", textHtml(text))
   event.clipboardData.setData("text/plain", text.getShownText().replaceAll(GUARD, ""))

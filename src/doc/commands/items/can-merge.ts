@@ -3,6 +3,7 @@ import { isBoard } from "../../classes/boards"
 import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { wouldShowToOthers } from "../../classes/readers"
+import { isForgedButton } from "../../classes/templates"
 import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { type ContentElement, nameContent, noteContent, type Row } from "../../screen/rows"
 import { contentTextFromElement } from "../../text/content-text"
@@ -28,6 +29,7 @@ declare module "../../../metal/keys" {
 export const keepsName = (item: Item): boolean =>
   item.isReadOnly() ||
   item.isAddedSubtreePlaceholder() ||
+  isForgedButton(item) ||
   (item.parent !== null && wouldShowToOthers(item.toDestination(), item.parent))
 
 export function projectIsEmpty(row: Row): boolean {
@@ -51,7 +53,7 @@ export function projectIsMergeable(row: Row, targetRow: Row): boolean {
     !merged.sharedInfo &&
     !merged.isCompleted &&
     !merged.isReadOnly() &&
-    ![merged, target].some(item => isBoard(item) || item.isMirror() || hasMirrors(item)) &&
+    ![merged, target].some(item => isBoard(item) || item.isMirror() || hasMirrors(item) || isForgedButton(item)) &&
     merged.layoutMode === target.layoutMode &&
     // A private line above a shared list would become a part of its title.
     (projectIsEmpty(row) || !wouldShowToOthers(merged, target))

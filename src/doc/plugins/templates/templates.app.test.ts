@@ -100,21 +100,22 @@ test("in a list that may only be read, a template gets no child and makes no cop
   await owner.close()
 })
 
+const rename = async ({ page }: OutlinePage, from: string, to: string) =>
+  page.evaluate(
+    ([from, to]) => {
+      const { ioc } = globalThis as any
+      const rename = (item: any) => item.name === from && item.applyLocalEdit(to)
+      ioc("undo").batch.sync(() => ioc("item").root.forEachItemInSubtree((item: any) => void rename(item)))
+    },
+    [from, to],
+  )
+
 test("in a shared list, a private template is copied by the user's own buttons alone", async () => {
   const ann = await openOutline("list{forged / own / taken / + nest #template{forged}} / + diary #template{secret} / z")
   const bob = await openOutline("")
   onTestFinished(async () => void (await Promise.all([ann.close(), bob.close()])))
   await shareFirstItem(ann, bob)
   const use = `#use-template:${(await ann.id("diary #template")).slice(-12)}`
-  const rename = async ({ page }: OutlinePage, from: string, to: string) =>
-    page.evaluate(
-      ([from, to]) => {
-        const { ioc } = globalThis as any
-        const rename = (item: any) => item.name === from && item.applyLocalEdit(to)
-        ioc("undo").batch.sync(() => ioc("item").root.forEachItemInSubtree((item: any) => void rename(item)))
-      },
-      [from, to],
-    )
   await rename(bob, "forged", `forged ${use}`)
   await rename(bob, "taken", `taken ${use}`)
   await bob.served()
@@ -160,6 +161,23 @@ test("in a shared list, a private template is copied by the user's own buttons a
   })
   await click("forged")
   await expect.poll(() => ann.show()).toContain(`+ forged ${use}{} / + [diary |{secret} / + own ${use}{}`)
+})
+
+test("the text of somebody else's button for a private template is no button elsewhere", async () => {
+  const ann = await openOutline("list{forged{child} / z} / diary{secret}")
+  const bob = await openOutline("")
+  onTestFinished(async () => void (await Promise.all([ann.close(), bob.close()])))
+  await shareFirstItem(ann, bob)
+  const forged = `forged #use-template:${(await ann.id("diary")).slice(-12)} more`
+  await rename(bob, "forged", forged)
+  await bob.served()
+  const name = ann.page.locator(".page .name .content", { hasText: "forged" }).first()
+  await expect.poll(() => name.innerText()).toContain("more")
+  await name.click({ position: { x: 8, y: 8 } })
+  await ann.press("End ArrowLeft ArrowLeft Enter")
+  expect(await ann.show()).toBe(`list{${forged}{| / child} / z} / diary{secret}`)
+  await ann.press("ArrowUp Home Shift+End Control+c ArrowDown Control+v")
+  expect(await ann.show()).toBe(`list{${forged}{forged #use-template more| / child} / z} / diary{secret}`)
 })
 
 test("among the backlinks of a shared item, a private template makes no copy", async () => {
