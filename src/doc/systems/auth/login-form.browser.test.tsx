@@ -45,7 +45,7 @@ test("a late answer changes nothing for another address, and is kept for its own
   expect(requests).toHaveLength(2)
 })
 
-test("what is typed on while an address is looked up can't be read in it, and the address can be corrected", async () => {
+test("what is typed on while an address is looked up begins the password, and the address can be corrected", async () => {
   const { requests, request } = holdRequests()
   render(<LoginForm onSuccess={() => {}} />)
   await enter("Email", "ann@example.or")
@@ -53,9 +53,11 @@ test("what is typed on while an address is looked up can't be read in it, and th
   expect(document.querySelector("input")!.value).toBe("ann@example.or")
   ;(await request(0)).answer({ errors: { email: ["No Ann here."] } })
   await expect.element(page.getByText("No Ann here.")).toBeVisible()
-  await userEvent.keyboard("g{Enter}")
+  await userEvent.keyboard("g{Tab}corr")
   ;(await request(1)).answer({ authType: "password" })
   await expect.element(page.getByPlaceholder("Password")).toHaveFocus()
+  await userEvent.keyboard("ect")
+  await expect.element(page.getByPlaceholder("Password")).toHaveValue("correct")
   expect(requests.map(({ fields }) => fields.email)).toEqual(["ann@example.or", "ann@example.org"])
 })
 

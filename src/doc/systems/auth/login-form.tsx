@@ -61,6 +61,7 @@ export function LoginForm(props: Props) {
         autoCorrect="off"
         autoCapitalize="off"
         spellCheck={false}
+        onKeyDown={form.onEmailKeyDown}
         onChange={form.onEmailChange}
         onBlur={form.onEmailBlur}
       />

@@ -1,4 +1,12 @@
-import { type ChangeEvent, type FocusEvent, type FormEvent, useEffect, useRef, useState } from "react"
+import {
+  type ChangeEvent,
+  type FocusEvent,
+  type FormEvent,
+  type KeyboardEvent,
+  useEffect,
+  useRef,
+  useState,
+} from "react"
 import { ioc } from "../../../metal/registries"
 import { explainWrongAddress, setSessionToken } from "../../../org/envoy"
 import { reportLog, reportWarn } from "../../../org/errors/report"
@@ -36,8 +44,15 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
   const [refused, setRefused] = useState<string>()
   const answers = useRef(new Map<string, AuthType | "loading">())
   const hasSubmitted = useRef(false)
+  /** The beginning of a password that was typed on behind the address, before there was a field for it. */
+  const typedAhead = useRef("")
+  const setTypedAhead = (text: string) => {
+    if (text || typedAhead.current) passwordField.setValue(text)
+    typedAhead.current = text
+  }
 
   const startOver = () => {
+    setTypedAhead("")
     setFormState(LoginFormState.Initial)
     setLookingUp(false)
     setRefused(undefined)
@@ -83,6 +98,7 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
       answers.current.set(address, "loading")
       showErrors()
       codeField.setValue("")
+      setTypedAhead("")
       answer = await askHowToLogIn(address)
       if (typeof answer === "string") answers.current.set(address, answer)
       else answers.current.delete(address)
@@ -151,13 +167,23 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
     // Not `isValid`: it takes the focus back, and the keyboard could never leave the field.
     const fault = address ? faultOfEmail(address) : null
     if (fault || !address) emailField.setError(fault)
-    else if (formState === LoginFormState.Initial) void lookUp()
+    else if (formState === LoginFormState.Initial && !emailField.inputProps.error) void lookUp()
+  }
+
+  /** Tab waits for the next field as Enter does: the button would lose the first letters of the password. */
+  const onEmailKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (event.key !== "Tab" || event.shiftKey || formState !== LoginFormState.Initial) return
+    if (formError || emailField.inputProps.error || faultOfEmail(emailField.ref.current)) return
+    event.preventDefault()
+    event.currentTarget.form?.requestSubmit()
   }
 
   /** Whoever types on behind the address, without looking, means the password. It would be readable here. */
   const onEmailChange = (event: ChangeEvent<HTMLInputElement>) => {
-    const isTypedOn = isLookingUp && event.target.value.startsWith(emailField.ref.current)
-    if (!isTypedOn) emailField.inputProps.onChange(event)
+    const { value } = event.target
+    const address = emailField.ref.current
+    if (isLookingUp && value.startsWith(address)) setTypedAhead(typedAhead.current + value.slice(address.length))
+    else emailField.inputProps.onChange(event)
   }
 
   /** A code works once and for some minutes. Without this, the remembered answer would never let another be sent. */
@@ -176,6 +202,7 @@ export function useLogin(email: string, onSuccess: (sid: string) => void, allowS
     formState,
     formError,
     refused,
+    onEmailKeyDown,
     onEmailChange,
     onEmailBlur,
     onSubmit,
