@@ -123,6 +123,20 @@ test("a completed row that the user goes on writing in leaves only after the car
   expect(shown).toBe("a / ✓ b and all that follows / |c")
 })
 
+test("what was done before keeps its day when a selection is completed", async () => {
+  await outline.set("a / b|")
+  await outline.press("Control+Enter")
+  await outline.served()
+  const times = async () =>
+    (await outline.client.data()).projectTreeData.mainProjectTreeInfo.rootProjectChildren.map(({ cp }: any) => cp)
+  const [, done] = await times()
+  // The service counts in seconds.
+  await outline.pause(1100)
+  await outline.press("Control+a Control+a Control+Enter")
+  await outline.served()
+  expect(await times()).toEqual([expect.any(Number), done])
+})
+
 test("items that are hidden leave the selection", async () => {
   await outline.set("a / ✓ b| / c / d")
   await outline.press("Shift+ArrowDown Shift+ArrowDown Control+o Backspace")

@@ -53,7 +53,8 @@ async function complete(items: Item[], fromSelection: boolean, noAnimation: bool
   const placeCaret = movesCaret && !zoomed ? placeAfter(items) : undefined
   for (const item of items) item.isAnimatingCompletion = true
   changeOutline(() => {
-    for (const item of items) item.applyLocalComplete()
+    // What was done before keeps its day.
+    for (const item of items) if (!item.isCompleted) item.applyLocalComplete()
     placeCaret?.()
   })
 
