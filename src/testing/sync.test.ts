@@ -112,6 +112,25 @@ describe("two devices that know nothing of each other's change", () => {
   })
 })
 
+test.each<[name: string, write: (row: string) => void, remove: (row: string) => void, after: string]>([
+  ["it deletes", row => a.page.rename(row, "x"), row => b.page.remove(row), "a x b"],
+  ["whose creation it undoes", row => a.page.rename(row, "x"), () => b.page.undo(), "a x b"],
+  ["it deletes, if only below it", row => a.page.create(row, 0, "x"), row => b.page.remove(row), "a (x) b"],
+  ["it joins with the next", () => act(a, "create x under a at 0"), row => b.page.join(row), "a(x) a b"],
+  ["it joins with the next, or deletes that", row => a.page.remove(row), row => b.page.join(row), "a b"],
+])("a device spares what another one has put meanwhile into a row %s", async (_name, write, remove, after) => {
+  await pair("a b")
+  const row = b.page.create("None", 1, "")
+  await world.calm()
+  b.goOffline()
+  write(row)
+  await world.calm()
+  remove(row)
+  expect(b.page.show()).toBe("a b")
+  b.goOnline()
+  await expectSame(after)
+})
+
 /** The service runs the device's next push, and the device doesn't hear of it. */
 function loseReply({ network }: Device) {
   network.intercept = (path, form) => {

@@ -3,12 +3,14 @@ import { reportLog } from "../../org/errors/report"
 import { account } from "../../org/ports/account"
 import { guides } from "../../org/ports/guides"
 import { ProjectTreeReference } from "../lookups/open-trees"
+import { isUnused } from "../rules/refusal"
 import type { ProjectTree } from "../trees/project-tree"
 import { addOperationToCurrentBatch } from "./current-batch"
 import { makeOperation, makeOperationWithUndo } from "./make-operation"
 import { isLocalOperationType } from "./operation-types"
 import { queueOperations } from "./outbox"
 import { guarded } from "./runner/notify"
+import { treeView } from "./runner/tree-view"
 import type { Operation, OperationData, OperationType } from "./types"
 
 /**
@@ -27,6 +29,9 @@ export function applyLocalOperation<T extends OperationType>(
   const operation = undoData
     ? makeOperationWithUndo(type, data, undoData, clientTimestamp, executedBy)
     : makeOperation(type, data, clientTimestamp, executedBy)
+  if (operation.type === "delete" && isUnused(operation.data, treeView(tree))) {
+    operation.data = { ...operation.data, unused: true }
+  }
 
   let applied: Operation | undefined
   if (undoData) {

@@ -31,8 +31,11 @@ export interface OperationData {
   }
   complete: OfItem
   uncomplete: OfItem
-  /** `joined` is only on its way to the service. */
-  delete: OfItem & { joined?: JoinedText }
+  /**
+   * With `unused` it only deletes an item that holds nothing: another device may have written there since. That and
+   * `joined` are only on their way to the service.
+   */
+  delete: OfItem & { joined?: JoinedText; unused?: boolean }
   undelete: OfItem & Destination & { joined?: JoinedText }
   move: OfItem & Destination
   bulk_move: { projectids_json: string } & Destination

@@ -17,6 +17,7 @@ export interface OutlineView {
   /** The item whose deletion took this one along. */
   deletedWith(id: string): string | null
   isPlaceholder(id: string): boolean
+  record(id: string): { nm?: string; no?: string; metadata?: { s3File?: unknown } } | undefined
 }
 
 /** The item itself and all that it lies in, from the inside outwards. */

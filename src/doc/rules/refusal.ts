@@ -1,5 +1,6 @@
 import type { ItemRecord } from "../model/item-record"
-import type { Operation } from "../operations/types"
+import { isVirtualProjectId } from "../model/virtual-ids"
+import type { Operation, OperationData } from "../operations/types"
 import type { OutlineView } from "./outline-view"
 
 /**
@@ -32,6 +33,7 @@ export function refusal({ type, data }: Operation, outline: OutlineView): string
       return ids ? creationRefusal(ids, data.parentid, outline) : "Unreadable field 'project_trees'."
     }
     case "delete":
+      if (data.unused && !isUnused(data, outline)) return "Somebody has written in the item."
       return (
         missing(data.projectid, outline, true) ??
         (outline.parentOf(data.projectid) === null ? "Delete operation assumes item has a parent" : undefined)
@@ -49,6 +51,15 @@ export function refusal({ type, data }: Operation, outline: OutlineView): string
     default:
       return shareRefusal(type, data, outline)
   }
+}
+
+/** Whether an item holds nothing, but for a name that now stands in front of the one below it. */
+export function isUnused({ projectid: id, joined }: OperationData["delete"], outline: OutlineView): boolean {
+  const { nm, no, metadata } = outline.record(id) ?? {}
+  const isJoined = joined && outline.isLive(joined.projectid ?? id)
+  // What a mirror shows isn't in it.
+  const isLeaf = !outline.isPlaceholder(id) && outline.childrenOf(id).every(isVirtualProjectId)
+  return isLeaf && ![isJoined ? "" : nm, no].join("").trim() && !metadata?.s3File
 }
 
 /** All ids in the records, children included, in reading order. A loop, since outlines are thousands of levels deep. */

@@ -46,6 +46,7 @@ function view(text: string, isFollowed = false): OutlineView {
     standsFor: shareId => (parents.has(shareId) ? shareId : null),
     deletedWith: id => together.get(id) ?? null,
     isPlaceholder: id => marked(id, "="),
+    record: nm => ({ nm }),
   }
 }
 

@@ -184,7 +184,7 @@ export class OutlineTransaction {
         const seenBy = this.#views.look([id]).get(id) ?? []
         for (const share of outline.sharesIn([id])) this.watch(share)
         const witnesses = Array.from(seenBy, share => share.id)
-        const { joined, ...rest } = data
+        const { joined, unused: _, ...rest } = data
         const joint = joined && this.#names.withNewsOf(id, joined)
         if (joint) this.later("edit", joint)
         operation.data = rest

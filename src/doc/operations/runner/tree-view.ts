@@ -21,6 +21,10 @@ export function treeView(tree: ProjectTree): OutlineView {
     pathOf: id => pathOf(id, { parentOf }),
     childrenOf: id => find(id)?.ch.map(child => child.id) ?? [],
     isPlaceholder: id => Boolean(find(id)?.as),
+    record(id) {
+      const item = find(id)
+      return item && { nm: item.nm, no: item.no, metadata: item.identity.ownMetadata }
+    },
     deletedWith: id => (tree.getItemById(id) ? null : deletedWith(tree, id)),
     standsFor: shareId =>
       (tree.getSharedProjectByShareId(shareId) ?? tree.getSharedSubtreePlaceholder(shareId))?.id ?? null,
