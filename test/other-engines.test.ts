@@ -25,6 +25,37 @@ test("a line typed at the end of a note ends it, though Firefox keeps the line f
 })
 
 test.each([
+  ["deleteContentBackward", "", "a // one\n[x|"],
+  ["insertText", "t", "a // one\n[line|"],
+  ["insertCompositionText", "t", "a // one\n[line|"],
+])(
+  "%s leaves a note's last line where it is, though Firefox forgets an emptied one",
+  async (inputType, data, before) => {
+    await outline.set(before)
+    await outline.page.evaluate(
+      ([inputType, data]) => {
+        const range = getSelection()!.getRangeAt(0)
+        const [element, text] = [document.activeElement!, range.startContainer as Text]
+        const input = { inputType, data, bubbles: true }
+        const composes = inputType === "insertCompositionText"
+        if (composes) element.dispatchEvent(new CompositionEvent("compositionstart", input))
+        element.dispatchEvent(new InputEvent("beforeinput", { ...input, targetRanges: [new StaticRange(range)] }))
+        range.deleteContents()
+        // It writes before a line feed that ends the text.
+        const place = range.startOffset - (data && range.startOffset === text.length ? 1 : 0)
+        text.insertData(place, data)
+        getSelection()!.collapse(text, place + data.length)
+        element.dispatchEvent(new InputEvent("input", input))
+        if (composes) element.dispatchEvent(new CompositionEvent("compositionend", input))
+      },
+      [inputType, data] as const,
+    )
+    await outline.press("'wo'")
+    expect(await outline.show()).toBe(`a // one\n${data}wo|`)
+  },
+)
+
+test.each([
   ["deleteWordBackward", "|meet Anna D ", "End", "meet Anna |"],
   ["deleteWordForward", "D meet Anna|", "Home", "| meet Anna"],
 ])("%s takes a date alone, though Firefox means the next word, too", async (inputType, before, key, after) => {

@@ -15,7 +15,7 @@ import { runInOperationBatch } from "../../../undo/batches"
 import type { ItemContentEditableProps } from "./content-editable"
 import { findOwnLinks, processEdit, showContent } from "./edit-step"
 import { handleKeyDown } from "./key-step"
-import { dropForeignText } from "./native-edits"
+import { dropForeignText, holdLastLine } from "./native-edits"
 import { CaretTracker, HoverTracker } from "./trackers"
 
 type TextElement = ContentElement & HTMLDivElement & { editedText?: EditedText }
@@ -138,6 +138,7 @@ const typingEvents: Record<string, (event: any) => void> = {
   compositionstart: on<CompositionEvent>(({ editor }, event) =>
     hooks("editor:compositionstart", { editor, event }, () => {
       noteCaretBeforeEdit(editor.root)
+      holdLastLine(editor.root, window.getSelection()?.getRangeAt(0))
       setComposing(editor.root)
     }),
   ),

@@ -1,4 +1,4 @@
-import { placeDeferredCaret, setCaretInContent } from "../../../../editor/caret"
+import { placeDeferredCaret, setCaretInContent, textNodesIn } from "../../../../editor/caret"
 import {
   getCurrentlyFocusedContent,
   isComposing,
@@ -34,10 +34,27 @@ globalThis.document?.addEventListener("beforeinput", event => {
     event.preventDefault()
     action(content, event)
   } else {
-    if (!isComposing()) noteCaretBeforeEdit(content)
+    if (!isComposing()) {
+      noteCaretBeforeEdit(content)
+      holdLastLine(content, event.getTargetRanges()[0])
+    }
     hooks("editor:beforeinput", { editor, event }, undefined)
   }
 })
+
+/**
+ * Firefox doesn't hold a last line open that an edit empties: what is typed next, or in place of the line, would join the
+ * one above. With a line feed behind it the line stays, and a feed that is left over isn't stored.
+ */
+export function holdLastLine(content: ContentElement, target: AbstractRange | undefined): void {
+  if (!target || target.collapsed) return
+  const last = textNodesIn(content).at(-1)
+  if (target.endContainer !== last || target.endOffset < last.length || last.data.endsWith("\n")) return
+  const before = document.createRange()
+  before.setStart(content, 0)
+  before.setEnd(target.startContainer, target.startOffset)
+  if (String(before).endsWith("\n")) last.appendData("\n")
+}
 
 const format = (attribute: string) => (content: ContentElement) =>
   toggleContentAttribute(content, AttributeType[attribute]!)
