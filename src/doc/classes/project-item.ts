@@ -803,6 +803,8 @@ export class ProjectItem extends ProjectTreeObject {
   }
 
   set isCreatedForSearch(created: boolean) {
+    // What only leads to matches has a row already: marked, it would count as a result with all that it doesn't show.
+    if (created && marks.onlyLeadsToMatches(this)) return
     if (created && !this.searchCreation) marks.noteMarked(this)
     this.searchCreation = created
     this.markChanged()

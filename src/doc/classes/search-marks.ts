@@ -2,6 +2,7 @@ import { ioc } from "../../metal/registries"
 import { type ActiveSearchQuery, search } from "../../org/ports/search"
 import { isVirtualProjectId } from "../model/virtual-ids"
 import type { Item, SearchResultMark } from "./item"
+import { shouldShowCompletedProjects } from "./item-visibility"
 import type { ProjectItem } from "./project-item"
 
 /** The items that carry a mark: ending a search visits only these. */
@@ -62,6 +63,9 @@ export function setSearchResult(item: ProjectItem, result: SearchResultMark): vo
 
 const showsOnlyMatches = (result: SearchResultMark) =>
   result.isHalfOpenSearchMatchAncestorWhenCompletedHidden || result.isHalfOpenSearchMatchAncestorWhenCompletedVisible
+
+export const onlyLeadsToMatches = ({ search_result: result }: ProjectItem): boolean =>
+  !!result && !result.matches && result.hasDescendantMatches(shouldShowCompletedProjects())
 
 /** To be told of every item that gets a result or is created for the search. */
 export function noteMarked(item: ProjectItem): void {

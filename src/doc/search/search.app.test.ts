@@ -397,6 +397,17 @@ test.each([
   await expect.poll(stored).toBe(after)
 })
 
+test("a list that was moved in the search keeps what it doesn't show when its results are deleted", async () => {
+  await outline.set("x / list{diary / cake #p} / z #p")
+  await outline.press("Escape '#p ' Enter")
+  await expect.poll(counter).toBe("2 matching nodes.")
+  await rowOf("list").click()
+  await outline.press("Alt+Shift+ArrowDown")
+  await rowOf("list").click({ modifiers: ["Alt"] })
+  await outline.press("Delete")
+  expect(await stored()).toBe("x / z #p / list{diary}")
+})
+
 test("of rows selected among a tag's results, these stay selected when the search ends", async () => {
   await outline.set("x{diary / beach #p} / z")
   await outline.page.locator(".page .contentTag").first().click()

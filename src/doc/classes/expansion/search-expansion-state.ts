@@ -12,13 +12,8 @@ export class SearchExpansionState extends ExpansionState {
     this.storedHalfExpanded = false
     this.storedExpanded = expanded
     if (!expanded) return
-    // Opened by the user during a search, an item shows all its children, whether they match or not. Those that only lead
-    // to matches have rows already: marked, they would count as results with all that they don't show.
-    const showCompleted = shouldShowCompletedProjects()
-    for (const child of this.item.children) {
-      const { searchResult } = child
-      if (!searchResult.matches && !searchResult.hasDescendantMatches(showCompleted)) child.isCreatedForSearch = true
-    }
+    // Opened by the user during a search, an item shows all its children, whether they match or not.
+    for (const child of this.item.children) if (!child.searchResult.matches) child.isCreatedForSearch = true
   }
 
   override reset(): void {
