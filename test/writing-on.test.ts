@@ -171,9 +171,14 @@ describe("somebody else", () => {
     await expect.poll(() => outline.show()).toContain("heard")
   }
 
+  /** In an outline without completed rows: these would slide, and move the caret when the next case has begun. */
+  const toggleCompleted = async () => {
+    await outline.set("a|")
+    await outline.press("Control+o")
+  }
+
   test("completes the item below which a list is being written: it leaves after the caret", async () => {
-    const toggleShown = () => page.locator(".header .iconButton:has(.icon--check)").click()
-    await toggleShown()
+    await toggleCompleted()
     await outline.set("list{one| / two} / b / z")
     await push("complete", "list")
     await type(" more")
@@ -185,33 +190,32 @@ describe("somebody else", () => {
     await outline.press("ArrowDown")
     await expect.poll(() => page.locator(".page .project .project").count()).toBe(2)
     expect(await outline.show()).toBe("✓ list{one more / next / two!} / |b / heard")
-    await toggleShown()
+    await toggleCompleted()
   })
 
   test("completes the row from which a menu was opened: the writer goes on there", async () => {
-    const toggleShown = () => page.locator(".header .iconButton:has(.icon--check)").click()
-    await toggleShown()
+    await toggleCompleted()
     await outline.set("a / tw|o / b / z")
     await outline.press("F10")
     await push("complete", "two")
     await outline.press("Escape")
     await type("xy")
     expect(await outline.show()).toBe("a / ✓ twxy|o / b / heard")
-    await toggleShown()
+    await toggleCompleted()
   })
 
   test.each([
     ["deletes", "delete", "first / a / xy| / b / heard"],
     ["completes", "complete", "first / a / ✓ twxy|o / b / heard"],
   ])("%s the row that was left for the search box: the writer goes on there", async (_name, change, after) => {
-    await outline.press("Control+o")
+    await toggleCompleted()
     await outline.set("first / a / tw|o / b / z")
     await searchFor("b")
     await push(change, "two")
     await outline.press("Escape")
     await type("xy")
     expect(await outline.show()).toBe(after)
-    await outline.press("Control+o")
+    await toggleCompleted()
   })
 
   test.each([
