@@ -3,7 +3,7 @@ import { isFeatureOn } from "../features/feature"
 import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../lookups/find-items"
 import { templateNamedIn } from "../rules/template-button"
 import type { Item } from "./item"
-import { mayRead } from "./readers"
+import { mayRead, wouldShowToOthers } from "./readers"
 
 /** The name marks the item as a template, or as a button that uses one. */
 export function isTemplate(item: Item): boolean {
@@ -24,13 +24,14 @@ export function hasTemplateTagOutsideLinks(item: Item): boolean {
 const positions = (pattern: RegExp, text: string): number[] => [...text.matchAll(pattern)].map(match => match.index)
 
 /**
- * Somebody has named a template here that he can't read. Whoever takes the text over into another item would have made
- * that button himself, and copy the template for him.
+ * Somebody has named a template here that he can't read, and that isn't in this list. Whoever takes the text over into
+ * another item would have made that button himself, and copy the template for him.
  */
 export function isForgedButton(item: Item): boolean {
-  const { name, cb, ownerId } = item.toDestination()
+  const shown = item.toDestination()
+  const { name, cb, ownerId } = shown
   const shortId = templateNamedIn(name)
   const id = shortId && findProjectIdByTruncatedProjectIdGlobally(shortId)
   const template = id && findItemByProjectIdGlobally(id)
-  return !!template && !mayRead(cb ?? ownerId, template.toDestination())
+  return !!template && !mayRead(cb ?? ownerId, template.toDestination()) && wouldShowToOthers(template, shown)
 }
