@@ -37,9 +37,13 @@ export class SourceMirrorDecorator implements ItemDecorator {
     return clipboard.isCut() && livesOn && this.lastCandidate ? this.lastCandidate : this.item.toPastable()
   }
 
-  /** A copy of an item that has mirrors is one more mirror. A mirror of a deleted item would show nothing. */
+  /**
+   * A copy of an item that the user has mirrored is one more mirror. Where only others have, he expects a copy: what he
+   * writes in it would stand in their list. A mirror of a deleted item would show nothing.
+   */
   copyProjectTree(): Item {
-    const isMirrored = this.item.identity.valid && this.mirrorRootItems.length > 0
+    const isOwn = (mirror: Item) => (mirror.cb ?? mirror.ownerId) === mirror.projectTree?.userId
+    const isMirrored = this.item.identity.valid && this.mirrorRootItems.some(isOwn)
     return isMirrored ? this.item.mirrorProjectTree() : this.item.copyProjectTree()
   }
 

@@ -107,7 +107,8 @@ export function duplicateUnder(parent: ProjectItem, items: Item[], priority: num
       return copy.mirrorProjectTree()
     }
     const copy = item.duplicateProjectTree()
-    if (addCopySuffix) copy.nm = `${copy.nm ?? ""} #copy`
+    // Within a mirror of what is around it, the copy is a mirror, and has no name.
+    if (addCopySuffix && !copy.metadata.mirrorMetadata.originalId) copy.nm = `${copy.nm ?? ""} #copy`
     return copy
   })
   return target.createUnder(copies, priority)

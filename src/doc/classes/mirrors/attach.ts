@@ -2,6 +2,7 @@ import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import type { MetadataPatch } from "../../model/metadata-patch"
 import type { Item } from "../item"
 import type { MirrorItem } from "../types/mirror-item"
+import { isMirror } from "./is-mirror"
 
 type IdSet = "mirrorRootIds" | "backlinkMirrorRootIds"
 
@@ -43,7 +44,7 @@ export const detachFromOriginal = (mirror: MirrorItem, set?: IdSet): void => not
 export function findAttached(original: Item, set: IdSet = "mirrorRootIds"): Item[] {
   const ids = Object.keys(original.metadata.mirrorMetadata?.[set] ?? {})
   const named = ids.flatMap(id => findItemByProjectIdGlobally(id) ?? [])
-  return named.filter(mirror => mirror.toDestination().id === original.id)
+  return named.filter(mirror => isMirror(mirror) && mirror.toDestination().id === original.id)
 }
 
 function note({ id, original }: MirrorItem, isAttached: boolean, set: IdSet = "mirrorRootIds"): void {

@@ -12,6 +12,7 @@ import { makeVirtualProjectId } from "../../model/virtual-ids"
 import type { ProjectTree } from "../../trees/project-tree"
 import { changeOutline } from "../../undo/change-outline"
 import { undo } from "../../undo/undo"
+import { isCommentContainer } from "../comment-container"
 import { tieToOthers } from "../editing/create"
 import { deleteItems } from "../editing/delete"
 import type { Item } from "../item"
@@ -59,6 +60,20 @@ test("a mirror shows its original's content and children, and changes go there",
 
 test("an item that has others below it stays one, though somebody else has named an original in it", () => {
   expect(show(outline("plan(step) list(mine>plan(words(more)))"))).toBe("plan(step) list(mine(words(more)))")
+})
+
+test.each([
+  { mirror: { originalId: "plan", isMirrorRoot: true } },
+  { backlink: { sourceID: "plan", targetID: "mine" }, mirror: { originalId: "plan", isMirrorRoot: true } },
+  { isReferencesRoot: true },
+  { layoutMode: "cmnt-c" },
+])("an item that has a name shows it, though somebody else has given it %o", metadata => {
+  const tree = treeOf([
+    { id: "plan", nm: "plan" },
+    { id: "mine", nm: "words", metadata },
+  ])
+  const mine = tree.getItemById("mine")!
+  expect([mine.name, mine.isReadOnly(), isCommentContainer(mine)]).toEqual(["words", false, false])
 })
 
 test("a mirror on the page follows its original, and keeps the items that stay", () => {
@@ -430,6 +445,21 @@ test("an item of a former version keeps the mirrors that it names at the top", (
   expect(mirrorsOf(plan)).toEqual(["mirr", made.id])
   for (const each of [made, mirr]) each.applyLocalDelete()
   expect(plan.metadata.toJSON()).toEqual({})
+})
+
+test.each([
+  { maker: "the user", cb: 1, named: "mirr", isMirrored: true },
+  { maker: "somebody else", cb: 2, named: "mirr", isMirrored: false },
+  { maker: "nobody, though the item names itself,", cb: 1, named: "plan", isMirrored: false },
+])("an item whose mirror $maker has made is pasted as a mirror: $isMirrored", ({ cb, named, isMirrored }) => {
+  const tree = treeOf([
+    { id: "plan", nm: "plan", metadata: { mirror: { mirrorRootIds: { [named]: true } } } },
+    { id: "mirr", cb, metadata: { mirror: { originalId: "plan", isMirrorRoot: true } } },
+    { id: "diary" },
+  ])
+  const [plan, diary] = itemsOf(tree, "plan diary") as [Item, Item]
+  diary.pasteUnder([plan.projectReference], 0)
+  expect(diary.children.map(copy => [copy.name, copy.toDestination() === plan])).toEqual([["plan", isMirrored]])
 })
 
 test("making, copying, deleting and restoring mirrors keeps the original's list of them", () => {

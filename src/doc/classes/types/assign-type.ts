@@ -53,8 +53,9 @@ function create(record: any, metadata: ItemMetadata, parent?: Item): Item {
 function typeFor(record: any, metadata: ItemMetadata): ItemClass {
   if (record.as) return showsSharedTrees(record.pt) ? SharedSubtreePlaceholder : NestedSharedSubtreePlaceholder
   if (record.isSharedRoot) return EmbeddedRootItem
+  // These types would hide what stands in the item itself, and in a shared list others can make one of any item.
+  if (record.nm || record.no) return itemFactory.defaultClass
   if (metadata.isReferencesRoot) return BacklinksRootItem
-  // A mirror would hide them, and in a shared list others can make one of any item.
   if (hasOwnChildren(record)) return itemFactory.defaultClass
   if (metadata.backlink && Object.keys(metadata.backlink).length === 2) return BacklinkMirrorItem
 
