@@ -1,4 +1,3 @@
-import { isRecord } from "../../org/util/is-record"
 import type { Item } from "../classes/item"
 import type { MetadataPatch } from "../model/metadata-patch"
 import type { OperationBatch, OperationInfo } from "../operations/current-batch"
@@ -69,7 +68,9 @@ function withoutOthersMetadata(item: Item, { metadataPatches, metadataInversePat
 
 /** What came to a record later doesn't matter: an uploaded file tells where its bytes lie. */
 const holds = (value: unknown, part: unknown): boolean =>
-  isRecord(part) ? Object.entries(part).every(([key, each]) => holds(Object(value)[key], each)) : value === part
+  Object(part) === part
+    ? Object.entries(part as object).every(([key, each]) => holds(Object(value)[key], each))
+    : value === part
 
 /**
  * Whoever takes back a new item, or deletes one again, doesn't mean what others have put into it since: it stays, and as

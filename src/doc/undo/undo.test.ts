@@ -412,6 +412,17 @@ test.each<{ name: string; theirs: MetadataPatch; undone: object; redone: object 
   expect(metadata()).toEqual(redone)
 })
 
+test("metadata that hold a list are taken back and done again", () => {
+  const { item, merge } = openOutline("a b")
+  const metadata = () => item("a").identity.ownMetadata.toJSON()
+  changeOutline(() => item("a").setMetadata(draft => void Object.assign(draft, { script: { steps: [1, { at: 2 }] } })))
+  merge(["edit", { projectid: "b", name: "theirs" }])
+  undo()
+  expect(metadata()).toEqual({})
+  redo()
+  expect(metadata()).toEqual({ script: { steps: [1, { at: 2 }] } })
+})
+
 test("the page's own change is its own also when the answer to its push was lost", () => {
   const { add, own, show } = openOutline("a b")
   changeOutline(() => add("mine"))
