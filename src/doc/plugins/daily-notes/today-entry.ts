@@ -1,4 +1,3 @@
-import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { isMirror } from "../../classes/mirrors/is-mirror"
 import { wouldShowToOthers } from "../../classes/readers"
@@ -19,7 +18,7 @@ export function findTodayEntry(item: Item): Item | undefined {
  * the day's notes. Comments may, too, which take no lines.
  */
 export function isOthers(entry: Item): boolean {
-  if (entry.isReadOnly() || isCommentContainer(entry) || entry.isAddedSubtreePlaceholder()) return true
+  if (entry.isReadOnly() || entry.layoutMode === "cmnt-c" || entry.isAddedSubtreePlaceholder()) return true
   const { ct = 0, parent, projectTreeOrThrow: tree } = entry
   const isNew = !isMirror(entry) && tree.clientTimestampToDate(ct).toDateString() === new Date().toDateString()
   return !isNew && parent !== null && wouldShowToOthers(parent, entry)
