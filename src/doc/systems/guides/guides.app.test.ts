@@ -186,6 +186,18 @@ describe("a guide", () => {
     await expect.poll(() => written(outline)).toMatch(/^mine \/ x*!x*\{y\}$/)
   })
 
+  test("leaves the empty line to whoever is in it, where its own text is in a closed list", async () => {
+    const outline = await open("|")
+    const list = { nm: "list", gid: "list", collapsed: true, ch: [{ nm: "a" }] }
+    await play(
+      outline.page,
+      setUp({ actionType: "injectContent", contentToInject: [list] }, { ...add("b"), target: "list" } as GuideAction),
+    )
+    await expect.poll(() => outline.served()).toContain("b")
+    await outline.press("'mine'")
+    expect(await outline.served()).toBe("+ list{a / b} / mine")
+  })
+
   test("moves through its steps by buttons and by what the user does", async () => {
     const outline = await open("a|")
     const { page } = outline

@@ -4,6 +4,7 @@ import { isWriting } from "../../../org/platform/user-acts"
 import { GUIDE_ITEM_REFERENCES } from "../../../org/ports/guides"
 import { shell } from "../../../org/ports/shell"
 import type { Item, NewItem } from "../../classes/item"
+import { findOnPage } from "../../classes/item-visibility"
 import type { Reference } from "../../classes/reference"
 import { isFocusFree } from "../../commands/selection"
 import { getCurrentItem } from "../../lookups/current-item"
@@ -54,9 +55,9 @@ export async function injectContentIntoDocument(action: GuideActions["injectCont
     const last = change(() => {
       // Only now, so that undo leads back to the text.
       leaveText()
-      const created = createAtOnce(parent, index, nodes)
-      removeBlankLine()
-      return created.at(-1)
+      const newest = createAtOnce(parent, index, nodes).at(-1)
+      removeBlankLine(newest)
+      return newest
     })
     if (last) GUIDE_ITEM_REFERENCES.set(NEWEST, last.projectReference)
   } else {
@@ -81,12 +82,16 @@ export function setGuideId(item: Item, gid: string): void {
   void shell.rerenderApp()
 }
 
-function removeBlankLine() {
+function removeBlankLine(newest = GUIDE_ITEM_REFERENCES.get(NEWEST)?.getItem()) {
   const item = blankLine?.getItem()
   blankLine = undefined
   // A line that the user has zoomed into stays: he is about to write there.
   if (!item || !isBlank(item) || item.parent?.children.length === 1 || item === getCurrentItem()) return
-  if (hasCaret(item)) blurFocusedContentOrInput()
+  if (hasCaret(item)) {
+    // The caret goes on in the newest item, unless that is in a closed list.
+    if (!newest || !findOnPage()(newest)) return
+    blurFocusedContentOrInput()
+  }
   item.applyLocalDelete()
 }
 
