@@ -23,15 +23,21 @@ export function hasTemplateTagOutsideLinks(item: Item): boolean {
 
 const positions = (pattern: RegExp, text: string): number[] => [...text.matchAll(pattern)].map(match => match.index)
 
+/** The template that the item names by "#use-template:". */
+export function templateUsedBy({ name }: Item): Item | undefined {
+  const shortId = templateNamedIn(name)
+  const id = shortId && findProjectIdByTruncatedProjectIdGlobally(shortId)
+  return (id && findItemByProjectIdGlobally(id)) || undefined
+}
+
 /**
  * Somebody has named a template here that he can't read, and that isn't in this list. Whoever takes the text over into
  * another item would have made that button himself, and copy the template for him.
  */
 export function isForgedButton(item: Item): boolean {
   const shown = item.toDestination()
-  const { name, cb, ownerId } = shown
-  const shortId = templateNamedIn(name)
-  const id = shortId && findProjectIdByTruncatedProjectIdGlobally(shortId)
-  const template = id && findItemByProjectIdGlobally(id)
-  return !!template && !mayRead(cb ?? ownerId, template.toDestination()) && wouldShowToOthers(template, shown)
+  const template = templateUsedBy(shown)
+  return (
+    !!template && !mayRead(shown.cb ?? shown.ownerId, template.toDestination()) && wouldShowToOthers(template, shown)
+  )
 }

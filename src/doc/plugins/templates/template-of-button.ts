@@ -1,6 +1,6 @@
 import type { Item } from "../../classes/item"
 import { mayRead, wouldShowToOthers } from "../../classes/readers"
-import { findItemByProjectIdGlobally, findProjectIdByTruncatedProjectIdGlobally } from "../../lookups/find-items"
+import { templateUsedBy } from "../../classes/templates"
 import { templateNamedIn } from "../../rules/template-button"
 
 interface TemplateLabel {
@@ -11,14 +11,13 @@ interface TemplateLabel {
 }
 
 export function templateButtonLabel(item: Item): TemplateLabel {
-  const name = item.toDestination().nameInPlainText
-  const title = name.replace(/#(use-)?template/g, "").trimStart()
-  const shortId = templateNamedIn(item.toDestination().name)
-  const id = shortId && findProjectIdByTruncatedProjectIdGlobally(shortId)
-  const source = (id && findItemByProjectIdGlobally(id)) || undefined
+  const button = item.toDestination()
+  const title = button.nameInPlainText.replace(/#(use-)?template/g, "").trimStart()
+  const source = templateUsedBy(button)
   if (!source) return { title, source }
-  const at = title.indexOf(`:${shortId}`)
-  return { title: title.slice(0, at).replace(/\s$/, "") + title.slice(at + 1 + shortId!.length), source }
+  const id = `:${templateNamedIn(button.name)}`
+  const at = title.indexOf(id)
+  return { title: title.slice(0, at).replace(/\s$/, "") + title.slice(at + id.length), source }
 }
 
 /**
