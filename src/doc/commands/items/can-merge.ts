@@ -4,6 +4,7 @@ import { isCommentContainer } from "../../classes/comment-container"
 import type { Item } from "../../classes/item"
 import { wouldShowToOthers } from "../../classes/readers"
 import { isForgedButton } from "../../classes/templates"
+import { readItemType } from "../../layouts"
 import { getProjectReferenceFromDomProject } from "../../lookups/find-items"
 import { type ContentElement, nameContent, noteContent, type Row } from "../../screen/rows"
 import { contentTextFromElement } from "../../text/content-text"
@@ -54,7 +55,7 @@ export function projectIsMergeable(row: Row, targetRow: Row): boolean {
     !merged.isCompleted &&
     !merged.isReadOnly() &&
     ![merged, target].some(item => isBoard(item) || item.isMirror() || hasMirrors(item) || isForgedButton(item)) &&
-    merged.layoutMode === target.layoutMode &&
+    readItemType(merged) === readItemType(target) &&
     // A private line above a shared list would become a part of its title.
     (projectIsEmpty(row) || !wouldShowToOthers(merged, target))
   return hooks("item:can-merge", { merged, target }, canMerge)

@@ -27,6 +27,12 @@ test.each([
   await expect.poll(looks).toBe(alike)
 })
 
+test("an item that is plain again joins with plain ones", async () => {
+  await outline.set("a| / b")
+  await outline.press("Alt+Control+9 Alt+Control+9 ArrowDown Backspace")
+  expect(await outline.show()).toBe("a|b")
+})
+
 test("older forms of a type show, and go when it is toggled", async () => {
   await outline.set("a / b|")
   await outline.served()
