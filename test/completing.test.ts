@@ -123,7 +123,10 @@ test("a completed row that the user goes on writing in leaves only after the car
   expect(shown).toBe("a / ✓ b and all that follows / |c")
 })
 
-test("what was done before keeps its day when a selection is completed", async () => {
+test.each([
+  ["when a selection is completed", "Control+a Control+a Control+Enter", expect.any(Number)],
+  ["when an undo makes it done again", "ArrowDown Control+Enter Control+z", undefined],
+])("what was done before keeps its day %s", async (_, keys, other) => {
   await outline.set("a / b|")
   await outline.press("Control+Enter")
   await outline.served()
@@ -132,9 +135,9 @@ test("what was done before keeps its day when a selection is completed", async (
   const [, done] = await times()
   // The service counts in seconds.
   await outline.pause(1100)
-  await outline.press("Control+a Control+a Control+Enter")
+  await outline.press(keys)
   await outline.served()
-  expect(await times()).toEqual([expect.any(Number), done])
+  expect(await times()).toEqual([other, done])
 })
 
 test("items that are hidden leave the selection", async () => {

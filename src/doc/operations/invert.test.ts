@@ -39,7 +39,7 @@ test.each<{ name: string; operation: Operation; inverses: unknown[] }>([
   {
     name: "a completion of an item that was complete",
     operation: applied("complete", { projectid: "a" }, { previous_completed: 4, ...former }),
-    inverses: [inverse("complete", { projectid: "a" }, { previous_completed: 9 })],
+    inverses: [inverse("complete", { projectid: "a", since: 4 }, { previous_completed: 9 })],
   },
   {
     name: "a completion",

@@ -62,14 +62,13 @@ export function invertOperation(operation: Operation): Operation[] {
         .reverse()
     }
     case "complete":
-    case "uncomplete":
-      return [
-        inverse(
-          undo.previous_completed === false ? "uncomplete" : "complete",
-          { projectid: id },
-          { previous_completed: type === "complete" ? timestamp : false },
-        ),
-      ]
+    case "uncomplete": {
+      const since = undo.previous_completed
+      const previous = { previous_completed: type === "complete" ? (data.since ?? timestamp) : false }
+      return since === false
+        ? [inverse("uncomplete", { projectid: id }, previous)]
+        : [inverse("complete", { projectid: id, since }, previous)]
+    }
     case "delete": {
       const { parentid, priority, after } = undo
       const joined = data.joined && { joined: data.joined }

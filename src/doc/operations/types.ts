@@ -29,7 +29,8 @@ export interface OperationData {
     project_trees: string
     isForSearch?: boolean
   }
-  complete: OfItem
+  /** `since`: when an item was completed that is so again by an undo. */
+  complete: OfItem & { since?: number }
   uncomplete: OfItem
   /**
    * With `unused` it only deletes an item that holds nothing: another device may have written there since. That and

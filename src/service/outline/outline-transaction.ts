@@ -155,7 +155,7 @@ export class OutlineTransaction {
       case "uncomplete":
         if (id === rootId) return false
         outline.edit(id, stamp, record => {
-          if (type === "complete") record.cp = stamp.time
+          if (type === "complete") record.cp = data.since ?? stamp.time
           else delete record.cp
         })
         break

@@ -63,7 +63,7 @@ const fields: { [T in SentOperationType]: z.ZodType<OperationData[T]> } = {
     split: z.object({ projectid: itemId, rest: text, seen: seenText }).optional(),
     project_trees: text,
   }),
-  complete: z.looseObject({ projectid }),
+  complete: z.looseObject({ projectid, since: z.number().optional() }),
   uncomplete: z.looseObject({ projectid }),
   delete: z.looseObject({ projectid, joined }),
   undelete: z.looseObject({ projectid, parentid: parent, priority, joined }),

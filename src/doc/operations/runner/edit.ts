@@ -66,7 +66,7 @@ export const applyCompleteOperation: Apply<"complete"> = (data, by) => {
   const { tree, clientTimestamp, executedBy } = by
   const item = getItemByIdOrThrow(tree, data.projectid)
   const undoData = { ...previousStamp(item), previous_completed: item.completed }
-  setCompleted(item, clientTimestamp ?? tree.getCurrentClientTimestamp())
+  setCompleted(item, data.since ?? clientTimestamp ?? tree.getCurrentClientTimestamp())
   stamp(item, by)
   fire("completed", { item, value: true, executedBy })
   return undoData

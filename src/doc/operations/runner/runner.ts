@@ -83,7 +83,6 @@ export class OperationRunner {
       if (isWaiting(operation) || restoreSharing(this.tree, operation)) continue
       if (operation.type === "make_shared_subtree_placeholder") unmakePlaceholder(this.tree, operation.data.projectid)
       else for (const inverse of exactInverse(operation)) this.tryToApply(inverse, this.throwsErrors, false, false)
-      restoreCompletion(this.tree, operation)
       noteTakenBack(this.tree, operation)
     }
     this.finishBatch()
@@ -219,12 +218,6 @@ function followZoomedItem() {
   const zoomed = getCurrentItem()
   const held = zoomed?.projectTree?.getItemById(zoomed.id)
   if (held && held !== zoomed) updateState({ currentItem: held })
-}
-
-/** An item that was complete before is so since then, not since its last change. */
-function restoreCompletion(tree: ProjectTree, { data, undo_data }: Operation) {
-  const item = undo_data?.previous_completed && tree.getItemById(data.projectid!)
-  if (item) item.completed = undo_data.previous_completed
 }
 
 /** The inverse that restores the very state before the operation, as a merge needs it. */
