@@ -126,6 +126,17 @@ test("Back to a search that was typed again doesn't lead to the row of an earlie
   expect(await outline.show()).toBe("hitx / other hit / list|")
 })
 
+test("a key right after a click on a tag means nothing to a row that has gone by it", async () => {
+  const errors: Error[] = []
+  outline.page.on("pageerror", error => errors.push(error))
+  await outline.set("#x / a|")
+  await outline.page.locator(".page .contentTag").click()
+  await outline.press("End")
+  await expect.poll(shown).toBe("#x")
+  await outline.press("Escape Escape")
+  expect(errors).toEqual([])
+})
+
 test("whoever has only looked at a tag's results finds the page scrolled as it was", async () => {
   await outline.set(`a #x| / ${"more / ".repeat(60)}end #x`)
   const { page } = outline

@@ -120,6 +120,8 @@ const on =
 /** What a letter fires. A text hears these by itself: React would wrap each one, and look for handlers up to the page. */
 const typingEvents: Record<string, (event: any) => void> = {
   keydown: on<KeyboardEvent>(({ editor, caret }, event) => {
+    // A search that was waiting for the key has taken the row off the page.
+    if (!editor.root) return
     // On a busy machine the browser tells where the last letter has put the caret only after the key that leaves the text.
     caret.handleEvent()
     hooks("editor:key-down", { editor, event }, () => handleKeyDown(editor, event))
