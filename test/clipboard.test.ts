@@ -38,6 +38,7 @@ async function copyInstead(data: Foreign) {
 const html = (html: string): Foreign => ({ html })
 const text = (text: string): Foreign => ({ text })
 const list = html("<ul><li>x<ul><li>y</li></ul></li><li><b>z</b></li></ul>")
+const innerList = html("<ul><li><ul><li>x</li></ul></li><li>y</li></ul>")
 /** Pages hold each formula twice. Browsers copy it in pieces. */
 const formula = {
   html: `<p>So <span class="katex"><span class="katex-mathml"><math><mi>E</mi><mo>=</mo><mi>m</mi></math></span><span class="katex-html" aria-hidden="true"><i style="display: block">E</i>=m</span></span> holds.</p>`,
@@ -61,6 +62,8 @@ test.each<[string, before: string, Foreign, after: string]>([
   ["indented lines", "|", text("a\n  b\nc"), "a{b} / c|"],
   ["quotations", "|", text('a\n\n"b."\n\n"c."\n'), 'a / "b." / "c."|'],
   ["a list", "w|", list, "wx{y} / <b>z</b>|"],
+  ["the end of a list, from further in", "|", innerList, "x / y|"],
+  ["the same into the title", "@ w|", innerList, "@ w{x / y|}"],
   [
     "a list whose rows are boxes",
     "|",
@@ -83,6 +86,16 @@ test.each<[string, before: string, Foreign, after: string]>([
 ])("pastes %s", async (_name, before, data, after) => {
   await copyForeign(data)
   await checkKeys(outline, { before, keys: "Control+v", after })
+})
+
+test("lines pasted inside a to-do are to-dos, as is the rest of it", async () => {
+  await copyForeign(text("eggs\nmilk"))
+  await outline.set("|, rice")
+  await outline.press("'/todo' Enter")
+  await expect.poll(() => outline.page.locator(".checkmark").count()).toBe(1)
+  await outline.press("Control+v")
+  expect(await outline.show()).toBe("eggs / milk / |, rice")
+  await expect.poll(() => outline.page.locator(".checkmark").count()).toBe(3)
 })
 
 test("cut text comes back selected", () =>
@@ -197,6 +210,13 @@ test.each([
   expect(await outline.mistakes()).toEqual([])
   await outline.press("Control+z")
   expect(await outline.show()).toBe(before)
+})
+
+test.each(["Control+c", "Control+x", "Alt+Shift+m"] as const)("%s and two pastes put lists side by side", async key => {
+  await copyItems(key, "a{b} / c", "a")
+  await goTo("c", "End")
+  await outline.press("Control+v Control+v")
+  expect(await outline.show()).toMatch(/c \/ a\{b\} \/ a\|\{b\}$/)
 })
 
 test("copied items take the place of an empty one, but go below an empty title", async () => {

@@ -13,9 +13,12 @@ declare module "../../../metal/keys" {
 }
 
 /** After a heading or a paragraph comes a paragraph, after a to-do a to-do. */
+export const shapeAfter = (item: Item): Fields | undefined =>
+  appConfig("item")?.shape.find(([pattern]) => matches(item.metadata, pattern))?.[1]
+
 export function shape(item: Item, newItem: Item): void {
-  const pair = appConfig("item")?.shape.find(([pattern]) => matches(item.metadata, pattern))
-  if (pair) newItem.setMetadata(draft => Object.assign(draft, pair[1]))
+  const fields = shapeAfter(item)
+  if (fields) newItem.setMetadata(draft => Object.assign(draft, fields))
 }
 
 function matches(values: unknown, pattern: unknown): boolean {

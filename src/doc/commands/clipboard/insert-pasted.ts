@@ -12,6 +12,7 @@ import { ioc } from "../../../metal/registries"
 import { shell } from "../../../org/ports/shell"
 import { getAppState } from "../../../org/state/store"
 import { tellAdded } from "../../classes/editing/create"
+import { shapeAfter } from "../../classes/editing/shape"
 import { canStoreTexts, MAX_PASTE_ITEMS } from "../../classes/editing/size-limits"
 import type { Item } from "../../classes/item"
 import { type ContentElement, getProject, getProjectReferenceFromElement, rowToEdit } from "../../screen/rows"
@@ -112,8 +113,12 @@ function insertAsItems(content: ContentElement, pasted: PasteEntries, wereItems:
 
   const firstItem = entries.findIndex(isPastedItem)
   const parent = isZoomed || !item.parent?.projectReference.canCreateChild() ? undefined : item.parent
-  const below = parent ? entries.splice(0, firstItem < 0 ? entries.length : firstItem).flat() : entries.splice(0)
-  const created = [...create(item, 0, below), ...(parent ? create(parent, item.priority + 1, entries) : [])]
+  const below = entries.splice(0, firstItem < 0 ? entries.length : firstItem).flat()
+  if (!parent) below.push(...entries.splice(0))
+  const created = [
+    ...create(item, 0, below),
+    ...(parent ? create(parent, item.priority + 1, entries, shapeAfter(item)) : []),
+  ]
   if (below.length && !item.isExpanded) item.isExpanded = true
   split?.addFirstLine(item)
   void shell.rerenderApp()
@@ -132,6 +137,8 @@ function insertAsItems(content: ContentElement, pasted: PasteEntries, wereItems:
  */
 function splitBefore(content: ContentElement, entries: PasteEntries) {
   const { before, after } = splitAtCaret(content)
+  // What was copied out of a list may begin further in than it ends. An empty item would stay empty above it.
+  while (before.isEmpty() && entries[0] && !isPastedItem(entries[0])) entries.splice(0, 1, ...entries[0])
   const [first] = entries
   const line = first && isPastedItem(first) ? first : undefined
   if (line) entries.shift()
@@ -152,9 +159,11 @@ function splitBefore(content: ContentElement, entries: PasteEntries) {
 /** The page nests its elements as deep as the outline is open. Thousands of levels would hang it. */
 const MAX_OPEN_LEVELS = 100
 
-function create(parent: Item, priority: number, entries: PasteEntries): Item[] {
+function create(parent: Item, priority: number, entries: PasteEntries, metadata?: Record<string, unknown>): Item[] {
   if (!entries.length) return []
-  const created = parent.createUnder(pastedItemsToRecords(entries), priority)
+  const records = pastedItemsToRecords(entries)
+  if (metadata) for (const record of records) record.metadata = metadata
+  const created = parent.createUnder(records, priority)
   tellAdded(created)
   let parents = created
   for (let level = 0; level < MAX_OPEN_LEVELS && parents.length; level++) {

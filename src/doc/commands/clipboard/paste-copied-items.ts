@@ -14,6 +14,9 @@ interface Place {
   replaced?: Item
 }
 
+/** The last paste, and the item that it left the caret in. */
+let latest = { pasted: "", copy: "" }
+
 /**
  * Pastes items of this outline at the item whose name has the caret. Any web page can put an item's id on the clipboard:
  * false if that would show others what the user hasn't copied in this browser.
@@ -25,7 +28,8 @@ export function pasteCopiedItems(
   wereCut: boolean,
 ): boolean {
   const row = getProject(content)
-  const place = row && findPlace(row, caret)
+  const pasted = references.map(({ projectid }) => projectid).join()
+  const place = row && findPlace(row, caret, pasted)
   if (!place) return true
   const { parent, priority, replaced } = place
   const copied = copiedIds()
@@ -45,12 +49,16 @@ export function pasteCopiedItems(
     // A column that had no cards is closed.
     if (!parent.areChildrenVisible) parent.isExpanded = true
     focusItemNameEnd(last && rowToEdit(last))
+    latest = { pasted, copy: last?.id ?? "" }
   })
   return true
 }
 
-/** Before the item at the start of its name, else below it if its children show, else after it. */
-function findPlace(row: Row, caret: CaretOffsets): Place | undefined {
+/**
+ * Before the item at the start of its name, else below it if its children show, else after it. The same items again go
+ * beside their copy: below it, each further one would lie in the one before.
+ */
+function findPlace(row: Row, caret: CaretOffsets, pasted: string): Place | undefined {
   const reference = getProjectReferenceFromElement(row)
   const item = reference.getItem()
   const shown = reference.toDestination()
@@ -61,7 +69,9 @@ function findPlace(row: Row, caret: CaretOffsets): Place | undefined {
   const isAtStart = caret.start === 0 && caret.end === 0
   const isOpen = isZoomed || row.classList.contains("open")
   const takesChildren = !reference.childrenAreInReadOnlyTree() && !shown.childrenAreInReadOnlyTree()
-  if (isOpen && takesChildren && !isEmpty && (isZoomed || !isAtStart)) return { parent: item, priority: 0 }
+  const isRepeated = latest.pasted === pasted && latest.copy === item.id
+  if (isOpen && takesChildren && !isEmpty && (isZoomed || !(isAtStart || isRepeated)))
+    return { parent: item, priority: 0 }
   if (isZoomed || !item.parent) return undefined
   const isBefore = isEmpty || isAtStart
   return { parent: item.parent, priority: item.priority + (isBefore ? 0 : 1), ...(isEmpty && { replaced: item }) }
