@@ -210,6 +210,10 @@ test("nobody hides what others have written below a mirror", async () => {
   expect(await runs(scene, "bulk_move", { projectids_json: JSON.stringify([id("a")]), ...below })).toBe(false)
   expect(await runs(scene, "create", { projectid: more, ...below })).toBe(false)
   expect(await runs(scene, "move", { projectid: id("a"), parentid: id("b"), priority: 0 })).toBe(true)
+  // An item with words stays one, whatever somebody has written into its metadata.
+  const metadataPatches = [{ op: "add", path: ["mirror"], value: metadata.mirror }]
+  expect(await runs(scene, "edit", { projectid: id("a"), metadataPatches })).toBe(true)
+  expect(await runs(scene, "create", { projectid: more, parentid: id("a"), priority: 0 })).toBe(true)
 })
 
 test("a visitor gets nothing of an account, and no other tree", async () => {

@@ -1,6 +1,7 @@
 import type { ItemRecord, UserId } from "../../doc/model/item-record"
 import { marksComment } from "../../doc/rules/comment-mark"
 import { makesMirror } from "../../doc/rules/item-maker"
+import { hasOwnContent } from "../../doc/rules/own-content"
 import { idsOfRecords } from "../../doc/rules/refusal"
 import type { Access } from "../outline/documents"
 import { isShareOperation } from "../outline/share-operations"
@@ -109,7 +110,8 @@ const changesKind = ({ metadataPatches = [] }: any) =>
   )
 
 const isMirror = (item: ItemRecord | undefined) =>
-  /"(originalId|isMirrorRoot|backlink)":/.test(JSON.stringify(item?.metadata ?? {}))
+  /"(originalId|isMirrorRoot|backlink)":/.test(JSON.stringify(item?.metadata ?? {})) &&
+  !hasOwnContent(item!, item!.metadata)
 
 const typeKeys = new Set<unknown>(["layoutMode", "fmt", "cmnt", undefined])
 

@@ -67,13 +67,18 @@ test.each([
   { backlink: { sourceID: "plan", targetID: "mine" }, mirror: { originalId: "plan", isMirrorRoot: true } },
   { isReferencesRoot: true },
   { layoutMode: "cmnt-c" },
-])("an item that has a name shows it, though somebody else has given it %o", metadata => {
+])("an item that has a name or a file shows it, though somebody else has given it %o", metadata => {
   const tree = treeOf([
     { id: "plan", nm: "plan" },
     { id: "mine", nm: "words", metadata },
+    { id: "snap", metadata: { ...metadata, s3File: { fileName: "snap.jpg" } } },
   ])
-  const mine = tree.getItemById("mine")!
-  expect([mine.name, mine.isReadOnly(), isCommentContainer(mine)]).toEqual(["words", false, false])
+  const [mine, snap] = itemsOf(tree, "mine snap") as [Item, Item]
+  expect([mine, snap].map(item => [item.isReadOnly(), isCommentContainer(item)])).toEqual([
+    [false, false],
+    [false, false],
+  ])
+  expect([mine.name, snap.metadata.s3File?.fileName]).toEqual(["words", "snap.jpg"])
 })
 
 test("a mirror on the page follows its original, and keeps the items that stay", () => {

@@ -3,6 +3,7 @@ import { findItemByProjectIdGlobally } from "../../lookups/find-items"
 import { getMainProjectTreeIfReady } from "../../lookups/open-trees"
 import { ItemMetadata } from "../../model/item-metadata"
 import { isVirtualProjectId } from "../../model/virtual-ids"
+import { hasOwnContent } from "../../rules/own-content"
 import type { ProjectTree } from "../../trees/project-tree"
 import type { Item } from "../item"
 import { itemFactory } from "../item-factory"
@@ -53,8 +54,7 @@ function create(record: any, metadata: ItemMetadata, parent?: Item): Item {
 function typeFor(record: any, metadata: ItemMetadata): ItemClass {
   if (record.as) return showsSharedTrees(record.pt) ? SharedSubtreePlaceholder : NestedSharedSubtreePlaceholder
   if (record.isSharedRoot) return EmbeddedRootItem
-  // These types would hide what stands in the item itself, and in a shared list others can make one of any item.
-  if (record.nm || record.no) return itemFactory.defaultClass
+  if (hasOwnContent(record, metadata)) return itemFactory.defaultClass
   if (metadata.isReferencesRoot) return BacklinksRootItem
   if (hasOwnChildren(record)) return itemFactory.defaultClass
   if (metadata.backlink && Object.keys(metadata.backlink).length === 2) return BacklinkMirrorItem
