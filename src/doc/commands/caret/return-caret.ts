@@ -32,9 +32,12 @@ export function withSurroundings(place: WrittenPlace | undefined): WrittenPlace 
   return item && { ...place!, surroundings: place!.surroundings ?? surroundingsOf(item) }
 }
 
-/** Only while nothing has the focus: selected rows give no caret to whoever is in a dialog or at a button. */
+/**
+ * Only while nothing has the focus: selected rows give no caret to whoever is in a dialog or at a button. Nor do those of
+ * the page that he has just left, which stay selected until the next one is drawn.
+ */
 function endOfSelected(): WrittenPlace | undefined {
-  const first = document.activeElement === document.body ? getSelectedItemsInOrder()[0] : undefined
+  const first = document.activeElement === document.body ? getSelectedItemsInOrder().find(findOnPage()) : undefined
   const caret = { start: -1, end: -1, reversed: false }
   return first && { projectReference: first.projectReference, contentType: "name", caret, plainText: "" }
 }

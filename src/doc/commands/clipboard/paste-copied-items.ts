@@ -65,7 +65,7 @@ function findPlace(row: Row, caret: CaretOffsets, pasted: string): Place | undef
   if (!item || reference.isInReadOnlyTree() || shown.isInReadOnlyTree()) return undefined
 
   const isZoomed = row.classList.contains("selected")
-  const isEmpty = !isZoomed && projectIsEmpty(row)
+  const isEmpty = !isZoomed && projectIsEmpty(row, true)
   const isAtStart = caret.start === 0 && caret.end === 0
   const isOpen = isZoomed || row.classList.contains("open")
   const takesChildren = !reference.childrenAreInReadOnlyTree() && !shown.childrenAreInReadOnlyTree()

@@ -33,11 +33,12 @@ export const keepsName = (item: Item): boolean =>
   isForgedButton(item) ||
   (item.parent !== null && wouldShowToOthers(item.toDestination(), item.parent))
 
-export function projectIsEmpty(row: Row): boolean {
+/** The last line of a day's notes holds a blank, which `ignoresBlank` doesn't count. */
+export function projectIsEmpty(row: Row, ignoresBlank = false): boolean {
   const item = getProjectReferenceFromDomProject(row).getItem()
   if (!item) return false
   const isEmpty =
-    textIsEmpty(nameContent(row)) &&
+    (textIsEmpty(nameContent(row)) || (ignoresBlank && item.nameContentText.isBlank())) &&
     (textIsEmpty(noteContent(row)) || hasOnlySearchedDay(item)) &&
     row.classList.contains("task") &&
     !row.classList.contains("shared")

@@ -75,6 +75,16 @@ test("the first letter goes into today's line, also for somebody who was writing
   expect(await outline.show()).toBe(`a / b / c / @ + log{${today}{new| } / x}`)
 })
 
+test("whoever has copied items goes on in today's line, where they take the place of a new one", async () => {
+  outline = await openOutline("|a / b / + log{x}")
+  await giveRole("log")
+  await outline.press("Shift+ArrowDown Shift+ArrowDown Shift+ArrowDown Control+c")
+  await run("zoomTo", "log")
+  await expect.poll(() => outline.show()).toContain("{| }")
+  await outline.press("'one' Enter Control+v '!'")
+  expect(await outline.show()).toBe(`a / b / @ + log{${today}{one / a / b!|} / x}`)
+})
+
 test("a collapsed item gets none, an expanded one keeps the caret where it is, a moved entry counts", async () => {
   outline = await openOutline("a| / + log{x}")
   await giveRole("log")
