@@ -20,7 +20,7 @@ import { AttributeType } from "../../text/attribute-registry"
 import { type ContentText, contentTextFromElement, parseContentText } from "../../text/content-text"
 import { changeOutline } from "../../undo/change-outline"
 import { MirrorUrlParser } from "../identifiers/mirror-link"
-import { extractUrlAndMirrorItem, keepsName } from "../items"
+import { extractUrlAndMirrorItem, keepsName, projectIsEmpty } from "../items"
 import { isOurDomainLink } from "../location"
 import { addSharedSubtreeToProject } from "../page"
 import { pastedItemsToRecords } from "./item-records"
@@ -108,7 +108,9 @@ function insertAsItems(content: ContentElement, pasted: PasteEntries, wereItems:
   const isZoomed = row.classList.contains("selected")
   const entries = [...pasted]
   const joins = !wereItems || !item.nameInPlainText
-  const isSplit = joins && !isZoomed && !keepsName(item) && row.classList.contains("task") && !item.noteInPlainText
+  // A day's list has dated the new row already.
+  const takesLine = !item.noteInPlainText || projectIsEmpty(row)
+  const isSplit = joins && !isZoomed && !keepsName(item) && row.classList.contains("task") && takesLine
   const split = isSplit ? splitBefore(content, entries) : undefined
 
   const firstItem = entries.findIndex(isPastedItem)

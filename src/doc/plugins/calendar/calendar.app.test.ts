@@ -62,6 +62,18 @@ test("Backspace takes back an Enter in a day's list, though the new item has the
   await day(first).click()
 })
 
+test("lines that are pasted into a new row of a day's list begin in that row", async () => {
+  const dated = ` // ${dateMarkup(first)}`
+  await outline.set(`buy|${dated} / z`)
+  await outline.context.grantPermissions(["clipboard-read", "clipboard-write"])
+  await outline.page.evaluate(() => navigator.clipboard.writeText("milk\neggs"))
+  await day(first).click()
+  await expect.poll(query).toBe(term(first))
+  await outline.press("Enter Control+v '!'")
+  expect(await outline.show()).toBe(`buy${dated} / milk${dated} / eggs!|${dated} / z`)
+  await day(first).click()
+})
+
 test("Backspace in a day's list joins no row that has another date", async () => {
   const rows = `{x // ${dateMarkup(second)} / |y}`
   const row = (text: RegExp) => outline.page.locator(".page .name > .content", { hasText: text })
