@@ -1,6 +1,6 @@
 import {
   blurFocusedContentOrInput,
-  focusFirstProject,
+  focusFirstChildOfSelected,
   getCurrentlyFocusedContent,
   getCurrentlyFocusedContentOrInput,
 } from "../../editor/content"
@@ -111,8 +111,7 @@ export async function enterResults(): Promise<void> {
   const hasRows = () => getAppState().currentItem!.children.some(child => isItemVisible(child))
   while (isTreeSearchInProgress() && !hasRows()) await new Promise(requestAnimationFrame)
   if (document.activeElement !== box || currentQuery() !== query) return
-  // The home page has no title that could take the caret.
-  if (!isSearchActive() || hasRows() || !getAppState().currentItem?.isMainDocumentRoot) clearSearch(false)
+  if (!isSearchActive() || hasRows()) clearSearch(false)
 }
 
 /** What Esc does: it ends the search, or else goes back and forth between the outline and the search box. */
@@ -123,7 +122,7 @@ export function toggleSearchBoxFocus(): void {
   } else if (input && document.activeElement === input) {
     cancelScheduledSearch()
     input.blur()
-    if (!returnFromSearch()) focusFirstProject()
+    if (!returnFromSearch()) focusFirstChildOfSelected()
   } else {
     noteStateBeforeBox()
     if (!platformFlags.mobileLayout) focusOrBlurSearchBox()

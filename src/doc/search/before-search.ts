@@ -1,4 +1,4 @@
-import { blurFocusedContentOrInput, focusFirstProject, getCurrentlyFocusedContent } from "../../editor/content"
+import { blurFocusedContentOrInput, focusFirstChildOfSelected, getCurrentlyFocusedContent } from "../../editor/content"
 import { ioc } from "../../metal/registries"
 import { platformFlags } from "../../org/platform/flags"
 import { type ClientViewState, view, type WrittenPlace, withoutHalfTyped } from "../../org/ports/view"
@@ -61,7 +61,7 @@ export function comeBackTo(
   takesCaret = !platformFlags.mobileLayout,
 ): void {
   const written = place?.surroundings && takesCaret ? place : undefined
-  if (!written && takesCaret) focusFirstProject()
+  if (!written && takesCaret) focusFirstChildOfSelected()
   if (state) view.restoreClientViewState(state)
   if (written) keepOnPage(written.projectReference, () => returnTo(written, state ? { scroll: "doNotScroll" } : {}))
 }

@@ -176,6 +176,18 @@ test("Tab goes into the results, where new items stay; the breadcrumbs end the s
   await expect.poll(shown).toBe("one")
 })
 
+test.each(["Tab", "Alt+Shift+ArrowUp"])(
+  "a result that %s puts into an empty one is written on after the search",
+  async key => {
+    await outline.set("|x / hit a / list{y / hit b}")
+    await outline.press("Escape 'hit' Enter")
+    await expect.poll(counter).toBe("2 matching nodes.")
+    await rowOf(key === "Tab" ? "list" : "hit b").click()
+    await outline.press(`${key} End '1' Escape '2'`)
+    expect(await outline.show()).toBe(key === "Tab" ? "x / hit a{list12|{y / hit b}}" : "x / hit a{hit b12|} / list{y}")
+  },
+)
+
 test("Tab right after the last letter goes into the results, or stays in the box when there are none", async () => {
   await outline.set("|one / two")
   await outline.press("Escape 'two' Tab")
@@ -184,6 +196,13 @@ test("Tab right after the last letter goes into the results, or stays in the box
   expect(await shown()).toBe("xtwo")
   await outline.press("Escape Escape 'none' Tab 'x'")
   expect([await box(), await isInBox()]).toEqual(["nonex", true])
+
+  // Nor does the page's title take what is meant for the results.
+  await outline.set("@ page{|one / two}")
+  await outline.press("Escape 'two' Tab")
+  await expect.poll(isInBox).toBe(false)
+  await outline.press("'x' Escape Escape 'none' Tab 'x'")
+  expect(await stored()).toBe("@ page{one / xtwo}")
 })
 
 test("whoever types a search types on there after he has looked at jump-to, ticked a box or closed a list", async () => {

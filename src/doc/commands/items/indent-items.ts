@@ -4,7 +4,7 @@ import type { Item } from "../../classes/item"
 import { changeOutline } from "../../undo/change-outline"
 import { placeIn, putCaret } from "../caret"
 import { groupSiblings } from "./group-siblings"
-import { isValidMove, type MoveInfo, moveItems } from "./move-items"
+import { isValidMove, type MoveInfo, moveItems, openToTake } from "./move-items"
 import { findTitles, isTitle } from "./title"
 
 declare module "../../../metal/keys" {
@@ -56,7 +56,7 @@ function moveByOneLevel(items: Item[], direction: "indent" | "outdent", keepCare
       const move = findMove(group)
       if (!move) continue
       const { info, movable } = move
-      if (direction === "indent" && !info.newParent.isExpanded) info.newParent.isExpanded = true
+      if (direction === "indent" && !info.newParent.isExpanded) openToTake(info.newParent)
       const [moved] = moveItems(movable, info)
       if (moved) putCaret(place, moved)
       count += movable.length

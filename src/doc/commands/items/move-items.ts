@@ -46,6 +46,12 @@ export function isValidMove(item: Item, newParent: Item): boolean {
   return item.projectReference.isValidMove(newParent.projectReference)
 }
 
+/** Opens an item before others move into it. If it was empty, what a search opens stays open when the search ends. */
+export function openToTake(item: Item): void {
+  if (!item.toDestination().children.length) item.projectTree?.setExpandedForProjectIds([item.id], true, [])
+  item.isExpanded = true
+}
+
 /** Moves items one place up or down, and into the neighbouring list at the end of their own. */
 export function moveProjectsUpOrDown(items: Item[], direction: "up" | "down", keepCaretOff = false): void {
   const [first] = items
@@ -57,7 +63,7 @@ export function moveProjectsUpOrDown(items: Item[], direction: "up" | "down", ke
 
   const place = keepCaretOff ? undefined : placeIn(movable[0])
   changeOutline(() => {
-    if (!target.newParent.areChildrenVisible) target.newParent.isExpanded = true
+    if (!target.newParent.areChildrenVisible) openToTake(target.newParent)
     const [moved] = moveItems(movable, target)
     if (!keepCaretOff && moved) {
       const row = rowOf(moved)
