@@ -11,10 +11,22 @@ import { withNewsOfParted } from "./news-of-parted"
 /** What undo or redo can do of a step without taking away what others have changed since, if anything. */
 export function sparingOthers(step: OperationBatch): OperationInfo[] {
   // The service would refuse a change in a list that the user may only read by now, and all steps would be lost with it.
-  const possible = sparingTheirItems(withNewsOfParted(step)).filter(
+  const { operationInfos, merge } = withNewsOfParted(step)
+  const left = operationInfos.filter(info => !isMovedOn(info, step))
+  const possible = sparingTheirItems(left, merge).filter(
     info => !info.projectTreeReference.getProjectTree()?.isReadOnly() && !isListedAgain(info),
   )
   return possible.every(isOverwritten) ? [] : possible
+}
+
+/** Whether others have moved the item on since the step has moved it, maybe twice. */
+function isMovedOn({ operation: { type, data }, projectTreeReference }: OperationInfo, step: OperationBatch): boolean {
+  const tree = type === "move" ? projectTreeReference.getProjectTree() : null
+  const item = tree?.getItemById(data.projectid!)
+  if (!item || !isChangedSince(step.merge, tree!, item.id)) return false
+  return !step.operationInfos.some(
+    ({ operation: { data, undo_data } }) => data.projectid === item.id && undo_data.previous_parentid === item.pa?.id,
+  )
 }
 
 /** A list that came back from the trash has made new entries where its links lead: the former ones would be there, too. */
@@ -76,7 +88,7 @@ const holds = (value: unknown, part: unknown): boolean =>
  * Whoever takes back a new item, or deletes one again, doesn't mean what others have put into it since: it stays, and as
  * it is.
  */
-function sparingTheirItems({ operationInfos, merge }: OperationBatch): OperationInfo[] {
+function sparingTheirItems(operationInfos: OperationInfo[], merge: number): OperationInfo[] {
   if (isSplitAgain(operationInfos) || areMovedWordsGone(operationInfos, merge)) return []
   const leaving = new Set(
     operationInfos.flatMap(({ operation: { type, data } }) => (type === "move" ? data.projectid : [])),

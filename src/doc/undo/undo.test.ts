@@ -251,6 +251,23 @@ test.each<{ name: string; step(outline: Outline): void; meanwhile: Change; undon
     redone: "b / mine(a, green)",
   },
   {
+    name: "a move of an item that others have moved on",
+    step: ({ item }) => item("b").moveUnder([item("a")], 0),
+    meanwhile: ["move", { projectid: "a", parentid: "None", priority: 1 }],
+    undone: "b / a",
+    redone: "b / a",
+  },
+  {
+    name: "a new parent in which others have moved its item on",
+    step({ add, item }) {
+      const [parent] = add("mine")
+      parent!.moveUnder([item("a"), item("b")], 0)
+    },
+    meanwhile: ["move", { projectid: "b", parentid: "a", priority: 0 }],
+    undone: "a(b)",
+    redone: "mine(a(b))",
+  },
+  {
     name: "a split text whose second half others go on with",
     step({ add, rename }) {
       rename("a", "one")
