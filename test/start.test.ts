@@ -241,6 +241,25 @@ test("a tab that stays at the log-in screen leaves the storage to whoever logs i
   expect(await device.served()).toBe("one / two")
 })
 
+test("a second tab tells of the edits that a closed one has left unsent until they are sent", async () => {
+  const device = await openOutline("one|")
+  onTestFinished(() => device.close())
+  const tab = await openPage(device.context, device.client.address)
+  await device.page.route(requests, route => route.abort())
+  await device.press("Enter 'two'")
+  await device.hasStored("two")
+  await device.page.close()
+  for (const _ of ["at once", "when another message has taken its place"]) {
+    await tab.evaluate("ioc('messages').hideMessage()")
+    await tab.locator("text=Changes from another tab").waitFor({ state: "detached" })
+    await tab.evaluate(() => ["blur", "focus"].map(type => dispatchEvent(new Event(type))))
+    await tab.waitForSelector("text=Changes from another tab")
+  }
+  await tab.click("text=Reload the page")
+  await tab.waitForSelector("text=two")
+  await expect.poll(() => device.client.show()).toBe("one / two")
+})
+
 const refuse = (type: string) => `throw new DOMException("refused", "${type}")`
 test.each([
   {

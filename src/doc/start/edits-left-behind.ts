@@ -8,15 +8,14 @@ import { unsentQueueKey } from "../storage/userstorage"
 
 /**
  * For a second tab. The first one keeps its unsent edits on this device and may be closed with them; until a page starts
- * again nobody sends them, and the user misses them here.
+ * again nobody sends them, and the user misses them here. Told at each return to this tab, since other messages take that
+ * one's place.
  */
 export function watchForEditsLeftBehind(): void {
-  let wasTold = false
   localStore.onWindowFocus(async () => {
     // The tab that was just closed is still writing.
     await new Promise(resolve => setTimeout(resolve, 1_000))
-    if (wasTold || !(await areEditsLeftBehind().catch(reportLog))) return
-    wasTold = true
+    if (!(await areEditsLeftBehind().catch(reportLog))) return
     ioc
       .maybe("messages")
       ?.showMessage(
