@@ -577,6 +577,17 @@ test("on a phone, a tap on a picture brings the caret into its name", async () =
   await phone.outline.close()
 })
 
+test("on an iPhone, Enter goes on below a photo that was just taken", async () => {
+  const phone = await openPhone("a|", "iphone")
+  const chooser = phone.page.waitForEvent("filechooser")
+  await phone.tap("Take Photo")
+  await (await chooser).setFiles(pathOf("small.png"))
+  await phone.page.locator(".page .image-viewer").waitFor()
+  await phone.outline.press("Enter 'below'")
+  await expect.poll(() => phone.outline.show()).toBe("a{ / below|}")
+  await phone.outline.close()
+})
+
 test("far pictures have their box but aren't fetched, until the page is printed", async () => {
   await withPhoto()
   await outline.served()

@@ -1,4 +1,4 @@
-import { focusItemNameEnd } from "../../../editor/caret"
+import { focusItemNameEnd, placeDeferredCaret } from "../../../editor/caret"
 import { Editor } from "../../../editor/core"
 import { ioc } from "../../../metal/registries"
 import { view } from "../../../org/ports/view"
@@ -48,7 +48,11 @@ export async function uploadFiles(files: File[], item: Item | undefined, positio
     behindUser,
   })
   if (!uploads.length) return
-  if (!behindUser) filled.editor = Editor.focusedInstance
+  if (!behindUser) {
+    // On iOS the caret is still on its way to the new row.
+    placeDeferredCaret()
+    filled.editor = Editor.focusedInstance
+  }
   const step = getNewestUndoStep()
   const isAnythingLeft = (await Promise.all(uploads)).some(Boolean)
   if (step && !isAnythingLeft) forgetStepsIfNewest([step])
