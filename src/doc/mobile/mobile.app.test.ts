@@ -64,6 +64,15 @@ describe.each(["android", "iphone"] as const)("on an %s", kind => {
     await shows("a / b // n|")
   })
 
+  test("Backspace in a note of nothing but blanks leads back to the name", async () => {
+    await phone.outline.set("a|")
+    await phone.tap("Note")
+    await phone.outline.press("Enter Backspace")
+    await shows("a|")
+    await phone.outline.press("'x'")
+    await shows("ax|")
+  })
+
   test("a key that leaves a text lets the keyboard finish its word there first", async () => {
     await phone.outline.set("a| / c")
     const leavesAtOnce = await phone.page.evaluate(() => {

@@ -31,7 +31,8 @@ export function setCaretInContent(
   const scrollsAstray = scroll !== "doNotScroll" && animationsAreInProgress()
   if (!content || scrollsAstray || pageGlobals.READ_ONLY_MAIN_TREE) return
   if (platformFlags.mobileLayout) {
-    forgetDeferredCaret()
+    // A text that is only drawn anew may be the one that the caret is leaving.
+    if (!noFocus) forgetDeferredCaret()
     content.setAttribute("contenteditable", "true")
   }
   if (!noFocus) {
