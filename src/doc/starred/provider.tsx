@@ -8,6 +8,7 @@ import { cssClass } from "../../org/kit/style/css-class"
 import { fingerRoom } from "../../org/kit/style/finger-room"
 import { useTheme } from "../../org/kit/style/theme-context"
 import { platformFlags } from "../../org/platform/flags"
+import { ignoreSecondClick } from "../../org/platform/ignore-second-click"
 import { pageStart } from "../../org/ports/page"
 import { useAppStateSelector } from "../../org/state/react-bindings"
 import { addItemToTopOfSelected } from "../commands/items"
@@ -77,6 +78,8 @@ function StarredRowActions({ location, depth }: { location: Location; depth: num
   const unstar = (event: MouseEvent) => {
     // Otherwise the row would take the click as well, and go to the page.
     event.stopPropagation()
+    // The next page's star comes under the pointer.
+    ignoreSecondClick()
     toggleStarLocation(location)
   }
   const add = () => {

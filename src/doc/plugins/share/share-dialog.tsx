@@ -8,6 +8,7 @@ import { Spinner } from "../../../org/kit/primitives/spinner"
 import { cssClass } from "../../../org/kit/style/css-class"
 import { useTheme } from "../../../org/kit/style/theme-context"
 import { platformFlags } from "../../../org/platform/flags"
+import { ignoreSecondClick } from "../../../org/platform/ignore-second-click"
 import { getUserId } from "../../../org/user/user-readers"
 import type { Item } from "../../classes/item"
 import { shownName } from "../../classes/shown-text"
@@ -127,7 +128,11 @@ function InviteForm({ item }: { item: Item }) {
 function PersonRow({ item, entry, isOwn }: { item: Item; entry: SharedEmailRecord; isOwn: boolean }) {
   const { email, permission_level, user_id } = entry
   const isConfirmed = isSent(item, email)
-  const remove = () => removePerson(item, email)
+  const remove = () => {
+    // The next person's button comes under the pointer.
+    ignoreSecondClick()
+    removePerson(item, email)
+  }
   return (
     <li className={cssClass({ display: "flex", alignItems: "center", gap: 8, minHeight: 24, padding: "4px 0" })}>
       <span className={cssClass({ flex: 1, minWidth: 0, overflowWrap: "anywhere" })}>

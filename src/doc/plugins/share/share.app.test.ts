@@ -170,10 +170,16 @@ test("invitations are checked, sent as one step of undo, and end with the last p
   expect((await people()).at(-1), "not mailed yet").not.toContain("invited")
   answer()
   await poll(async () => (await people()).at(-1)).toContain("invited")
-  for (const name of "abcd")
-    await dialog()
+  const remove = (name: string) =>
+    dialog()
       .getByRole("button", { name: `Remove ${name}@b.cd` })
       .click()
+  await remove("c")
+  // The second click of a double click spares whoever comes under the pointer.
+  await ann.page.mouse.down({ clickCount: 2 })
+  await ann.page.mouse.up({ clickCount: 2 })
+  expect((await people()).map(row => row[0])).toEqual(["a", "b", "d"])
+  for (const name of "abd") await remove(name)
   await poll(() => ann.page.locator(".project.shared").count()).toBe(1)
 
   await linkSwitch().click()

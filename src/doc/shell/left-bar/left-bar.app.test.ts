@@ -107,6 +107,21 @@ test("each tree has its own expansions; rows lead to their pages, also by keys",
   await section("Starred").waitFor({ state: "detached" })
 })
 
+test("the second click of a double click spares the star that comes under the pointer", async () => {
+  await outline.set("@ a / b")
+  await button("Star").click()
+  await row("b").click()
+  await button("Star").click()
+  await expect.poll(() => rows("Starred")).toBe("a b")
+  await row("a", "Starred").hover()
+  await button("Remove star").click()
+  await row("b", "Starred").getByRole("button", { name: "Remove star" }).waitFor()
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await outline.pause(100)
+  expect(await rows("Starred")).toBe("b")
+})
+
 test("new pages are made under an empty one and at the end, and take the caret", async () => {
   await outline.set("a / b")
   await expand("a")
