@@ -1,6 +1,5 @@
 import type { Provider } from "../../metal/app"
 import { hooks, ioc, reactor } from "../../metal/registries"
-import { search } from "../../org/ports/search"
 import { shell } from "../../org/ports/shell"
 import { parentIsBoard } from "../classes/boards"
 import type { Item } from "../classes/item"
@@ -44,7 +43,7 @@ const outlineViewProvider: Provider = {
 
     // Enter in the title of a column makes its first card, which must show.
     hooks.middleware("item:create-after?", (value, next) => {
-      if (parentIsBoard(value.item) && !search.isSearchActive()) value.item.isExpanded = true
+      if (parentIsBoard(value.item) && !value.item.areChildrenVisible) value.item.isExpanded = true
       return next(value)
     })
   },

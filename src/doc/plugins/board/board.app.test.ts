@@ -233,6 +233,18 @@ test("a search shows a scrolled board's first match, and Esc comes back to the p
   await expect.poll(place).toBe(2400)
 })
 
+test("Enter in the title of a column that a search has folded opens it for the new card", async () => {
+  await outline.set("pl|an{to do{pack} / done{van}}")
+  await slash("board")
+  await outline.press("Control+f 'van'")
+  await expect.poll(() => names(".boardCard")).toEqual(["van"])
+  await text("to do").click()
+  await outline.press("End Enter 'food' Enter 'maps'")
+  expect(await names(".boardCard")).toEqual(["food", "maps", "pack", "van"])
+  await outline.press("Escape Escape")
+  expect(await outline.show()).toContain("{to do{food / maps / pack} / done{van}}")
+})
+
 test("a column's note takes one line until it is edited; name and note as long as the window leave room for cards", async () => {
   await outline.set(`@ plan{${"word ".repeat(400)} // ${"note ".repeat(900)}{card}}`)
   await setType("plan", "board")
