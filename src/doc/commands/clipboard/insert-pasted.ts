@@ -51,11 +51,12 @@ function insertInline(content: ContentElement, markup: string): void {
   const joined = joinAtCaret(content, pasted)
   if (!joined) return
   const { before, combined } = joined
-  // Others may have written such a link into this text before.
+  // Not the whole text: others may have written such a link into it before, and letters behind an id would belong to it.
   const mirrorLink = new MirrorUrlParser(pasted)
-  if (mirrorLink.getUrlToMirror() && extractUrlAndMirrorItem(content, combined) !== false) {
+  const isAlone = mirrorLink.isUrlToMirror() && combined.getPlainText().trim() === pasted.getPlainText().trim()
+  if (mirrorLink.getUrlToMirror() && extractUrlAndMirrorItem(content, pasted, isAlone) !== false) {
     // The mirror stands for the link alone, not for words that came with it.
-    if (!mirrorLink.isUrlToMirror() && !new MirrorUrlParser(combined).isUrlToMirror()) show(content, combined)
+    if (!mirrorLink.isUrlToMirror()) show(content, combined)
     return
   }
   show(content, combined)

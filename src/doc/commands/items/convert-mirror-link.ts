@@ -9,19 +9,18 @@ import { getNextTreePositionToCreate } from "./create-item"
 import { mirror } from "./duplicate-items"
 
 /**
- * Turns a mirror link in an item's text into a mirror. False when there is nothing to mirror, so that the text stays;
- * nothing when the item would mirror itself.
+ * Turns a mirror link that was put into an item's text into a mirror, which takes the item's place if the link `isAlone`
+ * there. False when there is nothing to mirror, so that the text stays; nothing when the item would mirror itself.
  */
-export function extractUrlAndMirrorItem(element: Element, text: ContentText): boolean | undefined {
-  const parser = new MirrorUrlParser(text)
+export function extractUrlAndMirrorItem(element: Element, link: ContentText, isAlone: boolean): boolean | undefined {
   const target = getProjectReferenceFromElement(element).getItem()
-  const id = parser.getIdToMirrorFromMirrorUrl()
+  const id = new MirrorUrlParser(link).getIdToMirrorFromMirrorUrl()
   const linked = id ? findItemByProjectIdGlobally(id) : null
   if (!target || !linked) return false
 
   // Whatever else the item holds would be lost with it.
   const isEmpty = !target.children.length && target.noteContentText.isBlank() && !target.sharedInfo
-  const replaces = parser.isUrlToMirror() && hooks("item:is-empty", target, isEmpty)
+  const replaces = isAlone && hooks("item:is-empty", target, isEmpty)
   if (replaces && target.toDestination().id === linked.toDestination().id) {
     ioc("dialogs").showAlert("Cannot mirror an item into itself", "Error")
     return undefined

@@ -60,3 +60,17 @@ test("whoever deletes what a shared list mirrors is told that it is gone there, 
   await outline.page.getByRole("link", { name: "Undelete" }).click()
   await expect.poll(() => rows.count()).toBe(2)
 })
+
+test("a row inside a mirror becomes one more mirror, also where its code is pasted in front of a text", async () => {
+  await outline.set("box{needle} / desk{x} / |hay")
+  await outline.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    const [box, desk] = ioc("item").root.children
+    const [mirror] = ioc("undo").batch.sync(() => desk.mirrorUnder([box], 0))
+    const clipboardData = new DataTransfer()
+    clipboardData.setData("text/plain", mirror.initChildrenIfNeeded()[0].mirrorCode)
+    document.activeElement!.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }))
+  })
+  const names = () => outline.page.locator(".page .project .project .content").allInnerTexts()
+  await expect.poll(names).toEqual(["box", "needle", "desk", "box", "needle", "x", "hay", "needle"])
+})

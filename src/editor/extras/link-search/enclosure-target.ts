@@ -102,8 +102,7 @@ export class MirrorSearchTarget extends EnclosureTarget {
     const { editor } = this
     editor.replace(range, "")
     editor.setCaret(range.start)
-    // The mirror replaces an item whose name is the path alone.
-    const others = editor.item!.nameContentText.isBlank() ? "" : " and more"
-    extractUrlAndMirrorItem(editor.root, parseContentText(mirrorUrlPath(item.id) + others))
+    const isAlone = editor.item!.nameContentText.isBlank()
+    extractUrlAndMirrorItem(editor.root, parseContentText(mirrorUrlPath(item.id)), isAlone)
   }
 }
