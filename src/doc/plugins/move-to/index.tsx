@@ -102,7 +102,7 @@ function proposeAtCaret(items: Item[]) {
 
 function moveUnder(destination: Item, items: Item[], areSelected: boolean) {
   const name = labelOf(destination)
-  const leaves = hasPlaceToGoOn(items) && !items.some(item => item.isCurrentItem)
+  const leaves = items.length > 0 && hasPlaceToGoOn(items) && !items.some(item => item.isCurrentItem)
   const placeCaret = leaves ? placeBeside(items) : undefined
   const moved = changeOutline(() => {
     if (!items.length || !items.every(item => destination.canMoveUnder(item))) return []

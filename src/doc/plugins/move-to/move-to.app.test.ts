@@ -80,4 +80,13 @@ test("what somebody else deletes while the picker is open doesn't keep the other
   await expect.poll(() => outline.page.locator(".page").getByText("a", { exact: true }).count()).toBe(0)
   await pick("cellar")
   await shows("|cellar{b / x}")
+
+  await outline.set("a| / cellar{x}")
+  await outline.served()
+  await outline.press("Alt+Control+m")
+  await outline.page.locator(".popper-container input:focus").waitFor()
+  await outline.client.push([["delete", { projectid: await outline.id("a") }]])
+  await expect.poll(() => outline.page.locator(".page").getByText("a", { exact: true }).count()).toBe(0)
+  await pick("cellar")
+  await outline.page.getByText("Can't move selected item(s) to 'cellar'").waitFor()
 })
