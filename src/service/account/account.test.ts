@@ -132,6 +132,25 @@ test("log-ins end by logging out, after 90 days without use, and when the passwo
   expect(await ann.exchange([ann.tree([])])).toEqual({ logged_out: true })
 })
 
+test("whoever is logging in with the old password while it changes isn't in afterwards", async () => {
+  const ann = await newPerson()
+  const thieves: Person[] = []
+  const logInAgainAndAgain = async () => {
+    for (
+      let thief = new Person(world, ann.email);
+      "sid" in (await thief.logIn());
+      thief = new Person(world, ann.email)
+    ) {
+      thieves.push(thief)
+    }
+  }
+  const attacks = [logInAgainAndAgain(), logInAgainAndAgain(), logInAgainAndAgain()]
+  const next = { new_password1: "another horse", new_password2: "another horse" }
+  expect(await json(ann.post("/change_password", { old_password: password, ...next }))).toEqual({ success: true })
+  await Promise.all(attacks)
+  for (const thief of thieves) expect((await thief.get("/get_settings")).status).toBe(401)
+})
+
 test("a browser that has two log-ins here, under different names, loses both when it logs out or in", async () => {
   const isIn = async (person: Person) => (await person.get("/get_settings")).status === 200
   for (const leave of [(page: Person) => page.post("/ajax_logout"), (page: Person) => page.logIn()]) {

@@ -117,7 +117,9 @@ export function addLogInRoutes(routes: Routes): void {
   async function isPasswordRight(subject: string, password = "", user: User | undefined) {
     context.passwords.refuseWhenBusy(ownerOf(user))
     failures.count(subject)
-    const isRight = await context.passwords.isRight(password, user)
+    // It may have been changed meanwhile, to shut out whoever is logging in here.
+    const isRight =
+      (await context.passwords.isRight(password, user)) && users.byId(user!.id)?.password === user!.password
     if (isRight) failures.clear(subject)
     return isRight
   }
