@@ -1,4 +1,5 @@
 import { readdirSync, rmSync, writeFileSync } from "node:fs"
+import { readFile } from "node:fs/promises"
 import { join } from "node:path"
 import { setTimeout as delay, setImmediate as letOthersRun } from "node:timers/promises"
 import { afterEach, beforeEach, expect, test } from "vitest"
@@ -271,4 +272,14 @@ test("a flood of log-ins is turned away, which is no wrong guess and keeps no ow
   expect(await ann.logIn()).toHaveProperty("sid")
   expect(await Promise.all(flood)).toEqual([...Array(8).fill(200), ...Array(18).fill(429)])
   expect(await (await logIn(late)).json()).toHaveProperty("errors.password")
+})
+
+test("a flood of log-ins keeps no file waiting", async () => {
+  await world.restart({ passwordCost: 17 })
+  const addresses = Array.from({ length: 5 }, (_, at) => `p${at}@example.org`)
+  const flood = addresses.map(email => new Person(world, email).post("/api/auth", { email, password: "guess" }))
+  await delay(30)
+  const first = await Promise.race([readFile(import.meta.filename).then(() => "file"), ...flood])
+  expect(first).toBe("file")
+  await Promise.all(flood)
 })

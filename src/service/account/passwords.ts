@@ -7,7 +7,7 @@ import type { User } from "./users"
 
 export const tooShort = `Please choose a password with at least ${shortestPassword} characters.`
 
-/** Of one account, and of accounts. Node makes four hashes at a time, each in about half a second. */
+/** Of one account, and of accounts. Each hash takes about half a second. */
 const mostWaiting = 8
 
 /** Whose password it is. All who have no account yet are one. */
@@ -24,6 +24,8 @@ export class Passwords {
   readonly #unknown: string
   readonly #accounts = new Turns()
   readonly #strangers = new Turns(mostWaiting)
+  /** Files are read by the same four threads. Without a free one, a flood of log-ins keeps pages from opening. */
+  readonly #threads = new Turns(3)
 
   constructor(readonly cost = 17) {
     this.#unknown = [cost, randomBytes(16).toString("base64url"), randomBytes(32).toString("base64url")].join("$")
@@ -51,7 +53,8 @@ export class Passwords {
 
   async #derive(owner: Owner, password: string, salt: Buffer, cost: number): Promise<Buffer> {
     this.refuseWhenBusy(owner)
-    return this.#turnsOf(owner).take(owner, () => derive(password, salt, cost))
+    const make = () => derive(password, salt, cost)
+    return this.#turnsOf(owner).take(owner, () => this.#threads.take(this, make))
   }
 
   readonly #turnsOf = (owner: Owner) => (owner === "stranger" ? this.#strangers : this.#accounts)
