@@ -235,7 +235,9 @@ function insertCopy(button: Item) {
   const source = templateButtonLabel(button).source ?? button
   const template = source.toDestination()
   if (template.isOriginalNotFound || !mayUse(button, source)) {
-    ioc("messages").failure("Somebody else has changed this button. Copy a new one from your private template.", 5000)
+    // Or the name typed for the copy would stand in the row that had the caret.
+    focusItemNameStart(rowToEdit(button))
+    ioc("messages").failure("This button can't be used here. Copy a new one from its template.", 5000)
     return
   }
   changeOutline(() => {

@@ -133,10 +133,12 @@ test("in a shared list, a private template is copied by the user's own buttons a
     const [list] = ioc("item").root.children
     ioc("undo").batch.sync(() => list.moveUnder([list.children[2]], 0))
   })
+  await ann.page.locator(".page .name .content", { hasText: /^z$/ }).click()
   for (const name of ["taken", "forged"]) {
     await click(name)
-    const refusal = ann.page.getByText("Somebody else has changed this button.")
+    const refusal = ann.page.getByText("This button can't be used here.")
     await refusal.waitFor()
+    await ann.press("'name of the copy'")
     await ann.page.evaluate(`ioc("messages").hideMessage()`)
     await refusal.waitFor({ state: "hidden" })
   }
@@ -194,6 +196,6 @@ test("among the backlinks of a shared item, a private template makes no copy", a
     task.isExpanded = task.children[0].isExpanded = true
   }, link)
   await outline.page.getByRole("button", { name: "+ New task" }).first().click()
-  await outline.page.getByText("Copy a new one from your private template.").waitFor()
+  await outline.page.getByText("Copy a new one from its template.").waitFor()
   expect(await outline.show()).not.toMatch(/secret.*secret.*secret/)
 })
