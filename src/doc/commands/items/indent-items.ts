@@ -4,7 +4,7 @@ import type { Item } from "../../classes/item"
 import { changeOutline } from "../../undo/change-outline"
 import { placeIn, putCaret } from "../caret"
 import { groupSiblings } from "./group-siblings"
-import { isValidMove, type MoveInfo, moveItems, openToTake } from "./move-items"
+import { isValidMove, type MoveInfo, moveItems, openToTake, sayImmovable } from "./move-items"
 import { findTitles, isTitle } from "./title"
 
 declare module "../../../metal/keys" {
@@ -48,7 +48,13 @@ function moveByOneLevel(items: Item[], direction: "indent" | "outdent", keepCare
     return info && movable.length ? { info, movable } : undefined
   }
   // Else the typed text would be saved, as a step of undo, by a key that does nothing.
-  if (!groups.some(findMove)) return false
+  if (!groups.some(findMove)) {
+    const [first] = items
+    const above = direction === "indent" && first && !titleTest(first) && first.getPreviousPotentiallyVisibleSibling()
+    // Whoever types on without looking would think that he writes in a friend's list.
+    if (above) sayImmovable(above)
+    return false
+  }
   let count = 0
   changeOutline(() => {
     for (const group of groups) {

@@ -192,6 +192,9 @@ test("rows don't leave a shared list for the own outline, nor the other way, and
     if (refusal) await guest.page.getByText(refusal).waitFor()
     expect((await guest.show()).replace("|", "")).toBe(after)
   }
+  await nameOf(guest.page, "a").click()
+  await guest.press("Tab")
+  await guest.page.getByText("Can't move selected item(s) to 'list'").waitFor()
   await Promise.all([owner.close(), guest.close()])
 })
 
