@@ -13,7 +13,8 @@ import { forgetTypedText, keepTypedText } from "./typed-text"
  * opened again, and a private window forgets its storage.
  */
 export function installLeavePageHandlers(): void {
-  if (pageGlobals.DEMO_MODE) return
+  // Of the pages without an account, only the notepad keeps its text.
+  if (pageGlobals.DEMO_MODE && pageGlobals.GUIDE_ID !== "online_notepad") return
   // Before the desktop window closes or reloads, the host has the text saved itself; this is for when it couldn't.
   if (pageGlobals.FULL_OFFLINE_ENABLED) {
     window.addEventListener("pagehide", keepTypedText)
@@ -32,7 +33,7 @@ export function installLeavePageHandlers(): void {
     })
   }
   // A refusal there would keep the window from closing, without a question that the user could answer.
-  if (platformFlags.packagedApp) return
+  if (platformFlags.packagedApp || pageGlobals.DEMO_MODE) return
   followLogOut()
   window.addEventListener("beforeunload", event => {
     if (hasUnsavedData()) event.preventDefault()

@@ -4,6 +4,7 @@ import { Button, ButtonStyle } from "../../../org/kit/controls/button"
 import { pageGlobals } from "../../../org/platform/page-globals"
 import { view } from "../../../org/ports/view"
 import { anyProjectTreeHasUnsavedData } from "../../lookups/find-items"
+import { getMainProjectTree } from "../../lookups/open-trees"
 import { scheduleImmediatePushAndPoll } from "../../sync/driver"
 import { invalidateInitializationData } from "../../sync/offline-snapshot"
 import { AuthStartScreen, SignupLoginScreen } from "../auth/login-screen"
@@ -44,9 +45,10 @@ async function saveNotes() {
   pageGlobals.DEMO_MODE = false
   view.saveEditingContent()
   scheduleImmediatePushAndPoll()
-  // Only this page has the notes until the service has taken them.
+  // Only this page has the notes until the service has taken them. With its answer comes what an account held before,
+  // and that finds no place among the notes: the next page shows both.
   do await sleep(1000)
-  while (anyProjectTreeHasUnsavedData())
+  while (anyProjectTreeHasUnsavedData() && !getMainProjectTree().needsFreshCopy)
   // The stored outline may be that of somebody who used this browser before.
   await invalidateInitializationData()
   preventOnboarding()

@@ -1,4 +1,4 @@
-import type { Page } from "playwright"
+import type { BrowserContext, Page } from "playwright"
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest"
 import { type OutlinePage, openOutline, openPage } from "../../../testing/app/outline-page"
 import { phones } from "../../../testing/app/phone"
@@ -396,18 +396,22 @@ describe("the tour", () => {
 })
 
 describe("a page without an account", () => {
-  async function visit(guide: string) {
-    const { context, client, page: former } = await open("somebody else's")
-    await former.close()
-    await context.clearCookies()
-    await context.route("**/global-settings.js", async route => {
+  const serveGuide = (context: BrowserContext, guide: string) =>
+    context.route("**/global-settings.js", async route => {
       const globals = JSON.stringify({ IS_GUIDE_MODE: true, DEMO_MODE: true, GUIDE_ID: guide })
       const body = `${await (await route.fetch()).text()};Object.assign(globalThis, ${globals})`
       await route.fulfill({ body, contentType: "text/javascript" })
     })
+
+  async function visit(guide: string) {
+    const { context, client, page: former } = await open("somebody else's")
+    const { email } = (await client.data()).user
+    await former.close()
+    await context.clearCookies()
+    await serveGuide(context, guide)
     const page = await openPage(context, client.address)
     await context.unrouteAll({ behavior: "wait" })
-    return { page, client }
+    return { page, client, email }
   }
 
   test("runs its guide, tells its host what the user does, and leaves the browser's own outline alone", async () => {
@@ -423,21 +427,33 @@ describe("a page without an account", () => {
     await expect.poll(() => rowsOf(page)).toEqual(["Home", "somebody else's"])
   })
 
-  test("that is the notepad takes the visitor's text into the new account", async () => {
-    const { page, client } = await visit("online_notepad")
+  test.each(["new", "former"])("that is the notepad takes the visitor's text into the %s account", async account => {
+    const { page, client, email } = await visit("online_notepad")
     await page.waitForSelector(".gid-firstBullet .content:focus")
     await page.keyboard.type("keep me")
     await button(page, "Save your notes").click()
-    await page.fill("input[name=email]", "visitor@example.org")
+    await page.fill("input[name=email]", account === "new" ? "visitor@example.org" : email)
     await page.keyboard.press("Enter")
     await page.fill("input[name=password]:focus", "correct horse")
     await Promise.all([page.waitForEvent("load"), page.keyboard.press("Enter")])
-    expect(await client.show()).toContain("keep me")
+    expect(await client.show()).toContain(account === "new" ? "keep me" : "keep me / somebody else's")
     await expect.poll(() => rowsOf(page)).toContain("keep me")
     await page.click("text=keep me")
     await page.keyboard.press("End")
     await page.keyboard.type(", too")
     await expect.poll(() => client.show()).toContain("keep me, too")
+  })
+
+  test("that is the notepad keeps each letter for the next visit", async () => {
+    const { context, client } = await open()
+    const browser = await context.browser()!.newContext()
+    onTestFinished(() => browser.close())
+    await serveGuide(browser, "online_notepad")
+    const page = await openPage(browser, client.address)
+    await page.waitForSelector(".gid-firstBullet .content:focus")
+    await page.keyboard.type("keep me")
+    await page.reload()
+    await expect.poll(() => rowsOf(page)).toContain("keep me")
   })
 })
 
