@@ -224,6 +224,10 @@ test("copied items take the place of an empty one, but go below an empty title",
   await goTo("b", "End")
   await outline.press("Enter Control+v")
   expect(await outline.show()).toBe("a / b / a|")
+  // What was typed a moment ago isn't stored yet.
+  await outline.press("Enter 'x' Control+v")
+  expect(await outline.show()).toBe("a / b / a / x / a|")
+  await outline.press("Control+z Control+z Control+z")
 
   await outline.press("Enter Alt+ArrowRight")
   const title = outline.page.locator(".page > .project > .name > .content")

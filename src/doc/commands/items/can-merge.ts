@@ -38,7 +38,7 @@ export function projectIsEmpty(row: Row, ignoresBlank = false): boolean {
   const item = getProjectReferenceFromDomProject(row).getItem()
   if (!item) return false
   const isEmpty =
-    (textIsEmpty(nameContent(row)) || (ignoresBlank && item.nameContentText.isBlank())) &&
+    textIsEmpty(nameContent(row), ignoresBlank) &&
     (textIsEmpty(noteContent(row)) || hasOnlySearchedDay(item)) &&
     row.classList.contains("task") &&
     !row.classList.contains("shared")
@@ -67,8 +67,10 @@ const hasOnlySearchedDay = ({ isCreatedForSearch, noteInPlainText }: Item) =>
   isCreatedForSearch &&
   (ioc.maybe("date")?.searched.strict ?? []).some(day => formatDate(day, defaultDateFormat(false)) === noteInPlainText)
 
-function textIsEmpty(content: ContentElement | null): boolean {
-  return !content || contentTextFromElement([content]).isEmpty()
+/** Of the text on the page: what was just typed isn't stored yet. */
+function textIsEmpty(content: ContentElement | null, ignoresBlank = false): boolean {
+  const text = content && contentTextFromElement([content])
+  return !text || text.isEmpty() || (ignoresBlank && text.isBlank())
 }
 
 function hasMirrors(item: Item) {
