@@ -60,6 +60,10 @@ test("a link to an item zooms into it, and takes the letters typed before along"
   await outline.page.locator(".root > .name > .content:focus").waitFor()
   await outline.press("'!'")
   expect(await outline.show()).toContain("!|target")
+  // Nor does it count as a result into which Tab leads from the search box.
+  await outline.press("Escape 'none' Tab 'x'")
+  expect(await outline.served()).toMatch(/^\+ !target/)
+  await outline.press("Escape")
 })
 
 test("a link to an item that is gone says so, stays, and can be taken away", async () => {

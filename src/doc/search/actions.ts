@@ -1,5 +1,6 @@
 import {
   blurFocusedContentOrInput,
+  firstRowOf,
   focusFirstChildOfSelected,
   getCurrentlyFocusedContent,
   getCurrentlyFocusedContentOrInput,
@@ -10,7 +11,6 @@ import { guides } from "../../org/ports/guides"
 import { shell } from "../../org/ports/shell"
 import { view } from "../../org/ports/view"
 import { getAppState, updateState } from "../../org/state/store"
-import { isItemVisible } from "../classes/item-visibility"
 import { Location, navigateToSearch, savedViewState } from "../commands/location"
 import { getSelectedItems } from "../commands/selection"
 import { animateIntoSearchBox, animationsAreInProgress } from "../screen/motion"
@@ -108,7 +108,7 @@ export async function enterResults(): Promise<void> {
   runScheduledSearch()
   const box = document.activeElement
   const query = currentQuery()
-  const hasRows = () => getAppState().currentItem!.children.some(child => isItemVisible(child))
+  const hasRows = () => !!firstRowOf(getAppState().currentItem!)
   while (isTreeSearchInProgress() && !hasRows()) await new Promise(requestAnimationFrame)
   if (document.activeElement !== box || currentQuery() !== query) return
   if (!isSearchActive() || hasRows()) clearSearch(false)

@@ -46,9 +46,9 @@ export function isValidMove(item: Item, newParent: Item): boolean {
   return item.projectReference.isValidMove(newParent.projectReference)
 }
 
-/** Opens an item before others move into it. If it was empty, what a search opens stays open when the search ends. */
-export function openToTake(item: Item): void {
-  if (!item.toDestination().children.length) item.projectTree?.setExpandedForProjectIds([item.id], true, [])
+/** Opens an item that others move into. If it was empty, what a search opens stays open when the search ends. */
+export function openToTake(item: Item, wasEmpty = !item.toDestination().children.length): void {
+  if (wasEmpty) item.projectTree?.setExpandedForProjectIds([item.id], true, [])
   item.isExpanded = true
 }
 

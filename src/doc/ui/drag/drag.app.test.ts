@@ -112,6 +112,18 @@ test("whoever drags his row out of sight writes nowhere until he clicks, and und
   expect(await outline.show()).toBe("a / twx|o / + list{x} / z")
 })
 
+test("a result that is dragged into an empty one is written on after the search", async () => {
+  await outline.set("|x / hit a / hit b")
+  await outline.press("Escape 'hit' Enter")
+  await expect.poll(() => nameOf(page, "x").count()).toBe(0)
+  await grab(page, "hit b")
+  await carryBelow(page, "hit a", 30)
+  await page.mouse.up()
+  await nameOf(page, "hit b").locator(".content").click()
+  await outline.press("End '1' Escape '2'")
+  expect(await outline.show()).toBe("x / hit a{hit b12|}")
+})
+
 test("a copy that is taken back leaves the caret beside its place", async () => {
   await outline.set("a / b / c")
   await page.keyboard.down("Alt")

@@ -4,7 +4,7 @@ import { guides } from "../../../org/ports/guides"
 import { parentIsBoard } from "../../classes/boards"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
-import { duplicate, focusName, mirror, move } from "../../commands/items"
+import { duplicate, focusName, mirror, move, openToTake } from "../../commands/items"
 import { rowOf } from "../../screen/rows"
 import { runWholeOrNotAtAll } from "../../undo/batches"
 import { swingBullet } from "./drag-images"
@@ -45,7 +45,7 @@ export function dropItems(
   if (copy || !standThere(grabbed, references, parent, priority)) {
     const placed = runWholeOrNotAtAll(() => {
       const made = copy ? copy(references, newParent, priority, isSelection) : move(references, newParent, priority)
-      if (made?.length && wasEmpty) parent.isExpanded = true
+      if (made?.length && wasEmpty) openToTake(parent, wasEmpty)
       return made ?? []
     }, Boolean(copy) && isSelection)
     if (!copy) flashed = placed
