@@ -69,9 +69,10 @@ function withoutOthersMetadata(item: Item, { metadataPatches, metadataInversePat
   if (!metadataPatches?.length) return {}
   const valueAt = (path: MetadataPatch["path"]) =>
     path.reduce<unknown>((record, key) => Object(record)[key], item.identity.ownMetadata)
-  const isOthers = ({ path, value }: MetadataPatch) => !holds(valueAt(path), value)
-  const theirs = metadataInversePatches?.filter(isOthers).map(({ path }) => `${path}`)
-  const isLeft = ({ path }: MetadataPatch) => !theirs?.includes(`${path}`)
+  // The step may have written to a place twice: the last value counts.
+  const written = new Map(metadataInversePatches?.map(patch => [`${patch.path}`, patch]))
+  const theirs = [...written].flatMap(([place, { path, value }]) => (holds(valueAt(path), value) ? [] : place))
+  const isLeft = ({ path }: MetadataPatch) => !theirs.includes(`${path}`)
   return {
     metadataPatches: metadataPatches.filter(isLeft),
     metadataInversePatches: metadataInversePatches?.filter(isLeft),

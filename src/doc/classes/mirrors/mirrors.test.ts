@@ -446,6 +446,9 @@ test("an item of a former version keeps the mirrors that it names at the top", (
     { id: "mirr", metadata: mirror },
   ])
   const [plan, mirr] = itemsOf(tree, "plan mirr") as [Item, Item]
+  changeOutline(() => mirr.applyLocalDelete())
+  undo()
+  expect(mirrorsOf(plan)).toEqual(["mirr"])
   const [made] = tree.rootProject.mirrorUnder([plan], 2) as [Item]
   expect(mirrorsOf(plan)).toEqual(["mirr", made.id])
   for (const each of [made, mirr]) each.applyLocalDelete()
