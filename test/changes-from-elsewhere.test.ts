@@ -503,6 +503,23 @@ describe("another user's list", () => {
     expect(await names()).toEqual([expect.stringContaining(address)])
   })
 
+  test("comes with the next exchange when its contents can't be fetched while one is under way", async () => {
+    const address = await share("list{x}")
+    await outline.set("| / own")
+    await outline.served()
+    const held: Route[] = []
+    await outline.page.route("**/push_and_poll", route => void held.push(route))
+    await outline.page.route("**/get-auxiliary-tree-info/", route => route.abort())
+    await outline.press("Enter")
+    await expect.poll(() => held.length).toBe(1)
+    await paste(address)
+    await expect.poll(names).toContain("(removed by owner)")
+    await outline.page.unroute("**/push_and_poll")
+    await held[0]!.continue()
+    await expect.poll(names).toEqual(["", "list", "own"])
+    await outline.page.unrouteAll()
+  })
+
   test("comes once when its address is pasted again while it is on its way", async () => {
     const address = await share("list{x}")
     await outline.set("| / own")

@@ -56,7 +56,10 @@ const closedLists = new Set<string>()
 function listsToOpen(): string[] {
   const main = getMainProjectTree()
   const isBroughtBack = main.inFlightOperationQueue.containsOperationType("undelete")
-  const mayBeUnknown = (shareId: string) => pageGlobals.FULL_OFFLINE_ENABLED && !closedLists.has(shareId)
+  // Asked before it has the place, the service names no list, which would count as closed for good.
+  const isPlaceUnsent = main.pendingOperationQueue.containsOperationType("make_shared_subtree_placeholder")
+  const mayBeUnknown = (shareId: string) =>
+    pageGlobals.FULL_OFFLINE_ENABLED && !isPlaceUnsent && !closedLists.has(shareId)
   return main
     .getSharedSubtreePlaceholders()
     .map(placeholder => placeholder.as!)
