@@ -74,3 +74,19 @@ test("a row inside a mirror becomes one more mirror, also where its code is past
   const names = () => outline.page.locator(".page .project .project .content").allInnerTexts()
   await expect.poll(names).toEqual(["box", "needle", "desk", "box", "needle", "x", "hay", "needle"])
 })
+
+test("whoever has just typed in an item goes on in its mirror, where he clicks", async () => {
+  await outline.set("needle| / desk")
+  await outline.page.evaluate(() => {
+    const { ioc } = globalThis as any
+    const { root } = ioc("item")
+    ioc("undo").batch.sync(() => root.mirrorUnder([root.children[0]], 2))
+  })
+  const rows = outline.page.locator(".page .project .project .content", { hasText: "needle" })
+  await expect.poll(() => rows.count()).toBe(2)
+  await rows.first().click()
+  await outline.press("End '!'")
+  await rows.last().click({ position: { x: 1, y: 8 } })
+  await outline.press("'a '")
+  await expect.poll(() => rows.allInnerTexts()).toEqual(["a needle!", "a needle!"])
+})

@@ -205,7 +205,7 @@ export const textEvents: DOMAttributes<TextElement> = {
       saveContent(text.element.current)
     })
   }),
-  onMouseDown: on(({ caret }) => caret.press()),
+  onMouseDown: on(({ caret }, event) => caret.press(event)),
   onMouseMove: on(({ hover }, event) => hover.move(event)),
   onMouseLeave: on(({ hover }) => hover.leave()),
 }

@@ -42,12 +42,21 @@ export class CaretTracker {
     this.notify()
   }
 
-  press(): void {
+  press({ clientX, clientY }: { clientX: number; clientY: number }): void {
     const before = getCaretInContent(this.editor.root)
     const release = () => {
       const { editor } = this
       // The row may have left the page while the button was down.
       if (!editor.root?.isConnected) return
+      // The press has saved what was typed in another row of the same item, and this one was drawn anew: the browser has
+      // left the caret in the other row then, and would drop all letters.
+      const selection = getSelection()
+      if (editor.focused && !editor.root.contains(selection?.anchorNode ?? null)) {
+        const range = document.caretRangeFromPoint(clientX, clientY)
+        if (range && editor.root.contains(range.startContainer)) {
+          selection?.collapse(range.startContainer, range.startOffset)
+        }
+      }
       if (moved(getCaretInContent(editor.root), before)) Responders.send({ signal: "SelectionEnd", editor })
     }
     document.addEventListener("mouseup", release, { once: true })
