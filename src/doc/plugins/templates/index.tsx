@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from "react"
 import { focusItemNameStart, selectItemName } from "../../../editor/caret"
+import { saveEditingContent } from "../../../editor/content"
 import type { Provider } from "../../../metal/app"
 import { hooks, ioc, reactor, uiDecorators } from "../../../metal/registries"
 import { Button } from "../../../org/kit/controls/button"
@@ -220,6 +221,8 @@ function useFirstChild(item: Item) {
 }
 
 function copyButton(template: Item) {
+  // The press has left the focus in the name, which may have been typed a moment ago.
+  saveEditingContent()
   const name = template.nameInPlainText.replace(/\s?#template\s?/g, " ").trim()
   if (copyTextToClipboard(`${name} #use-template:${truncateProjectId(template.id)}`)) {
     ioc("messages").success("Button copied. Paste it where you want it!", 5000)

@@ -60,7 +60,9 @@ test("keys walk over the button, use it and fold it, and never join its label to
 })
 
 test("a copied button uses its template from elsewhere", async () => {
-  await outline.set("Day #template{b} / far{|}")
+  await outline.set("Da| #template{b} / far{}")
+  // What was typed a moment ago isn't stored yet.
+  await outline.press("'y'")
   await outline.page.getByRole("button", { name: "Copy Template Button" }).click()
   const text = await outline.page.evaluate(() => navigator.clipboard.readText())
   expect(text).toBe(`Day #use-template:${(await outline.id("Day #template")).slice(-12)}`)
