@@ -131,6 +131,25 @@ test.each<[name: string, write: (row: string) => void, remove: (row: string) => 
   await expectSame(after)
 })
 
+test.each<[name: string, change: (row: string) => void, after: string, undone: string]>([
+  ["filled", row => a.page.rename(row, "x"), "c x b", "a x b"],
+  ["deleted, too", row => a.page.remove(row), "c b", "a  b"],
+])("a device that deletes what another one has %s can still undo its steps", async (_name, change, after, undone) => {
+  await pair("a b")
+  const row = b.page.create("None", 1, "")
+  act(b, "rename a c")
+  await world.calm()
+  b.goOffline()
+  change(row)
+  await world.calm()
+  b.page.remove(row)
+  b.goOnline()
+  await expectSame(after)
+  b.page.undo()
+  b.page.undo()
+  await expectSame(undone)
+})
+
 /** The service runs the device's next push, and the device doesn't hear of it. */
 function loseReply({ network }: Device) {
   network.intercept = (path, form) => {

@@ -92,7 +92,9 @@ export class OutlineTransaction {
         delete operation.data.unseen
       }
       if (operation.type === "delete" || operation.type === "undelete") delete operation.data.joined
-      this.refused = true
+      // Others have deleted the item meanwhile, or filled it: its page finds the same, and keeps its steps of undo.
+      const isFoundThere = type === "delete" && (data.unused || !this.outline.isLive(data.projectid))
+      this.refused ||= !isAllowed || !isFoundThere
     }
     this.hasRun ||= hasRun
     this.operations.push(operation)
