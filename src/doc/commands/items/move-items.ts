@@ -1,4 +1,5 @@
 import { ioc } from "../../../metal/registries"
+import { search } from "../../../org/ports/search"
 import type { Item } from "../../classes/item"
 import type { Reference } from "../../classes/reference"
 import { labelOf } from "../../classes/shown-text"
@@ -48,7 +49,7 @@ export function isValidMove(item: Item, newParent: Item): boolean {
 
 /** Opens an item that others move into. If it was empty, what a search opens stays open when the search ends. */
 export function openToTake(item: Item, wasEmpty = !item.toDestination().children.length): void {
-  if (wasEmpty) item.projectTree?.setExpandedForProjectIds([item.id], true, [])
+  if (wasEmpty && search.isSearchActive()) item.projectTree?.setExpandedForProjectIds([item.id], true, [])
   item.isExpanded = true
 }
 
