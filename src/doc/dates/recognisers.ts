@@ -40,7 +40,7 @@ export function recognise(
   const readable = text
     .replace(dashBetweenDays, "–")
     .replace(signInZone, " ")
-    .replace(twelveInRange, word => (/midnight/i.test(word) ? "12:00 am" : `12${"pm".padStart(word.length - 2)}`))
+    .replace(twelveInRange, word => TWELVES[word.toLowerCase()]!)
     .replace(articleBehindWeekday, blanks => " ".repeat(blanks.length))
     .replace(weekBeforeDay, "$2 $1")
   const read = (language: Chrono, words = readable) =>
@@ -89,7 +89,9 @@ const dashBetweenDays = /(?<=\d[/.]\d{1,4})-(?=\d{1,2}[/.]\d)/g
 /** It would count "5pm GMT+2" as local time. */
 const signInZone = /(?<=gmt|utc)[+-]/gi
 
-const TWELVE = "(midnight|midday|noon)"
+/** Each as long as its word, so that all dates stay where they were. */
+const TWELVES: Record<string, string> = { midnight: "12:00 am", midday: "12  pm", noon: "12pm" }
+const TWELVE = `(${Object.keys(TWELVES).join("|")})`
 const TO = " ?(to|until|till|-|–) ?"
 /** It would count "9pm to midnight" from the midnight before, and "Monday noon to 2pm" from last Monday. */
 const twelveInRange = new RegExp(

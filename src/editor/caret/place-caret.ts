@@ -53,6 +53,16 @@ export function setCaretInContent(
   selectRange(rangeForOffsets(content, limit(start), limit(end)), limit(start) === 0 && limit(end) === 0 && content)
 }
 
+/** Puts the caret where a press would. Answers whether the text reaches there. */
+export function setCaretAtPoint(content: HTMLElement, x: number, y: number): boolean {
+  // Found first: with the focus, a note above may fold. Older versions of Firefox can't tell.
+  const range = document.caretRangeFromPoint?.(x, y)
+  if (!range || !content.contains(range.startContainer)) return false
+  content.focus({ preventScroll: true })
+  window.getSelection()?.collapse(range.startContainer, range.startOffset)
+  return true
+}
+
 /** Letters typed in the header of comments would be lost: the row above takes the caret instead. */
 function textFor(content: HTMLElement | null | undefined): HTMLElement | null | undefined {
   const row = content?.classList.contains(COMMENTS_HEADER_CLASS) ? getProject(content) : null

@@ -1,4 +1,4 @@
-import { setCaretInContent } from "../../../editor/caret"
+import { setCaretAtPoint, setCaretInContent } from "../../../editor/caret"
 import { type ContentElement, getProject, nameContent, noteContent } from "../../screen/rows"
 
 const within = (value: number, from: number, to: number) => Math.min(Math.max(value, from), to)
@@ -16,12 +16,8 @@ export function pressBesideText(event: MouseEvent): ContentElement | null {
 
   event.preventDefault()
   const { left, right, top, bottom } = content.getBoundingClientRect()
-  const range = document.caretRangeFromPoint(within(clientX, left, right - 1), within(clientY, top + 1, bottom - 2))
-  content.focus({ preventScroll: true })
-  if (range && content.contains(range.startContainer)) {
-    window.getSelection()?.collapse(range.startContainer, range.startOffset)
-  } else {
-    setCaretInContent(content, -1)
+  if (!setCaretAtPoint(content, within(clientX, left, right - 1), within(clientY, top + 1, bottom - 2))) {
+    setCaretInContent(content, -1, -1, "doNotScroll")
   }
   return isName ? content : null
 }

@@ -45,7 +45,7 @@ export function dropItems(
   if (copy || !standThere(grabbed, references, parent, priority)) {
     const placed = runWholeOrNotAtAll(() => {
       const made = copy ? copy(references, newParent, priority, isSelection) : move(references, newParent, priority)
-      if (made?.length && wasEmpty) openToTake(parent, wasEmpty)
+      if (made?.length && wasEmpty) openToTake(parent, true)
       return made ?? []
     }, Boolean(copy) && isSelection)
     if (!copy) flashed = placed

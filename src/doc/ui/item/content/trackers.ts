@@ -1,4 +1,4 @@
-import { forgetOwedBlank, getCaretInContent } from "../../../../editor/caret"
+import { forgetOwedBlank, getCaretInContent, setCaretAtPoint } from "../../../../editor/caret"
 import type { Editor } from "../../../../editor/core/editor"
 import { DomSpans } from "../../../../editor/nodes"
 import { Responders } from "../../../../editor/signals"
@@ -50,12 +50,8 @@ export class CaretTracker {
       if (!editor.root?.isConnected) return
       // The press has saved what was typed in another row of the same item, and this one was drawn anew: the browser has
       // left the caret in the other row then, and would drop all letters.
-      const selection = getSelection()
-      if (editor.focused && !editor.root.contains(selection?.anchorNode ?? null)) {
-        const range = document.caretRangeFromPoint(clientX, clientY)
-        if (range && editor.root.contains(range.startContainer)) {
-          selection?.collapse(range.startContainer, range.startOffset)
-        }
+      if (editor.focused && !editor.root.contains(getSelection()?.anchorNode ?? null)) {
+        setCaretAtPoint(editor.root, clientX, clientY)
       }
       if (moved(getCaretInContent(editor.root), before)) Responders.send({ signal: "SelectionEnd", editor })
     }
