@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto"
-import { rmSync } from "node:fs"
+import { mkdirSync, rmSync } from "node:fs"
 import { connect, createServer } from "node:net"
-import { tmpdir } from "node:os"
+import { homedir } from "node:os"
 import { join } from "node:path"
 
 /** The exit code of a window that wants to be started again. */
@@ -28,10 +28,14 @@ export async function claim(name, message, answer) {
 
 /** A socket's path may have no more than about 100 characters, so the name is hashed. @param {string} name */
 function addressOf(name) {
-  const key = `plorin-${createHash("sha256").update(name).digest("hex").slice(0, 24)}`
-  if (process.platform === "win32") return `\\\\.\\pipe\\${key}`
+  const key = createHash("sha256").update(name).digest("hex").slice(0, 24)
+  if (process.platform === "win32") return `\\\\.\\pipe\\plorin-${key}`
   // Linux has names without a file, which end with their process however it ends.
-  return process.platform === "linux" ? `\0${key}` : join(tmpdir(), `${key}.sock`)
+  if (process.platform === "linux") return `\0plorin-${key}`
+  // Not in the temporary folder, where macOS deletes what is three days old.
+  const folder = join(homedir(), ".cache", "plorin")
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  return join(folder, key)
 }
 
 /** @param {string} address @param {(message: any) => unknown} answer @returns {Promise<(() => void) | undefined>} */

@@ -1,5 +1,8 @@
 import { spawn } from "node:child_process"
-import { expect, test } from "vitest"
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { expect, onTestFinished, test, vi } from "vitest"
 import { claim } from "./instance.mjs"
 
 let names = 0
@@ -53,6 +56,25 @@ test("a name whose holder was killed is free", async () => {
   await ended
   const { release } = await claim(name, "next", () => 1)
   expect(release).toBeTypeOf("function")
+  release?.()
+})
+
+test("on a Mac, which clears its temporary folder every few days, a name stays held", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "plorin-mac-"))
+  const { platform } = process
+  Object.defineProperty(process, "platform", { value: "darwin" })
+  vi.stubEnv("HOME", join(folder, "home"))
+  vi.stubEnv("TMPDIR", join(folder, "temporary"))
+  onTestFinished(() => {
+    vi.unstubAllEnvs()
+    Object.defineProperty(process, "platform", { value: platform })
+    rmSync(folder, { recursive: true })
+  })
+  mkdirSync(join(folder, "temporary"))
+  const name = newName()
+  const { release } = await claim(name, "first", () => "held")
+  rmSync(join(folder, "temporary"), { recursive: true })
+  expect(await claim(name, "second", () => undefined)).toEqual({ answer: "held" })
   release?.()
 })
 

@@ -12,15 +12,19 @@ import { root } from "./setup.mjs"
  * @param {string} program @param {string[]} args @param {Record<string, string>} env
  */
 function start(program, args, env) {
-  return spawn(program, args, {
+  // On Windows a detached program can't write to the console that it inherits.
+  const errors = process.platform === "win32" ? "pipe" : "inherit"
+  const child = spawn(program, args, {
     cwd: root,
     env: { ...process.env, ...env },
     // Electron is a Chromium, which takes the descriptors 3 and 4 for itself.
-    stdio: ["ignore", "pipe", "inherit", "ignore", "ignore", "ipc"],
+    stdio: ["ignore", "pipe", errors, "ignore", "ignore", "ipc"],
     detached: true,
     // It hides Node's console, but of Electron it would hide the window.
     windowsHide: program === process.execPath,
   })
+  child.stderr?.pipe(process.stderr)
+  return child
 }
 
 /** @param {ChildProcess} child @returns {Promise<number>} */
@@ -48,7 +52,8 @@ export async function startService({ port, data, publicAddress }) {
       if (found) resolve(found.replace(/\/$/, ""))
       else console.error(line)
     })
-    child.once("exit", () => resolve(undefined))
+    // Not at its exit, when its last words may still be on their way.
+    child.once("close", () => resolve(undefined))
     child.once("error", () => resolve(undefined))
   })
   process.off("exit", giveUp)

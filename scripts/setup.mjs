@@ -16,7 +16,8 @@ export function run(program, ...args) {
   const { status, error } = spawnSync(program, args, {
     cwd: root,
     stdio: ["ignore", 2, 2],
-    shell: process.platform === "win32",
+    // On Windows npm is a script of the shell, which would take the blank in "Program Files" for the end of Node's name.
+    shell: process.platform === "win32" && program !== process.execPath,
   })
   if (error || status !== 0) {
     throw new Refusal(`"${[program, ...args].join(" ")}" failed${error ? `: ${error.message}` : ""}.`)

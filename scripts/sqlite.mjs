@@ -20,7 +20,11 @@ exitOnFailure(async () => {
   const download = join(root, "node_modules", "prebuild-install", "bin.js")
   if (spawnSync(process.execPath, [download], { cwd: folder, stdio: "ignore" }).status !== 0) {
     console.error("Compiling SQLite, once for this machine (about a minute)…")
-    await compile()
+    try {
+      await compile()
+    } catch (error) {
+      throw new Refusal(`${/** @type {Error} */ (error).message} With Node 22 and a network, SQLite comes ready-made.`)
+    }
   }
   try {
     copy(built, kept)

@@ -23,9 +23,14 @@ export function stage(folder, options) {
     .map(file => readFileSync(join(root, programs, file), "utf8"))
     .join("\n")
   const loaded = Object.keys(dependencies).filter(name => code.includes(`"${name}"`) || code.includes(`"${name}/`))
+  // Electron for Linux brings the system's GLib, with which sharp's usual program never gives its memory back.
+  const isLinux = process.platform === "linux"
+  if (isLinux) loaded.push("@img/sharp-wasm32")
   // Compiled for Node, it would crash under Electron: better none, should the rebuild ever be left out.
   const compiled = join(root, "node_modules", "better-sqlite3", "build")
-  for (const place of placesOf(loaded, root)) copy(relative(root, place), file => file !== compiled)
+  for (const place of placesOf(loaded, root)) {
+    if (!isLinux || !/@img.sharp-.*linux/.test(place)) copy(relative(root, place), file => file !== compiled)
+  }
 
   const manifest = {
     name,
@@ -69,6 +74,8 @@ const configuration = ({ output, feed, electronVersion }) => ({
   win: { target: "nsis", icon: "windows.ico" },
   // The folder that this would delete holds the user's outlines.
   nsis: { deleteAppDataOnUninstall: false },
+  // The default is an AppImage that needs libfuse2, which newer systems lack.
+  toolsets: { appimage: "1.0.3" },
   linux: { target: "AppImage", icon: "linux.png", category: "Office", syncDesktopName: true },
   // Without the version: an update would rename the file, and whatever starts it would no longer find it.
   // biome-ignore lint/suspicious/noTemplateCurlyInString: electron-builder fills these in

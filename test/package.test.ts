@@ -42,8 +42,14 @@ test("the window's files and packages are staged, the page's packages and the to
 
   const loaded = spawnSync(process.execPath, ["--eval", 'require("electron-updater")'], { cwd: folder, env: {} })
   expect(String(loaded.stderr)).toBe("")
-  const pictures = spawnSync(process.execPath, ["--eval", 'import("sharp")'], { cwd: folder, env: {} })
+  const preview = `import("sharp").then(({ default: sharp }) =>
+    sharp("icons/linux.png").resize(9).webp().toBuffer().then(() => console.log(!!sharp.versions.emscripten)))`
+  const pictures = spawnSync(process.execPath, ["--eval", preview], { cwd: folder, env: {} })
   expect(String(pictures.stderr)).toBe("")
+  expect(String(pictures.stdout)).toBe(`${process.platform === "linux"}\n`)
+  const versionOf = (name: string) =>
+    JSON.parse(readFileSync(join(root, "node_modules", name, "package.json"), "utf8")).version
+  expect(versionOf("@img/sharp-wasm32")).toBe(versionOf("sharp"))
   const packages = readdirSync(join(folder, "node_modules"))
   expect(packages.filter(name => ["react", "mobx", "electron", "vite"].includes(name))).toEqual([])
 })

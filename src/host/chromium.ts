@@ -179,6 +179,8 @@ async function launch({ program, flags }: ChromiumOptions, profile: string) {
         "--disable-component-update",
         "--disable-sync",
         "--disable-features=Translate",
+        // From an administrator's terminal on Windows it would else start itself anew, without the pipes.
+        "--do-not-de-elevate",
         // Root can't have the sandbox. The second flag hides the warning about that.
         ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
         ...flags,

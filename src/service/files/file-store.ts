@@ -133,12 +133,17 @@ export class FileStore {
       await writeFile(join(place, "original"), bytes)
       for (const file of ["about.json", "original"]) await flush(join(place, file), "r+")
       await flushFolder(place)
-      try {
-        await rename(place, join(this.#root, folder))
-      } catch (error) {
-        // Another request may have brought the file meanwhile.
-        if (!this.has(folder)) throw error
-        return this.#holds(folder, createReadStream(join(place, "original")))
+      for (let tries = 100; ; tries--) {
+        try {
+          await rename(place, join(this.#root, folder))
+          break
+        } catch (error) {
+          // Another request may have brought the file meanwhile.
+          if (this.has(folder)) return this.#holds(folder, createReadStream(join(place, "original")))
+          // Windows moves no folder while a virus scanner reads a file in it.
+          if (!tries) throw error
+          await new Promise(resolve => setTimeout(resolve, 100))
+        }
       }
       await flushFolder(this.#root)
       return true
@@ -152,7 +157,7 @@ export class FileStore {
     try {
       return await write(place)
     } finally {
-      await rm(place, { recursive: true, force: true })
+      await rm(place, removal)
     }
   }
 

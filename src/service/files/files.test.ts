@@ -233,6 +233,19 @@ test("a full disk isn't said to be the user's lack of room", async () => {
   expect([refusal.status, await refusal.json()]).toEqual([507, { error: "disk_full" }])
 })
 
+test("a file that a virus scanner is just reading, which Windows then doesn't move, arrives all the same", async () => {
+  const held = Object.assign(new Error("operation not permitted"), { code: "EPERM" })
+  const rename = vi.spyOn(fs.promises, "rename").mockRejectedValueOnce(held).mockRejectedValueOnce(held)
+  syncBuiltinESMExports()
+  onTestFinished(() => {
+    rename.mockRestore()
+    syncBuiltinESMExports()
+  })
+  const bytes = randomBytes(9)
+  await upload("a", bytes)
+  expect(await bytesAt(await addressOf("a"))).toEqual(bytes)
+})
+
 test("what a killed service left half written goes at the next start", async () => {
   mkdirSync(join(world.folder, "files/unfinished/half"), { recursive: true })
   writeFileSync(join(world.folder, "files/unfinished/half/original"), "half")
