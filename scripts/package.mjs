@@ -34,8 +34,13 @@ function electronBuilder(folder, log) {
   const file = openSync(log, "w")
   const child = spawn("npx", ["--yes", "electron-builder@26", "--publish", "never", ...process.argv.slice(2)], {
     cwd: folder,
-    // Where npm is told to use Node's own headers, SQLite would be compiled for Node again, without a word.
-    env: { ...process.env, npm_package_config_node_gyp_nodedir: "" },
+    env: {
+      ...process.env,
+      // Where npm is told to use Node's own headers, SQLite would be compiled for Node again, without a word.
+      npm_package_config_node_gyp_nodedir: "",
+      // GCC before 13 can't read the deprecations in Electron's headers.
+      CXXFLAGS: `${process.env.CXXFLAGS ?? ""} -UV8_DEPRECATION_WARNINGS`,
+    },
     stdio: ["ignore", file, file],
     shell: process.platform === "win32",
   })

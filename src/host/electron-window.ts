@@ -32,9 +32,10 @@ export function openWindow(options: Options): { window: BrowserWindow; page: She
   const isFromOurPage = ({ senderFrame }: IpcMainEvent) => showsOurPage() && senderFrame === webContents.mainFrame
 
   confine(webContents, isOurs)
-  // Without handlers Electron allows everything to everybody. "openExternal" would start programs unjudged.
+  // Without handlers Electron allows everything to everybody. "openExternal" would start programs unjudged, and an
+  // embedded video may fill the screen.
   const allows = (asker: WebContents | null, permission: string, url?: string) =>
-    asker === webContents && isOurs(url) && permission !== "openExternal"
+    asker === webContents && (isOurs(url) ? permission !== "openExternal" : permission === "fullscreen")
   webContents.session.setPermissionRequestHandler((asker, permission, answer, { requestingUrl }) =>
     answer(allows(asker, permission, requestingUrl)),
   )

@@ -1,3 +1,4 @@
+import { spawn } from "node:child_process"
 import { existsSync, mkdirSync } from "node:fs"
 import { writeFile } from "node:fs/promises"
 import { join } from "node:path"
@@ -112,9 +113,12 @@ const shell: Shell = {
   relaunch() {
     // The command that started this window also keeps the service: it starts the next one.
     if (process.send) return app.exit(RELAUNCH)
-    // The files of an AppImage are gone once it has ended.
-    const execPath = process.env.APPIMAGE ?? process.execPath
-    app.relaunch({ execPath, args: given.filter(arg => !isDeepLink(arg)) })
+    const args = given.filter(arg => !isDeepLink(arg))
+    const { APPIMAGE } = process.env
+    // Electron leaves this to a helper, and the files of an AppImage, its own too, are gone once the app has ended.
+    // Started at once, the new instance waits for the end of this one.
+    if (APPIMAGE) spawn(APPIMAGE, args, { detached: true, stdio: "ignore" }).unref()
+    else app.relaunch({ args })
     app.exit()
   },
   quit() {
